@@ -1,0 +1,192 @@
+import type { CacheMetrics, RateLimitSnapshot, ResponseContentItem, ToolPayload } from "./chatMessages";
+import type { ApiCompatibility, ModelPreset } from "./models";
+import type { PermissionMode } from "./permissions";
+import type { ContentBlock, ProviderMessage } from "./providerMessages";
+
+/** Model requests: the host calls the model, runs its tools and streams every round back. */
+
+export interface LLMRequestPayload {
+  id: string;
+  modelPreset: ModelPreset;
+  messages: ProviderMessage[];
+  projectDir?: string;
+  toolContext?: Record<string, unknown>;
+  chatId?: string;
+  assistantMsgId?: string;
+  /** the token of the admitted turn; absent outside a turn */
+  preparationToken?: string;
+  benchmarkMode?: boolean;
+  disableTools?: boolean;
+  utilityRequest?: boolean;
+  fileEditingAllowed?: boolean;
+  permissionMode?: PermissionMode;
+  studioBrief?: boolean;
+  turnHasToolCalls?: boolean;
+  skillSearch?: boolean;
+  subagentModelMode?: "helper" | "custom" | "llm";
+  subagentModelPreset?: ModelPreset | null;
+  helperModelPreset?: ModelPreset | null;
+  vantreMediumPreset?: ModelPreset | null;
+  availableProviders?: AvailableProvider[];
+  subagentMaxTurnsEnabled?: boolean;
+  subagentMaxTurns?: number;
+}
+
+export interface AvailableProvider {
+  id: string;
+  name: string;
+  apiEndpoint: string;
+  apiKey?: string;
+  isVantreProvider?: boolean;
+  isLocal?: boolean;
+  models: import("./models").ProviderModel[];
+}
+
+export interface RequestUsage {
+  cost?: number;
+  prompt_tokens?: number;
+  completion_tokens?: number;
+  tokens_per_second?: number;
+  finish_reason?: string;
+  silentEosCorrectiveIssued?: boolean;
+  cacheMetrics?: CacheMetrics;
+  usageIsEstimated?: boolean;
+  first_round_prompt_tokens?: number;
+  last_round_prompt_tokens?: number;
+  last_round_completion_tokens?: number;
+}
+
+export interface TransientRetry {
+  attempt: number;
+  maxAttempts: number;
+  kind: "overloaded" | "serverError" | "timedOut" | "connection";
+  retryInMs: number;
+}
+
+/** Every event carries the request's id and one more field; the last one is `done` or `error`. */
+export interface LLMResponseEvent {
+  id: string;
+  delta?: { type: "content" | "reasoning" | "keep-alive"; text: string };
+  toolCallStart?: ToolPayload;
+  toolCallArgUpdate?: { toolCallId: string; argName: string; argValue: unknown };
+  toolCall?: ToolPayload;
+  toolDelta?: ToolPayload;
+  toolResult?: ToolPayload;
+  toolCallDiscard?: { toolCallIds: string[] };
+  toolResultsEvicted?: { toolCallIds: string[] };
+  contextCompacting?: boolean;
+  userInjectionApplied?: true;
+  appliedInjectionIds?: string[];
+  usageUpdate?: { prompt_tokens: number; completion_tokens: number; current_prompt_tokens?: number };
+  rateLimitWait?: RateLimitSnapshot;
+  rateLimitCountdown?: { remaining: number };
+  transientRetry?: TransientRetry;
+  modelCompatibilityDetected?: { providerId: string; modelId: string; apiCompatibility: ApiCompatibility };
+  error?: string | Record<string, unknown>;
+  done?: true;
+  usage?: RequestUsage;
+}
+
+export interface ToolTokensQuery {
+  projectDir?: string;
+  chatId?: string;
+  disableDAGTools?: boolean;
+  skillSearch?: boolean;
+  contextWindow?: number;
+  modelPreset?: ModelPreset;
+}
+
+export interface AgentRequests {
+  /** resolves once the request is taken, before its first event */
+  "llm:request"(request: LLMRequestPayload): void;
+  "llm:abort"(requestId: string): void;
+  "llm:update-model-budget"(
+    requestId: string,
+    budget: { max_tokens?: number; max_completion_tokens?: number },
+  ): void;
+  /** the text comes first */
+  "llm:inject-user-message"(
+    text: string,
+    requestId: string,
+    blocks: ContentBlock[],
+    injectionId: string,
+  ): void;
+  "llm:cancel-user-injection"(requestId: string): void;
+  "llm:flush-user-injection"(requestId: string, injectionIds?: string[]): void;
+  "estimate-tokens-for-text"(text: string): number;
+  "estimate-tokens-for-text-batch"(texts: string[]): number[];
+  "estimate-assembled-tool-tokens"(query: ToolTokensQuery): number;
+  "get-env-var"(name: string): string | null;
+}
+
+export type TaskStatus = "queued" | "running" | "completed" | "failed" | "cancelled";
+
+/** A command or an agent that the model started. */
+export interface BackgroundTask {
+  id: string;
+  /** the chat it belongs to */
+  sessionId: string;
+  type: "agent" | "process" | (string & {});
+  status: TaskStatus;
+  toolCallId?: string;
+  name?: string;
+  background?: boolean;
+  createdAt: number;
+  completedAt?: number;
+  toolHistory?: { name: string; preview?: string; ts: number }[];
+  result?: unknown;
+  [field: string]: unknown;
+}
+
+export interface TaskRequests {
+  "task:list"(): BackgroundTask[];
+  "task:get"(taskId: string): BackgroundTask | null;
+  /** answers when the task has really ended */
+  "task:kill"(taskId: string): void;
+  "task:cleanup-session"(chatId: string): void;
+  "task:background"(taskId: string): void;
+}
+
+export interface TaskNotification {
+  id: string;
+  /** the chat to tell */
+  sessionId: string;
+  taskId: string;
+  type: "agent_completed" | "process_completed" | "agent_needs_input" | (string & {});
+  outcome?: string;
+  summary?: string;
+  result?: unknown;
+  metadata?: { exitCode?: number; durationMs?: number; tokenCount?: number; toolUseCount?: number };
+  createdAt?: number;
+}
+
+export interface NotificationRequests {
+  "notification:enqueue"(notification: Omit<TaskNotification, "id"> & { id?: string }): void;
+  /** answers and removes in one step */
+  "notification:drain"(chatId: string): TaskNotification[];
+  "notification:peek"(chatId: string): TaskNotification[];
+  "notification:count"(chatId: string): number;
+  "notification:clear-session"(chatId: string): void;
+}
+
+/** The whole state of a running child agent, each time. */
+export interface SubagentLiveEvent {
+  /** the child's chat */
+  sessionId: string;
+  status: string;
+  startedAt?: number;
+  userPrompt?: string;
+  segments?: ResponseContentItem[];
+  reasoning?: unknown;
+  [field: string]: unknown;
+}
+
+export interface AgentEvents {
+  "llm:response"(event: LLMResponseEvent): void;
+  "subagent:live-event"(event: SubagentLiveEvent): void;
+  "task:registered"(change: { task: BackgroundTask }): void;
+  "task:status-changed"(change: { task: BackgroundTask }): void;
+  "task:removed"(change: { taskId: string }): void;
+  "notification:enqueued"(change: { sessionId: string; notification: TaskNotification }): void;
+  "notification:drained"(change: { sessionId: string; drainedIds: string[] }): void;
+}

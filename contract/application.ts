@@ -1,0 +1,75 @@
+/** The window itself, the log, updates, reports, quitting, and the built-in documentation. */
+
+export interface LogEntry {
+  /** 0 error to 4 trace */
+  level: number;
+  category: string;
+  /** a template with "{}" for each argument */
+  message: string;
+  args: unknown[];
+}
+
+export interface ApplicationRequests {
+  "logger:log"(entry: LogEntry): void;
+  "logger:setLogLevel"(setting: { level: number; category: string }): void;
+  "updater:apply-beta-preference"(): void;
+  "updater:download"(): void;
+  "updater:restart"(): void;
+  "error:restartApp"(): void;
+  "error:getAppVersion"(): string;
+  "error:getPlatform"(): string;
+  "error:getRecentLogs"(lines: number): string;
+  "error:captureScreenshot"(): { success: boolean; data?: string; error?: string };
+  "error:sendErrorReport"(report: unknown): {
+    success: boolean;
+    issueNumber?: number;
+    issueUrl?: string;
+    error?: string;
+    errorCode?: string;
+  };
+  "error:zipChatFolderAsZip"(
+    project: string,
+    chatId: string,
+  ): { success: boolean; data?: string; mediaExcluded?: boolean; error?: string };
+  "error:showNotification"(notification: { title: string; body: string }): void;
+  "window:set-native-theme"(theme: "light" | "dark"): void;
+  "window:get-project"(): string | null;
+  "window:save-project"(project: string): void;
+  "window:hold-project"(project: string, held: boolean): void;
+  "window:clear-project"(): void;
+  "is-first-window"(): boolean;
+  "close-window"(): void;
+  "system:open-screen-recording-settings"(): void;
+  "system:open-accessibility-settings"(): void;
+  "get-user-data-path"(): string;
+  "get-temp-path"(): string;
+  "selfdocs:read"(page: string): { ok: true; content: string } | { ok: false; error: string };
+}
+
+export interface ApplicationMessages {
+  "app-close-response"(answer: "save" | "discard" | "cancel"): void;
+  "unsaved-files-response"(answer: { reqId: unknown; list: string[] }): void;
+  "discard-all-unsaved-files-complete"(answer: { reqId?: unknown }): void;
+  "zoom-in"(): void;
+  "zoom-out"(): void;
+  "reset-zoom"(): void;
+}
+
+export interface ApplicationEvents {
+  "request-unsaved-files"(request: { reqId: unknown }): void;
+  "request-save-all-unsaved-files"(): void;
+  "request-discard-all-unsaved-files"(request: { reqId: unknown }): void;
+  "show-app-close-unsaved-modal"(paths: string[]): void;
+  "window-focused"(): void;
+  "new-tab"(): void;
+  "close-current-tab"(): void;
+  "reopen-closed-tab"(): void;
+  "open-vantre-docs"(): void;
+  "webview-forwarded-shortcut"(shortcut: { key: string }): void;
+  "update-available"(update: { version: string; releaseNotes?: string; expand?: boolean }): void;
+  "update-downloading"(update: { version: string }): void;
+  "update-download-progress"(progress: unknown): void;
+  "update-downloaded"(update: { version: string }): void;
+  "update-not-available-manual"(update: { version: string }): void;
+  "update-error"(failure: { error: string }): void;
+}

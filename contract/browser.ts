@@ -1,0 +1,76 @@
+/** Browser tabs: what the host asks of them and what they report. */
+
+export interface OpenInEditorEvent {
+  filePath: string;
+  sourceChatId?: string;
+  planSeed?: PlanSeed | null;
+  startLine?: number;
+  endLine?: number;
+  fromInlineFileLink?: boolean;
+}
+
+export interface PlanSeed {
+  kind: "plan";
+  planUrl: string;
+  planIssueNumber: number;
+}
+
+export interface OpenBrowserTabRequest {
+  url: string;
+  title?: string;
+  correlationId?: string;
+  planSeed?: PlanSeed | null;
+  sourceChatId?: string;
+  sourceProjectDir?: string;
+}
+
+export interface BrowserRequests {
+  "browser:open-external"(address: string): void;
+  "browser:detect-plan-seed"(address: string): PlanSeed | null;
+  "file:open-in-editor"(
+    path: string,
+    sourceChatId?: string,
+    startLine?: number,
+    endLine?: number,
+    fromInlineFileLink?: boolean,
+  ): { success: boolean; code?: string; reason?: string };
+  "browser:viewport:get"(tabId: string): { width: number; height: number } | null;
+}
+
+export type BrowserNavigation = { tabId: string; url?: string } & (
+  | { type: "did-navigate" | "did-navigate-in-page" | "dom-ready" }
+  | { type: "did-fail-load"; errorCode: number; errorDescription: string }
+);
+
+export interface BrowserMessages {
+  "browser:viewport:set"(viewport: { tabId: string; width: number; height: number }): void;
+  "browser:bridge:response"(answer: { requestId: string; result?: unknown; error?: string }): void;
+  "browser:bridge:console"(line: {
+    tabId: string;
+    level: string;
+    message: string;
+    line?: number;
+    sourceId?: string;
+  }): void;
+  "browser:bridge:webcontents-ready"(tab: {
+    tabId: string;
+    webContentsId?: number;
+    correlationId?: string;
+  }): void;
+  "browser:bridge:navigation"(navigation: BrowserNavigation): void;
+  "browser:bridge:tab-closed"(tab: { tabId: string }): void;
+  "browser:bridge:tab-crashed"(tab: { tabId: string }): void;
+  "browser:bridge:open-devtools"(tab: { tabId: string }): void;
+}
+
+export interface BrowserEvents {
+  "file:open-in-editor"(file: OpenInEditorEvent): void;
+  "browser:open-internal-tab"(request: OpenBrowserTabRequest): void;
+  "browser:bridge:request"(request: {
+    tabId: string;
+    method: string;
+    args: unknown;
+    requestId: string;
+  }): void;
+  "browser:viewport:changed"(viewport: { tabId: string; width: number; height: number }): void;
+}

@@ -1,0 +1,271 @@
+/** The nodes of a chat's message tree, as stored by the host and drawn by the window. */
+
+export interface ChatMessage {
+  id: string;
+  format_ver: "v2";
+  /** null for a root; a chat can have several roots */
+  parent_id: string | null;
+  children_id: string[];
+  isUser: boolean;
+  isCompact?: boolean;
+  timestamp: Date;
+  messageData: UserMessageData | AssistantMessageData | CompactMessageData;
+  workflowState?: PersistedWorkflowState;
+}
+
+export interface UserMessageData {
+  /** "original" holds the typed text; every other key is the id of a reply made from that text */
+  variants: Record<string, UserMessageVariant>;
+  images: string[];
+  fileAttachments?: FileAttachment[];
+  isHidden?: boolean;
+  toolResultForCallId?: string;
+  mcpResourceContext?: McpResourceMention[];
+  fileMentionContext?: FileMentionContext[];
+  modelLabel?: string;
+  messageSummary?: MessageSummary;
+}
+
+export interface UserMessageVariant {
+  text: string;
+  createdAt: Date | string;
+  isDefault?: boolean;
+  /** sent to the model in place of `text` */
+  llmTextOverride?: string;
+  images?: string[];
+  fileAttachments?: FileAttachment[];
+}
+
+export interface FileAttachment {
+  name: string;
+  fileType: string;
+  fileSize: number;
+  filePath?: string;
+  mediaRef?: string;
+  rawMediaRef?: string;
+  textRef?: string;
+  imageRefs?: ExtractedImageRef[];
+  [field: string]: unknown;
+}
+
+export interface ExtractedImageRef {
+  mediaRef: string;
+  mime: string;
+  index: number;
+  source: string;
+}
+
+export interface McpResourceMention {
+  [field: string]: unknown;
+}
+
+export interface FileMentionContext {
+  [field: string]: unknown;
+}
+
+export type StopReason = "response_finish" | "error" | "user_stop" | "timeout";
+
+export interface AssistantMessageData {
+  processingTime: number;
+  responseContent: ResponseContentItem[];
+  isStreaming: boolean;
+  stopReason?: StopReason;
+  errorMessage?: string;
+  retryMessage?: string;
+  isContinuation?: boolean;
+  modelType?: string;
+  modelLabel?: string;
+  cost?: MessageCost;
+  usage?: MessageUsage;
+  cacheMetrics?: CacheMetrics;
+  explanationCost?: number;
+  discardedCost?: number;
+  discardedTokens?: { promptTokens: number; completionTokens: number };
+  fileSelectData?: FileSelectData;
+  reasoningData?: { reasoningText: ReasoningPart[]; reasoningTime: number };
+  rawContentBlocks?: RawContentBlock[];
+  toolResults?: StoredToolResult[];
+  messageSummary?: MessageSummary;
+  intraTurnSummary?: IntraTurnSummary;
+  rateLimitSnapshot?: RateLimitSnapshot;
+}
+
+export interface MessageCost {
+  amount: number;
+  isEstimation: boolean;
+}
+
+export interface MessageUsage {
+  promptTokens: number;
+  completionTokens: number;
+  lastRoundPromptTokens?: number;
+  lastRoundCompletionTokens?: number;
+  [field: string]: unknown;
+}
+
+export interface CacheMetrics {
+  totalInputTokens?: number;
+  cacheHitRate?: number;
+  lastRoundCachedTokens?: number;
+  lastRoundTotalInputTokens?: number;
+  [field: string]: unknown;
+}
+
+export interface FileSelectData {
+  filesSelected: string[];
+  thoughtProcess: string;
+  fileSelectTime: number;
+  modelUsed: string;
+}
+
+export interface ReasoningPart {
+  body: string;
+  header?: string;
+}
+
+export type RawContentBlock =
+  | { type: "text"; text: string; [field: string]: unknown }
+  | { type: "tool_use"; id: string; name: string; input: Record<string, unknown>; [field: string]: unknown };
+
+export interface StoredToolResult {
+  type: "tool_result";
+  tool_use_id: string;
+  content: unknown;
+  is_error?: boolean;
+  evicted?: boolean;
+  outputFile?: string;
+}
+
+export interface ReasoningBlockContent {
+  reasoningText: ReasoningPart[];
+  reasoningTime: number;
+  isStreaming: boolean;
+  modelUsed?: string;
+  modelType?: string;
+}
+
+export interface FileEditContent {
+  filepath: string;
+  filename: string;
+  editDescription: string;
+  editContent: string;
+  toolCallId?: string;
+}
+
+/** One stored tool of a "tool_group" segment. */
+export interface ToolGroupEntry {
+  kind: "tool";
+  data: ToolEventContent & { modelType?: string };
+  [field: string]: unknown;
+}
+
+export type ResponseContentItem = { turnStart?: boolean } & (
+  | { type: "raw_text"; content: string }
+  | { type: "reasoning_block"; content: ReasoningBlockContent }
+  | { type: "code_block"; content: { language: string; text: string } }
+  | { type: "terminal_command"; content: { hasRun: boolean; text: string } }
+  | { type: "file_edit"; content: FileEditContent }
+  | { type: "tool_event"; content: ToolEventContent }
+  | { type: "tool_group"; content: { tools: ToolGroupEntry[]; toolCount: number } }
+);
+
+export interface ToolEventContent {
+  eventType: "start" | "call" | "delta" | "result";
+  toolName: string;
+  toolCallId: string;
+  payload: ToolPayload;
+  timestamp: Date | string;
+  /** made by the window in place of the model */
+  synthetic?: boolean;
+  /** only on results: the content is replaced by a short stub in prompts */
+  evicted?: boolean;
+}
+
+/** The host's record of one tool call; later events of a call lay their fields over the earlier ones. */
+export interface ToolPayload {
+  toolCallId?: string;
+  callId?: string;
+  name?: string;
+  tool_name?: string;
+  toolName?: string;
+  displayName?: string;
+  args?: Record<string, unknown>;
+  meta?: { call_id?: string; resolvedPath?: string; [field: string]: unknown };
+  permissionInfo?: import("./permissions").PermissionInfo;
+  permissionRequired?: boolean;
+  needsPermission?: boolean;
+  raw?: unknown;
+  result?: unknown;
+  output?: unknown;
+  error?: unknown;
+  liveOutput?: string;
+  delta?: { type: "partial"; payload: { chunk: string } };
+  isPlaceholder?: boolean;
+  [field: string]: unknown;
+}
+
+export interface MessageSummary {
+  text: string;
+  generatedAt: string;
+  modelUsed: string;
+  originalTokens: number;
+  summaryTokens: number;
+  status: "complete" | "failed";
+  error?: string;
+}
+
+/** Seconds throughout. */
+export interface RateLimitSnapshot {
+  retryIn: number;
+  remaining: number;
+  attempt: number;
+  maxAttempts: number;
+}
+
+export interface IntraTurnSummary {
+  text: string;
+  coveredToolCallIds: string[];
+  cutSegmentIndex: number;
+  cutTextSegmentCount: number;
+  condensedTranscript?: CondensedTranscriptEntry[];
+  createdAt: string;
+}
+
+export interface CondensedTranscriptEntry {
+  toolName: string;
+  toolCallId: string;
+  args: string;
+  result: string;
+}
+
+export interface CompactMessageData {
+  compactText: string;
+  condensedTranscript?: CondensedTranscriptEntry[];
+  /** a number of characters, whatever its name says */
+  transcriptMaxEntries?: number;
+  compactedRange: {
+    fromMessageId: string;
+    toMessageId: string;
+    messageCount: number;
+    compactedMessageIds: string[];
+  };
+  branchContext: { activeBranchPath: string[]; branchSelections: Record<string, string> };
+  metrics: {
+    originalTokens: number;
+    compactTokens: number;
+    tokensSaved: number;
+    compressionRatio: number;
+  };
+  modelUsed: string;
+  createdAt: string;
+}
+
+export interface PersistedWorkflowState {
+  runId: string;
+  phase: string;
+  status: string;
+  snapshot: unknown;
+  workflowMode: "agentic" | "manual";
+  lastUpdated?: string;
+  approvedPlan?: unknown;
+}

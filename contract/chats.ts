@@ -1,0 +1,165 @@
+import type { ChatMessage, PersistedWorkflowState, UserMessageVariant } from "./chatMessages";
+import type { WorkspaceMode } from "./settings";
+
+/** Conversation files: the message history under its revision numbers, chat lists and side records. */
+
+/** The host's copy of one chat's history; the revision grows with every accepted change and never falls. */
+export interface ConversationSnapshot {
+  messages: ChatMessage[];
+  /** message ids from a root to the shown leaf */
+  activeBranchPath: string[];
+  revision: number;
+}
+
+export interface AppendConversationNodeRequest {
+  projectPath: string;
+  chatId: string;
+  token?: string;
+  message: ChatMessage;
+  parentId?: string;
+  /** the text a reply was made from; kept on the parent under the reply's id */
+  parentVariant?: UserMessageVariant;
+  continuesTurn?: boolean;
+  /** only with compact nodes */
+  expectedRevision?: number;
+}
+
+export const STALE_REVISION = "CHAT_HISTORY_STALE_REVISION";
+
+export interface ChatMetadata {
+  id: string;
+  title: string;
+  /** milliseconds */
+  createdAt: number;
+  updatedAt: number;
+  sessionType?: "normal" | "headless" | (string & {});
+  parentSessionId?: string;
+  groupId?: string;
+  groupName?: string;
+  allowedCommands?: string[];
+}
+
+export interface ChatPageRequest {
+  offset: number;
+  limit: number;
+}
+
+export interface ChatPage {
+  chats: ChatMetadata[];
+  total: number;
+  hasMore: boolean;
+}
+
+export interface ChatModelConfig {
+  version: 1;
+  mainModel: { provider_id: string; model_id: string } | null;
+  reasoningEffort?: string | null;
+}
+
+/** Every request names the project folder first. Side records come back exactly as they were saved. */
+export interface ChatRequests {
+  /** an unknown chat answers an empty history at revision 0 and creates nothing */
+  "chat:get-conversation-history"(project: string, chatId: string): ConversationSnapshot;
+  /** rejects with STALE_REVISION in the message when `revision` is no longer the host's */
+  "chat:commit-conversation-history"(
+    project: string,
+    chatId: string,
+    messages: ChatMessage[],
+    activeBranchPath: string[],
+    revision: number,
+  ): ConversationSnapshot;
+  "chat:append-conversation-node"(request: AppendConversationNodeRequest): ConversationSnapshot;
+  "chat:flush-messages"(project: string, chatId: string): void;
+  "chat:flush-all-messages"(project: string): void;
+
+  "chat:ensure-repo"(project: string): void;
+  "chat:is-available"(project: string): boolean;
+  "chat:get-all-chats"(project: string): ChatMetadata[];
+  "chat:get-active-chats"(project: string): ChatMetadata[];
+  "chat:get-chats-by-ids"(project: string, chatIds: string[]): ChatMetadata[];
+  "chat:get-chat-page"(project: string, page: ChatPageRequest): ChatPage;
+  "chat:search-chats"(project: string, query: string, options?: unknown): ChatMetadata[];
+  "chat:reconcile-index"(project: string): { added: number; removed: number };
+  "chat:get-current-chat-id"(project: string): string | null;
+  "chat:create-chat"(project: string, title: string, chatId: string): string;
+  "chat:switch-chat"(project: string, chatId: string): boolean;
+  "chat:close-chat"(project: string, chatId: string): boolean;
+  "chat:delete-chat"(project: string, chatId: string): boolean;
+  "chat:rename-chat"(project: string, chatId: string, title: string): boolean;
+  "chat:fork-chat"(project: string, chatId: string, title: string): ChatMetadata | null;
+  "chat:get-chat-messages"(project: string, chatId: string): ChatMessage[];
+  "chat:save-chat-messages"(
+    project: string,
+    chatId: string,
+    messages: ChatMessage[],
+    options?: unknown,
+  ): boolean;
+  "chat:save-chat-messages-with-active-path"(
+    project: string,
+    chatId: string,
+    messages: ChatMessage[],
+    activeBranchPath: string[],
+  ): boolean;
+  "chat:append-message"(project: string, chatId: string, message: ChatMessage, options?: unknown): void;
+  "chat:save-chat-file"(project: string, chatId: string, fileName: string, content: string): boolean;
+  "chat:clear-chat-history"(project: string, chatId: string): boolean;
+
+  "chat:get-active-branch-path"(project: string, chatId: string): string[];
+  /** computes a path without storing anything */
+  "chat:build-active-branch-path"(
+    project: string,
+    chatId: string,
+    selections: Record<string, string>,
+  ): string[];
+  "chat:save-branch-selections"(project: string, chatId: string, selections: Record<string, string>): boolean;
+  "chat:get-branch-selections"(project: string, chatId: string): Record<string, string>;
+  "chat:save-selected-paths"(project: string, chatId: string, paths: string[]): boolean;
+  "chat:get-selected-paths"(project: string, chatId: string): string[];
+  "chat:save-chat-file-diffs"(project: string, chatId: string, diffs: unknown): boolean;
+  "chat:get-chat-file-diffs"(project: string, chatId: string): Record<string, unknown>;
+  "chat:clear-chat-file-diffs"(project: string, chatId: string): boolean;
+  /** the key is the chat id, or the chat id followed by "__test_plan" */
+  "chat:save-approved-plan"(project: string, key: string, plan: unknown): boolean;
+  "chat:get-approved-plan"(project: string, key: string): unknown;
+  "chat:save-workflow-state"(
+    project: string,
+    chatId: string,
+    messageId: string,
+    state: PersistedWorkflowState | null,
+  ): boolean;
+  "chat:get-workflow-state"(
+    project: string,
+    chatId: string,
+    messageId: string,
+  ): PersistedWorkflowState | null;
+  "chat:save-dag-state"(project: string, chatId: string, state: unknown): boolean;
+  "chat:get-dag-state"(project: string, chatId: string): unknown;
+  "chat:save-model-config"(project: string, chatId: string, config: ChatModelConfig): boolean;
+  "chat:get-model-config"(project: string, chatId: string): ChatModelConfig | null;
+  "chat:save-tab-state"(project: string, state: unknown, mode?: WorkspaceMode): boolean;
+  "chat:get-tab-state"(project: string, mode?: WorkspaceMode): unknown;
+  /** merges into the stored record */
+  "chat:save-ui-state"(project: string, chatId: string, state: Record<string, unknown>): boolean;
+  "chat:get-ui-state"(project: string, chatId: string): Record<string, unknown>;
+  "chat:save-save-state"(project: string, chatId: string, state: unknown): boolean;
+  "chat:get-save-state"(project: string, chatId: string): unknown;
+  "chat:save-chat-blocks"(project: string, chatId: string, blocks: unknown): boolean;
+  "chat:get-chat-blocks"(project: string, chatId: string): Record<string, unknown>;
+  "chat:clear-chat-blocks"(project: string, chatId: string): boolean;
+}
+
+/** A request to open a new chat with a prepared prompt. */
+export interface StartNewChatRequest {
+  title?: string;
+  prompt?: string;
+  autoSend?: boolean;
+  sourceChatId?: string;
+  sourceProjectDir?: string;
+  closeCurrentTab?: boolean;
+  paneId?: string;
+  [option: string]: unknown;
+}
+
+export interface ChatEvents {
+  "chat:start-new"(request: StartNewChatRequest): void;
+}

@@ -1,0 +1,79 @@
+/** Snapshots of the files a chat changed, so that every change can be reviewed and taken back. */
+
+export interface ReviewSnapshotEntry {
+  filePath: string;
+  baselineContent: string;
+  baselineExisted: boolean;
+  /** null when the file is gone */
+  currentContent: string | null;
+  added: number;
+  removed: number;
+  completed: boolean;
+}
+
+export interface ReviewStats {
+  rows: number;
+  visible: number;
+  pendingVisible: number;
+  totalAdded: number;
+  totalRemoved: number;
+}
+
+interface ChatFiles {
+  chatId: string;
+  projectDir?: string;
+}
+interface ChatFile extends ChatFiles {
+  filePath: string;
+}
+
+/** What brings a deleted snapshot row back. */
+export interface DeletedSnapshotRow {
+  baselineContent: string;
+  baselineExisted: boolean;
+  createdAt: number;
+  snapshotId: string;
+}
+
+export interface RevertResult {
+  reverted: boolean;
+  filePath?: string;
+  /** null when the file was gone */
+  previousOnDiskContent: string | null;
+  deletedRow?: DeletedSnapshotRow;
+}
+
+export interface ReviewWriteResult {
+  written: boolean;
+  filePath?: string;
+  previousOnDiskContent: string | null;
+}
+
+export interface FileChangeRequests {
+  "fcs:list"(request: ChatFiles): { entries: ReviewSnapshotEntry[]; knownPaths: string[] };
+  "fcs:stats"(request: ChatFiles): ReviewStats;
+  "fcs:delete-chat"(request: ChatFiles): void;
+  "fcs:revertFile"(request: ChatFile): RevertResult;
+  "fcs:revertAll"(request: ChatFiles): RevertResult[];
+  /** answers the paths of the dropped rows */
+  "fcs:clearCompleted"(request: ChatFiles): string[];
+  "fcs:setCompleted"(request: ChatFile & { completed: boolean }): void;
+  "fcs:writeReviewMerged"(request: ChatFile & { content: string }): ReviewWriteResult;
+  "fcs:writeReviewMergedBatch"(
+    request: ChatFiles & { files: { filePath: string; content: string }[] },
+  ): ReviewWriteResult[];
+  "fcs:restoreSnapshot"(request: ChatFile & DeletedSnapshotRow & { previousOnDiskContent: string | null }): {
+    restored: boolean;
+  };
+  "fcs:start-watch"(request: ChatFiles): void;
+  "fcs:stop-watch"(request: { chatId: string }): void;
+}
+
+export interface FileChangeEvents {
+  "fcs:updated"(change: { chatId: string }): void;
+  "fcs:captured"(change: {
+    chatId: string;
+    filePath: string;
+    reason: "currentChatWrite" | "externalChange";
+  }): void;
+}

@@ -1,0 +1,130 @@
+/** The project folder, its tree and files, search, token counts, chat media and attachments. */
+
+export interface FileTreeNode {
+  path: string;
+  name: string;
+  is_directory: boolean;
+  children: FileTreeNode[];
+  /** an ignored folder comes without children; they load when it is opened */
+  isIgnored?: boolean;
+  token_count?: number;
+}
+
+export interface FileChange {
+  type: "addFile" | "addDir" | "change" | "delete";
+  path: string;
+}
+
+export interface SearchHit {
+  file: string;
+  /** counted from 1 */
+  line: number;
+  content: string;
+}
+
+export interface SavedMedia {
+  name: string;
+  fileType: string;
+  fileSize: number;
+  /** a flat name inside the chat's media folder */
+  mediaRef: string;
+}
+
+export interface ExtractionRequest {
+  data?: Uint8Array;
+  sourcePath?: string;
+  ext: string;
+  fileName: string;
+  renderPdfPages?: boolean;
+  save?: { projectPath: string; chatId: string };
+}
+
+export type ExtractionResult =
+  | {
+      ok: true;
+      text: string;
+      textChars: number;
+      pageCount?: number;
+      warnings?: string[];
+      saved?: { textRef?: string; imageRefs?: import("./chatMessages").ExtractedImageRef[] };
+    }
+  | { ok: false; code: string; message: string };
+
+export interface OpenResult {
+  ok: boolean;
+  error?: string;
+}
+
+export interface FileRequests {
+  /** null when there is no such file */
+  "read-file-content"(path: string): string | null;
+  "read-file-as-data-url"(path: string): string;
+  /** null deletes the file, an empty text empties it */
+  "write-file-content"(path: string, content: string | null): void;
+  /** milliseconds; null when there is no such file */
+  "get-file-last-modified"(path: string): number | null;
+  "get-file-size"(path: string): number | null;
+  "directory-exists"(path: string): boolean;
+  "read-directory"(path: string): FileTreeNode[];
+  "open-folder-dialog"(): string | null;
+  "set-project-dir"(path: string): void;
+  "watch-file"(path: string): void;
+  "get-last-closed-project"(): string | null;
+  "force-refresh-tree"(request?: { path: string }): void;
+  "os:open-path"(path: string): OpenResult;
+  "os:reveal-item"(path: string): OpenResult;
+  "os:copy-to-clipboard"(path: string): void;
+
+  createFile(path: string, content?: string): boolean;
+  createFolder(path: string): boolean;
+  deleteFile(path: string): boolean;
+  deleteFolder(path: string): boolean;
+  renameNode(from: string, to: string): boolean;
+  /** what is wrong with the name, or null */
+  validateNodeName(name: string, isDirectory: boolean, parent: string): string | null;
+
+  "search-project-text"(root: string, query: string, caseSensitive?: boolean): SearchHit[];
+  "search-project-regex"(root: string, pattern: string, caseSensitive?: boolean): SearchHit[];
+  "search-file-names"(root: string, query: string, caseSensitive?: boolean): SearchHit[];
+  "search-content-only"(root: string, query: string, caseSensitive?: boolean): SearchHit[];
+  "get-token-count"(path: string): number;
+  "get-directory-token-counts"(folder: string): Record<string, number>;
+  "refresh-token-counts"(): void;
+  "load-project-token-counts"(): void;
+  "stop-token-counting"(): void;
+  "update-project-summary"(folder: string): unknown;
+  "get-all-file-summaries"(): { summaries: { file_path: string; summary: string }[] };
+  /** one HTML text for each line */
+  "highlight-syntax"(lines: string[], language: string): string[];
+
+  "media:save"(project: string, chatId: string, source: string, name: string, type: string): SavedMedia;
+  "media:saveBuffer"(
+    project: string,
+    chatId: string,
+    bytes: Uint8Array,
+    name: string,
+    type: string,
+  ): SavedMedia;
+  "media:readBase64"(project: string, chatId: string, mediaRef: string): string;
+  "media:delete"(project: string, chatId: string, mediaRef: string): void;
+  "attachment:extract"(request: ExtractionRequest): ExtractionResult;
+}
+
+export interface FileMessages {
+  /** answered by "refreshed-tree" */
+  "force-refresh-tree"(request: { path: string }): void;
+  "file-association-renderer-ready"(): void;
+}
+
+export interface FileEvents {
+  "file-change"(change: FileChange): void;
+  "refreshed-tree"(tree: FileTreeNode[]): void;
+  "project-opened"(event: { type: "project-opened"; folderPath: string } | { type: "switch-project" }): void;
+  "file-association-open"(file: { filePath: string }): void;
+  "token-count-update"(update: { tokenCounts: Record<string, number>; progress: number }): void;
+  "token-count-complete"(result?: unknown): void;
+  "token-count-error"(failure: { error: string }): void;
+  "project-summary-progress"(progress: unknown): void;
+  "project-summary-complete"(result: unknown): void;
+  "db-update-complete"(result: unknown): void;
+}

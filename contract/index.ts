@@ -1,0 +1,124 @@
+import type { AccountRequests } from "./account";
+import type { AgentEvents, AgentRequests, NotificationRequests, TaskRequests } from "./agent";
+import type { ApplicationEvents, ApplicationMessages, ApplicationRequests } from "./application";
+import type { AssistanceEvents, AssistanceRequests } from "./assistance";
+import type { BenchmarkEvents, BenchmarkMessages, BenchmarkRequests } from "./benchmarks";
+import type { BrowserEvents, BrowserMessages, BrowserRequests } from "./browser";
+import type { ChatEvents, ChatRequests } from "./chats";
+import type { CodeMapEvents, CodeMapRequests } from "./codeMap";
+import type { ExtensionEvents, ExtensionRequests } from "./extensions";
+import type { FileChangeEvents, FileChangeRequests } from "./fileChanges";
+import type { FileEvents, FileMessages, FileRequests } from "./files";
+import type { LocalEngineEvents, LocalEngineMessages, LocalEngineRequests } from "./localEngine";
+import type { ModelRequests } from "./models";
+import type { PermissionEvents, PermissionMessages, PermissionRequests } from "./permissions";
+import type { SettingsEvents, SettingsMessages, SettingsRequests } from "./settings";
+import type { SourceControlEvents, SourceControlRequests } from "./sourceControl";
+import type { StudioEvents, StudioMessages, StudioRequests } from "./studio";
+import type { TaskGraphEvents, TaskGraphRequests } from "./taskGraph";
+import type { TerminalEvents, TerminalMessages, TerminalRequests } from "./terminals";
+import type { TurnEvents, TurnMessages, TurnRequests } from "./turns";
+import type { VoiceEvents, VoiceMessages, VoiceRequests } from "./voice";
+
+/**
+ * Every channel between a window and the host, each written as a function: its arguments are what
+ * travels, its result is the answer.
+ */
+
+/** Asked by a window and answered by the host. */
+export interface Requests
+  extends AccountRequests,
+    AgentRequests,
+    ApplicationRequests,
+    AssistanceRequests,
+    BenchmarkRequests,
+    BrowserRequests,
+    ChatRequests,
+    CodeMapRequests,
+    ExtensionRequests,
+    FileChangeRequests,
+    FileRequests,
+    LocalEngineRequests,
+    ModelRequests,
+    NotificationRequests,
+    PermissionRequests,
+    SettingsRequests,
+    SourceControlRequests,
+    StudioRequests,
+    TaskGraphRequests,
+    TaskRequests,
+    TerminalRequests,
+    TurnRequests,
+    VoiceRequests {}
+
+/** Sent by a window; nothing comes back. */
+export interface Messages
+  extends ApplicationMessages,
+    BenchmarkMessages,
+    BrowserMessages,
+    FileMessages,
+    LocalEngineMessages,
+    PermissionMessages,
+    SettingsMessages,
+    StudioMessages,
+    TerminalMessages,
+    TurnMessages,
+    VoiceMessages {}
+
+/** Sent by the host to windows. */
+export interface Events
+  extends AgentEvents,
+    ApplicationEvents,
+    AssistanceEvents,
+    BenchmarkEvents,
+    BrowserEvents,
+    ChatEvents,
+    CodeMapEvents,
+    ExtensionEvents,
+    FileChangeEvents,
+    FileEvents,
+    LocalEngineEvents,
+    PermissionEvents,
+    SettingsEvents,
+    SourceControlEvents,
+    StudioEvents,
+    TaskGraphEvents,
+    TerminalEvents,
+    TurnEvents,
+    VoiceEvents {}
+
+/** Read once while a window loads; the answers travel inside the served page. */
+export interface StartReads {
+  "store:getInitialState-sync": import("./settings").SettingsSnapshot;
+  "providers:get-sync": import("./models").ModelProvider[] | null;
+  "skill:get-user-dir-sync": string;
+  "commands:get-dir-sync": string;
+  "selfdocs:get-index-sync": { dirPath: string; indexContent: string };
+  "onboarding:should-skip-sync": boolean;
+  "data-profile:get-sync": "default" | "guest";
+}
+
+export type RequestChannel = keyof Requests;
+export type MessageChannel = keyof Messages;
+export type EventChannel = keyof Events;
+export type Answer<C extends RequestChannel> = ReturnType<Requests[C]>;
+
+export type * from "./account";
+export type * from "./agent";
+export type * from "./application";
+export type * from "./assistance";
+export type * from "./browser";
+export type * from "./chatMessages";
+export * from "./chats";
+export type * from "./extensions";
+export type * from "./fileChanges";
+export type * from "./files";
+export type * from "./localEngine";
+export type * from "./models";
+export * from "./permissions";
+export type * from "./providerMessages";
+export type * from "./settings";
+export type * from "./sourceControl";
+export type * from "./studio";
+export type * from "./terminals";
+export type * from "./turns";

@@ -1,0 +1,153 @@
+/** Consent and questions of a running tool loop, and the permission modes that decide when it asks. */
+
+export const PermissionMode = {
+  ReadOnly: 0,
+  ConfirmAll: 1,
+  AskBeforeEdits: 2,
+  EditFreely: 3,
+  EverythingYes: 4,
+} as const;
+export type PermissionMode = (typeof PermissionMode)[keyof typeof PermissionMode];
+
+/** Every mode allows file writes from EditFreely up. */
+export const allowsFileEditing = (mode: PermissionMode): boolean => mode >= PermissionMode.EditFreely;
+
+export interface PermissionRequest {
+  requestId: string;
+  chatId: string;
+  projectPath: string;
+  permissionInfo: PermissionInfo;
+  toolCall?: { id: string; name: string; args: Record<string, unknown> };
+  /** only when read back later: a turn in the host still waits for the answer */
+  isLive?: boolean;
+  subagentChatId?: string;
+  parentSessionId?: string;
+  subagentName?: string;
+}
+
+export type PermissionInfo =
+  | {
+      type: "file_editing";
+      filepath: string;
+      action: "create" | "overwrite" | "edit";
+      isExternal?: boolean;
+      oldContent?: string;
+      newContent?: string;
+      editWhat?: string;
+      editWhy?: string;
+    }
+  | {
+      type: "bash";
+      fullCommand: string;
+      command?: string;
+      dangerous?: boolean;
+      dangerReason?: string;
+      /** epoch milliseconds */
+      autoDenyDeadline?: number;
+    }
+  | { type: "read_only"; toolName: string; description: string; filepath?: string }
+  | {
+      type: "question";
+      questions?: QuestionItem[];
+      question?: string;
+      prompt?: string;
+      context?: string;
+      /** epoch milliseconds */
+      autoAnswerDeadline?: number;
+    }
+  | { type: "directory"; directory: string; operation: "read" | "write"; isExternal?: boolean }
+  | { type: "mcp_tool"; serverName: string; toolName: string }
+  | { type: "screenshot"; description: string }
+  | { type: "routine"; description: string; destructive?: boolean }
+  | { type: "browser_script"; scriptDescription: string; scriptPreview: string };
+
+export interface QuestionItem {
+  question: string;
+  header?: string;
+  options?: { label: string; description?: string }[];
+  multiSelect?: boolean;
+}
+
+export interface QuestionAnswer {
+  question: string;
+  answer: string;
+}
+
+export interface PermissionResponse {
+  requestId: string;
+  approved: boolean;
+  /** keep the grant with the chat */
+  saveToChat?: boolean;
+  denialReason?: string;
+  /** the first words of a command, the scope of a saved grant */
+  commandScope?: string;
+  userAnswer?: string;
+  userAnswers?: QuestionAnswer[];
+  /** the window has settled the call itself; this text is its result */
+  customResult?: string;
+}
+
+export interface ChatPermissions {
+  permissionMode: PermissionMode;
+  fileEditingAllowed: boolean;
+  /** the chat has no stored record yet; it will start in `newChatPermissionMode` */
+  chatRecordMissing: boolean;
+  newChatPermissionMode: PermissionMode;
+}
+
+export interface ProjectPermissions {
+  allowedCommands: string[];
+  allowedDirectories: string[];
+  fileEditingAllowed: boolean;
+  screenshotAllowed: boolean;
+}
+
+export interface ResumedPermission {
+  success: boolean;
+  approved?: boolean;
+  error?: string;
+  pendingPermission?: { toolCall?: PermissionRequest["toolCall"] };
+  toolResult?: { success: boolean; output?: unknown; error?: string };
+}
+
+export interface PermissionRequests {
+  "chat:loadPermissions"(project: string, chatId: string): ChatPermissions;
+  /** answers false when the host refuses the change */
+  "chat:updatePermissionMode"(project: string, chatId: string, mode: PermissionMode): boolean;
+  "chat:updateFileEditingPermission"(
+    project: string,
+    chatId: string,
+    allowed: boolean,
+    external?: boolean,
+  ): void;
+  "chat:grantPermission"(project: string, chatId: string, kind: string, value: unknown): void;
+  "chat:removePermission"(project: string, chatId: string, kind: string, value: unknown): void;
+  "chat:get-pending-permission"(project: string, chatId: string): PermissionRequest | null;
+  "chat:clear-pending-permission"(project: string, chatId: string): void;
+  "chat:resume-from-permission"(
+    project: string,
+    chatId: string,
+    answer: PermissionResponse,
+  ): ResumedPermission;
+  "project:loadPermissions"(project: string): ProjectPermissions;
+  "project:grantPermission"(project: string, kind: "bash" | "directory", value: string): void;
+  "project:removePermission"(project: string, kind: "bash" | "directory", value: string): void;
+}
+
+export interface PermissionMessages {
+  "llm:permission-response"(response: PermissionResponse): void;
+  /** stops the clock of a question, not the question */
+  "llm:cancel-auto-answer"(requestId: string): void;
+}
+
+export interface PermissionEvents {
+  "llm:permission-request"(request: PermissionRequest): void;
+  "llm:permission-auto-resolved"(settled: { requestId: string }): void;
+  "llm:question-auto-answer-cancelled"(question: { requestId: string }): void;
+  "llm:permission-mode-updated"(change: { chatId: string; permissionMode: PermissionMode }): void;
+  "llm:file-editing-permission-updated"(change: {
+    chatId: string;
+    fileEditingAllowed?: boolean;
+    externalFileEditingAllowed?: boolean;
+  }): void;
+}

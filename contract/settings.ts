@@ -1,0 +1,52 @@
+import type { ModelProvider } from "./models";
+
+/** The settings store and the key vault. */
+
+export type WorkspaceMode = "code" | "studio";
+
+/** What a window reads of the settings while it loads. */
+export interface SettingsSnapshot {
+  preferences?: Record<string, unknown>;
+  voiceConfig?: Record<string, unknown>;
+  companionConfig?: Record<string, unknown>;
+  providerApiKeys: Record<string, string>;
+  customProviders: ModelProvider[];
+  apiKeyValidationStatus: Record<string, unknown>;
+  isDevInstance?: boolean;
+  [key: string]: unknown;
+}
+
+export interface SettingsRequests {
+  /** nothing for a key that was never written; a failed read rejects */
+  "store:get"(key: string): unknown;
+  "store:set"(key: string, value: unknown): void;
+  "store:delete"(key: string): void;
+  "store:getAll"(): Record<string, unknown>;
+  "store:getMigrationVersion"(): number;
+  "store:getPath"(): string;
+  "store:setApiKey"(providerId: string, key: string): void;
+  "store:deleteApiKey"(providerId: string): void;
+  "store:hasApiKey"(providerId: string): boolean;
+  "store:getAllApiKeys"(): Record<string, string>;
+  "store:setServiceApiKey"(service: string, key: string): void;
+  "store:deleteServiceApiKey"(service: string): void;
+  "store:hasServiceApiKey"(service: string): boolean;
+  "app-behavior:get"(): { startOnBoot: boolean; minimizeToTray: boolean };
+  /** the value really applied */
+  "app-behavior:set-start-on-boot"(enabled: boolean): boolean;
+  "app-behavior:set-minimize-to-tray"(enabled: boolean): void;
+}
+
+export interface SettingsMessages {
+  "migration:localStorage-data"(values: Record<string, unknown>): void;
+  "migration:pong"(): void;
+}
+
+export interface SettingsEvents {
+  /** one for each write, to every window, the writer included */
+  "store:changed"(change: { key: string; value: unknown }): void;
+  "migration:completed"(): void;
+  "migration:request-localStorage"(keys: string[]): void;
+  "migration:cleanup-localStorage"(keys: string[]): void;
+  "migration:ping"(): void;
+}

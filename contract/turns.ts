@@ -1,0 +1,102 @@
+import type { CacheMetrics, MessageCost, MessageUsage } from "./chatMessages";
+import type { ConversationSnapshot } from "./chats";
+
+/** One turn at a time for each chat: admission, release, the waiting queue, and turns seen from other windows. */
+
+export interface TurnReservation {
+  chatId: string;
+  /** the UUID that names this turn in every later call */
+  token: string;
+  /** the user's text, shown while the turn waits */
+  prompt: string;
+  /** the chat's project folder */
+  cwd: string;
+}
+
+export interface QueuedMessage {
+  /** the token of the waiting reservation */
+  queueId: string;
+  prompt: string;
+  status: "queued";
+}
+
+export type SessionEvent =
+  | { kind: "queue"; data: { messages: QueuedMessage[] } }
+  | {
+      kind: "turn-start";
+      data: {
+        source: string;
+        turnId: string;
+        prompt?: string;
+        userMessageId?: string;
+        attachments?: unknown[];
+        assistantMessageId?: string;
+      };
+    }
+  | { kind: "turn-end"; data: { status: string; error?: string; finalText?: string } }
+  | { kind: "error"; data: { message: string } }
+  | { kind: "meta"; data: { title?: string; historyRevision?: number } }
+  | { kind: "delta"; data: { type: string; text: string } }
+  | { kind: "tool-call"; data: { id: string; name: string; input?: unknown } }
+  | { kind: "tool-result"; data: { toolCallId: string; name?: string; isError: boolean } }
+  | { kind: "permission-request"; data: import("./permissions").PermissionRequest }
+  | {
+      kind: "permission-resolved";
+      data: { requestId: string; resolvedBy: string; allowed: boolean; resolvedByDevice?: string };
+    }
+  | {
+      kind: "question-resolved";
+      data: {
+        questionId: string;
+        resolvedBy: string;
+        resolvedByDevice?: string;
+        answers?: import("./permissions").QuestionAnswer[];
+      };
+    };
+
+export interface SessionEventRecord {
+  chatId: string;
+  /** above 0 and rising for each chat, over host restarts too; windows drop lower ones */
+  seq: number;
+  /** always applied, and doesn't reset the mark */
+  resync?: boolean;
+  event: SessionEvent;
+}
+
+export interface TurnRequests {
+  /** stays pending until the turn is admitted; a withdrawn reservation rejects with "AbortError" in the message */
+  "chat:prepare-turn"(reservation: TurnReservation): ConversationSnapshot;
+  "chat:release-turn"(chatId: string, token: string, finalWriteFailed?: boolean): void;
+  "chat:is-generating"(chatId: string): boolean;
+  "remote-session:cancel-queued"(chatId: string, queueId: string): boolean;
+  "remote-session:send-queued-now"(chatId: string, queueId: string): boolean;
+  "remote-session:move-queued-next"(chatId: string, queueId: string, turnToken: string): boolean;
+  "workflow:cancelled"(chatId: string, options?: { keepBackgroundTasks?: boolean }): void;
+}
+
+export interface TurnMessages {
+  "remote-session:watch"(chatId: string): void;
+  "remote-session:unwatch"(chatId: string): void;
+  "remote-session:permission-response"(answer: import("./permissions").PermissionResponse): void;
+}
+
+export interface TurnOutcome {
+  chatId: string;
+  messageId: string;
+  usage?: MessageUsage;
+  cost?: MessageCost;
+  cacheMetrics?: CacheMetrics;
+}
+
+export interface TurnEvents {
+  "chat:generating-changed"(change: { chatId: string; isGenerating: boolean }): void;
+  "chat:turn-outcome-committed"(outcome: TurnOutcome): void;
+  "remote-session:event"(record: SessionEventRecord): void;
+  "remote-session:sessions-changed"(change: { projectPath: string }): void;
+  "remote-session:open-chat"(request: {
+    chatId: string;
+    projectPath: string;
+    title?: string;
+    reason: string;
+  }): void;
+}

@@ -1,0 +1,28 @@
+import { Packr } from "msgpackr";
+
+/** What travels over a window's socket. Dates, bytes, errors and absent values arrive as they left. */
+
+export type WindowFrame =
+  | { kind: "request"; id: number; channel: string; args: unknown[] }
+  | { kind: "message"; channel: string; args: unknown[] };
+
+export type HostFrame =
+  | { kind: "welcome"; hostId: string }
+  | { kind: "answer"; id: number; value: unknown }
+  /** the text form of the host's error */
+  | { kind: "failure"; id: number; error: string }
+  | { kind: "event"; channel: string; args: unknown[] };
+
+const packr = new Packr({ structuredClone: true, moreTypes: true, useRecords: true });
+
+export const packFrame = (frame: WindowFrame | HostFrame): Uint8Array<ArrayBuffer> =>
+  packr.pack(frame) as Uint8Array<ArrayBuffer>;
+export const unpackFrame = <Frame extends WindowFrame | HostFrame>(bytes: Uint8Array): Frame =>
+  packr.unpack(bytes) as Frame;
+
+/** Closing codes of the socket that a page must tell apart from a broken connection. */
+export const SocketClose = {
+  /** the same window was opened in another page, which now has it */
+  TakenOver: 4001,
+  HostQuits: 4002,
+} as const;

@@ -1,0 +1,25 @@
+import type { Answer, MessageChannel, Messages, RequestChannel, Requests } from "../contract";
+
+/** The window page that a request or message came from. */
+export interface Caller {
+  /** stays the same when the page reloads */
+  windowId: string;
+  /** new for each loaded page */
+  pageId: string;
+}
+
+type Handler<Channel extends (...args: never[]) => unknown, Result> = (
+  caller: Caller,
+  ...args: Parameters<Channel>
+) => Result;
+
+export type RequestHandlers = {
+  [C in RequestChannel]: Handler<Requests[C], Answer<C> | Promise<Answer<C>>>;
+};
+export type MessageHandlers = { [C in MessageChannel]: Handler<Messages[C], void> };
+
+/** The handlers of one family of channels; a family names exactly the channels it answers. */
+export interface Family<R extends RequestChannel = never, M extends MessageChannel = never> {
+  requests: Pick<RequestHandlers, R>;
+  messages: Pick<MessageHandlers, M>;
+}

@@ -1,0 +1,47 @@
+import { accountChannels } from "./account/channels";
+import { agentChannels } from "./agent/channels";
+import { applicationChannels } from "./application/channels";
+import { assistanceChannels } from "./assistance/channels";
+import { browserChannels } from "./browser/channels";
+import type { MessageHandlers, RequestHandlers } from "./channels";
+import { chatsChannels } from "./chats/channels";
+import { fileChangesChannels } from "./fileChanges/channels";
+import { filesChannels } from "./files/channels";
+import { modelsChannels } from "./models/channels";
+import { settingsChannels } from "./settings/channels";
+import { sourceControlChannels } from "./sourceControl/channels";
+import { terminalsChannels } from "./terminals/channels";
+import { turnsChannels } from "./turns/channels";
+import * as unavailable from "./unavailable";
+
+/** Joins the families into one handler for every channel; a channel without one doesn't compile. */
+export function createHandlers(): { requests: RequestHandlers; messages: MessageHandlers } {
+  const families = {
+    account: accountChannels(),
+    agent: agentChannels(),
+    application: applicationChannels(),
+    assistance: assistanceChannels(),
+    browser: browserChannels(),
+    chats: chatsChannels(),
+    fileChanges: fileChangesChannels(),
+    files: filesChannels(),
+    models: modelsChannels(),
+    settings: settingsChannels(),
+    sourceControl: sourceControlChannels(),
+    terminals: terminalsChannels(),
+    turns: turnsChannels(),
+    ...unavailable,
+  };
+  return { requests: join(families, "requests"), messages: join(families, "messages") };
+}
+
+type Union<T> = (T extends unknown ? (part: T) => void : never) extends (whole: infer All) => void
+  ? All
+  : never;
+
+function join<Kind extends "requests" | "messages", Parts extends Record<string, Record<Kind, object>>>(
+  families: Parts,
+  kind: Kind,
+): Union<Parts[keyof Parts][Kind]> {
+  return Object.assign({}, ...Object.values(families).map((family) => family[kind]));
+}

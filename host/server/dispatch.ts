@@ -1,0 +1,39 @@
+import { type HostFrame, unpackFrame, type WindowFrame } from "../../contract/wire";
+import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
+
+type AnyHandler = (caller: Caller, ...args: unknown[]) => unknown;
+
+/** Hands a window's frames to their handlers, in the order of arrival. */
+export function createDispatch(
+  requests: RequestHandlers,
+  messages: MessageHandlers,
+  answer: (to: Caller, frame: HostFrame) => void,
+  reportFailure: (channel: string, error: unknown) => void,
+): (caller: Caller, bytes: Uint8Array) => void {
+  const find = (handlers: object, channel: string): AnyHandler | undefined =>
+    Object.hasOwn(handlers, channel) ? (handlers as Record<string, AnyHandler>)[channel] : undefined;
+
+  return (caller, bytes) => {
+    const frame = unpackFrame<WindowFrame>(bytes);
+    if (frame.kind === "message") {
+      try {
+        find(messages, frame.channel)?.(caller, ...frame.args);
+      } catch (error) {
+        reportFailure(frame.channel, error);
+      }
+      return;
+    }
+    const { id, channel, args } = frame;
+    const fail = (error: unknown) => answer(caller, { kind: "failure", id, error: String(error) });
+    const handler = find(requests, channel);
+    if (!handler) return fail(new Error(`No handler registered for '${channel}'`));
+    try {
+      const result = handler(caller, ...args);
+      if (result instanceof Promise)
+        result.then((value) => answer(caller, { kind: "answer", id, value }), fail).catch(fail);
+      else answer(caller, { kind: "answer", id, value: result });
+    } catch (error) {
+      fail(error);
+    }
+  };
+}

@@ -1,0 +1,71 @@
+// Holds the rules that ARCHITECTURE.md gives for imports. Prints each breach and fails if there is one.
+import { execFileSync } from "node:child_process";
+import { readFileSync } from "node:fs";
+import { dirname, join, normalize } from "node:path";
+
+/** The window's rooms from the ground up: a room uses those before it, and only through their index. */
+const ROOMS = [
+  "bridge",
+  "i18n",
+  "models/catalogue",
+  "core",
+  "workspace/kit",
+  "edits/notices",
+  "workspace/files",
+  "settings/controls",
+  "chat",
+  "models",
+  "context",
+  "edits",
+  "engine",
+  "transcript",
+  "composer",
+  "workspace",
+  "settings",
+  "studio",
+  "shell",
+];
+
+const roomOf = (path) =>
+  ROOMS.filter((room) => path.startsWith(`window/${room}/`) || path === `window/${room}`).sort(
+    (a, b) => b.length - a.length,
+  )[0];
+
+const files = execFileSync("git", ["ls-files", "-co", "--exclude-standard", "*.ts", "*.tsx"], {
+  encoding: "utf8",
+})
+  .split("\n")
+  .filter(Boolean);
+
+const breaches = [];
+for (const file of files) {
+  const top = file.split("/")[0];
+  const isTest = /\.test\.tsx?$/.test(file);
+  const text = readFileSync(file, "utf8");
+  const room = roomOf(file);
+  const report = (what) => breaches.push(`${file}: ${what}`);
+  if (
+    top === "window" &&
+    !isTest &&
+    !file.startsWith("window/bridge/") &&
+    /new WebSocket\(|contract\/wire/.test(text)
+  )
+    report("only window/bridge/ talks to the host");
+  for (const [, target] of text.matchAll(/(?:from|import)\s*\(?\s*["'](\.{1,2}\/[^"']+)["']/g)) {
+    const path = normalize(join(dirname(file), target));
+    const targetTop = path.split("/")[0];
+    if (top === "contract" && targetTop !== "contract") report(`the contract imports neither side (${path})`);
+    if (top === "host" && targetTop === "window") report(`the host doesn't import the window (${path})`);
+    if (top === "window" && targetTop === "host") report(`the window doesn't import the host (${path})`);
+    if (top !== "window" || targetTop !== "window" || isTest) continue;
+    const targetRoom = roomOf(path);
+    if (!room || !targetRoom || room === targetRoom) continue;
+    if (ROOMS.indexOf(targetRoom) > ROOMS.indexOf(room))
+      report(`${room} stands below ${targetRoom} and can't import it`);
+    else if (path !== `window/${targetRoom}`)
+      report(`takes an inner file of ${targetRoom}; import "window/${targetRoom}" instead`);
+  }
+}
+
+for (const breach of breaches) console.error(breach);
+if (breaches.length) process.exit(1);

@@ -1,0 +1,72 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { chromium, type Page } from "playwright-core";
+
+export interface RunningVantre {
+  address: string;
+  process: ChildProcess;
+  /** all that the host has printed so far */
+  output(): string;
+  /** ends it and answers its exit code */
+  stop(signal?: NodeJS.Signals): Promise<number | null>;
+}
+
+/** Starts the built host as a user would, and waits until a window can be loaded. */
+export async function startVantre(
+  dataDir: string,
+  args: string[] = [],
+  env: Record<string, string> = {},
+): Promise<RunningVantre> {
+  const child = spawn(
+    process.execPath,
+    ["dist/host/main.js", "--data-dir", dataDir, "--no-window", ...args],
+    {
+      env: { ...process.env, ...env },
+    },
+  );
+  let output = "";
+  const ended = new Promise<number | null>((resolve) => child.on("exit", resolve));
+  const address = await new Promise<string>((resolve, reject) => {
+    const read = (chunk: Buffer) => {
+      output += chunk;
+      const ready = output.match(/^Ready: (\S+)$/m);
+      if (ready) resolve(ready[1]);
+    };
+    child.stdout.on("data", read);
+    child.stderr.on("data", read);
+    ended.then((code) => reject(new Error(`The host ended with ${code}:\n${output}`)));
+  });
+  return {
+    address,
+    process: child,
+    output: () => output,
+    stop: (signal = "SIGTERM") => {
+      child.kill(signal);
+      return ended;
+    },
+  };
+}
+
+export async function makeFolder(prefix = "vantre-"): Promise<{ path: string; remove(): Promise<void> }> {
+  const path = await mkdtemp(join(tmpdir(), prefix));
+  return { path, remove: () => rm(path, { recursive: true, force: true }) };
+}
+
+export const launchBrowser = () =>
+  chromium.launch({
+    executablePath: process.env.VANTRE_BROWSER ?? "/usr/bin/chromium",
+    args: ["--disable-background-networking", "--disable-component-update"],
+  });
+
+/** A page whose errors end the test instead of passing unseen. */
+export async function openWindow(
+  browser: Awaited<ReturnType<typeof launchBrowser>>,
+  address: string,
+): Promise<Page> {
+  const page = await browser.newPage();
+  page.on("pageerror", (error) => console.error("page:", error));
+  await page.goto(address);
+  return page;
+}

@@ -1,0 +1,17 @@
+import react from "@vitejs/plugin-react";
+import { defineConfig } from "vite";
+
+export default defineConfig({
+  root: "window",
+  // The page lives under an address that changes with every start, so it names its files relatively.
+  base: "./",
+  plugins: [react()],
+  css: { modules: { generateScopedName: "[name]__[local]" } },
+  worker: { format: "es" },
+  build: {
+    outDir: "../dist/window",
+    emptyOutDir: true,
+    target: "chrome120",
+    chunkSizeWarningLimit: 4000,
+  },
+});
