@@ -4,6 +4,13 @@ import type { ModelProvider } from "./models";
 
 export type WorkspaceMode = "code" | "studio";
 
+/** The one-time move of settings from where an older version kept them. */
+export interface MigrationProgress {
+  overallPercent: number;
+  steps: { label: string; status: "pending" | "in_progress" | "completed" | "error" | (string & {}) }[];
+  errorMessage?: string;
+}
+
 /** What a window reads of the settings while it loads. */
 export interface SettingsSnapshot {
   preferences?: Record<string, unknown>;
@@ -31,6 +38,8 @@ export interface SettingsRequests {
   "store:setServiceApiKey"(service: string, key: string): void;
   "store:deleteServiceApiKey"(service: string): void;
   "store:hasServiceApiKey"(service: string): boolean;
+  "migration:getProgress"(): MigrationProgress;
+  "migration:retry"(): void;
   "app-behavior:get"(): { startOnBoot: boolean; minimizeToTray: boolean };
   /** the value really applied */
   "app-behavior:set-start-on-boot"(enabled: boolean): boolean;
@@ -49,4 +58,5 @@ export interface SettingsEvents {
   "migration:request-localStorage"(keys: string[]): void;
   "migration:cleanup-localStorage"(keys: string[]): void;
   "migration:ping"(): void;
+  "migration:progress"(progress: MigrationProgress): void;
 }

@@ -1,3 +1,4 @@
+import "./bridge/publish";
 import { createRoot } from "react-dom/client";
 
 createRoot(document.getElementById("root") as HTMLElement).render(<p>Vantre</p>);

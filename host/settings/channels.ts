@@ -15,6 +15,8 @@ export const settingsChannels = () => ({
     "store:setServiceApiKey",
     "store:deleteServiceApiKey",
     "store:hasServiceApiKey",
+    "migration:getProgress",
+    "migration:retry",
     "app-behavior:get",
     "app-behavior:set-start-on-boot",
     "app-behavior:set-minimize-to-tray",

@@ -120,5 +120,8 @@ export function openSocketTransport(
     off: (channel, listener) => {
       listeners.get(channel)?.delete(listener);
     },
+    offAll: (channel) => {
+      listeners.delete(channel);
+    },
   };
 }

@@ -10,6 +10,8 @@ export interface Transport {
   /** a listener gets an event record first, then the event's arguments */
   on(channel: string, listener: RawListener): void;
   off(channel: string, listener: RawListener): void;
+  /** removes the listeners of every part of the window */
+  offAll(channel: string): void;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: each channel has arguments of its own, typed by the bridge's members

@@ -1,0 +1,31 @@
+/** Members that the window answers by itself. */
+export function localMembers() {
+  let zoomLevel = 0;
+  const zoom = (level: number): void => {
+    zoomLevel = level;
+    // One level is a factor of 1.2, as in browsers.
+    document.documentElement.style.setProperty("zoom", level === 0 ? "" : String(1.2 ** level));
+  };
+  return {
+    /** A page isn't told where a dropped file lies; its bytes are sent instead. */
+    getPathForFile: (_file: File): string => "",
+    platform: platformOf(navigator.userAgent),
+    pathSep: platformOf(navigator.userAgent) === "win32" ? "\\" : "/",
+    getOsVersion: (): string => navigator.userAgent.match(/\(([^)]*)\)/)?.[1] ?? "",
+    decodeHtml: (text: string): string =>
+      new DOMParser().parseFromString(text.replaceAll("<", "&lt;"), "text/html").documentElement
+        .textContent ?? "",
+    clipboard: {
+      readText: (): Promise<string> => navigator.clipboard.readText(),
+      writeText: (text: string): Promise<void> => navigator.clipboard.writeText(text),
+    },
+    zoomIn: () => zoom(zoomLevel + 0.5),
+    zoomOut: () => zoom(zoomLevel - 0.5),
+    resetZoom: () => zoom(0),
+  };
+}
+
+function platformOf(userAgent: string): "linux" | "darwin" | "win32" {
+  if (userAgent.includes("Windows")) return "win32";
+  return userAgent.includes("Mac OS") ? "darwin" : "linux";
+}

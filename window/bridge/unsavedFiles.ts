@@ -1,0 +1,48 @@
+import type { Transport } from "./transport";
+
+const dispatch = (name: string, detail: unknown) => window.dispatchEvent(new CustomEvent(name, { detail }));
+
+/** The editor files with unsaved changes, and the host's questions about them before it quits. */
+export function createUnsavedFiles() {
+  const unsavedFiles = new Set<string>();
+  const unsavedChangesListener = (event: Event): void => {
+    const { filePath, hasUnsavedChanges } = (event as CustomEvent).detail;
+    if (hasUnsavedChanges) unsavedFiles.add(filePath);
+    else unsavedFiles.delete(filePath);
+  };
+  const saveAllUnsavedFiles = async (): Promise<void> => {
+    for (const filePath of unsavedFiles) dispatch("monaco-save-file", { filePath });
+  };
+
+  const discardAll = (): void => {
+    const files = [...unsavedFiles];
+    for (const file of files) unsavedFiles.delete(file);
+    dispatch("discard-unsaved-files", { files });
+    for (const filePath of files) dispatch("monaco-discard-file", { filePath });
+  };
+
+  return {
+    members: {
+      unsavedFiles,
+      unsavedChangesListener,
+      getUnsavedFiles: (): string[] => [...unsavedFiles],
+      saveAllUnsavedFiles,
+    },
+    listen(transport: Transport): void {
+      window.addEventListener("monaco-unsaved-changes", unsavedChangesListener);
+      transport.on("request-unsaved-files", (_event, { reqId }) =>
+        transport.send("unsaved-files-response", { reqId, list: [...unsavedFiles] }),
+      );
+      transport.on("request-save-all-unsaved-files", () => {
+        saveAllUnsavedFiles().catch(() => {});
+      });
+      transport.on("request-discard-all-unsaved-files", (_event, request?: { reqId?: unknown }) => {
+        try {
+          discardAll();
+        } finally {
+          transport.send("discard-all-unsaved-files-complete", { reqId: request?.reqId });
+        }
+      });
+    },
+  };
+}

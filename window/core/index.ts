@@ -1,0 +1,1 @@
+export { createNeeds } from "./needs";
