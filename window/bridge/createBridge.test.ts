@@ -27,7 +27,9 @@ describe("blank arguments", () => {
 describe("the generic wrapper", () => {
   it("lets through only its own channels", async () => {
     const { ipc } = bridge.hostAPI;
-    await expect(ipc.invoke("duplicateNode" as "db:query", "", [])).rejects.toThrow("Channel duplicateNode not allowed");
+    await expect(ipc.invoke("duplicateNode" as "db:query", "", [])).rejects.toThrow(
+      "Channel duplicateNode not allowed",
+    );
     expect(() => ipc.on("reopen-closed-tab", () => {})).toThrow("reopen-closed-tab");
     expect(() => ipc.send("routines:executorReady")).toThrow("routines:executorReady");
     expect(transport.sent).toEqual([]);
