@@ -1,5 +1,5 @@
 import type { ChatMessage, PersistedWorkflowState, UserMessageVariant } from "./chatMessages";
-import type { WorkspaceMode } from "./settings";
+import type { WorkspaceMode } from "./workspaceMode";
 
 /** Conversation files: the message history under its revision numbers, chat lists and side records. */
 

@@ -104,6 +104,13 @@ export interface ModelPreset extends ModelSelection {
   enableGraphAugmentation?: boolean;
 }
 
+/** One step of the model ladder that the task-graph orchestrator climbs when an attempt fails. */
+export interface ModelLadderEntry {
+  providerId: string;
+  modelId: string;
+  reasoningEffort?: ReasoningEffort;
+}
+
 export interface KeyCheckResult {
   ok: boolean;
   error?: string;

@@ -9,6 +9,9 @@ export const PermissionMode = {
 } as const;
 export type PermissionMode = (typeof PermissionMode)[keyof typeof PermissionMode];
 
+export const isValidPermissionMode = (value: unknown): value is PermissionMode =>
+  Number.isInteger(value) && (value as number) >= 0 && (value as number) <= 4;
+
 /** Every mode allows file writes from EditFreely up. */
 export const allowsFileEditing = (mode: PermissionMode): boolean => mode >= PermissionMode.EditFreely;
 

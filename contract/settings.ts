@@ -2,8 +2,6 @@ import type { ModelProvider } from "./models";
 
 /** The settings store and the key vault. */
 
-export type WorkspaceMode = "code" | "studio";
-
 /** The one-time move of settings from where an older version kept them. */
 export interface MigrationProgress {
   overallPercent: number;

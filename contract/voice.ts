@@ -1,3 +1,5 @@
+import type { CompanionConfig } from "./companionConfig";
+
 /** Speech: sessions in a chat, system-wide dictation, the companion, speech playback and the spoken onboarding. */
 
 interface Conversation {
@@ -56,7 +58,7 @@ export interface VoiceRequests {
   "companion:always-allow:list"(): Answer;
   "companion:always-allow:add"(entry: unknown): Answer;
   "companion:always-allow:remove"(entry: unknown): Answer;
-  "companion:config:merge"(patch: Details): Answer;
+  "companion:config:merge"(patch: Partial<CompanionConfig>): Answer;
   "companion:registry-invoke"(report: Details): Answer;
   "companion:t3-status"(report: Details): Answer;
   "companion:get-state"(query?: unknown): Answer;

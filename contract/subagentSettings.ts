@@ -1,0 +1,16 @@
+/** Which model a sub-agent runs on: the helper model, one chosen for it, or the agent's own choice. */
+export const SUBAGENT_MODEL_MODES = ["helper", "custom", "llm"] as const;
+export type SubagentModelMode = (typeof SUBAGENT_MODEL_MODES)[number];
+
+export const DEFAULT_SUBAGENT_MAX_TURNS = 100;
+const DEFAULT_CONCURRENCY = 5;
+const MAX_CONCURRENCY = 16;
+
+export const normalizeSubagentModelMode = (value: unknown): SubagentModelMode =>
+  SUBAGENT_MODEL_MODES.find((mode) => mode === value) ?? "helper";
+
+/** How many sub-agents may run at once. */
+export const clampSubagentConcurrency = (value: unknown): number =>
+  Number.isFinite(value)
+    ? Math.min(MAX_CONCURRENCY, Math.max(1, Math.floor(value as number)))
+    : DEFAULT_CONCURRENCY;

@@ -1,0 +1,16 @@
+/** The languages of the interface, in the order in which they are offered. */
+export const SUPPORTED_UI_LANGUAGES = ["en", "ja", "de", "fr", "it", "es"] as const;
+export type UiLanguage = (typeof SUPPORTED_UI_LANGUAGES)[number];
+export const DEFAULT_UI_LANGUAGE: UiLanguage = "en";
+
+export const UI_LANGUAGE_NATIVE_NAMES: Record<UiLanguage, string> = {
+  en: "English",
+  ja: "日本語",
+  de: "Deutsch",
+  fr: "Français",
+  it: "Italiano",
+  es: "Español",
+};
+
+export const normalizeUiLanguage = (value: unknown): UiLanguage =>
+  SUPPORTED_UI_LANGUAGES.find((language) => language === value) ?? DEFAULT_UI_LANGUAGE;
