@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { renderToStaticMarkup } from "react-dom/server";
+import { Trans } from "react-i18next";
+import { beforeEach, expect, test, vi } from "vitest";
+
+const load = async (language?: unknown) => {
+  vi.resetModules();
+  Object.assign(window, { hostAPI: { initialStoreState: { preferences: { language } } } });
+  return (await import("./i18n")).i18n;
+};
+
+beforeEach(() => {
+  Object.assign(window, { hostAPI: undefined });
+});
+
+test.each([
+  ["de", "de"],
+  ["pt", "en"],
+  ["de-CH", "en"],
+  ["DE", "en"],
+  [7, "en"],
+  [undefined, "en"],
+])("a window whose settings hold the language %s starts in %s", async (stored, language) => {
+  const i18n = await load(stored);
+  expect(i18n.language).toBe(language);
+  expect(i18n.t("routines:cadence.everyMinutes", { count: 1 })).toBe("Every minute");
+});
+
+test("a window without a settings snapshot starts in English", async () => {
+  vi.resetModules();
+  expect((await import("./i18n")).i18n.language).toBe("en");
+});
+
+test("a text takes its plural form, its studio wording and its values as they are", async () => {
+  const { t } = await load();
+  expect(t("routines:cadence.everyMinutes", { count: 0 })).toBe("Every 0 minutes");
+  expect(t("apps:toolbar.appCount", { count: 1, context: "studio" })).toBe("1 applet");
+  expect(t("apps:toolbar.appCount", { count: 3 })).toBe("3 apps");
+  expect(t("apps:hero.title", { context: "code" as "studio" })).toBe("Apps");
+  expect(t("common:vantreDocs.loadError", { name: "<a> & $& $t(common:buttons.ok)" })).toContain(
+    "load <a> & $& $t(common:buttons.ok).",
+  );
+  expect(t("common:sourceControl.error.NEW_CODE", "")).toBe("");
+  expect(t("common:notThere.atAll" as "common:buttons.ok")).toBe("notThere.atAll");
+});
+
+test("values in a text with tags stay text", async () => {
+  await load();
+  const markup = renderToStaticMarkup(
+    <Trans
+      i18nKey="settings:skillsSettingsTab.dropSkillFootnote"
+      values={{ dir: "/home/a & b/skills/<name>/" }}
+      components={{ path: <code /> }}
+    />,
+  );
+  expect(markup).toContain("<code>/home/a &amp; b/skills/&lt;name&gt;/</code>");
+});
