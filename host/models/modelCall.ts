@@ -3,11 +3,21 @@ import type { ApiCompatibility, ModelPreset, ProviderMessage } from "../../contr
 /** One call of a model: messages and tools go in, parts of the answer come out as they arrive. */
 export interface ModelCall {
   preset: ModelPreset;
-  messages: ProviderMessage[];
+  /** messages keep their identity from round to round, so that what was made of one can be kept */
+  messages: ModelMessage[];
   tools: ModelTool[];
   signal: AbortSignal;
   /** absent: the preset's own limit */
   maxOutputTokens?: number;
+}
+
+/**
+ * A message of a running tool loop. The content of a tool result is a text, or a list of text, image and
+ * file blocks.
+ */
+export interface ModelMessage extends ProviderMessage {
+  /** on answers of this run: what came with their finish part */
+  providerState?: unknown;
 }
 
 export interface ModelTool {
@@ -25,7 +35,14 @@ export type ModelPart =
   /** the arguments are complete; `input` is null when they aren't valid JSON */
   | { type: "tool-call"; id: string; name: string; input: Record<string, unknown> | null }
   | { type: "protocol-found"; apiCompatibility: ApiCompatibility }
-  | { type: "finish"; reason: string; usage: ModelUsage };
+  | {
+      type: "finish";
+      /** "stop", "tool-calls", "length", "content-filter", or the provider's own word */
+      reason: string;
+      usage: ModelUsage;
+      /** what the provider wants back with this answer in the next round, such as signed reasoning */
+      providerState?: unknown;
+    };
 
 export interface ModelUsage {
   /** with the cached ones */
