@@ -9,13 +9,27 @@ import { fileChangesChannels } from "./fileChanges/channels";
 import { filesChannels } from "./files/channels";
 import { modelsChannels } from "./models/channels";
 import { settingsChannels } from "./settings/channels";
+import type { Settings } from "./settings/openSettings";
+import type { Vault } from "./settings/openVault";
 import { sourceControlChannels } from "./sourceControl/channels";
 import { terminalsChannels } from "./terminals/channels";
 import { turnsChannels } from "./turns/channels";
 import * as unavailable from "./unavailable";
+import type { Windows } from "./windows/windows";
+
+/** What the families share; each is handed the ones it uses. */
+export interface Services {
+  /** where the program keeps its own files */
+  dataDir: string;
+  windows: Windows;
+  settings: Settings;
+  vault: Vault;
+  /** what starts this program with this data folder */
+  startCommand: string[];
+}
 
 /** Joins the families into one handler for every channel; a channel without one doesn't compile. */
-export function createHandlers(): { requests: RequestHandlers; messages: MessageHandlers } {
+export function createHandlers(services: Services): { requests: RequestHandlers; messages: MessageHandlers } {
   const families = {
     account: accountChannels(),
     agent: agentChannels(),
@@ -26,7 +40,7 @@ export function createHandlers(): { requests: RequestHandlers; messages: Message
     fileChanges: fileChangesChannels(),
     files: filesChannels(),
     models: modelsChannels(),
-    settings: settingsChannels(),
+    settings: settingsChannels(services),
     sourceControl: sourceControlChannels(),
     terminals: terminalsChannels(),
     turns: turnsChannels(),

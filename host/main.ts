@@ -7,6 +7,8 @@ import { createHandlers } from "./families";
 import { readOptions, USAGE } from "./options";
 import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
+import { openSettings } from "./settings/openSettings";
+import { openVault } from "./settings/openVault";
 import { Windows } from "./windows/windows";
 
 const BUILT_WINDOW = join(dirname(fileURLToPath(import.meta.url)), "..", "window");
@@ -16,7 +18,16 @@ async function main(): Promise<void> {
   await mkdir(options.dataDir, { recursive: true, mode: 0o700 });
 
   const windows = new Windows();
-  const { requests, messages } = createHandlers();
+  const settings = await openSettings(join(options.dataDir, "settings.json"), console.error);
+  const vault = await openVault(join(options.dataDir, "keys"));
+  const startCommand = [process.execPath, process.argv[1], "--data-dir", options.dataDir];
+  const { requests, messages } = createHandlers({
+    dataDir: options.dataDir,
+    windows,
+    settings,
+    vault,
+    startCommand,
+  });
   const receive = createDispatch(
     requests,
     messages,

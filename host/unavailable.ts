@@ -130,7 +130,6 @@ export const voiceChannels = {
     "companion:always-allow:list",
     "companion:always-allow:add",
     "companion:always-allow:remove",
-    "companion:config:merge",
     "companion:registry-invoke",
     "companion:t3-status",
     "companion:get-state",

@@ -1,25 +1,55 @@
-import { ignore, refuse } from "../refuse";
+import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { Windows } from "../windows/windows";
+import { setAutostart } from "./autostart";
+import type { Settings } from "./openSettings";
+import type { Vault } from "./openVault";
 
-export const settingsChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "store:get",
-    "store:set",
-    "store:delete",
-    "store:getAll",
-    "store:getMigrationVersion",
-    "store:getPath",
-    "store:setApiKey",
-    "store:deleteApiKey",
-    "store:hasApiKey",
-    "store:getAllApiKeys",
-    "store:setServiceApiKey",
-    "store:deleteServiceApiKey",
-    "store:hasServiceApiKey",
-    "migration:getProgress",
-    "migration:retry",
-    "app-behavior:get",
-    "app-behavior:set-start-on-boot",
-    "app-behavior:set-minimize-to-tray",
-  ]),
-  messages: ignore(["migration:localStorage-data", "migration:pong"]),
-});
+interface SettingsServices {
+  settings: Settings;
+  vault: Vault;
+  windows: Pick<Windows, "broadcast">;
+  /** what starts this program with this data folder */
+  startCommand: string[];
+}
+
+export function settingsChannels({ settings, vault, windows, startCommand }: SettingsServices) {
+  settings.onChange((change) => windows.broadcast("store:changed", change));
+  // A key never travels in an event; windows read the vault again.
+  vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));
+
+  const requests = {
+    "store:get": (_caller, key) => settings.get(key),
+    "store:set": (_caller, key, value) => settings.set(key, value),
+    "store:delete": (_caller, key) => settings.delete(key),
+    "store:getAll": () => settings.getAll(),
+    // The settings have always been kept here; there is no older place to move them from.
+    "store:getMigrationVersion": () => 1,
+    "migration:getProgress": () => ({ overallPercent: 100, steps: [] }),
+    "migration:retry": () => {},
+    "store:getPath": () => settings.path,
+    "store:setApiKey": (_caller, providerId, key) => vault.setProviderKey(providerId, key),
+    "store:deleteApiKey": (_caller, providerId) => vault.setProviderKey(providerId, ""),
+    "store:hasApiKey": (_caller, providerId) => vault.providerKey(providerId) !== undefined,
+    "store:getAllApiKeys": () => vault.providerKeys(),
+    "store:setServiceApiKey": (_caller, service, key) => vault.setServiceKey(service, key),
+    "store:deleteServiceApiKey": (_caller, service) => vault.setServiceKey(service, ""),
+    "store:hasServiceApiKey": (_caller, service) => vault.serviceKey(service) !== undefined,
+    "companion:config:merge": async (_caller, patch) => {
+      await settings.set("companionConfig", { ...(settings.get("companionConfig") as object), ...patch });
+      return { ok: true };
+    },
+    "app-behavior:get": () => settings.appBehavior(),
+    "app-behavior:set-start-on-boot": async (_caller, enabled) => {
+      const startOnBoot = await setAutostart(enabled, startCommand);
+      await settings.setAppBehavior({ startOnBoot });
+      return startOnBoot;
+    },
+    "app-behavior:set-minimize-to-tray": (_caller, minimizeToTray) =>
+      settings.setAppBehavior({ minimizeToTray }),
+  } satisfies Partial<RequestHandlers>;
+  const messages = {
+    "migration:localStorage-data": () => {},
+    "migration:pong": () => {},
+  } satisfies Partial<MessageHandlers>;
+  return { requests, messages };
+}

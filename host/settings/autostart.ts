@@ -1,0 +1,36 @@
+import { mkdir, rm } from "node:fs/promises";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import { replaceFile } from "../storage/replaceFile";
+
+/**
+ * Starts the program with the user's session, through an entry of the desktop's autostart folder.
+ * Answers whether it will start; without a desktop that knows such a folder it never does.
+ */
+export async function setAutostart(
+  enabled: boolean,
+  command: string[],
+  env: NodeJS.ProcessEnv = process.env,
+): Promise<boolean> {
+  if (process.platform !== "linux" || !(env.XDG_CURRENT_DESKTOP || env.DISPLAY || env.WAYLAND_DISPLAY))
+    return false;
+  const folder = join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), "autostart");
+  const entry = join(folder, "vantre.desktop");
+  if (!enabled) {
+    await rm(entry, { force: true });
+    return false;
+  }
+  await mkdir(folder, { recursive: true });
+  await replaceFile(
+    entry,
+    `[Desktop Entry]\nType=Application\nName=Vantre\nExec=${command.map(quote).join(" ")}\nTerminal=false\n`,
+  );
+  return true;
+}
+
+/** As an entry's Exec line wants it: what its quotes and field codes would change is escaped, twice. */
+const quote = (argument: string) =>
+  `"${argument
+    .replace(/[\\"`$]/g, "\\$&")
+    .replaceAll("\\", "\\\\")
+    .replaceAll("%", "%%")}"`;

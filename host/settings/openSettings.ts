@@ -1,0 +1,98 @@
+import { normalizePreferences, type Preferences } from "../../contract";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+
+/** The user's settings: named values in one file. API keys are never among them. */
+export interface Settings {
+  readonly path: string;
+  /** with every default filled in; read them at each use, since they change while the program runs */
+  preferences(): Preferences;
+  get(key: string): unknown;
+  getAll(): Record<string, unknown>;
+  /** resolves when the file holds the value */
+  set(key: string, value: unknown): Promise<void>;
+  delete(key: string): Promise<void>;
+  appBehavior(): AppBehavior;
+  setAppBehavior(change: Partial<AppBehavior>): Promise<void>;
+  /** called once for each write, when it's done */
+  onChange(listener: (change: SettingsChange) => void): void;
+}
+
+export interface SettingsChange {
+  key: string;
+  /** nothing when the key was deleted */
+  value: unknown;
+}
+
+/**
+ * How the program starts and ends. The host applies these two switches, so it keeps them itself: a
+ * window shows them among the preferences, but what it writes there doesn't change them.
+ */
+export interface AppBehavior {
+  startOnBoot: boolean;
+  minimizeToTray: boolean;
+}
+
+const APP_BEHAVIOR = "appBehavior";
+
+export async function openSettings(path: string, reportDamage: (what: string) => void): Promise<Settings> {
+  const values = new Map(Object.entries(await readRecordFile(path, reportDamage)));
+  const save = createSaver(path, () => JSON.stringify(Object.fromEntries(values), null, 2));
+  const listeners: ((change: SettingsChange) => void)[] = [];
+
+  const read = (key: string): unknown => {
+    const value = values.get(key);
+    const behavior = values.get(APP_BEHAVIOR);
+    return key === "preferences" && behavior ? { ...(value as object), ...behavior } : value;
+  };
+
+  async function write(storedKey: string, value: unknown, changedKey = storedKey): Promise<void> {
+    if (value === undefined) values.delete(storedKey);
+    else values.set(storedKey, value);
+    const change = { key: changedKey, value: read(changedKey) };
+    await save();
+    // The writer gets its answer before the news of its own write.
+    setImmediate(() => {
+      for (const listener of listeners) listener(change);
+    });
+  }
+
+  const preferences = () => normalizePreferences(read("preferences"));
+  const appBehavior = () => {
+    const { startOnBoot, minimizeToTray } = preferences();
+    return { startOnBoot, minimizeToTray };
+  };
+  return {
+    path,
+    preferences,
+    get: read,
+    getAll: () => {
+      const keys = new Set([...values.keys(), ...(values.has(APP_BEHAVIOR) ? ["preferences"] : [])]);
+      keys.delete(APP_BEHAVIOR);
+      return Object.fromEntries([...keys].map((key) => [key, read(key)]));
+    },
+    set: (key, value) => write(key, storable(key, value)),
+    delete: (key) => write(key, undefined),
+    appBehavior,
+    setAppBehavior: (change) =>
+      write(APP_BEHAVIOR, { ...(values.get(APP_BEHAVIOR) as object), ...change }, "preferences"),
+    onChange: (listener) => void listeners.push(listener),
+  };
+}
+
+/** Values that hold providers or presets, which carry keys while they are in memory. */
+const HOLDS_MODELS = new Set([
+  "customProviders",
+  "orchestrationModels",
+  "selectedModelPreset",
+  "selectedMergeModelPreset",
+  "selectedSubagentModelPreset",
+]);
+
+/** The value as a later start will read it, its fields in the same order, and without API keys. */
+function storable(key: string, value: unknown): unknown {
+  const text = JSON.stringify(value, (field, inner) =>
+    field === "apiKey" && HOLDS_MODELS.has(key) ? undefined : inner,
+  );
+  return text === undefined ? undefined : JSON.parse(text);
+}

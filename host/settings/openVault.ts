@@ -1,0 +1,119 @@
+import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { createSaver } from "../storage/createSaver";
+import { replaceFile } from "../storage/replaceFile";
+
+/**
+ * The API keys, apart from the settings. They are encrypted with a key in a file of its own. That keeps
+ * them out of settings, logs and the copies people make of those; it doesn't stop another program of the
+ * same user.
+ *
+ * A vault that can't be read makes every call fail and is left as it is: an empty answer would make
+ * windows forget their keys, and a write would destroy the stored ones.
+ */
+export interface Vault {
+  providerKey(providerId: string): string | undefined;
+  providerKeys(): Record<string, string>;
+  /** a blank key removes it */
+  setProviderKey(providerId: string, key: string): Promise<void>;
+  serviceKey(service: string): string | undefined;
+  setServiceKey(service: string, key: string): Promise<void>;
+  /** every key there is, to keep them out of the log */
+  secrets(): string[];
+  onChange(listener: (changed: keyof Keys) => void): void;
+}
+
+interface Keys {
+  providerApiKeys: Map<string, string>;
+  serviceApiKeys: Map<string, string>;
+}
+
+export async function openVault(path: string): Promise<Vault> {
+  const listeners: ((changed: keyof Keys) => void)[] = [];
+  let failure: Error | undefined;
+  const { sealKey, keys } = await readVault(path).catch((error: Error) => {
+    failure = error;
+    return { sealKey: Buffer.alloc(0), keys: emptyKeys() };
+  });
+
+  const open = (): Keys => {
+    if (failure) throw failure;
+    return keys;
+  };
+  const save = createSaver(path, () => seal(keys, sealKey), PRIVATE);
+
+  async function write(kind: keyof Keys, name: string, text: string): Promise<void> {
+    const stored = open()[kind];
+    const key = text.trim() && text;
+    const changed = (stored.get(name) ?? "") !== key;
+    if (key) stored.set(name, key);
+    else stored.delete(name);
+    await save();
+    if (!changed) return;
+    setImmediate(() => {
+      for (const listener of listeners) listener(kind);
+    });
+  }
+
+  return {
+    providerKey: (providerId) => open().providerApiKeys.get(providerId),
+    providerKeys: () => Object.fromEntries(open().providerApiKeys),
+    setProviderKey: (providerId, key) => write("providerApiKeys", providerId, key),
+    serviceKey: (service) => open().serviceApiKeys.get(service),
+    setServiceKey: (service, key) => write("serviceApiKeys", service, key),
+    secrets: () => [...keys.providerApiKeys.values(), ...keys.serviceApiKeys.values()],
+    onChange: (listener) => void listeners.push(listener),
+  };
+}
+
+const PRIVATE = { mode: 0o600, flush: true };
+const KEY_BYTES = 32;
+const IV_BYTES = 12;
+const TAG_BYTES = 16;
+
+const emptyKeys = (): Keys => ({ providerApiKeys: new Map(), serviceApiKeys: new Map() });
+
+async function readVault(path: string): Promise<{ sealKey: Buffer; keys: Keys }> {
+  const keyPath = `${path}.key`;
+  const [sealed, storedKey] = await Promise.allSettled([readFile(path), readFile(keyPath)]);
+  try {
+    if (sealed.status === "fulfilled") {
+      if (storedKey.status === "rejected") throw storedKey.reason;
+      return { sealKey: storedKey.value, keys: unseal(sealed.value, storedKey.value) };
+    }
+    if (sealed.reason.code !== "ENOENT") throw sealed.reason;
+    if (storedKey.status === "fulfilled" && storedKey.value.length === KEY_BYTES)
+      return { sealKey: storedKey.value, keys: emptyKeys() };
+    const sealKey = randomBytes(KEY_BYTES);
+    await replaceFile(keyPath, sealKey, PRIVATE);
+    return { sealKey, keys: emptyKeys() };
+  } catch (error) {
+    throw new Error(
+      `The stored API keys can't be read (${(error as Error).message}). They lie in ${path} and are unlocked by ${keyPath}. Restore both files, or move them away to go on without keys, and start Vantre again.`,
+    );
+  }
+}
+
+function seal(keys: Keys, sealKey: Buffer): Buffer {
+  const iv = randomBytes(IV_BYTES);
+  const cipher = createCipheriv("aes-256-gcm", sealKey, iv);
+  const text = JSON.stringify({
+    providerApiKeys: Object.fromEntries(keys.providerApiKeys),
+    serviceApiKeys: Object.fromEntries(keys.serviceApiKeys),
+  });
+  const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
+  return Buffer.concat([iv, cipher.getAuthTag(), sealed]);
+}
+
+function unseal(bytes: Buffer, sealKey: Buffer): Keys {
+  const decipher = createDecipheriv("aes-256-gcm", sealKey, bytes.subarray(0, IV_BYTES), {
+    authTagLength: TAG_BYTES,
+  });
+  decipher.setAuthTag(bytes.subarray(IV_BYTES, IV_BYTES + TAG_BYTES));
+  const text = Buffer.concat([decipher.update(bytes.subarray(IV_BYTES + TAG_BYTES)), decipher.final()]);
+  const stored = JSON.parse(text.toString());
+  return {
+    providerApiKeys: new Map(Object.entries(stored.providerApiKeys)),
+    serviceApiKeys: new Map(Object.entries(stored.serviceApiKeys)),
+  };
+}

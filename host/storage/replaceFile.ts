@@ -1,0 +1,31 @@
+import { open, rename, rm } from "node:fs/promises";
+
+export interface ReplaceOptions {
+  mode?: number;
+  /** waits until the bytes are on the disk, so that a power cut can't leave half a file */
+  flush?: boolean;
+}
+
+/** Puts new content in a file's place at once: whoever reads it finds the old one or the new one, whole. */
+export async function replaceFile(
+  path: string,
+  content: string | Uint8Array,
+  { mode = 0o666, flush = false }: ReplaceOptions = {},
+): Promise<void> {
+  const next = `${path}.${process.pid}.${++count}.tmp`;
+  try {
+    const file = await open(next, "w", mode);
+    try {
+      await file.writeFile(content);
+      if (flush) await file.datasync();
+    } finally {
+      await file.close();
+    }
+    await rename(next, path);
+  } catch (error) {
+    await rm(next, { force: true }).catch(() => {});
+    throw error;
+  }
+}
+
+let count = 0;
