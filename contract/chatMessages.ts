@@ -154,7 +154,7 @@ export interface FileEditContent {
 
 /** One stored tool of a "tool_group" segment. */
 export interface ToolGroupEntry {
-  kind: "tool";
+  type: "tool";
   data: ToolEventContent & { modelType?: string };
   [field: string]: unknown;
 }

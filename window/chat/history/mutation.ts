@@ -1,0 +1,31 @@
+import type { ChatMessage } from "../../../contract";
+
+/** A change of stored messages, field by field. It never leaves the window. */
+export interface ConversationMutation {
+  updates: MessageUpdate[];
+  deletes?: MessageDelete[];
+  activePath?: ActivePathChange;
+}
+
+export interface MessageUpdate {
+  messageId: string;
+  fields: FieldChange[];
+}
+
+export interface FieldChange {
+  path: string[];
+  before: PresenceValue;
+  after: PresenceValue;
+}
+
+export type PresenceValue = { exists: true; value: unknown } | { exists: false };
+
+export interface MessageDelete {
+  messageId: string;
+  before: ChatMessage;
+}
+
+export interface ActivePathChange {
+  before: string[];
+  after: string[];
+}

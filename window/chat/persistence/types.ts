@@ -1,0 +1,142 @@
+import type {
+  ChatMessage,
+  ChatModelConfig,
+  ConversationSnapshot,
+  ModelPreset,
+  ModelProvider,
+  PersistedWorkflowState,
+} from "../../../contract";
+import type { ConversationMutation } from "../history/mutation";
+import type { ApprovedPlan } from "../store/chatState";
+
+export type OnCommitted = (snapshot: ConversationSnapshot) => void;
+
+export interface WriteOptions {
+  mutation?: ConversationMutation;
+  onCommitted?: OnCommitted;
+  /** don't collect it with other streamed updates */
+  immediate?: boolean;
+}
+
+/** Writes of a chat's messages. All writes of one chat run in the order of their calls. */
+export interface MessageWrites {
+  appendMessageForPath(
+    projectPath: string,
+    chatId: string,
+    message: ChatMessage,
+    options?: WriteOptions,
+  ): Promise<void>;
+  /** streamed updates come here; unless immediate they are collected and resolve at once */
+  upsertMessageForPath(
+    projectPath: string,
+    chatId: string,
+    message: ChatMessage,
+    options?: WriteOptions,
+  ): Promise<void>;
+  saveMessagesForPath(
+    projectPath: string,
+    chatId: string,
+    messages: ChatMessage[],
+    options?: WriteOptions,
+  ): Promise<void>;
+  saveActiveBranchPathForPath(
+    projectPath: string,
+    chatId: string,
+    messages: ChatMessage[],
+    activeBranchPath: string[],
+    options?: WriteOptions,
+  ): Promise<boolean>;
+  applyConversationMutationForPath(
+    projectPath: string,
+    chatId: string,
+    mutation: ConversationMutation,
+  ): Promise<ConversationSnapshot>;
+  /** waits until the host has everything of the chat; fails once for a collected write that failed */
+  flushSessionWrites(chatId: string): Promise<void>;
+  loadMessagesForPath(projectPath: string, chatId: string): Promise<ChatMessage[]>;
+  /** the host has created a chat that existed only in memory */
+  adoptMaterializedChatForPath(projectPath: string, chatId: string): Promise<void>;
+}
+
+export interface ApprovedPlanRecord {
+  plan: ApprovedPlan;
+  metadata: Record<string, unknown> | null;
+}
+
+export interface ApprovedTestPlanRecord {
+  testPlan: { tasks?: unknown[]; [field: string]: unknown };
+  metadata: Record<string, unknown> | null;
+}
+
+/** What is kept beside a chat's messages. A save answers whether it was stored. */
+export interface SideRecords {
+  loadSelectedPathsForPath(projectPath: string, chatId: string): Promise<string[]>;
+  saveSelectedPathsForPath(projectPath: string, chatId: string, paths: string[]): Promise<boolean>;
+  loadFileDiffsForPath(projectPath: string, chatId: string): Promise<Record<string, unknown>>;
+  saveFileDiffsForPath(projectPath: string, chatId: string, diffs: unknown): Promise<boolean>;
+  loadBranchSelectionsForPath(projectPath: string, chatId: string): Promise<Record<string, string>>;
+  saveBranchSelectionsForPath(
+    projectPath: string,
+    chatId: string,
+    selections: Record<string, string>,
+  ): Promise<boolean>;
+  loadActiveBranchPathForPath(projectPath: string, chatId: string): Promise<string[]>;
+  buildActiveBranchPathForPath(
+    projectPath: string,
+    chatId: string,
+    selections: Record<string, string>,
+  ): Promise<string[]>;
+  loadApprovedPlanForPath(projectPath: string, chatId: string): Promise<ApprovedPlanRecord | null>;
+  saveApprovedPlanForPath(
+    projectPath: string,
+    chatId: string,
+    plan: ApprovedPlan | null,
+    metadata?: Record<string, unknown>,
+  ): Promise<boolean>;
+  loadApprovedTestPlanForPath(projectPath: string, chatId: string): Promise<ApprovedTestPlanRecord | null>;
+  saveApprovedTestPlanForPath(
+    projectPath: string,
+    chatId: string,
+    testPlan: ApprovedTestPlanRecord["testPlan"],
+    metadata?: Record<string, unknown>,
+  ): Promise<boolean>;
+  loadWorkflowStateForPath(
+    projectPath: string,
+    chatId: string,
+    messageId: string,
+  ): Promise<PersistedWorkflowState | null>;
+  saveWorkflowStateForPath(
+    projectPath: string,
+    chatId: string,
+    messageId: string,
+    state: PersistedWorkflowState | null,
+  ): Promise<boolean>;
+  loadDAGStateForPath(projectPath: string, chatId: string): Promise<SavedDagState | null>;
+  saveDAGStateForPath(projectPath: string, chatId: string, state: SavedDagState): Promise<boolean>;
+}
+
+/** The saved task graph of a chat, as far as its chat reads it. */
+export interface SavedDagState {
+  tasks: { id: string; status: string; [field: string]: unknown }[];
+  cancelled?: boolean;
+  mainTaskSummary?: string;
+  worktreePath?: string;
+  [field: string]: unknown;
+}
+
+export interface ModelConfigs {
+  saveModelConfigForPath(projectPath: string, chatId: string, config: ChatModelConfig): Promise<boolean>;
+  saveModelPresetsToConfigForPath(
+    projectPath: string,
+    chatId: string,
+    preset: ModelPreset | null,
+  ): Promise<boolean>;
+  loadModelPresetsFromConfigForPath(
+    projectPath: string,
+    chatId: string,
+    providers: ModelProvider[],
+    validationStatuses: Record<string, unknown>,
+  ): Promise<{ main: ModelPreset | null; merge: ModelPreset | null }>;
+}
+
+export interface ChatPersistence extends MessageWrites, SideRecords, ModelConfigs {}

@@ -1,0 +1,67 @@
+import type { ChatMessage } from "../../../contract";
+import type { AssistantActions } from "./assistantActions";
+import type { BranchActions } from "./branchActions";
+import type { ChatSessionState } from "./chatState";
+import type { CompactActions } from "./compactActions";
+import type { EvictionActions } from "./evictionActions";
+import type { FinishActions } from "./finishActions";
+import type { HistoryActions } from "./historyActions";
+import type { ReadActions } from "./readActions";
+import type { RestoreActions } from "./restoreActions";
+import type { SelectionActions } from "./selectionActions";
+import type { SessionActions } from "./sessionActions";
+import type { SettingActions } from "./settingActions";
+import type { SourceControlNoteActions } from "./sourceControlNoteActions";
+import type { StateActions } from "./stateActions";
+import type { TurnActions } from "./turnActions";
+import type { UserMessageActions } from "./userMessageActions";
+
+export interface ImageCarouselState {
+  images: string[];
+  index: number;
+  chatId: string | null;
+}
+
+/**
+ * The window's conversations. The four maps are changed in place: select a chat's list or state from
+ * them, not the map itself. Lists, messages and states are never changed in place, so an unchanged one
+ * keeps its identity.
+ */
+export interface ChatStoreFields {
+  /** of the active chat */
+  chatState: ChatSessionState;
+  /** of the active chat */
+  chatMessages: ChatMessage[];
+  /** the project that the window shows */
+  currentPath: string | null;
+  imageCarouselState: ImageCarouselState | null;
+  /** sorted */
+  generatingSessionIds: string[];
+  /** sorted */
+  errorSessionIds: string[];
+  _activeSessionId: string | null;
+  _messagesBySession: Map<string, ChatMessage[]>;
+  _stateBySession: Map<string, ChatSessionState>;
+  /** which reply a live model request writes */
+  _streamJobIndex: Map<string, { sessionId: string; messageId: string }>;
+  /** the project that each chat belongs to */
+  _projectBySession: Map<string, string>;
+}
+
+export interface ChatStore
+  extends ChatStoreFields,
+    AssistantActions,
+    BranchActions,
+    CompactActions,
+    EvictionActions,
+    FinishActions,
+    HistoryActions,
+    ReadActions,
+    RestoreActions,
+    SelectionActions,
+    SessionActions,
+    SettingActions,
+    SourceControlNoteActions,
+    StateActions,
+    TurnActions,
+    UserMessageActions {}

@@ -1,0 +1,190 @@
+import type { ModelPreset, PermissionMode, PlanSeed, WorkspaceMode } from "../../../contract";
+
+export type TabType =
+  "chat" | "file" | "browser" | "review" | "graph" | "routines" | "sourceControl" | "apps";
+
+export interface Tab {
+  id: string;
+  title: string;
+  type: TabType;
+  /** milliseconds */
+  createdAt: number;
+  updatedAt: number;
+  /** false only on the copies of closed tabs */
+  isActive: boolean;
+  chatId?: string;
+  /** one that names no group counts as none */
+  groupId?: string;
+  /** absent means the pane "root" */
+  paneId?: string;
+  parentSessionId?: string;
+  subagentTaskId?: string;
+  isSubagent?: boolean;
+  /** the chat that opened the tab */
+  sourceChatId?: string;
+  filePath?: string;
+  url?: string;
+  requestedUrl?: string;
+  /** grows with each requested navigation */
+  navToken?: number;
+  favicon?: string;
+  kind?: "plan";
+  planUrl?: string;
+  planIssueNumber?: number | null;
+  projectPath?: string;
+}
+
+export interface TabGroup {
+  id: string;
+  name: string;
+  /** "#" and six hexadecimal digits */
+  color: string;
+  isCollapsed: boolean;
+  position: number;
+  createdAt: number;
+  /** folds itself once, when it grows from one tab to two */
+  autoCollapseOnGrowth?: boolean;
+  userTouchedCollapse?: boolean;
+}
+
+export type ClosedTabEntry =
+  | { kind: "tab"; tab: Tab; wasEphemeral?: boolean }
+  | { kind: "group"; group: TabGroup; tabs: Tab[]; ephemeralTabIds?: string[] };
+
+export interface AddChatOptions {
+  title?: string;
+  prompt?: string;
+  /** false only writes the prompt into the new chat's composer */
+  autoSend?: boolean;
+  mode?: "agentic" | "manual";
+  autoAcceptEdits?: boolean;
+  permissionMode?: PermissionMode | null;
+  mainModelPreset?: ModelPreset | null;
+  ungrouped?: boolean;
+  groupId?: string;
+  /** the tab or chat that the new chat comes from */
+  sourceChatId?: string | null;
+  /** copies this chat's visible messages into the new one */
+  sourceSessionId?: string;
+  paneId?: string;
+  parentSessionId?: string;
+  background?: boolean;
+  excludeFromRestore?: boolean;
+  onTabCreated?(chatId: string): void;
+}
+
+export interface PromoteToTabRequest {
+  taskId?: string;
+  sessionId: string;
+  name: string;
+  parentSessionId?: string;
+  title?: string;
+  /** true unless it is given as false */
+  asSubagent?: boolean;
+}
+
+export interface OpenFileOptions {
+  fromInlineFileLink?: boolean;
+  placement?: "after-source" | "end-of-group";
+  planSeed?: PlanSeed | null;
+  lineNumber?: number;
+  focus?: boolean;
+}
+
+export interface TabStoreFields {
+  /** of all panes */
+  tabs: Tab[];
+  tabGroups: TabGroup[];
+  activeTabId: string | null;
+  activeTabIdByPane: Record<string, string | null>;
+  /** with "/" between the segments */
+  unsavedFiles: ReadonlySet<string>;
+  isWaitingForInitialChat: boolean;
+  currentPath: string | null;
+  workspaceMode: WorkspaceMode;
+  /** tab to the tab that spawned it */
+  spawnedByTabId: Record<string, string>;
+  /** chat tab to the browser tab beside it */
+  dockedBrowserTabs: Record<string, string>;
+  /** newest last */
+  closedTabStack: ClosedTabEntry[];
+  /** nothing is saved before */
+  tabsRestored: boolean;
+}
+
+/** Actions save the layout, unless they say otherwise. */
+export interface TabActions {
+  /** doesn't save */
+  setCurrentPath(path: string | null): void;
+  /** doesn't save */
+  setTabs(tabs: Tab[]): void;
+  /** doesn't save */
+  setActiveTabId(tabId: string | null): void;
+  addTab(tab: Tab): void;
+  updateTab(tabId: string, patch: Partial<Tab>): void;
+  isTabActive(tabId: string): boolean;
+  setSpawnedByTabId(childId: string, spawnerId: string): void;
+  clearSpawnedByForTab(tabId: string): void;
+  dockBrowserTab(chatTabId: string, browserTabId: string): void;
+  undockBrowserTab(chatTabId: string): void;
+  getActiveTabIdForPane(paneId: string): string | null;
+  setActiveTabIdForPane(paneId: string, tabId: string | null): void;
+  getTabsForPane(paneId: string): Tab[];
+  /** selects the tab of this type, or creates it; answers its id */
+  openSingletonTab(type: TabType, title: string): string;
+  setUnsavedFiles(paths: ReadonlySet<string>): void;
+  addUnsavedFile(path: string): void;
+  removeUnsavedFile(path: string): void;
+  setIsWaitingForInitialChat(waiting: boolean): void;
+  scrollToTab(tabId: string): void;
+  _publishChatSwitchEvent(chatId: string): void;
+
+  createGroup(
+    name: string,
+    color?: string | null,
+    tabIds?: string[],
+    options?: { autoCollapseOnGrowth?: boolean },
+  ): string;
+  deleteGroup(groupId: string): void;
+  renameGroup(groupId: string, name: string): void;
+  setGroupColor(groupId: string, color: string): void;
+  toggleGroupCollapsed(groupId: string): void;
+  addTabToGroup(tabId: string, groupId: string): void;
+  removeTabFromGroup(tabId: string): void;
+  _maybeAutoCollapseGroup(groupId: string): void;
+  /** the index counts the pane's tabs in strip order, before the tab is taken out */
+  moveTab(tabId: string, index: number, groupId?: string | null): void;
+  moveGroup(groupId: string, index: number): void;
+  getTabsInGroup(groupId: string): Tab[];
+  getUngroupedTabs(): Tab[];
+  closeAllTabsInGroup(groupId: string): Promise<void>;
+
+  removeTab(tabId: string): void;
+  moveTabToPane(tabId: string, paneId: string): void;
+  moveGroupToPane(groupId: string, paneId: string): void;
+  /** fits the tabs to the pane tree; whether anything changed */
+  reconcilePanes(options?: { fallbackPaneId?: string | null }): boolean;
+  closePaneAndRehomeTabs(paneId: string): void;
+
+  /** resolves once the write is scheduled */
+  saveTabState(): Promise<void>;
+  loadTabs(): Promise<void>;
+
+  handleAddChat(options?: AddChatOptions): Promise<string | undefined>;
+  promoteToTab(request: PromoteToTabRequest): void;
+  handleSelectTab(tabId: string, options?: { moveToActivePane?: boolean }): void;
+  handleCloseTab(tabId: string, options?: { skipStackCapture?: boolean }): Promise<void>;
+  reopenLastClosedTab(): Promise<boolean>;
+  handleFileOpened(path: string, sourceChatId?: string | null, options?: OpenFileOptions): Promise<void>;
+  /** answers the new tab's id, and nothing when an open tab went to the address */
+  handleOpenBrowserTab(
+    url: string,
+    title?: string | null,
+    sourceChatId?: string | null,
+    correlationId?: string | null,
+    planSeed?: PlanSeed | null,
+  ): Promise<string | undefined>;
+  handleOpenReviewTab(chatId: string, title: string, paneId?: string): Promise<void>;
+}
+
+export interface TabStoreState extends TabStoreFields, TabActions {}
