@@ -7,6 +7,7 @@ import { dirname, join, normalize } from "node:path";
 const ROOMS = [
   "bridge",
   "i18n",
+  "core/logger",
   "models/catalogue",
   "core",
   "workspace/kit",

@@ -1,1 +1,12 @@
+export { getErrorMessage, getHttpStatusFromError } from "./errors/readErrors";
+export * from "./logger";
+export * from "./media/mediaCapabilities";
+export { isMediaRefusal } from "./media/mediaRefusal";
+export * from "./media/mediaRejections";
 export { createNeeds } from "./needs";
+export * from "./panes/paneLayoutStore";
+export * from "./panes/paneTree";
+export * from "./paths/normalizePath";
+export * from "./paths/platform";
+export { appStorage } from "./storage/appStorage";
+export * from "./storage/projectStorage";

@@ -1,0 +1,83 @@
+import { create } from "zustand";
+import { ROOT_PANE_ID } from "../../../contract";
+import {
+  countPaneLeaves,
+  findNeighbourLeaf,
+  findPaneParent,
+  firstLeafId,
+  listPaneLeafIds,
+  mapPaneTree,
+  newPaneId,
+  type PaneNode,
+  replacePaneNode,
+  rootLeaf,
+  type SplitDirection,
+  siblingOf,
+} from "./paneTree";
+
+export const MAX_PANES = 8;
+export const MIN_PANE_RATIO = 0.15;
+export const MAX_PANE_RATIO = 0.85;
+
+export interface PaneLayoutState {
+  rootPane: PaneNode;
+  /** the pane that has the focus, to which new tabs go */
+  activePaneId: string;
+  /** Puts a new pane beside this one, or below it, and gives its id; null when there is no room. */
+  splitPane(paneId: string, direction: SplitDirection): string | null;
+  /** The neighbour takes the room. The last pane stays. */
+  closePane(paneId: string): void;
+  resizePane(splitId: string, ratio: number): void;
+  setActivePane(paneId: string): void;
+  getPaneCount(): number;
+  getLeafIds(): string[];
+  resetPanes(): void;
+}
+
+export const clampPaneRatio = (ratio: number): number =>
+  Math.min(MAX_PANE_RATIO, Math.max(MIN_PANE_RATIO, ratio));
+
+/** The layout of this window's panes. Tree and focus change together, so nobody sees them disagree. */
+export const usePaneLayoutStore = create<PaneLayoutState>()((set, get) => ({
+  rootPane: rootLeaf(),
+  activePaneId: ROOT_PANE_ID,
+
+  splitPane: (paneId, direction) => {
+    const { rootPane } = get();
+    if (countPaneLeaves(rootPane) >= MAX_PANES) return null;
+    const leafId = newPaneId();
+    const splitId = newPaneId();
+    const tree = replacePaneNode(rootPane, paneId, (node) => ({
+      type: "split",
+      id: splitId,
+      direction,
+      ratio: 0.5,
+      first: node,
+      second: { type: "leaf", id: leafId },
+    }));
+    if (tree === rootPane) return null;
+    set({ rootPane: tree, activePaneId: leafId });
+    return leafId;
+  },
+
+  closePane: (paneId) => {
+    const { rootPane, activePaneId } = get();
+    const found = findPaneParent(rootPane, paneId);
+    if (!found) return;
+    const tree = replacePaneNode(rootPane, found.parent.id, () => siblingOf(found));
+    const next = findNeighbourLeaf(rootPane, paneId) ?? firstLeafId(tree);
+    set({ rootPane: tree, activePaneId: activePaneId === paneId ? next : activePaneId });
+  },
+
+  resizePane: (splitId, ratio) =>
+    set(({ rootPane }) => ({
+      rootPane: mapPaneTree(rootPane, (node) =>
+        node.type === "split" && node.id === splitId ? { ...node, ratio: clampPaneRatio(ratio) } : node,
+      ),
+    })),
+
+  setActivePane: (paneId) => set({ activePaneId: paneId }),
+  getPaneCount: () => countPaneLeaves(get().rootPane),
+  getLeafIds: () => listPaneLeafIds(get().rootPane),
+  resetPanes: () => set({ rootPane: rootLeaf(), activePaneId: ROOT_PANE_ID }),
+}));

@@ -1,0 +1,76 @@
+import { ROOT_PANE_ID } from "../../../contract";
+
+export type SplitDirection =
+  /** side by side */
+  | "vertical"
+  /** one above the other */
+  | "horizontal";
+
+export interface PaneLeaf {
+  type: "leaf";
+  id: string;
+}
+
+export interface PaneSplit {
+  type: "split";
+  id: string;
+  direction: SplitDirection;
+  /** the share of the area that `first` takes */
+  ratio: number;
+  first: PaneNode;
+  second: PaneNode;
+}
+
+/** How a window's area is divided. Trees are never changed in place: what stays the same keeps its identity. */
+export type PaneNode = PaneLeaf | PaneSplit;
+
+export const rootLeaf = (): PaneLeaf => ({ type: "leaf", id: ROOT_PANE_ID });
+
+let lastNumber = 0;
+export const newPaneId = (): string => `pane-${Date.now()}-${++lastNumber}`;
+
+export const listPaneLeafIds = (node: PaneNode): string[] =>
+  node.type === "leaf" ? [node.id] : [...listPaneLeafIds(node.first), ...listPaneLeafIds(node.second)];
+
+export const countPaneLeaves = (node: PaneNode): number => listPaneLeafIds(node).length;
+
+export const firstLeafId = (node: PaneNode): string =>
+  node.type === "leaf" ? node.id : firstLeafId(node.first);
+
+export function findPaneParent(
+  tree: PaneNode,
+  id: string,
+): { parent: PaneSplit; side: "first" | "second" } | undefined {
+  if (tree.type === "leaf") return undefined;
+  if (tree.first.id === id) return { parent: tree, side: "first" };
+  if (tree.second.id === id) return { parent: tree, side: "second" };
+  return findPaneParent(tree.first, id) ?? findPaneParent(tree.second, id);
+}
+
+/** Where the focus goes when the node is closed. */
+export function findNeighbourLeaf(tree: PaneNode, id: string): string | undefined {
+  const found = findPaneParent(tree, id);
+  return found && firstLeafId(siblingOf(found));
+}
+
+export const siblingOf = ({ parent, side }: { parent: PaneSplit; side: "first" | "second" }): PaneNode =>
+  side === "first" ? parent.second : parent.first;
+
+/** The same tree when no node has the id. */
+export function replacePaneNode(tree: PaneNode, id: string, make: (node: PaneNode) => PaneNode): PaneNode {
+  if (tree.id === id) return make(tree);
+  if (tree.type === "leaf") return tree;
+  const first = replacePaneNode(tree.first, id, make);
+  if (first !== tree.first) return { ...tree, first };
+  const second = replacePaneNode(tree.second, id, make);
+  return second === tree.second ? tree : { ...tree, second };
+}
+
+/** Applies the change to a node, then to the children of what came out. */
+export function mapPaneTree(tree: PaneNode, change: (node: PaneNode) => PaneNode): PaneNode {
+  const node = change(tree);
+  if (node.type === "leaf") return node;
+  const first = mapPaneTree(node.first, change);
+  const second = mapPaneTree(node.second, change);
+  return first === node.first && second === node.second ? node : { ...node, first, second };
+}

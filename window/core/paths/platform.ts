@@ -1,0 +1,8 @@
+/** The operating system's name as the host gives it: "linux", "darwin" or "win32". */
+export function resolvePlatform(): string {
+  return globalThis.window?.hostAPI?.platform || globalThis.process?.platform || "darwin";
+}
+
+export function getPathSeparator(): string {
+  return globalThis.window?.hostAPI?.pathSep || (resolvePlatform() === "win32" ? "\\" : "/");
+}

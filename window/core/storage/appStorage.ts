@@ -1,0 +1,38 @@
+const PREFIX = "app:";
+
+/**
+ * Values that the application keeps in local storage, where all windows share them. Storage may be full
+ * or hold foreign text: nothing here throws, and what can't be read counts as missing.
+ */
+export const appStorage = {
+  getItem<Value = unknown>(name: string): Value | null {
+    return readJson(PREFIX + name) as Value | null;
+  },
+  setItem(name: string, value: unknown): void {
+    writeJson(PREFIX + name, value);
+  },
+  removeItem(name: string): void {
+    removeKey(PREFIX + name);
+  },
+};
+
+export function readJson(key: string): unknown {
+  try {
+    return JSON.parse(localStorage.getItem(key) || "null");
+  } catch {
+    return null;
+  }
+}
+
+export function writeJson(key: string, value: unknown): void {
+  try {
+    if (value === undefined) localStorage.removeItem(key);
+    else localStorage.setItem(key, JSON.stringify(value));
+  } catch {}
+}
+
+export function removeKey(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {}
+}

@@ -1,0 +1,30 @@
+import { normalizePath } from "../paths/normalizePath";
+import { readJson, removeKey, writeJson } from "./appStorage";
+
+/** Begins every key under which a project's value lies in local storage. */
+export const PROJECT_STORAGE_PREFIX = "project:";
+
+/** The path is encoded, so that the first colon after the prefix ends it. */
+export const projectStorageKey = (projectPath: string, key: string): string =>
+  `${PROJECT_STORAGE_PREFIX}${encodeURIComponent(normalizePath(projectPath))}:${key}`;
+
+/** Reads a key without its prefix back into what it was made of. */
+export function parseProjectStorageKey(rest: string): { projectPath: string; key: string } | null {
+  const end = rest.indexOf(":");
+  if (end < 1) return null;
+  try {
+    return { projectPath: decodeURIComponent(rest.slice(0, end)), key: rest.slice(end + 1) };
+  } catch {
+    return null;
+  }
+}
+
+/** The value last stored for this project under this key, or null. */
+export const getProjectStorageItem = <Value = unknown>(projectPath: string, key: string): Value | null =>
+  readJson(projectStorageKey(projectPath, key)) as Value | null;
+
+export const setProjectStorageItem = (projectPath: string, key: string, value: unknown): void =>
+  writeJson(projectStorageKey(projectPath, key), value);
+
+export const removeProjectStorageItem = (projectPath: string, key: string): void =>
+  removeKey(projectStorageKey(projectPath, key));
