@@ -1,6 +1,6 @@
 import type { CacheMetrics, RateLimitSnapshot, ResponseContentItem, ToolPayload } from "./chatMessages";
 import type { ApiCompatibility, ModelPreset } from "./models";
-import type { PermissionMode } from "./permissions";
+import type { PermissionMode } from "./permissionModes";
 import type { ContentBlock, ProviderMessage } from "./providerMessages";
 
 /** Model requests: the host calls the model, runs its tools and streams every round back. */

@@ -55,25 +55,38 @@ export interface OpenResult {
   error?: string;
 }
 
+/** What the in-page folder picker shows of one folder. */
+export interface FolderListing {
+  path: string;
+  /** null at the top of the file system */
+  parent: string | null;
+  folders: { name: string; path: string }[];
+  /** only the first entries are listed */
+  truncated: boolean;
+}
+
 export interface FileRequests {
   /** null when there is no such file */
   "read-file-content"(path: string): string | null;
   "read-file-as-data-url"(path: string): string;
-  /** null deletes the file, an empty text empties it */
-  "write-file-content"(path: string, content: string | null): void;
+  /** null deletes the file, an empty text empties it; answers true, every failure rejects */
+  "write-file-content"(path: string, content: string | null): boolean;
   /** milliseconds; null when there is no such file */
   "get-file-last-modified"(path: string): number | null;
   "get-file-size"(path: string): number | null;
   "directory-exists"(path: string): boolean;
   "read-directory"(path: string): FileTreeNode[];
+  /** answered with what the user picks in the window's folder picker; null when cancelled */
   "open-folder-dialog"(): string | null;
+  /** a folder by its path, which may begin with "~"; without one, the user's home */
+  "folder-picker:list"(path?: string): FolderListing;
   "set-project-dir"(path: string): void;
   "watch-file"(path: string): void;
   "get-last-closed-project"(): string | null;
   "force-refresh-tree"(request?: { path: string }): void;
   "os:open-path"(path: string): OpenResult;
   "os:reveal-item"(path: string): OpenResult;
-  "os:copy-to-clipboard"(path: string): void;
+  "os:copy-to-clipboard"(path: string): OpenResult;
 
   createFile(path: string, content?: string): boolean;
   createFolder(path: string): boolean;
@@ -114,6 +127,7 @@ export interface FileMessages {
   /** answered by "refreshed-tree" */
   "force-refresh-tree"(request: { path: string }): void;
   "file-association-renderer-ready"(): void;
+  "folder-picker:picked"(answer: { requestId: string; path: string | null }): void;
 }
 
 export interface FileEvents {
@@ -127,4 +141,5 @@ export interface FileEvents {
   "project-summary-progress"(progress: unknown): void;
   "project-summary-complete"(result: unknown): void;
   "db-update-complete"(result: unknown): void;
+  "folder-picker:open"(request: { requestId: string }): void;
 }

@@ -1,19 +1,6 @@
-/** Consent and questions of a running tool loop, and the permission modes that decide when it asks. */
+import type { PermissionMode } from "./permissionModes";
 
-export const PermissionMode = {
-  ReadOnly: 0,
-  ConfirmAll: 1,
-  AskBeforeEdits: 2,
-  EditFreely: 3,
-  EverythingYes: 4,
-} as const;
-export type PermissionMode = (typeof PermissionMode)[keyof typeof PermissionMode];
-
-export const isValidPermissionMode = (value: unknown): value is PermissionMode =>
-  Number.isInteger(value) && (value as number) >= 0 && (value as number) <= 4;
-
-/** Every mode allows file writes from EditFreely up. */
-export const allowsFileEditing = (mode: PermissionMode): boolean => mode >= PermissionMode.EditFreely;
+/** Consent and questions of a running tool loop. */
 
 export interface PermissionRequest {
   requestId: string;

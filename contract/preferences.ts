@@ -1,7 +1,7 @@
 import { normalizeAutoAnswerTimeout } from "./autoAnswerTimeout";
 import { type CodeMapSettings, normalizeCodeMapSettings } from "./codeMapSettings";
 import type { ModelSelection } from "./models";
-import { isValidPermissionMode, PermissionMode } from "./permissions";
+import { isValidPermissionMode, PermissionMode } from "./permissionModes";
 import { normalizeRailWidthsByPane } from "./railWidths";
 import { isRecord } from "./records";
 import {

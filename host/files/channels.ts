@@ -10,6 +10,7 @@ export const filesChannels = () => ({
     "directory-exists",
     "read-directory",
     "open-folder-dialog",
+    "folder-picker:list",
     "set-project-dir",
     "watch-file",
     "get-last-closed-project",
@@ -41,5 +42,5 @@ export const filesChannels = () => ({
     "media:delete",
     "attachment:extract",
   ]),
-  messages: ignore(["force-refresh-tree", "file-association-renderer-ready"]),
+  messages: ignore(["force-refresh-tree", "file-association-renderer-ready", "folder-picker:picked"]),
 });

@@ -1,6 +1,6 @@
 import i18n from "i18next";
 import { initReactI18next } from "react-i18next";
-import { DEFAULT_UI_LANGUAGE, normalizeUiLanguage, SUPPORTED_UI_LANGUAGES } from "./languages";
+import { DEFAULT_UI_LANGUAGE, normalizeUiLanguage, SUPPORTED_UI_LANGUAGES } from "../../contract";
 import { translationResources } from "./resources";
 
 const storedLanguage = () =>

@@ -1,3 +1,4 @@
+import type { UiLanguage } from "../../contract";
 import announcements from "./en/announcements.json";
 import apps from "./en/apps.json";
 import chat from "./en/chat.json";
@@ -5,7 +6,6 @@ import common from "./en/common.json";
 import fileBrowser from "./en/fileBrowser.json";
 import routines from "./en/routines.json";
 import settings from "./en/settings.json";
-import type { UiLanguage } from "./languages";
 
 const en = { common, chat, settings, fileBrowser, routines, announcements, apps };
 

@@ -5,7 +5,7 @@ import type { Channels, RawEventListener } from "../channels";
 type ProjectEvent = Parameters<Events["project-opened"]>[0];
 
 /** The project on disk: files, search, media, change snapshots, source control and the code map. */
-export function fileMembers({ request, message, bare, byListener, rawSubscription }: Channels) {
+export function fileMembers({ request, message, bare, byListener, rawSubscription, subscription }: Channels) {
   const fileChange = bare("file-change");
   const association = bare("file-association-open");
   const tokenUpdate = bare("token-count-update");
@@ -34,6 +34,11 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
     readDirectory: guarded(request("read-directory")),
     getDirectoryTree: guarded(request("read-directory")),
     openFolderDialog: request("open-folder-dialog"),
+    folderPicker: {
+      list: request("folder-picker:list"),
+      onOpen: subscription("folder-picker:open"),
+      picked: message("folder-picker:picked"),
+    },
     setProjectDir: guarded(request("set-project-dir")),
     watchFile: guarded(request("watch-file")),
     getLastClosedProject: request("get-last-closed-project"),

@@ -1,0 +1,80 @@
+import { pathBaseName } from "../paths/relativePaths";
+
+/** A range of lines of one file, counted from 1, as the user takes it into a chat. */
+export interface CodeReference {
+  absPath: string;
+  displayName: string;
+  startLine: number;
+  endLine: number;
+}
+
+export const CODE_REFERENCE_MIME = "x-vantre-coderef";
+export const CODE_REFERENCE_PAYLOAD_TYPE = "vantre-code-reference";
+
+const toLine = (value: number) => (Number.isFinite(value) ? Math.max(1, Math.floor(value)) : 1);
+
+export function makeCodeReference(absPath: string, lineA: number, lineB: number): CodeReference {
+  const [a, b] = [toLine(lineA), toLine(lineB)];
+  return {
+    absPath,
+    displayName: pathBaseName(absPath),
+    startLine: Math.min(a, b),
+    endLine: Math.max(a, b),
+  };
+}
+
+interface EditorSelection {
+  startLineNumber: number;
+  endLineNumber: number;
+  endColumn: number;
+}
+
+/** A selection that ends at the very start of a line doesn't take that line in. */
+export function selectionToLineRange(selection: EditorSelection): { startLine: number; endLine: number } {
+  const { startLineNumber, endLineNumber, endColumn } = selection;
+  const endsBefore = endLineNumber > startLineNumber && endColumn === 1;
+  return { startLine: startLineNumber, endLine: endsBefore ? endLineNumber - 1 : endLineNumber };
+}
+
+export const lineRangeText = ({ startLine, endLine }: CodeReference): string =>
+  startLine === endLine ? String(startLine) : `${startLine}-${endLine}`;
+
+export const codeReferenceLabel = (reference: CodeReference): string =>
+  `${reference.displayName}:${lineRangeText(reference)}`;
+
+/** The reference's form inside prompts. */
+export const codeReferenceToken = (reference: CodeReference): string =>
+  `@{coderef:${lineRangeText(reference)}:${reference.absPath}}`;
+
+export function parseCodeReferenceRange(range: string, absPath: string): CodeReference {
+  const [start, end = start] = range.split("-").map((line) => Number.parseInt(line, 10));
+  return makeCodeReference(absPath, start, end);
+}
+
+export function setCodeReferenceDragData(
+  dataTransfer: DataTransfer,
+  text: string,
+  { absPath, startLine, endLine }: CodeReference,
+): void {
+  dataTransfer.setData("text/plain", text);
+  dataTransfer.setData(
+    CODE_REFERENCE_MIME,
+    JSON.stringify({ type: CODE_REFERENCE_PAYLOAD_TYPE, absPath, startLine, endLine }),
+  );
+}
+
+/** Null for data that carries no valid reference; another program may have put it there. */
+export function readCodeReferenceFromDrag(
+  dataTransfer: Pick<DataTransfer, "getData"> | null,
+): CodeReference | null {
+  try {
+    const payload = JSON.parse(dataTransfer?.getData(CODE_REFERENCE_MIME) || "null");
+    if (payload?.type !== CODE_REFERENCE_PAYLOAD_TYPE) return null;
+    const { absPath, startLine, endLine } = payload;
+    if (typeof absPath !== "string" || !absPath) return null;
+    if (!Number.isFinite(startLine) || !Number.isFinite(endLine)) return null;
+    return makeCodeReference(absPath, startLine, endLine);
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,72 @@
+import { pathBaseName } from "../paths/relativePaths";
+
+/** What a file's extension tells about it. */
+
+const setOf = (extensions: string): ReadonlySet<string> => new Set(extensions.split(" "));
+
+/** Files that a system program opens; the editor never writes them back when their text looks damaged. */
+const BINARY_OR_MEDIA = setOf(
+  "png jpg jpeg gif bmp ico tiff webp heic heif pdf doc docx xls xlsx ppt pptx odt csv pages numbers keynote " +
+    "mp3 wav ogg flac m4a aac mp4 mov avi mkv webm wmv zip rar 7z tar gz psd ai xd fig sketch stl obj fbx blend " +
+    "dwg exe dmg app iso",
+);
+export const HTML_EXTENSIONS = setOf("html htm xhtml mhtml svg");
+export const BROWSER_VIEWABLE_EXTENSIONS = setOf(
+  "pdf png jpg jpeg gif webp svg bmp ico avif mp4 webm mov avi mkv m4v mp3 wav ogg flac m4a aac",
+);
+const INLINE_MEDIA = setOf("png jpg jpeg gif webp mp4 webm pdf");
+const MARKDOWN = setOf("md mdx markdown");
+
+const LANGUAGE_EXTENSIONS = {
+  javascript: "js jsx",
+  typescript: "ts tsx",
+  python: "py",
+  html: "html",
+  css: "css",
+  scss: "scss",
+  less: "less",
+  json: "json",
+  markdown: "md mdx",
+  plaintext: "txt",
+  shell: "sh bash",
+  c: "c",
+  cpp: "cpp h hpp",
+  java: "java",
+  go: "go",
+  rust: "rs",
+  php: "php",
+  ruby: "rb",
+  sql: "sql",
+  xml: "xml",
+  yaml: "yaml yml",
+};
+
+/** The code editor's language of a file; any other extension is plain text. */
+export const EDITOR_LANGUAGE_BY_EXTENSION: Readonly<Record<string, string | undefined>> = Object.fromEntries(
+  Object.entries(LANGUAGE_EXTENSIONS).flatMap(([language, extensions]) =>
+    extensions.split(" ").map((extension) => [extension, language]),
+  ),
+);
+
+/** In lower case; empty when the name has no dot. */
+export function fileExtensionOf(path: string): string {
+  const name = pathBaseName(path);
+  const dot = name.lastIndexOf(".");
+  return dot < 0 ? "" : name.slice(dot + 1).toLowerCase();
+}
+
+/** Null for a name whose only dot is its first character, or that ends with a dot. */
+export function extensionOrNull(path: string): string | null {
+  return pathBaseName(path).lastIndexOf(".") > 0 ? fileExtensionOf(path) || null : null;
+}
+
+export const isBinaryOrMediaFile = (path: string): boolean => BINARY_OR_MEDIA.has(fileExtensionOf(path));
+export const isMarkdownFile = (path: string): boolean => MARKDOWN.has(fileExtensionOf(path));
+/** Files that the editor panel shows itself, as pictures, video or pages. */
+export const isInlineMediaFile = (path: string): boolean => INLINE_MEDIA.has(extensionOrNull(path) ?? "");
+
+export function mediaKindOf(path: string): "video" | "pdf" | "image" {
+  const extension = extensionOrNull(path);
+  if (extension === "pdf") return "pdf";
+  return extension === "mp4" || extension === "webm" ? "video" : "image";
+}
