@@ -1,0 +1,28 @@
+import { isAbsolute, join, resolve } from "node:path";
+
+/** Each data profile keeps its own conversations in a project. */
+export type DataProfile = "default" | "guest";
+
+export interface ChatFolder {
+  path: string;
+  /** what the user attached and what tools drew */
+  media: string;
+  /** tool results that are too long for the conversation */
+  toolOutput: string;
+}
+
+/** The folder of all chats of a project; one project has one, however its path is spelled. */
+export function chatsFolder(project: string, profile: DataProfile): string {
+  if (!isAbsolute(project)) throw new Error(`A project is named by its full path, not by "${project}".`);
+  return join(resolve(project), ".vantre", profile === "guest" ? "chats.guest" : "chats");
+}
+
+export function chatFolder(chats: string, chatId: string): ChatFolder {
+  if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);
+  const path = join(chats, `chat-${chatId}`);
+  return { path, media: join(path, "media"), toolOutput: join(path, "tool-output") };
+}
+
+/** Whether a text names something in a folder, and nothing outside it. */
+export const isFileName = (text: string): boolean =>
+  typeof text === "string" && /^[^/\\\0]{1,200}$/.test(text) && text !== "." && text !== "..";

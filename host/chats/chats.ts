@@ -1,0 +1,62 @@
+import type { ChatMessage, ChatMetadata, ConversationSnapshot, PermissionMode } from "../../contract";
+import type { ChatFolder, DataProfile } from "./chatFolder";
+
+/** What is kept about a chat beside its messages. */
+export interface ChatRecord extends ChatMetadata {
+  /** counts among the project's open chats */
+  isOpen: boolean;
+  permissionMode: PermissionMode;
+  /** what the user allowed for the rest of the chat; commands stand in `allowedCommands` */
+  grants?: ChatGrant[];
+}
+
+export interface ChatGrant {
+  kind: string;
+  value: unknown;
+}
+
+export interface NewChat {
+  id: string;
+  title: string;
+  /** "headless" for the chat of an agent that works for another chat */
+  sessionType?: "headless";
+  parentSessionId?: string;
+  permissionMode?: PermissionMode;
+}
+
+/** The conversations of all projects, for the families of the host that work with them. */
+export interface Chats {
+  /** where a chat keeps its files; asking makes nothing */
+  folder(project: string, chatId: string): ChatFolder;
+  /** null for a chat without a record */
+  record(project: string, chatId: string): Promise<ChatRecord | null>;
+  /** newest first, agents' chats included */
+  records(project: string): Promise<ChatRecord[]>;
+  /** leaves a chat that exists as it is */
+  create(project: string, chat: NewChat): Promise<ChatRecord>;
+  /** "bash" keeps the first words of a command; a grant that is there already changes nothing */
+  grant(project: string, chatId: string, kind: string, value: unknown): Promise<void>;
+  /** stores the mode and tells every window; null when there is no such chat */
+  setPermissionMode(project: string, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;
+  /** called when a chat's mode changes while it may be working */
+  onPermissionMode(listener: (change: { chatId: string; permissionMode: PermissionMode }) => void): void;
+
+  history(project: string, chatId: string): Promise<ConversationSnapshot>;
+  /** puts the messages in the place of the chat's history; never for a chat whose turn a window runs */
+  writeHistory(
+    project: string,
+    chatId: string,
+    messages: ChatMessage[],
+    activeBranchPath: string[],
+  ): Promise<ConversationSnapshot>;
+}
+
+export interface ChatsOptions {
+  profile: DataProfile;
+  /** the mode that a chat starts in */
+  newChatMode(): PermissionMode;
+}
+
+export function openChats(_options: ChatsOptions): Chats {
+  throw new Error("not built yet");
+}
