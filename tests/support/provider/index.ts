@@ -1,0 +1,150 @@
+import { createServer, type IncomingMessage } from "node:http";
+import type { AddressInfo } from "node:net";
+import { everydayAnswer } from "./everyday";
+import { DEFAULT_MODELS, type ListedModel, listing } from "./listings";
+import { play } from "./play";
+import type { Part, Script, SeenRequest } from "./script";
+import { anthropicMessages } from "./wire/anthropicMessages";
+import { chatCompletions } from "./wire/chatCompletions";
+import { Problems, type WireForm } from "./wire/form";
+import { google } from "./wire/google";
+import { openaiResponses } from "./wire/openaiResponses";
+
+export type { ListedModel } from "./listings";
+export type { Part, Script, SeenMessage, SeenRequest, Stop, Usage } from "./script";
+
+const FORMS: WireForm[] = [anthropicMessages, chatCompletions, openaiResponses, google];
+
+export interface ProviderOptions {
+  port?: number;
+  /** protocols it answers; others get a 404 */
+  speaks?: SeenRequest["protocol"][];
+  models?: ListedModel[];
+  /** refused with a 401: by default a missing key when another host than this machine was asked, and "wrong-key" */
+  acceptsKey?: (key: string, host: string) => boolean;
+  /** milliseconds between two words */
+  pace?: number;
+}
+
+/** A model provider on this machine that speaks four protocols, plays scripts and refuses what real ones refuse. */
+export interface ScriptedProvider {
+  /** without a path; add "/v1" for an endpoint */
+  address: string;
+  /** for the host's environment: its requests to any host but this machine's come here */
+  env: { VANTRE_PROVIDER_HOSTS: string };
+  /** in order of arrival, refused ones too */
+  requests: SeenRequest[];
+  /** what real providers would refuse, over all requests; expect it to be empty */
+  problems(): string[];
+  /** answers the next request, whatever it is; several calls queue up */
+  next(...parts: Part[]): void;
+  /** answers the next request that offers tools: titles and summaries beside the turn don't use it up */
+  nextRound(...parts: Part[]): void;
+  /** answers each request that fits, before any queued answer */
+  whenever(fits: (request: SeenRequest) => boolean, script: Script): void;
+  /** the request with this number, counted from 1, as soon as it has come */
+  request(number: number): Promise<SeenRequest>;
+  stop(): Promise<void>;
+}
+
+export async function startProvider(options: ProviderOptions = {}): Promise<ScriptedProvider> {
+  const { speaks, models = DEFAULT_MODELS, acceptsKey = defaultKeyRule, pace = 0 } = options;
+  const rules: { fits: (request: SeenRequest) => boolean; script: Script }[] = [];
+  const queue: { rounds: boolean; parts: Part[] }[] = [];
+  const requests: SeenRequest[] = [];
+  const waiting = new Set<() => void>();
+
+  const scriptFor = (request: SeenRequest): Part[] => {
+    const rule = rules.find(({ fits }) => fits(request));
+    if (rule) return typeof rule.script === "function" ? rule.script(request) : rule.script;
+    const at = queue.findIndex(({ rounds }) => !rounds || request.tools.length > 0);
+    return at < 0 ? everydayAnswer(request) : queue.splice(at, 1)[0].parts;
+  };
+
+  const server = createServer(async (incoming, response) => {
+    response.on("error", () => {});
+    const path = (incoming.url ?? "").split("?")[0];
+    const headers = incoming.headers as Record<string, string>;
+    const host = headers.host ?? "";
+    const json = (status: number, body: unknown) => {
+      response.writeHead(status, { "content-type": "application/json" });
+      response.end(JSON.stringify(body));
+    };
+    const body = await readBody(incoming);
+
+    if (incoming.method === "GET") {
+      const key = headers["x-goog-api-key"] ?? anthropicMessages.key(headers);
+      const answer = listing(path, headers, models);
+      if (!answer) return json(404, { error: { message: "Not found" } });
+      // OpenRouter shows its models to everyone
+      const open = path.endsWith("/api/v1/models");
+      return open || acceptsKey(key, host)
+        ? json(200, answer)
+        : json(401, { error: { message: "Invalid API key" } });
+    }
+
+    const form = FORMS.find((candidate) => candidate.fits(path));
+    if (!form || (speaks && !speaks.includes(form.protocol)))
+      return json(404, { error: { message: "Not found" } });
+    const parsedBody = JSON.parse(body);
+    const problems = new Problems();
+    const request: SeenRequest = {
+      protocol: form.protocol,
+      host,
+      path,
+      headers,
+      body: parsedBody,
+      key: form.key(headers),
+      ...form.read(parsedBody, path),
+      problems: problems.list,
+      receivedAt: performance.timeOrigin + performance.now(),
+    };
+    form.check(parsedBody, problems, headers);
+    requests.push(request);
+    for (const check of waiting) check();
+    if (!acceptsKey(request.key, host))
+      return json(401, form.refusal(401, "Invalid API key", "authentication_error", "invalid_api_key"));
+    if (problems.list.length) return json(400, form.refusal(400, problems.list.join("; ")));
+    await play(scriptFor(request), request, form, response, pace);
+  });
+
+  await new Promise<void>((resolve, reject) => {
+    server.once("error", reject);
+    server.listen(options.port ?? 0, "127.0.0.1", resolve);
+  });
+  const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+
+  return {
+    address,
+    env: { VANTRE_PROVIDER_HOSTS: `*=${address}` },
+    requests,
+    problems: () => requests.flatMap((request) => request.problems),
+    next: (...parts) => void queue.push({ rounds: false, parts }),
+    nextRound: (...parts) => void queue.push({ rounds: true, parts }),
+    whenever: (fits, script) => void rules.push({ fits, script }),
+    request: (number) =>
+      new Promise((resolve) => {
+        const check = () => {
+          if (requests.length < number) return;
+          waiting.delete(check);
+          resolve(requests[number - 1]);
+        };
+        waiting.add(check);
+        check();
+      }),
+    stop: () =>
+      new Promise((resolve) => {
+        server.close(() => resolve());
+        server.closeAllConnections();
+      }),
+  };
+}
+
+const defaultKeyRule = (key: string, host: string): boolean =>
+  key !== "wrong-key" && (key !== "" || /^(localhost|127\.0\.0\.1|\[::1\])(:|$)/.test(host));
+
+async function readBody(incoming: IncomingMessage): Promise<string> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of incoming) chunks.push(chunk);
+  return Buffer.concat(chunks).toString("utf8");
+}

@@ -1,0 +1,94 @@
+import type { ServerResponse } from "node:http";
+import { setTimeout as wait } from "node:timers/promises";
+import type { Part, SeenRequest, Stop, Usage } from "./script";
+import { freshId, type WireForm } from "./wire/form";
+
+const now = () => performance.timeOrigin + performance.now();
+
+/** Streams a script as the answer to a request, in the request's own protocol. */
+export async function play(
+  parts: Part[],
+  request: SeenRequest,
+  form: WireForm,
+  response: ServerResponse,
+  pace: number,
+): Promise<void> {
+  const usage = totalUsage(parts, request);
+  let stop: Stop | undefined;
+  const answer = form.answer((data, event) => {
+    const text = typeof data === "string" ? data : JSON.stringify(data);
+    response.write(`${event ? `event: ${event}\n` : ""}data: ${text}\n\n`);
+  }, request.model);
+
+  const begin = () => {
+    if (response.headersSent) return;
+    response.writeHead(200, { "content-type": "text/event-stream", "cache-control": "no-cache" });
+    answer.start(usage);
+  };
+  const stream = async (pieces: string[], write: (piece: string) => void) => {
+    begin();
+    for (const piece of pieces) {
+      request.firstPartAt ??= now();
+      write(piece);
+      if (pace) await wait(pace);
+    }
+  };
+
+  for (const part of parts) {
+    if (response.destroyed) return;
+    if (typeof part === "string") await stream(words(part), answer.text);
+    else if ("reasoning" in part) await stream(words(part.reasoning), answer.reasoning);
+    else if ("call" in part) {
+      begin();
+      request.firstPartAt ??= now();
+      const input = typeof part.input === "string" ? part.input : JSON.stringify(part.input ?? {});
+      answer.call(part.id ?? freshId("call_"), part.call, input.match(/.{1,200}/gs) ?? []);
+    } else if ("pause" in part) await wait(part.pause);
+    else if ("stop" in part) stop = part.stop;
+    else if ("errorEvent" in part) {
+      begin();
+      answer.error(part.errorEvent, part.type);
+      response.end();
+      return;
+    } else if ("breakOff" in part) {
+      // what was written reaches the client first
+      await wait(10);
+      response.socket?.destroy();
+      return;
+    } else if ("silence" in part) {
+      await new Promise((resolve) => response.once("close", resolve));
+      return;
+    } else if ("refuse" in part) {
+      const { refuse, message = "Refused by the script", type, code, headers } = part;
+      response.writeHead(refuse, { "content-type": "application/json", ...headers });
+      response.end(JSON.stringify(form.refusal(refuse, message, type, code)));
+      return;
+    }
+  }
+  begin();
+  answer.end(stop, usage);
+  response.end();
+  request.answeredAt = now();
+}
+
+const words = (text: string): string[] => text.match(/\s*\S+\s*/g) ?? (text ? [text] : []);
+
+/** Without figures in the script: about four characters a token. */
+function totalUsage(parts: Part[], request: SeenRequest): Usage {
+  const said = parts.map((part) =>
+    typeof part === "string"
+      ? part
+      : "reasoning" in part
+        ? part.reasoning
+        : "call" in part
+          ? JSON.stringify(part)
+          : "",
+  );
+  const usage: Usage = {
+    input: Math.ceil(JSON.stringify(request.body).length / 4),
+    output: Math.ceil(said.join("").length / 4) || 1,
+    cached: 0,
+  };
+  for (const part of parts) if (typeof part === "object" && "usage" in part) Object.assign(usage, part.usage);
+  return usage;
+}

@@ -1,0 +1,70 @@
+/**
+ * What the model does with one request, in this order:
+ *
+ *     provider.next("I'll look.", { call: "Read", input: { file_path: "a.ts" } });
+ *     provider.next({ reasoning: "Hm." }, "Done.", { usage: { input: 1200, output: 8 } });
+ *     provider.next({ refuse: 429, headers: { "retry-after": "2" } });
+ *     provider.next("Half a sen", { breakOff: true });
+ */
+export type Part =
+  | string
+  | { reasoning: string }
+  /** `input` as a text goes out as it stands, so that arguments can be broken; ids may repeat */
+  | { call: string; input?: Record<string, unknown> | string; id?: string }
+  /** milliseconds without a byte; as the first part the answer's head is late too */
+  | { pause: number }
+  | { usage: Partial<Usage> }
+  /** why the model stops; without it, the reason that fits what it did */
+  | { stop: Stop }
+  /** an error inside the running stream */
+  | { errorEvent: string; type?: string }
+  /** closes the connection without an end */
+  | { breakOff: true }
+  /** never goes on, until the client gives up */
+  | { silence: true }
+  /** an error status in place of an answer */
+  | { refuse: number; message?: string; type?: string; code?: string; headers?: Record<string, string> };
+
+/** The first two are told in each provider's own words; any other text goes out as it stands. */
+export type Stop = "length" | "content_filter" | (string & {});
+
+export interface Usage {
+  /** with the cached ones */
+  input: number;
+  output: number;
+  cached: number;
+}
+
+/** A request as the provider saw it, in one form for all four protocols. */
+export interface SeenRequest {
+  protocol: "anthropic-messages" | "openai-responses" | "openai-chat-completions" | "google";
+  /** the host that the request was meant for, also when it was redirected */
+  host: string;
+  path: string;
+  headers: Record<string, string>;
+  body: Record<string, unknown>;
+  key: string;
+  model: string;
+  system: string;
+  messages: SeenMessage[];
+  /** names of the offered tools */
+  tools: string[];
+  /** what the real provider would refuse; such a request gets a 400 */
+  problems: string[];
+  /** `Date.now()` with fractions: the request's last byte came, the first part went out, the answer ended */
+  receivedAt: number;
+  firstPartAt?: number;
+  answeredAt?: number;
+}
+
+export interface SeenMessage {
+  role: "user" | "assistant";
+  text: string;
+  reasoning: string;
+  calls: { id: string; name: string; input: unknown }[];
+  results: { id: string; text: string }[];
+  /** media types */
+  media: string[];
+}
+
+export type Script = Part[] | ((request: SeenRequest) => Part[]);
