@@ -1,0 +1,30 @@
+import type { ComponentProps } from "react";
+import styles from "./Button.module.css";
+import { Spinner } from "./Spinner";
+
+export interface ButtonProps extends ComponentProps<"button"> {
+  /** "primary" for the one thing the view is about, "danger" for what can't be taken back */
+  variant?: "primary" | "secondary" | "danger" | "quiet";
+  /** shows a spinner and takes no clicks */
+  busy?: boolean;
+}
+
+export const Button = ({
+  variant = "secondary",
+  busy = false,
+  disabled,
+  className = "",
+  children,
+  ...props
+}: ButtonProps) => (
+  <button
+    type="button"
+    className={`${styles.button} ${styles[variant]} ${className}`}
+    disabled={disabled || busy}
+    aria-busy={busy || undefined}
+    {...props}
+  >
+    {busy && <Spinner size={12} />}
+    {children}
+  </button>
+);

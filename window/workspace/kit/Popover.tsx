@@ -1,0 +1,85 @@
+import { type ComponentProps, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import styles from "./Popover.module.css";
+import { placeAtAnchor } from "./placeAtAnchor";
+import { useCapturedKeys } from "./useCapturedKeys";
+import { zIndexLayers } from "./zIndexLayers";
+
+export interface PopoverProps extends ComponentProps<"div"> {
+  /** the place it belongs to, measured when it opened; for a menu at the pointer, a rectangle without size */
+  anchorRect: DOMRect;
+  /** which edge of the anchor it lines up with */
+  align?: "start" | "end";
+  onClose: () => void;
+}
+
+/**
+ * A surface over the window beside the place that opened it. It takes the focus and gives it back; Escape, a
+ * click elsewhere, a scroll or a resize close it. Its owner shows it while it holds an anchor rectangle.
+ */
+export function Popover({ anchorRect, align = "end", onClose, className = "", ...props }: PopoverProps) {
+  const surface = useRef<HTMLDivElement>(null);
+  const close = useRef(onClose);
+  close.current = onClose;
+  const [place, setPlace] = useState({
+    x: align === "end" ? anchorRect.right : anchorRect.left,
+    y: anchorRect.bottom,
+  });
+
+  useLayoutEffect(() => {
+    const { innerWidth: width, innerHeight: height } = window;
+    if (surface.current)
+      setPlace(placeAtAnchor(anchorRect, align, surface.current.getBoundingClientRect(), { width, height }));
+  }, [anchorRect, align]);
+
+  useLayoutEffect(() => {
+    const before = document.activeElement;
+    if (!surface.current?.contains(before)) surface.current?.focus({ preventScroll: true });
+    return () => {
+      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+    };
+  }, []);
+
+  useLayoutEffect(() => {
+    const closeUnlessInside = (event: Event) => {
+      if (!surface.current?.contains(event.target as Node | null)) close.current();
+    };
+    const closeNow = () => close.current();
+    window.addEventListener("scroll", closeUnlessInside, true);
+    window.addEventListener("resize", closeNow);
+    return () => {
+      window.removeEventListener("scroll", closeUnlessInside, true);
+      window.removeEventListener("resize", closeNow);
+    };
+  }, []);
+
+  useCapturedKeys((event) => {
+    if (event.key !== "Escape") return;
+    event.preventDefault();
+    event.stopPropagation();
+    onClose();
+  });
+
+  return createPortal(
+    <>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only catches clicks; the keyboard has Escape */}
+      <div
+        className={styles.outside}
+        style={{ zIndex: zIndexLayers.contextMenuOverlay }}
+        onPointerDown={onClose}
+        onContextMenu={(event) => {
+          event.preventDefault();
+          onClose();
+        }}
+      />
+      <div
+        ref={surface}
+        tabIndex={-1}
+        className={`${styles.surface} ${className}`}
+        style={{ left: place.x, top: place.y, zIndex: zIndexLayers.contextMenu }}
+        {...props}
+      />
+    </>,
+    document.body,
+  );
+}

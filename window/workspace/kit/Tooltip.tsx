@@ -1,0 +1,147 @@
+import { type CSSProperties, type ReactNode, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { designTokens } from "./designTokens";
+import styles from "./Tooltip.module.css";
+
+type Direction = "top" | "bottom" | "left" | "right";
+type Alignment = "start" | "center" | "end";
+
+export interface TooltipProps {
+  children: ReactNode;
+  content?: ReactNode;
+  /** the side of the children on which it opens */
+  direction?: Direction;
+  /** where it stands along that side */
+  alignment?: Alignment;
+  /** names of keys, shown as chips before the content */
+  keyShortcuts?: readonly string[];
+  /** ms of hovering before it opens */
+  delay?: number;
+  disabled?: boolean;
+  /** shows it without hovering */
+  forceOpen?: boolean;
+  styles?: CSSProperties;
+  wrapperStyles?: CSSProperties;
+}
+
+const GAP = 4;
+const WINDOW_MARGIN = 4;
+const share = { start: 0, center: 0.5, end: 1 };
+
+const anchorPoint = (rect: DOMRect, direction: Direction, alignment: Alignment) =>
+  direction === "top" || direction === "bottom"
+    ? {
+        x: rect.left + rect.width * share[alignment],
+        y: direction === "top" ? rect.top - GAP : rect.bottom + GAP,
+      }
+    : {
+        x: direction === "left" ? rect.left - GAP : rect.right + GAP,
+        y: rect.top + rect.height * share[alignment],
+      };
+
+/** How much of its own size the box moves back from the anchor point. */
+const boxShift = (direction: Direction, alignment: Alignment) => {
+  const along = `${-100 * share[alignment]}%`;
+  const away = direction === "top" || direction === "left" ? "-100%" : "0";
+  return direction === "top" || direction === "bottom"
+    ? `translate(${along}, ${away})`
+    : `translate(${away}, ${along})`;
+};
+
+const overshoot = (from: number, to: number, end: number) =>
+  Math.max(WINDOW_MARGIN - from, 0) || Math.min(end - WINDOW_MARGIN - to, 0);
+
+export function Tooltip({
+  children,
+  content,
+  direction = "right",
+  alignment = "center",
+  keyShortcuts = [],
+  delay = designTokens.transitions.ttpDelay.sm,
+  disabled = false,
+  forceOpen = false,
+  styles: boxStyles,
+  wrapperStyles,
+}: TooltipProps) {
+  const anchor = useRef<HTMLSpanElement>(null);
+  const box = useRef<HTMLDivElement>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [isHovered, setHovered] = useState(false);
+  const [point, setPoint] = useState<{ x: number; y: number } | null>(null);
+  const isVisible = isHovered || forceOpen;
+
+  const close = () => {
+    clearTimeout(timer.current);
+    setHovered(false);
+  };
+
+  useEffect(() => {
+    if (!disabled) return () => clearTimeout(timer.current);
+    clearTimeout(timer.current);
+    setHovered(false);
+  }, [disabled]);
+
+  // An element that moves away or is covered under a resting pointer sends no leave event.
+  useEffect(() => {
+    if (!isHovered || forceOpen) return;
+    const check = setInterval(() => {
+      if (![anchor, box].some(({ current }) => current?.matches(":hover"))) setHovered(false);
+    }, 100);
+    return () => clearInterval(check);
+  }, [isHovered, forceOpen]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it stays where it opened
+  useLayoutEffect(() => {
+    setPoint(
+      isVisible && anchor.current
+        ? anchorPoint(anchor.current.getBoundingClientRect(), direction, alignment)
+        : null,
+    );
+  }, [isVisible]);
+
+  useLayoutEffect(() => {
+    if (!point || !box.current) return;
+    const rect = box.current.getBoundingClientRect();
+    const x = overshoot(rect.left, rect.right, window.innerWidth);
+    const y = overshoot(rect.top, rect.bottom, window.innerHeight);
+    box.current.style.translate = `${x}px ${y}px`;
+  }, [point]);
+
+  return (
+    <span
+      ref={anchor}
+      className={styles.anchor}
+      style={wrapperStyles}
+      onPointerEnter={() => {
+        if (disabled) return;
+        clearTimeout(timer.current);
+        timer.current = setTimeout(() => setHovered(true), delay);
+      }}
+      onPointerLeave={close}
+    >
+      {children}
+      {point &&
+        createPortal(
+          <div
+            ref={box}
+            role="tooltip"
+            className={styles.box}
+            style={{ left: point.x, top: point.y, transform: boxShift(direction, alignment), ...boxStyles }}
+          >
+            {keyShortcuts.length > 0 && (
+              <span className={styles.keys}>
+                {keyShortcuts.map((key, index) => (
+                  <span key={key}>
+                    <kbd className={styles.key}>{key}</kbd>
+                    {index < keyShortcuts.length - 1 && "+"}
+                  </span>
+                ))}
+              </span>
+            )}
+            {content}
+          </div>,
+          document.body,
+        )}
+    </span>
+  );
+}

@@ -1,0 +1,19 @@
+import { designTokens } from "./designTokens";
+
+type Tokens = { readonly [name: string]: string | number | Tokens };
+
+const variables = (group: string, tokens: Tokens): string[] =>
+  Object.entries(tokens).flatMap(([name, value]) =>
+    typeof value === "object" ? variables(name, value) : [`--vantre-${group}-${name}: ${value};`],
+  );
+
+/** The design tokens for style sheets, named by their innermost group: `--vantre-spacing-sm`, `--vantre-radius-md`. */
+export const designTokensCss = `:root {\n${Object.entries(designTokens)
+  .flatMap(([group, tokens]) => variables(group, tokens))
+  .join("\n")}\n}`;
+
+if (typeof document !== "undefined") {
+  const style = document.createElement("style");
+  style.textContent = designTokensCss;
+  document.head.append(style);
+}

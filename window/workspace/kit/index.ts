@@ -1,0 +1,17 @@
+import "./designTokensCss";
+import "./base.css";
+
+export { Button, type ButtonProps } from "./Button";
+export { designTokens, monospaceFontCss, monospaceFontStyle } from "./designTokens";
+export { IconButton } from "./IconButton";
+export * from "./icons";
+export { isCommitEnterKey } from "./isCommitEnterKey";
+export { Menu, type MenuItem } from "./Menu";
+export { ModalButton, ModalButtons, ModalContent, ModalOverlay, ModalTitle } from "./ModalElements";
+export { ModalPortal } from "./ModalPortal";
+export { Popover, type PopoverProps } from "./Popover";
+export { Spinner } from "./Spinner";
+export { Tooltip, type TooltipProps } from "./Tooltip";
+export { tidyRunErrorText } from "./tidyRunErrorText";
+export { useModalFocusTrap } from "./useModalFocusTrap";
+export { zIndexLayers } from "./zIndexLayers";

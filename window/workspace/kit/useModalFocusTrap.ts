@@ -1,0 +1,29 @@
+import type { KeyboardEvent, RefObject } from "react";
+
+const FOCUSABLE = [
+  "a[href]",
+  ...["button", "input", "select", "textarea"].map((name) => `${name}:not(:disabled)`),
+  "[tabindex]",
+  '[contenteditable="true"]',
+]
+  .map((selector) => `${selector}:not([tabindex="-1"])`)
+  .join(",");
+
+/** The key handler of a dialog: Escape closes it and goes no further, Tab stays among its controls. */
+export function useModalFocusTrap(container: RefObject<HTMLElement | null>, onClose: () => void) {
+  return (event: KeyboardEvent) => {
+    if (event.key === "Escape") {
+      event.stopPropagation();
+      onClose();
+    }
+    if (event.key !== "Tab" || !container.current) return;
+    const controls = container.current.querySelectorAll<HTMLElement>(FOCUSABLE);
+    const first = controls[0];
+    const last = controls[controls.length - 1];
+    const focused = document.activeElement;
+    const leaves = event.shiftKey ? focused === first || focused === container.current : focused === last;
+    if (!first || !leaves) return;
+    event.preventDefault();
+    (event.shiftKey ? last : first).focus();
+  };
+}
