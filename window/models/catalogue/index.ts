@@ -1,0 +1,15 @@
+export * from "./attachmentTypes";
+export * from "./chatModels";
+export * from "./keyValidation";
+export * from "./localModels";
+export * from "./modelInfo";
+export * from "./modelRefs";
+export * from "./modelTiers";
+export { PREDEFINED_PROVIDERS } from "./predefined";
+export * from "./predefined/capabilities";
+export { LOCAL_PROVIDER } from "./predefined/local";
+export * from "./presets";
+export * from "./providers";
+export * from "./samplingParams";
+export * from "./tokenBudget";
+export * from "./vantreModels";

@@ -1,0 +1,16 @@
+/** What the latest check of a provider's key told. */
+export interface ApiKeyValidationState {
+  /** "idle": not checked, or checked without a verdict */
+  status: "idle" | "loading" | "valid" | "invalid";
+  /** the failure, or the hint that an idle state shows instead */
+  message?: string;
+  /** marks an idle state that carries a hint */
+  severity?: "info";
+  /** the provider's own words behind the hint */
+  detail?: string;
+  /** the key that was checked; never stored */
+  lastValidatedKey?: string;
+}
+
+/** By provider id. */
+export type KeyValidationStates = Record<string, ApiKeyValidationState>;
