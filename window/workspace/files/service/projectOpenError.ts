@@ -1,0 +1,24 @@
+const CODES = ["PROJECT_OPEN_BUSY", "PROJECT_OPEN_TIMEOUT"] as const;
+export type ProjectOpenErrorCode = (typeof CODES)[number];
+
+const markerOf = (code: ProjectOpenErrorCode) => `[VANTRE_PROJECT_OPEN:${code}]`;
+
+/** Its message carries the code, since only the message of an error crosses the bridge. */
+export class ProjectOpenError extends Error {
+  override readonly name = "ProjectOpenError";
+
+  constructor(
+    readonly code: ProjectOpenErrorCode,
+    detail: string,
+  ) {
+    super(`${markerOf(code)} ${detail}`);
+  }
+}
+
+export function parseProjectOpenErrorCode(error: unknown): ProjectOpenErrorCode | null {
+  const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
+  const text = typeof error === "string" ? error : String(message ?? "");
+  return (
+    CODES.find((known) => known === code) ?? CODES.find((known) => text.includes(markerOf(known))) ?? null
+  );
+}
