@@ -1,0 +1,46 @@
+import { useLayoutEffect, useRef } from "react";
+import { NotificationRibbon } from "./NotificationRibbon";
+import { useNotificationQueueStore } from "./notificationQueueStore";
+import styles from "./TransientErrorToasts.module.css";
+import { TRANSIENT_TOAST_DURATION_MS } from "./transientToasts";
+
+const STACK_HEIGHT = "--transient-toast-stack-h";
+
+/** The short notices at the bottom right. What floats above them reads their height from a style variable. */
+export function TransientErrorToasts() {
+  const toasts = useNotificationQueueStore((state) => state._transientErrors);
+  const { dismissTransientError, pauseTransient, resumeTransient } = useNotificationQueueStore.getState();
+  const stack = useRef<HTMLDivElement>(null);
+  const isShown = toasts.length > 0;
+
+  useLayoutEffect(() => {
+    const element = stack.current;
+    if (!isShown || !element) return;
+    const root = document.documentElement.style;
+    const publish = () => root.setProperty(STACK_HEIGHT, `${element.offsetHeight + 8}px`);
+    publish();
+    const observer = new ResizeObserver(publish);
+    observer.observe(element);
+    return () => {
+      observer.disconnect();
+      root.removeProperty(STACK_HEIGHT);
+    };
+  }, [isShown]);
+
+  if (!isShown) return null;
+  return (
+    <div ref={stack} className={styles.stack} aria-live="polite">
+      {toasts.map(({ id, message, level = "error" }) => (
+        <NotificationRibbon
+          key={id}
+          level={level}
+          message={message}
+          durationMs={TRANSIENT_TOAST_DURATION_MS}
+          onClose={() => dismissTransientError(id)}
+          onPause={() => pauseTransient(id)}
+          onResume={() => resumeTransient(id)}
+        />
+      ))}
+    </div>
+  );
+}
