@@ -114,6 +114,7 @@ export type * from "./chatMessages";
 export * from "./chats";
 export * from "./codeMapSettings";
 export * from "./companionConfig";
+export * from "./endpoints";
 export type * from "./extensions";
 export type * from "./fileChanges";
 export type * from "./files";

@@ -1,0 +1,97 @@
+import { ModelCallError } from "./modelCall";
+
+/** What the packages and Node tell of a failure, read field by field since its classes differ. */
+interface Failure {
+  message?: string;
+  code?: string | number | null;
+  type?: string;
+  cause?: unknown;
+  statusCode?: number;
+  responseBody?: string;
+  responseHeaders?: Record<string, string>;
+  value?: unknown;
+  error?: unknown;
+}
+
+/** A refused or failed request, told in the provider's own words. */
+export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
+  if (thrown instanceof ModelCallError) return thrown;
+  const failure = (thrown ?? {}) as Failure;
+  const failed = (message: string, details?: ModelCallError["details"]) =>
+    new ModelCallError(withoutKey(message, apiKey), details);
+
+  const connection = connectionError(failure);
+  if (connection) return failed(connection, { connectionLost: true });
+  const { statusCode: status, responseBody = "", responseHeaders = {} } = failure;
+  if (!status) return failed(failure.message ?? String(thrown));
+  return failed(refusalWords(responseBody) ?? failure.message ?? "", {
+    status,
+    retryAfterMs: retryAfter(responseHeaders, responseBody),
+  });
+}
+
+/** An error event inside a running answer. Its kind in brackets tells the window that the provider broke off. */
+export function brokenAnswer(event: unknown, apiKey = ""): ModelCallError {
+  const failure = (event ?? {}) as Failure;
+  const connection = connectionError(failure);
+  if (connection) return new ModelCallError(withoutKey(connection, apiKey), { connectionLost: true });
+  const raw = (failure.value as Failure | undefined)?.error ?? failure.value ?? event;
+  const words = typeof raw === "string" ? raw : ((raw as Failure).message ?? JSON.stringify(raw));
+  const kind = (raw as Failure).type ?? (raw as Failure).code ?? "";
+  const known = /^(api_error|server_error|internal_server_error)$/.test(String(kind));
+  return new ModelCallError(
+    withoutKey(known ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`, apiKey),
+  );
+}
+
+const withoutKey = (text: string, key: string): string => (key.length > 5 ? text.replaceAll(key, "…") : text);
+
+/**
+ * Node's code and words for a connection that failed or broke off. The window repeats a request whose error
+ * says that the connection was lost, so each way of losing it gets a word that it knows.
+ */
+function connectionError(failure: Failure): string | undefined {
+  for (
+    let error: unknown = failure, depth = 0;
+    error && depth < 5;
+    error = (error as Failure).cause, depth++
+  ) {
+    const { code, message = "" } = error as Failure;
+    if (
+      typeof code !== "string" ||
+      !/^(E[A-Z_]+|UND_ERR_\w+|CERT_\w+|DEPTH_\w+|SELF_\w+|UNABLE_\w+|ERR_(TLS|SSL)\w+)$/.test(code)
+    )
+      continue;
+    const words = message.includes(code) ? message : `${code} ${message}`.trim();
+    return /^(CERT|DEPTH|SELF|UNABLE|ERR_)/.test(code) ? `Connection error: ${words}` : words;
+  }
+  return undefined;
+}
+
+/** The message of a JSON body, with its code in front where the words alone don't tell it. */
+function refusalWords(body: string): string | undefined {
+  try {
+    const parsed = JSON.parse(body);
+    const error = (Array.isArray(parsed) ? parsed[0] : parsed).error ?? parsed;
+    const message = typeof error === "string" ? error : (error.message ?? error.detail);
+    if (typeof message !== "string" || !message) return body.slice(0, 2000) || undefined;
+    const code = typeof error.code === "string" && !message.includes(error.code) ? `(${error.code}) ` : "";
+    return `${code}${message}`;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Most providers say it in a header, some only in the body. */
+function retryAfter(headers: Record<string, string>, body: string): number | undefined {
+  const milliseconds = Number(headers["retry-after-ms"]);
+  if (milliseconds > 0) return milliseconds;
+  const wait = headers["retry-after"];
+  if (wait) {
+    const seconds = Number(wait);
+    const until = Number.isNaN(seconds) ? Date.parse(wait) - Date.now() : seconds * 1000;
+    if (until >= 0) return until;
+  }
+  const [, amount, unit] = /(?:retryDelay"?:\s*"|try again in )([\d.]+)(ms|s)/.exec(body) ?? [];
+  return amount ? Number(amount) * (unit === "ms" ? 1 : 1000) : undefined;
+}

@@ -1,0 +1,44 @@
+import type { LanguageModelV3 } from "@ai-sdk/provider";
+import type { ModelPreset } from "../../contract";
+import { isOpenAIReasoningModel } from "./callOptions";
+import { providerFetch } from "./providerFetch";
+import type { Route } from "./route";
+
+/** The model at the end of a route. Its package is loaded at the first call: most starts need none or one. */
+export async function languageModel(
+  { protocol, base }: Route,
+  preset: ModelPreset,
+): Promise<LanguageModelV3> {
+  const settings = { baseURL: base, apiKey: preset.apiKey ?? "", fetch: providerFetch as typeof fetch };
+  switch (protocol) {
+    case "anthropic-messages": {
+      const { createAnthropic } = await import("@ai-sdk/anthropic");
+      // the vendor takes its own header only, others may want either
+      const headers = preset.provider_id === "1" ? undefined : { Authorization: `Bearer ${settings.apiKey}` };
+      return createAnthropic({ ...settings, headers })(preset.model);
+    }
+    case "openai-responses": {
+      const { createOpenAI } = await import("@ai-sdk/openai");
+      return createOpenAI(settings).responses(preset.model);
+    }
+    case "google": {
+      const { createGoogleGenerativeAI } = await import("@ai-sdk/google");
+      return createGoogleGenerativeAI(settings)(preset.model);
+    }
+    case "openai-chat-completions": {
+      const { createOpenAICompatible } = await import("@ai-sdk/openai-compatible");
+      return createOpenAICompatible({
+        ...settings,
+        // the package looks under this name for the marks that Gemini models want back on their calls
+        name: "google",
+        includeUsage: true,
+        transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,
+      })(preset.model);
+    }
+  }
+}
+
+const renameLimit = ({ max_tokens, ...body }: Record<string, unknown>) => ({
+  ...body,
+  max_completion_tokens: max_tokens,
+});

@@ -1,0 +1,72 @@
+import type {
+  LanguageModelV3Message,
+  LanguageModelV3Prompt,
+  LanguageModelV3ToolResultPart,
+  SharedV3ProviderOptions,
+} from "@ai-sdk/provider";
+import type { ModelMessage } from "../modelCall";
+import { type MessagePart, messageParts } from "./messageParts";
+import type { Reader } from "./reader";
+import type { MediaFolder } from "./readMedia";
+import { orderTurns, type Turn } from "./turns";
+
+export type BuildPrompt = (messages: ModelMessage[], reader: Reader) => Promise<LanguageModelV3Prompt>;
+
+/** Remembers what it made of each message: a long run sends the same ones again in every round. */
+export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
+  const made = new WeakMap<ModelMessage, { reader: string; parts: MessagePart[] }>();
+
+  return async (messages, reader) => {
+    const readerKey = JSON.stringify(reader);
+    const partsOf = async (message: ModelMessage): Promise<MessagePart[]> => {
+      const known = made.get(message);
+      if (known?.reader === readerKey) return known.parts;
+      const parts = await messageParts(message, reader, mediaFolder);
+      made.set(message, { reader: readerKey, parts });
+      return parts;
+    };
+
+    const firstOther = messages.findIndex(({ role }) => role !== "system");
+    const system = messages.slice(0, firstOther < 0 ? messages.length : firstOther);
+    const turns: Turn[] = [];
+    for (const message of messages.slice(system.length))
+      turns.push({
+        role: message.role === "assistant" ? "assistant" : "user",
+        parts: await partsOf(message),
+      });
+
+    const prompt: LanguageModelV3Prompt = orderTurns(turns).flatMap(toMessages);
+    const instructions = (await Promise.all(system.map(partsOf)))
+      .flat()
+      .map((part) => (part.type === "text" ? part.text : ""))
+      .join("\n\n");
+    if (instructions) prompt.unshift({ role: "system", content: instructions });
+    if (reader.protocol === "anthropic-messages") markForCache(prompt);
+    return prompt;
+  };
+}
+
+const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart => part.type === "tool-result";
+
+function toMessages({ role, parts }: Turn): LanguageModelV3Message[] {
+  if (role === "assistant") return [{ role, content: parts }];
+  const results = parts.filter(isResult);
+  const others = parts.filter((part) => part.type === "text" || part.type === "file");
+  return [
+    ...(results.length ? [{ role: "tool" as const, content: results }] : []),
+    ...(others.length ? [{ role: "user" as const, content: others }] : []),
+  ];
+}
+
+const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ephemeral" } } };
+
+/**
+ * The system prompt with the tools, the end of the last request and the end of this one: each round then
+ * pays in full only for what is new. Anthropic takes four marks; the fourth may be the window's own.
+ */
+function markForCache(prompt: LanguageModelV3Prompt): void {
+  const answer = prompt.findLastIndex(({ role }) => role === "assistant");
+  const ends = [prompt.findIndex(({ role }) => role === "system"), answer - 1, prompt.length - 1];
+  for (const index of new Set(ends))
+    if (prompt[index]) prompt[index] = { ...prompt[index], providerOptions: CACHED };
+}

@@ -1,0 +1,22 @@
+import { readFile, realpath } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { MediaSource } from "../../../contract";
+
+/** Where the attachments of a chat lie. */
+export type MediaFolder = (projectPath: string, chatId: string) => string;
+
+/** The bytes as base64; nothing when the chat's media folder has no such file of its own. */
+export async function readMedia(source: MediaSource, mediaFolder: MediaFolder): Promise<string | undefined> {
+  if (source.type === "base64") return source.data;
+  const { projectPath, chatId, mediaRef } = source;
+  if (!mediaRef || basename(mediaRef) !== mediaRef) return undefined;
+  try {
+    const folder = await realpath(mediaFolder(projectPath, chatId));
+    const path = join(folder, mediaRef);
+    // a link could lead to any file of the user
+    if ((await realpath(path)) !== path) return undefined;
+    return await readFile(path, "base64");
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,14 @@
+import { createHash, randomBytes } from "node:crypto";
+
+/** Nine letters or digits: the only form of a tool call's id that every provider takes. */
+const WIRE_ID = /^[a-zA-Z0-9]{9}$/;
+const LETTERS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789";
+
+const spell = (bytes: Buffer): string =>
+  Array.from(bytes.subarray(0, 9), (byte) => LETTERS[byte % 62]).join("");
+
+export const newWireId = (): string => spell(randomBytes(9));
+
+/** The same text gives the same id each time, so that the provider's cache of the conversation holds. */
+export const wireId = (id: string): string =>
+  WIRE_ID.test(id) ? id : spell(createHash("sha256").update(id).digest());

@@ -1,0 +1,3 @@
+import type { ApiCompatibility } from "../../contract";
+
+export type Protocol = ApiCompatibility | "google";

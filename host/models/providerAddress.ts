@@ -1,0 +1,17 @@
+/**
+ * Where a request to a model provider really goes. VANTRE_PROVIDER_HOSTS sends hosts elsewhere, for tests
+ * and for trying Vantre without internet: "api.example.com=http://127.0.0.1:4000", several separated by
+ * commas, or "*=…" for every host but this machine.
+ */
+export function providerAddress(address: string, rules = process.env.VANTRE_PROVIDER_HOSTS): URL {
+  const url = new URL(address);
+  for (const rule of rules?.split(",") ?? []) {
+    const [host, target] = rule.trim().split("=");
+    if (target && (host === url.host || (host === "*" && !isThisMachine(url))))
+      return new URL(url.pathname + url.search, target);
+  }
+  return url;
+}
+
+export const isThisMachine = (url: URL): boolean =>
+  /^(localhost|127\.[\d.]+|0\.0\.0\.0|\[::1?\])$/.test(url.hostname);

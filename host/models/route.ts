@@ -1,0 +1,51 @@
+import { type ModelPreset, modelInfoUrlCandidates } from "../../contract";
+import type { Protocol } from "./protocol";
+
+/** One way to reach a model: a protocol at a base address. */
+export interface Route {
+  protocol: Protocol;
+  base: string;
+}
+
+/** Vendors are known by the provider's id: users may give any name to their own. */
+const VENDOR_PROTOCOLS: Record<string, Protocol> = {
+  "1": "anthropic-messages",
+  "2": "openai-responses",
+  "03": "google",
+  "3": "openai-chat-completions",
+  "8": "openai-chat-completions",
+  "9": "openai-chat-completions",
+  vantre: "openai-chat-completions",
+};
+
+const PROTOCOLS: Protocol[] = ["openai-chat-completions", "openai-responses", "anthropic-messages"];
+
+/** The ways to try, in order. Only servers that the user added can have more than one. */
+export function routesTo(preset: ModelPreset): Route[] {
+  const vendor = VENDOR_PROTOCOLS[preset.provider_id];
+  const bases = modelInfoUrlCandidates(preset.apiEndpoint);
+  if (vendor === "google") return [{ protocol: vendor, base: bases.length > 1 ? bases[1] : bases[0] }];
+  if (vendor) return [{ protocol: vendor, base: bases[0] }];
+  const first = preset.apiCompatibility ?? (preset.useResponsesAPI ? "openai-responses" : PROTOCOLS[0]);
+  const protocols =
+    preset.apiCompatibilitySource === "user"
+      ? [first]
+      : [first, ...PROTOCOLS.filter((protocol) => protocol !== first)];
+  return bases.flatMap((base) => protocols.map((protocol) => ({ protocol, base })));
+}
+
+/**
+ * Whether a refusal means "not this way": a missing path, or words that name another interface. An unknown
+ * model is also a 404, and a reason to stop.
+ */
+export function refusesRoute(status: number | undefined, text: string): boolean {
+  if (status === 405) return true;
+  if (status !== 404 && status !== 400) return false;
+  if (
+    /\b(chat\/completions|v1\/(responses|messages|completions)|(responses|messages) (api|endpoint))\b|not a chat model/i.test(
+      text,
+    )
+  )
+    return true;
+  return status === 404 && !/\bmodel\b/i.test(text);
+}
