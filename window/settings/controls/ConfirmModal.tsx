@@ -1,0 +1,36 @@
+import { type ReactNode, useId } from "react";
+import { ModalPortal } from "../../workspace/kit";
+import styles from "./ConfirmModal.module.css";
+
+interface ConfirmModalProps {
+  title: ReactNode;
+  children?: ReactNode;
+  /** the buttons; give the safe one `autoFocus` */
+  actions: ReactNode;
+  tone?: "default" | "danger";
+  onCancel: () => void;
+}
+
+/** Asks over the settings before something is done. */
+export function ConfirmModal({ title, children, actions, tone = "default", onCancel }: ConfirmModalProps) {
+  const id = useId();
+  return (
+    <ModalPortal onCancel={onCancel} className={styles.backdrop}>
+      <div
+        role="alertdialog"
+        aria-modal="true"
+        aria-labelledby={`${id}-title`}
+        aria-describedby={`${id}-body`}
+        className={`${styles.card} ${styles[tone]}`}
+      >
+        <h3 id={`${id}-title`} className={styles.title}>
+          {title}
+        </h3>
+        <div id={`${id}-body`} className={styles.body}>
+          {children}
+        </div>
+        <div className={styles.actions}>{actions}</div>
+      </div>
+    </ModalPortal>
+  );
+}

@@ -1,0 +1,67 @@
+import type { ReactNode } from "react";
+import { radioGroupArrowNav } from "./radioGroupArrowNav";
+import styles from "./Segmented.module.css";
+
+export interface ChoiceOption<Id extends string = string> {
+  id: Id;
+  label: ReactNode;
+  icon?: ReactNode;
+  trailing?: ReactNode;
+  disabled?: boolean;
+}
+
+export interface SegmentedProps<Id extends string> {
+  /** its name for assistive technology */
+  label: string;
+  value: Id | undefined;
+  options: readonly ChoiceOption<Id>[];
+  onChange: (id: Id) => void;
+  /** each option's test id is this, "-" and the option's id */
+  testIdPrefix?: string;
+  className?: string;
+}
+
+/** A choice of few options, all in view. */
+export function Segmented<Id extends string>({
+  label,
+  value,
+  options,
+  onChange,
+  testIdPrefix,
+  className = "",
+}: SegmentedProps<Id>) {
+  // Without a chosen option the group must still be reachable by Tab.
+  const inTabOrder =
+    options.find(({ id }) => id === value)?.id ?? options.find(({ disabled }) => !disabled)?.id;
+  return (
+    <div
+      role="radiogroup"
+      aria-label={label}
+      className={`${styles.group} ${className}`}
+      onKeyDown={(event) => {
+        const reached = radioGroupArrowNav(event);
+        if (!reached) return;
+        reached.button.focus();
+        onChange(options[reached.index].id);
+      }}
+    >
+      {options.map((option) => (
+        // biome-ignore lint/a11y/useSemanticElements: a radio input can't hold an icon and a label
+        <button
+          type="button"
+          role="radio"
+          key={option.id}
+          aria-checked={option.id === value}
+          disabled={option.disabled}
+          tabIndex={option.id === inTabOrder ? 0 : -1}
+          data-testid={testIdPrefix && `${testIdPrefix}-${option.id}`}
+          className={styles.option}
+          onClick={() => onChange(option.id)}
+        >
+          {option.icon}
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+}

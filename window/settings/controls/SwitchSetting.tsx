@@ -1,0 +1,26 @@
+import { type ReactNode, useId } from "react";
+import { SettingDescription, SettingLabel, SettingRow, SettingSection } from "./layout";
+import { ToggleSwitch } from "./ToggleSwitch";
+
+interface SwitchSettingProps {
+  label: ReactNode;
+  description?: ReactNode;
+  checked: boolean;
+  onChange: (next: boolean) => void;
+  disabled?: boolean;
+  testId?: string;
+}
+
+/** One setting that is on or off, with the note that tells what it does. */
+export function SwitchSetting({ label, description, testId, ...control }: SwitchSettingProps) {
+  const labelId = useId();
+  return (
+    <SettingSection>
+      <SettingRow>
+        <SettingLabel id={labelId}>{label}</SettingLabel>
+        <ToggleSwitch aria-labelledby={labelId} data-testid={testId} {...control} />
+      </SettingRow>
+      {description && <SettingDescription>{description}</SettingDescription>}
+    </SettingSection>
+  );
+}
