@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import { subscribeWithSelector } from "zustand/middleware";
 import { ROOT_PANE_ID } from "../../../contract";
 import {
   countPaneLeaves,
@@ -38,46 +39,48 @@ export const clampPaneRatio = (ratio: number): number =>
   Math.min(MAX_PANE_RATIO, Math.max(MIN_PANE_RATIO, ratio));
 
 /** The layout of this window's panes. Tree and focus change together, so nobody sees them disagree. */
-export const usePaneLayoutStore = create<PaneLayoutState>()((set, get) => ({
-  rootPane: rootLeaf(),
-  activePaneId: ROOT_PANE_ID,
+export const usePaneLayoutStore = create<PaneLayoutState>()(
+  subscribeWithSelector((set, get) => ({
+    rootPane: rootLeaf(),
+    activePaneId: ROOT_PANE_ID,
 
-  splitPane: (paneId, direction) => {
-    const { rootPane } = get();
-    if (countPaneLeaves(rootPane) >= MAX_PANES) return null;
-    const leafId = newPaneId();
-    const splitId = newPaneId();
-    const tree = replacePaneNode(rootPane, paneId, (node) => ({
-      type: "split",
-      id: splitId,
-      direction,
-      ratio: 0.5,
-      first: node,
-      second: { type: "leaf", id: leafId },
-    }));
-    if (tree === rootPane) return null;
-    set({ rootPane: tree, activePaneId: leafId });
-    return leafId;
-  },
+    splitPane: (paneId, direction) => {
+      const { rootPane } = get();
+      if (countPaneLeaves(rootPane) >= MAX_PANES) return null;
+      const leafId = newPaneId();
+      const splitId = newPaneId();
+      const tree = replacePaneNode(rootPane, paneId, (node) => ({
+        type: "split",
+        id: splitId,
+        direction,
+        ratio: 0.5,
+        first: node,
+        second: { type: "leaf", id: leafId },
+      }));
+      if (tree === rootPane) return null;
+      set({ rootPane: tree, activePaneId: leafId });
+      return leafId;
+    },
 
-  closePane: (paneId) => {
-    const { rootPane, activePaneId } = get();
-    const found = findPaneParent(rootPane, paneId);
-    if (!found) return;
-    const tree = replacePaneNode(rootPane, found.parent.id, () => siblingOf(found));
-    const next = findNeighbourLeaf(rootPane, paneId) ?? firstLeafId(tree);
-    set({ rootPane: tree, activePaneId: activePaneId === paneId ? next : activePaneId });
-  },
+    closePane: (paneId) => {
+      const { rootPane, activePaneId } = get();
+      const found = findPaneParent(rootPane, paneId);
+      if (!found) return;
+      const tree = replacePaneNode(rootPane, found.parent.id, () => siblingOf(found));
+      const next = findNeighbourLeaf(rootPane, paneId) ?? firstLeafId(tree);
+      set({ rootPane: tree, activePaneId: activePaneId === paneId ? next : activePaneId });
+    },
 
-  resizePane: (splitId, ratio) =>
-    set(({ rootPane }) => ({
-      rootPane: mapPaneTree(rootPane, (node) =>
-        node.type === "split" && node.id === splitId ? { ...node, ratio: clampPaneRatio(ratio) } : node,
-      ),
-    })),
+    resizePane: (splitId, ratio) =>
+      set(({ rootPane }) => ({
+        rootPane: mapPaneTree(rootPane, (node) =>
+          node.type === "split" && node.id === splitId ? { ...node, ratio: clampPaneRatio(ratio) } : node,
+        ),
+      })),
 
-  setActivePane: (paneId) => set({ activePaneId: paneId }),
-  getPaneCount: () => countPaneLeaves(get().rootPane),
-  getLeafIds: () => listPaneLeafIds(get().rootPane),
-  resetPanes: () => set({ rootPane: rootLeaf(), activePaneId: ROOT_PANE_ID }),
-}));
+    setActivePane: (paneId) => set({ activePaneId: paneId }),
+    getPaneCount: () => countPaneLeaves(get().rootPane),
+    getLeafIds: () => listPaneLeafIds(get().rootPane),
+    resetPanes: () => set({ rootPane: rootLeaf(), activePaneId: ROOT_PANE_ID }),
+  })),
+);

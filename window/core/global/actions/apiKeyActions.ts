@@ -1,0 +1,86 @@
+import type { ApiKeyValidationState, KeyValidationStates } from "../../../models/catalogue";
+import { getStoreApi } from "../../settings/host";
+import { saveDefaultMainModelPreset } from "../../settings/storedModelChoice";
+import { persistMergeModelPreset } from "../presets/persistPresets";
+import { attachApiKeys, isBlank } from "../providers/apiKeys";
+import { persistApiKeyValidationStatus } from "../providers/keyValidation";
+import type { GlobalState, StoreAccess } from "../state";
+
+/** The providers' keys, which the host's vault keeps, and what their checks told. */
+export interface ApiKeyActions {
+  updateProviderApiKey(providerId: string, key: string): void;
+  setProviderApiKeys(keys: Record<string, string>): void;
+  removeProviderApiKey(providerId: string): void;
+  setApiKeyValidationStatus(states: KeyValidationStates): void;
+  updateApiKeyValidationStatus(providerId: string, state: ApiKeyValidationState): void;
+}
+
+export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
+  const withKeys = (providerApiKeys: Record<string, string>): Partial<GlobalState> => ({
+    providerApiKeys,
+    providers: attachApiKeys(get().providers, providerApiKeys),
+  });
+
+  return {
+    updateProviderApiKey: (providerId, key) => {
+      const apiKeyValidationStatus: KeyValidationStates = {
+        ...get().apiKeyValidationStatus,
+        [providerId]: { status: "idle" },
+      };
+      set({ ...withKeys({ ...get().providerApiKeys, [providerId]: key }), apiKeyValidationStatus });
+      getStoreApi()
+        ?.setApiKey(providerId, key)
+        .catch(() => {});
+      persistApiKeyValidationStatus(apiKeyValidationStatus);
+    },
+
+    setProviderApiKeys: (keys) => {
+      const before = get().providerApiKeys;
+      set(withKeys({ ...keys }));
+      const gone = Object.keys(before).filter((id) => !isBlank(before[id]) && isBlank(keys[id]));
+      writeKeys(keys, gone).catch(() => {});
+    },
+
+    removeProviderApiKey: (providerId) => {
+      const { [providerId]: _, ...providerApiKeys } = get().providerApiKeys;
+      const { defaultMainModelPreset: main, selectedMergeModelPreset: merge } = get();
+      const clearsMain = main?.provider_id === providerId;
+      const clearsMerge = merge?.provider_id === providerId;
+      set({
+        ...withKeys(providerApiKeys),
+        ...(clearsMain ? { defaultMainModelPreset: null } : {}),
+        ...(clearsMerge ? { selectedMergeModelPreset: null } : {}),
+      });
+      getStoreApi()
+        ?.deleteApiKey(providerId)
+        .catch(() => {});
+      if (clearsMain) void saveDefaultMainModelPreset(null);
+      if (clearsMerge) void persistMergeModelPreset(null);
+    },
+
+    setApiKeyValidationStatus: (apiKeyValidationStatus) => {
+      persistApiKeyValidationStatus(apiKeyValidationStatus);
+      set({ apiKeyValidationStatus });
+    },
+
+    updateApiKeyValidationStatus: (providerId, state) => {
+      const apiKeyValidationStatus = { ...get().apiKeyValidationStatus, [providerId]: state };
+      set({ apiKeyValidationStatus });
+      persistApiKeyValidationStatus(apiKeyValidationStatus);
+    },
+  };
+}
+
+/** Another window may have stored a key that this one doesn't know yet: such a key stays. */
+async function writeKeys(keys: Record<string, string>, gone: string[]): Promise<void> {
+  const vault = getStoreApi();
+  if (!vault) return;
+  await Promise.allSettled(
+    Object.entries(keys)
+      .filter(([, key]) => !isBlank(key))
+      .map(([id, key]) => vault.setApiKey(id, key)),
+  );
+  if (gone.length === 0) return;
+  const stored = await vault.getAllApiKeys();
+  await Promise.allSettled(gone.filter((id) => isBlank(stored[id])).map((id) => vault.deleteApiKey(id)));
+}

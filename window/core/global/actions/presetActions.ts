@@ -1,0 +1,60 @@
+import type { ModelLadderEntry, ModelPreset } from "../../../../contract";
+import { useAuthStore } from "../../account/accountStore";
+import { LogCategory, logger } from "../../logger";
+import { stripApiKey } from "../../media/mediaCapabilities";
+import { getStoreApi } from "../../settings/host";
+import { saveDefaultMainModelPreset } from "../../settings/storedModelChoice";
+import { isSameValue } from "../isSameValue";
+import { persistMergeModelPreset, persistReconciledPresets } from "../presets/persistPresets";
+import { reconcilePresets } from "../presets/reconcilePresets";
+import { attachApiKeys } from "../providers/apiKeys";
+import type { StoreAccess } from "../state";
+
+/** The chosen models: for chats, for side work, and for the task graph. */
+export interface PresetActions {
+  /** the helper model; kept with the open project and for all others */
+  setSelectedMergeModelPreset(preset: ModelPreset | null): void;
+  /** the model that new chats start with */
+  setDefaultMainModelPreset(preset: ModelPreset | null): void;
+  /** after the account's tier has changed, which changes the default models */
+  reconcilePresetsForAuthTier(): void;
+  setOrchestrationModels(ladder: ModelLadderEntry[]): void;
+}
+
+export const createPresetActions = ({ get, set }: StoreAccess): PresetActions => ({
+  setSelectedMergeModelPreset: (preset) => {
+    const selectedMergeModelPreset = preset && stripApiKey(preset);
+    if (isSameValue(selectedMergeModelPreset, get().selectedMergeModelPreset)) return;
+    set({ selectedMergeModelPreset });
+    void persistMergeModelPreset(selectedMergeModelPreset);
+  },
+  setDefaultMainModelPreset: (preset) => {
+    set({ defaultMainModelPreset: preset });
+    void saveDefaultMainModelPreset(preset);
+  },
+  reconcilePresetsForAuthTier: () => {
+    const state = get();
+    const providers = attachApiKeys(state.providers, state.providerApiKeys);
+    const changed = reconcilePresets(state, providers, useAuthStore.getState().unlimitedTier);
+    if (Object.keys(changed).length === 0) return;
+    set(changed);
+    persistReconciledPresets(changed);
+  },
+  setOrchestrationModels: (orchestrationModels) => {
+    set({ orchestrationModels });
+    void saveOrchestrationModels(orchestrationModels);
+  },
+});
+
+async function saveOrchestrationModels(ladder: ModelLadderEntry[]): Promise<void> {
+  const store = getStoreApi();
+  if (!store) {
+    logger.warn(LogCategory.STORE_SYNC, "storeAPI not available, cannot save orchestration models");
+    return;
+  }
+  try {
+    await store.set("orchestrationModels", ladder);
+  } catch (error) {
+    logger.error(LogCategory.STORE_SYNC, "Failed to save orchestration models: {}", String(error));
+  }
+}

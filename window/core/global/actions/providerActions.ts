@@ -1,0 +1,132 @@
+import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../../contract";
+import { catalogBudgetFields, isSamePresetIdentity } from "../../../models/catalogue";
+import { useAuthStore } from "../../account/accountStore";
+import { stripApiKey } from "../../media/mediaCapabilities";
+import { getStoreApi } from "../../settings/host";
+import { isSameValue } from "../isSameValue";
+import { persistMergeModelPreset, persistReconciledPresets } from "../presets/persistPresets";
+import { reconcilePresets, resolvePresetFromProviders } from "../presets/reconcilePresets";
+import { attachApiKeys, collectApiKeys, isBlank } from "../providers/apiKeys";
+import { scheduleBudgetPush } from "../providers/liveBudgets";
+import { mergeProviderLists } from "../providers/mergeProviders";
+import type { StoreAccess } from "../state";
+import { isCustomProvider, persistCustomProviders } from "../sync/customProviders";
+
+/** The list of providers and their models. */
+export interface ProviderActions {
+  addProvider(provider: ModelProvider): void;
+  updateProvider(provider: ModelProvider): void;
+  removeProvider(providerId: string): void;
+  /** takes in a loaded list; never removes a provider */
+  setProviders(providers: ModelProvider[]): void;
+  /** takes over the list that another window has stored */
+  applyProvidersFromSync(providers: ModelProvider[]): void;
+  updateProviderFields(providerId: string, fields: Partial<ModelProvider>): void;
+  updateModelOnProvider(providerId: string, modelId: string, patch: Partial<ProviderModel>): void;
+}
+
+const DEFAULT_NAME = "Custom Provider";
+
+export function createProviderActions({ get, set }: StoreAccess): ProviderActions {
+  const setAndPersist = (providers: ModelProvider[]): void => {
+    set({ providers });
+    persistCustomProviders(providers);
+  };
+  const withChanged = (changed: ModelProvider): ModelProvider[] =>
+    get().providers.map((provider) => (provider.id === changed.id ? changed : provider));
+
+  return {
+    addProvider: (provider) => {
+      const { providers } = get();
+      const number = providers.filter(({ isPredefined }) => !isPredefined).length + 1;
+      const name = provider.name?.trim() ? provider.name : `${DEFAULT_NAME} ${number}`;
+      setAndPersist([...providers, { ...provider, name }]);
+    },
+
+    updateProvider: (provider) => {
+      const changed = provider.isPredefined
+        ? provider
+        : { ...provider, name: provider.name?.trim() || DEFAULT_NAME };
+      setAndPersist(withChanged(changed));
+    },
+
+    removeProvider: (providerId) => setAndPersist(get().providers.filter(({ id }) => id !== providerId)),
+
+    setProviders: (incoming) => {
+      const state = get();
+      const merged = mergeProviderLists(state.providers, incoming);
+      const providerApiKeys = collectApiKeys(merged, state.providerApiKeys);
+      const providers = attachApiKeys(merged, providerApiKeys);
+      const presets = reconcilePresets(state, providers, useAuthStore.getState().unlimitedTier);
+      set({ providers, providerApiKeys, ...presets });
+      persistCustomProviders(providers);
+      persistReconciledPresets(presets);
+
+      const vault = getStoreApi();
+      if (!vault) return;
+      for (const [id, key] of Object.entries(providerApiKeys)) vault.setApiKey(id, key).catch(() => {});
+      for (const [id, key] of Object.entries(state.providerApiKeys))
+        if (!isBlank(key) && !providerApiKeys[id]) vault.deleteApiKey(id).catch(() => {});
+    },
+
+    applyProvidersFromSync: (stored) => {
+      const state = get();
+      const providers = attachApiKeys(stored, state.providerApiKeys);
+      const presets = reconcilePresets(state, providers, useAuthStore.getState().unlimitedTier);
+      if (Object.keys(presets).length === 0 && isSameValue(providers, state.providers)) return;
+      set({ providers, ...presets });
+      persistReconciledPresets(presets);
+    },
+
+    updateProviderFields: (providerId, fields) => {
+      const provider = get().providers.find(({ id }) => id === providerId);
+      if (!provider) return;
+      const changed = { ...provider, ...fields };
+      const { apiEndpoint } = fields;
+      if (apiEndpoint && apiEndpoint !== provider.apiEndpoint)
+        changed.models = changed.models.map((model) =>
+          !model.apiEndpoint || model.apiEndpoint === provider.apiEndpoint
+            ? { ...model, apiEndpoint }
+            : model,
+        );
+      if (isSameValue(changed, provider)) return;
+      const providers = withChanged(changed);
+      set({ providers });
+      if (isCustomProvider(changed)) persistCustomProviders(providers);
+    },
+
+    updateModelOnProvider: (providerId, modelId, patch) => {
+      const provider = get().providers.find(({ id }) => id === providerId);
+      const model = provider?.models.find(({ id }) => id === modelId);
+      if (!provider || !model) return;
+      const changed = { ...model, ...patch };
+      if (isSameValue(changed, model)) return;
+      const models = provider.models.map((known) => (known === model ? changed : known));
+      const providers = withChanged({ ...provider, models });
+      const merge = get().selectedMergeModelPreset;
+      if (merge && isSamePresetIdentity(merge, { provider_id: providerId, model_id: modelId })) {
+        const selectedMergeModelPreset = withChangedModel(merge, providers, patch.reasoning_effort);
+        set({ providers, selectedMergeModelPreset });
+        void persistMergeModelPreset(selectedMergeModelPreset);
+      } else set({ providers });
+      if (isCustomProvider(provider)) persistCustomProviders(providers);
+
+      if (
+        changed.max_tokens !== model.max_tokens ||
+        changed.max_completion_tokens !== model.max_completion_tokens
+      )
+        scheduleBudgetPush(providerId, modelId, catalogBudgetFields(changed));
+    },
+  };
+}
+
+/** The helper model after its own record has changed. */
+function withChangedModel(
+  merge: ModelPreset,
+  providers: ModelProvider[],
+  effort: ReasoningEffort | undefined,
+): ModelPreset | null {
+  const candidate = effort ? { ...merge, reasoning_effort: effort } : merge;
+  const resolved = resolvePresetFromProviders(candidate, providers);
+  return resolved && stripApiKey(resolved);
+}

@@ -1,0 +1,35 @@
+import { isRecord, normalizeCompanionConfig, normalizePreferences } from "../../../contract";
+import { PREDEFINED_PROVIDERS } from "../../models/catalogue";
+import { initialSettings } from "../settings/host";
+import { readGlobalDictationSettings } from "../settings/voiceConfig";
+import { attachApiKeys } from "./providers/apiKeys";
+import { readStoredKeyValidation } from "./providers/keyValidation";
+import type { GlobalState, LocalServerConnectionState } from "./state";
+import { readSharedFlag } from "./sync/sharedFlags";
+
+/** What the window knows while it loads: the settings that came with the page, and local storage. */
+export function createInitialState(): GlobalState {
+  const stored = initialSettings();
+  const providerApiKeys = isRecord(stored.providerApiKeys) ? { ...stored.providerApiKeys } : {};
+  const customProviders = Array.isArray(stored.customProviders) ? stored.customProviders : [];
+  const providers = attachApiKeys([...PREDEFINED_PROVIDERS, ...customProviders], providerApiKeys);
+  return {
+    ...normalizePreferences(stored.preferences),
+    hasBraveSearchApiKey: false,
+    ...readGlobalDictationSettings(stored.voiceConfig),
+    providers,
+    mediaRejections: {},
+    apiKeyValidationStatus: readStoredKeyValidation(stored.apiKeyValidationStatus, providers),
+    providerApiKeys,
+    selectedMergeModelPreset: null,
+    defaultMainModelPreset: null,
+    expandedProviders: {},
+    isAddingModel: readSharedFlag<boolean>("isAddingModel"),
+    localServerConnectionState: readSharedFlag<LocalServerConnectionState>("localServerConnectionState"),
+    pendingFileAssociationPath: null,
+    orchestrationModels: [],
+    subagentModelPreset: null,
+    companionConfig: normalizeCompanionConfig(stored.companionConfig),
+    codeMapSettingsSaved: 0,
+  };
+}

@@ -1,0 +1,62 @@
+import type { ModelPreset } from "../../../../contract";
+import { toSelection } from "../../../models/catalogue";
+import { LogCategory, logger } from "../../logger";
+import { getProjectStoreState } from "../../project/currentProject";
+import { getStoreApi } from "../../settings/host";
+import { saveDefaultMainModelPreset, toStoredModelChoice } from "../../settings/storedModelChoice";
+import type { ReconciledPresets } from "./reconcilePresets";
+
+/** Stores what a reconciliation has changed. */
+export function persistReconciledPresets(changed: ReconciledPresets): void {
+  if (changed.selectedMergeModelPreset !== undefined)
+    void persistMergeModelPreset(changed.selectedMergeModelPreset);
+  if (changed.defaultMainModelPreset !== undefined)
+    void saveDefaultMainModelPreset(changed.defaultMainModelPreset);
+}
+
+/**
+ * Stores the helper model with the project, then as the one for all projects without their own. When the
+ * window has gone on to another project meanwhile, the choice stays with the first.
+ */
+export async function persistMergeModelPreset(
+  preset: ModelPreset | null,
+  projectPath = getProjectStoreState()?.currentProjectPath ?? null,
+): Promise<void> {
+  const host = globalThis.window?.hostAPI;
+  host?.onMergeModelUpdate(preset).catch(() => {});
+  const store = getStoreApi();
+  if (!store) {
+    logger.warn(LogCategory.STORE_SYNC, "storeAPI not available, cannot save merge model preset");
+    return;
+  }
+  const choice = toStoredModelChoice(
+    preset && { provider_id: preset.provider_id, model_id: preset.model_id },
+  );
+  if (projectPath) {
+    try {
+      await host?.projectSetMergeModel(projectPath, choice && toSelection(preset));
+    } catch (error) {
+      logger.warn(
+        LogCategory.STORE_SYNC,
+        "Failed to persist merge model to project-metadata: {}",
+        String(error),
+      );
+    }
+    if (getProjectStoreState()?.currentProjectPath !== projectPath) {
+      logger.info(
+        LogCategory.STORE_SYNC,
+        "The project changed during the save; the helper model stays with it",
+      );
+      return;
+    }
+  }
+  try {
+    await store.set("selectedMergeModelPreset", choice);
+    logger.info(LogCategory.STORE_SYNC, "Persisted selectedMergeModelPreset");
+  } catch (error) {
+    const message = projectPath
+      ? "Helper model stored with the project only; the others follow with the next save: {}"
+      : "Failed to save merge model preset: {}";
+    logger.error(LogCategory.STORE_SYNC, message, String(error));
+  }
+}

@@ -1,0 +1,106 @@
+import type { ModelPreset, ModelProvider } from "../../../../contract";
+import {
+  catalogBudgetFields,
+  type DefaultModelChoice,
+  isInstalledLocalModel,
+  isLocalPreset,
+  isLocalProvider,
+  type KeyValidationStates,
+  mergePresetWithProvider,
+  repairPresetModelId,
+  resolveSamplingParams,
+  selectMainFallbackPreservingLocality,
+  selectMergeFallbackPreservingLocality,
+} from "../../../models/catalogue";
+import { stripApiKey } from "../../media/mediaCapabilities";
+import { isSameValue } from "../isSameValue";
+import type { GlobalState } from "../state";
+
+type Providers = readonly ModelProvider[];
+
+export interface ResolvedPreset {
+  preset: ModelPreset | null;
+  usedFallback: boolean;
+}
+
+/** The preset with its model's present data, or null when the model is gone. */
+export function resolvePresetFromProviders(
+  preset: ModelPreset | null,
+  providers: Providers,
+): ModelPreset | null {
+  if (!preset) return null;
+  const found = repairPresetModelId(preset, providers) ?? preset;
+  const model = providers
+    .find(({ id }) => id === found.provider_id)
+    ?.models.find(({ id }) => id === found.model_id);
+  if (!model) return null;
+  const { temperature, top_p, deferSamplingToGateway, ...merged } = mergePresetWithProvider(providers, found);
+  return { ...merged, ...resolveSamplingParams(model), ...catalogBudgetFields(model) };
+}
+
+function resolvePreset(
+  preset: ModelPreset,
+  providers: Providers,
+  selectFallback: () => DefaultModelChoice,
+): ResolvedPreset {
+  const resolved = resolvePresetFromProviders(preset, providers);
+  if (resolved) return { preset: stripApiKey(resolved), usedFallback: false };
+  const kept = { preset, usedFallback: false };
+  const isLocal = isLocalPreset(preset, providers);
+  if (isLocal && (!providers.some(isLocalProvider) || isInstalledLocalModel(preset))) return kept;
+  const fallback = selectFallback().preset;
+  // A local server that isn't running lists no models. The choice is there again when it is.
+  if (isLocal && !fallback) return kept;
+  return { preset: fallback && stripApiKey(fallback), usedFallback: true };
+}
+
+/** The helper model after its provider or the provider list has changed. */
+export const resolveMergePreset = (
+  preset: ModelPreset,
+  providers: Providers,
+  states: KeyValidationStates,
+): ResolvedPreset =>
+  resolvePreset(preset, providers, () => {
+    const choice = selectMergeFallbackPreservingLocality(preset, providers, states);
+    return choice.preset && preset.reasoning_effort
+      ? { ...choice, preset: { ...choice.preset, reasoning_effort: preset.reasoning_effort } }
+      : choice;
+  });
+
+/** The same for the model that new chats start with. */
+export const resolveMainPreset = (
+  preset: ModelPreset,
+  providers: Providers,
+  states: KeyValidationStates,
+  tier?: string | null,
+): ResolvedPreset =>
+  resolvePreset(preset, providers, () =>
+    selectMainFallbackPreservingLocality(preset, providers, states, tier),
+  );
+
+/** The changed presets alone; a field that is absent stays as it is. */
+export type ReconciledPresets = Partial<
+  Pick<GlobalState, "selectedMergeModelPreset" | "defaultMainModelPreset">
+>;
+
+/** Brings the chosen models in line with a provider list. */
+export function reconcilePresets(
+  state: Pick<GlobalState, "selectedMergeModelPreset" | "defaultMainModelPreset" | "apiKeyValidationStatus">,
+  providers: Providers,
+  tier?: string | null,
+): ReconciledPresets {
+  const { selectedMergeModelPreset: merge, defaultMainModelPreset: main, apiKeyValidationStatus } = state;
+  const changed: ReconciledPresets = {};
+  if (merge) {
+    const { preset, usedFallback } = resolveMergePreset(merge, providers, apiKeyValidationStatus);
+    const provider = providers.find(({ id }) => id === merge.provider_id);
+    // The user's own choice outlives a model or key that is missing for a while.
+    const isKept = usedFallback && provider && !provider.isVantreProvider;
+    if (!isKept && !isSameValue(preset, merge)) changed.selectedMergeModelPreset = preset;
+  }
+  if (main) {
+    const { preset } = resolveMainPreset(main, providers, apiKeyValidationStatus, tier);
+    if (!isSameValue(preset, main)) changed.defaultMainModelPreset = preset;
+  }
+  return changed;
+}

@@ -1,0 +1,42 @@
+import type { ModelProvider, ProviderModel } from "../../../../contract";
+
+/**
+ * Takes in a list that was loaded or discovered. What the user may have set by hand stays; a provider that
+ * the list lacks stays too.
+ */
+export function mergeProviderLists(
+  current: readonly ModelProvider[],
+  incoming: readonly ModelProvider[],
+): ModelProvider[] {
+  const merged = incoming.map((provider) => {
+    const known = current.find(({ id }) => id === provider.id);
+    if (!known) return provider;
+    return {
+      ...provider,
+      name: known.name || provider.name,
+      apiEndpoint: known.apiEndpoint || provider.apiEndpoint,
+      models: provider.models.map((model) => mergeModels(known.models, model)),
+    };
+  });
+  return [...merged, ...current.filter(({ id }) => !incoming.some((provider) => provider.id === id))];
+}
+
+function mergeModels(current: readonly ProviderModel[], incoming: ProviderModel): ProviderModel {
+  const known = current.find(({ id }) => id === incoming.id);
+  if (!known) return incoming;
+  const capabilities = incoming.capabilities && { ...known.capabilities, ...told(incoming.capabilities) };
+  return {
+    ...known,
+    ...told(incoming),
+    ...told({
+      capabilities,
+      name: known.name || undefined,
+      reasoning_effort: known.reasoning_effort,
+      apiEndpoint: known.apiEndpoint || undefined,
+    }),
+  };
+}
+
+/** The fields that have a value. */
+const told = <Fields extends object>(fields: Fields): Partial<Fields> =>
+  Object.fromEntries(Object.entries(fields).filter(([, value]) => value !== undefined)) as Partial<Fields>;

@@ -1,0 +1,28 @@
+import type { CompanionResponseMode, ModelSelection, WorkspaceMode } from "../../../contract";
+import { createNeeds } from "../needs";
+
+/** What the settings set in motion in rooms above this one. */
+export interface CoreNeeds {
+  /** the model requests under way in this window */
+  liveModelRequests(): { requestId: string; sessionId: string; preset?: ModelSelection }[];
+  /** a short notice that goes away by itself */
+  showTransientToast(kind: "info", text: string): void;
+  /** remembers the open project of one mode and opens the other's */
+  applyWorkspaceModeSwitch(mode: WorkspaceMode, previous: WorkspaceMode): void;
+  setCompanionResponseMode(mode: CompanionResponseMode): void;
+  /** hides the companion's corner for good */
+  retireCompanionCorner(): void;
+}
+
+const above = createNeeds<CoreNeeds>("core");
+export const { needs } = above;
+export const connectCore = above.connect;
+
+// A window without these rooms follows the settings all the same.
+connectCore({
+  liveModelRequests: () => [],
+  showTransientToast: () => {},
+  applyWorkspaceModeSwitch: () => {},
+  setCompanionResponseMode: () => {},
+  retireCompanionCorner: () => {},
+});

@@ -1,0 +1,45 @@
+import { create } from "zustand";
+import { subscribeWithSelector } from "zustand/middleware";
+import { useAuthStore } from "../account/accountStore";
+import { createApiKeyActions } from "./actions/apiKeyActions";
+import { createCodeMapActions } from "./actions/codeMapActions";
+import { createInterfaceActions } from "./actions/interfaceActions";
+import { createMediaRejectionActions } from "./actions/mediaRejectionActions";
+import { createPresetActions } from "./actions/presetActions";
+import { createProviderActions } from "./actions/providerActions";
+import { createSharedFlagActions } from "./actions/sharedFlagActions";
+import { createSubagentActions } from "./actions/subagentActions";
+import { createSwitchActions } from "./actions/switchActions";
+import { createVoiceActions } from "./actions/voiceActions";
+import { createWebSearchKeyActions } from "./actions/webSearchKeyActions";
+import { createInitialState } from "./initialState";
+import type { GlobalStore, StoreAccess } from "./state";
+
+/**
+ * The window's settings. An action changes the state at once and then starts the write to the host; a write
+ * that fails is logged and the state stays.
+ */
+export const useGlobalStore = create<GlobalStore>()(
+  subscribeWithSelector((set, get) => {
+    const access: StoreAccess = { get, set };
+    return {
+      ...createInitialState(),
+      ...createApiKeyActions(access),
+      ...createCodeMapActions(access),
+      ...createInterfaceActions(access),
+      ...createMediaRejectionActions(access),
+      ...createPresetActions(access),
+      ...createProviderActions(access),
+      ...createSharedFlagActions(access),
+      ...createSubagentActions(access),
+      ...createSwitchActions(access),
+      ...createVoiceActions(access),
+      ...createWebSearchKeyActions(access),
+    };
+  }),
+);
+
+// The account's tier decides which hosted model is the default.
+useAuthStore.subscribe((account, before) => {
+  if (account.unlimitedTier !== before.unlimitedTier) useGlobalStore.getState().reconcilePresetsForAuthTier();
+});

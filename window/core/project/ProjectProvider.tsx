@@ -1,0 +1,50 @@
+import { createContext, type ReactNode, useContext, useEffect, useLayoutEffect, useMemo } from "react";
+import { useStore } from "zustand";
+import { announceCurrentProject, setCurrentProjectStore } from "./currentProject";
+import { createProjectStore, type ProjectState, type ProjectStore } from "./projectStore";
+
+const ProjectStoreContext = createContext<ProjectStore | null>(null);
+
+export interface ProjectProviderProps {
+  projectPath: string | null | undefined;
+  children: ReactNode;
+}
+
+/**
+ * Gives its children the store of one project. Opening another project later changes that store; only
+ * another path given here makes a new one.
+ */
+export function ProjectProvider({ projectPath, children }: ProjectProviderProps) {
+  const store = useMemo(() => {
+    const created = createProjectStore(projectPath);
+    setCurrentProjectStore(created);
+    return created;
+  }, [projectPath]);
+
+  useLayoutEffect(() => {
+    // A store that was made for a render without effect isn't the one that the views show.
+    setCurrentProjectStore(store);
+    announceCurrentProject();
+  }, [store]);
+  useEffect(() => {
+    if (projectPath) void store.getState().fetchGitStatus();
+  }, [store, projectPath]);
+
+  return <ProjectStoreContext.Provider value={store}>{children}</ProjectStoreContext.Provider>;
+}
+
+export function useProjectStore<Slice>(selector: (state: ProjectState) => Slice): Slice {
+  const store = useContext(ProjectStoreContext);
+  if (!store) throw new Error("useProjectStore must be inside <ProjectProvider>");
+  return useStore(store, selector);
+}
+
+export const useCurrentProjectPath = () => useProjectStore((state) => state.currentProjectPath);
+export const useProjectDescription = () => useProjectStore((state) => state.projectDescription);
+export const useAppDescriptionProgress = () => useProjectStore((state) => state.appDescriptionProgress);
+export const useHasAppDescriptionGenerated = () =>
+  useProjectStore((state) => state.hasAppDescriptionGenerated);
+export const useSetProjectDescription = () => useProjectStore((state) => state.setProjectDescription);
+export const useSetAppDescriptionProgress = () => useProjectStore((state) => state.setAppDescriptionProgress);
+export const useSetHasAppDescriptionGenerated = () =>
+  useProjectStore((state) => state.setHasAppDescriptionGenerated);

@@ -1,0 +1,104 @@
+import { createStore, type StoreApi } from "zustand";
+import type { ProjectGitStatus } from "../../../contract";
+import { normalizePath } from "../paths/normalizePath";
+import { getProjectStorageItem, setProjectStorageItem } from "../storage/projectStorage";
+import { rememberRecentProject } from "./recentProjects";
+
+export interface ProjectFields {
+  /** in its canonical form; null while no project is open */
+  currentProjectPath: string | null;
+  activeChatSessionId: string | null;
+  activeTabId: string | null;
+  isSettingsOpen: boolean;
+  projectDescription: string | null;
+  /** how far the description's generation has come, 0 to 1 */
+  appDescriptionProgress: number;
+  hasAppDescriptionGenerated: boolean;
+  gitStatus: ProjectGitStatus | null;
+}
+
+export interface ProjectActions {
+  /** opens another project in this window, or none */
+  setCurrentPath(path: string | null): void;
+  setActiveChatSessionId(id: string | null): void;
+  setActiveTabId(id: string | null): void;
+  setSettingsOpen(open: boolean): void;
+  setProjectDescription(text: string | null): void;
+  setAppDescriptionProgress(progress: number): void;
+  setHasAppDescriptionGenerated(generated: boolean): void;
+  setGitStatus(status: ProjectGitStatus | null): void;
+  fetchGitStatus(): Promise<void>;
+}
+
+export type ProjectState = ProjectFields & ProjectActions;
+export type ProjectStore = StoreApi<ProjectState>;
+
+const NO_GIT: ProjectGitStatus = {
+  hasGitFolder: false,
+  gitCliInstalled: false,
+  ghCliInstalled: false,
+  glabCliInstalled: false,
+};
+
+/** The project that a window has open. */
+export const createProjectStore = (projectPath: string | null | undefined): ProjectStore =>
+  createStore<ProjectState>()((set, get) => {
+    /** Sets a field and keeps its value with the open project. */
+    const setStored = <
+      Name extends "projectDescription" | "appDescriptionProgress" | "hasAppDescriptionGenerated",
+    >(
+      name: Name,
+      value: ProjectFields[Name],
+    ): void => {
+      set({ [name]: value });
+      const { currentProjectPath } = get();
+      if (currentProjectPath && value !== null) setProjectStorageItem(currentProjectPath, name, value);
+    };
+
+    return {
+      currentProjectPath: normalizePath(projectPath) || null,
+      activeChatSessionId: null,
+      activeTabId: null,
+      isSettingsOpen: false,
+      projectDescription: null,
+      appDescriptionProgress: 0,
+      hasAppDescriptionGenerated: false,
+      gitStatus: null,
+
+      setCurrentPath: (path) => {
+        const project = normalizePath(path) || null;
+        set({
+          currentProjectPath: project,
+          projectDescription: read(project, "projectDescription") ?? "",
+          appDescriptionProgress: read(project, "appDescriptionProgress") ?? 0,
+          hasAppDescriptionGenerated: read(project, "hasAppDescriptionGenerated") ?? false,
+          ...(project ? {} : { gitStatus: null }),
+        });
+        const host = globalThis.window?.hostAPI;
+        const bound = project ? host?.saveWindowProject(project) : host?.clearWindowProject();
+        bound?.catch(() => {});
+        if (project) void rememberRecentProject(project);
+      },
+
+      setActiveChatSessionId: (activeChatSessionId) => set({ activeChatSessionId }),
+      setActiveTabId: (activeTabId) => set({ activeTabId }),
+      setSettingsOpen: (isSettingsOpen) => set({ isSettingsOpen }),
+      setProjectDescription: (text) => setStored("projectDescription", text),
+      setAppDescriptionProgress: (progress) => setStored("appDescriptionProgress", progress),
+      setHasAppDescriptionGenerated: (generated) => setStored("hasAppDescriptionGenerated", generated),
+      setGitStatus: (gitStatus) => set({ gitStatus }),
+
+      fetchGitStatus: async () => {
+        const project = get().currentProjectPath;
+        if (!project) return set({ gitStatus: null });
+        const ask = globalThis.window?.hostAPI?.project?.getGitStatus;
+        if (!ask) return;
+        const gitStatus = await ask(project).catch(() => NO_GIT);
+        // Another project may have been opened while git was at work.
+        if (get().currentProjectPath === project) set({ gitStatus });
+      },
+    };
+  });
+
+const read = <Value extends string | number | boolean>(project: string | null, name: string): Value | null =>
+  project === null ? null : getProjectStorageItem<Value>(project, name);

@@ -1,0 +1,34 @@
+import { isRecord } from "../../../contract";
+import { normalizePath } from "../paths/normalizePath";
+import { getStoreApi } from "../settings/host";
+import { inOrder } from "../settings/inOrder";
+
+export interface RecentProject {
+  path: string;
+  /** epoch milliseconds */
+  lastOpened: number;
+}
+
+const MOST_REMEMBERED = 20;
+
+/** Puts the project first and keeps each project once, however its path was written. */
+export function promoteRecentProject(list: unknown, path: string, time: number): RecentProject[] {
+  const seen = new Set(["", path]);
+  const others = (Array.isArray(list) ? list : [])
+    .filter(isRecentProject)
+    .map((project) => ({ ...project, path: normalizePath(project.path) }))
+    .filter((project) => !seen.has(project.path) && seen.add(project.path));
+  return [{ path, lastOpened: time }, ...others].slice(0, MOST_REMEMBERED);
+}
+
+const isRecentProject = (entry: unknown): entry is RecentProject =>
+  isRecord(entry) && typeof entry.path === "string" && entry.path !== "" && Number.isFinite(entry.lastOpened);
+
+export async function rememberRecentProject(path: string): Promise<void> {
+  const store = getStoreApi();
+  if (!store) return;
+  await inOrder("recentProjects", async () => {
+    const stored = await store.get("recentProjects");
+    await store.set("recentProjects", promoteRecentProject(stored, path, Date.now()));
+  }).catch(() => {});
+}

@@ -1,0 +1,51 @@
+import { type GlobalDictationConfig, isRecord, normalizeVoiceConfig } from "../../../contract";
+import { LogCategory, logger } from "../logger";
+import { resolvePlatform } from "../paths/platform";
+import { getStoreApi, isDevInstance } from "./host";
+import { inOrder } from "./inOrder";
+
+const isWindows = resolvePlatform() === "win32";
+
+export interface GlobalDictationSettings {
+  globalDictationEnabled: boolean;
+  globalDictationShortcut: string;
+}
+
+export function readGlobalDictationSettings(value: unknown, dev = isDevInstance()): GlobalDictationSettings {
+  const { enabled, devInstanceUserEnabled, shortcut } = normalizeVoiceConfig(
+    value,
+    isWindows,
+  ).globalDictation;
+  return {
+    globalDictationEnabled: dev ? devInstanceUserEnabled === true : enabled,
+    globalDictationShortcut: shortcut,
+  };
+}
+
+/** Switches dictation for this kind of instance and leaves the other kind's switch alone. */
+export const dictationSwitchPatch = (on: boolean, dev = isDevInstance()): Partial<GlobalDictationConfig> =>
+  dev ? { devInstanceUserEnabled: on } : { enabled: on };
+
+/** Merges into the stored record, whose other fields stay. */
+export async function saveVoiceConfig(patch: {
+  globalDictation?: Partial<GlobalDictationConfig>;
+}): Promise<boolean> {
+  const store = getStoreApi();
+  if (!store) return false;
+  try {
+    await inOrder("voiceConfig", async () => {
+      const value = await store.get("voiceConfig");
+      const stored = isRecord(value) ? value : {};
+      const { globalDictation } = normalizeVoiceConfig(stored, isWindows);
+      await store.set("voiceConfig", {
+        ...stored,
+        ...patch,
+        globalDictation: { ...globalDictation, ...patch.globalDictation },
+      });
+    });
+    return true;
+  } catch (error) {
+    logger.warn(LogCategory.STORE_SYNC, "Failed to save voiceConfig: {}", String(error));
+    return false;
+  }
+}
