@@ -22,3 +22,15 @@ function lastSegment(address: string): string {
   const path = URL.canParse(address) ? new URL(address).pathname : address;
   return path.split("/").filter(Boolean).at(-1) ?? "";
 }
+
+const LOCAL_HOSTS = ["localhost", "127.0.0.1", "0.0.0.0", "::1", "[::1]"];
+
+/** Tells an address on the user's own machine. */
+export function isLocalEndpoint(address: string | undefined): boolean {
+  const text = address?.trim();
+  if (!text) return false;
+  const url = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `http://${text}`;
+  if (!URL.canParse(url)) return false;
+  const host = new URL(url).hostname.toLowerCase();
+  return LOCAL_HOSTS.includes(host) || /^127(?:\.\d{1,3}){3}$/.test(host);
+}

@@ -3,7 +3,7 @@ import type {
   LanguageModelV3Prompt,
   SharedV3ProviderOptions,
 } from "@ai-sdk/provider";
-import type { ModelPreset, ReasoningEffort } from "../../contract";
+import { defaultCompletionReserve, type ModelPreset, type ReasoningEffort } from "../../contract";
 import type { Protocol } from "./protocol";
 
 type Options = Pick<
@@ -27,15 +27,12 @@ export function callOptions(
   };
 }
 
-const LARGEST_DEFAULT_LIMIT = 64_000;
-
 /** `max_tokens` is the context window; an answer that could fill it would leave no room for the question. */
 export function outputLimit({
-  max_tokens: window = 0,
+  max_tokens: window,
   max_completion_tokens: limit = 0,
 }: ModelPreset): number | undefined {
-  if (limit > 0 && (limit < window || !window)) return limit;
-  return window > 0 ? Math.min(LARGEST_DEFAULT_LIMIT, Math.floor(window / 4)) : undefined;
+  return limit > 0 && !(window && limit >= window) ? limit : defaultCompletionReserve(window);
 }
 
 /** OpenAI's reasoning models refuse sampling settings, wherever they are served. */

@@ -1,20 +1,10 @@
-import type { ModelPreset, ModelProvider } from "../../../contract";
+import { isLocalEndpoint, type ModelPreset, type ModelProvider } from "../../../contract";
 
 /** The key sent to a local or custom server that has none. */
 export const NO_API_KEY_PLACEHOLDER = "not-needed";
 export const DEMO_PROVIDER_ID = "demo";
 
-const LOCAL_HOSTS = ["localhost", "127.0.0.1", "0.0.0.0", "::1", "[::1]"];
-
-/** Tells an address on the user's own machine. */
-export function isLocalEndpoint(address: string | undefined): boolean {
-  const text = address?.trim();
-  if (!text) return false;
-  const url = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `http://${text}`;
-  if (!URL.canParse(url)) return false;
-  const host = new URL(url).hostname.toLowerCase();
-  return LOCAL_HOSTS.includes(host) || /^127(?:\.\d{1,3}){3}$/.test(host);
-}
+export { isLocalEndpoint };
 
 export const isLocalProvider = (provider: ModelProvider): boolean =>
   provider.isLocal === true ||

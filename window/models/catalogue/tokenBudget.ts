@@ -1,10 +1,7 @@
+import { defaultCompletionReserve, getUsableInputWindow, type TokenBudget } from "../../../contract";
 import { VANTRE_MODEL_BUDGETS, type VantreModelId } from "./vantreModels";
 
-/** Any record that tells a model's context window and the room kept free in it for the answer. */
-export interface TokenBudget {
-  max_tokens?: number;
-  max_completion_tokens?: number;
-}
+export { defaultCompletionReserve, getUsableInputWindow, type TokenBudget };
 
 export type BudgetCheck =
   | { kind: "ok" }
@@ -13,28 +10,11 @@ export type BudgetCheck =
 
 /** A window beyond this isn't believable. */
 export const MAX_TOKEN_COUNT = 20_000_000;
-const LARGEST_DEFAULT_RESERVE = 64_000;
 const SMALLEST_USEFUL_RESERVE = 4096;
 const UNKNOWN_WINDOW = 60_000;
 
 const isPositive = (value: number | undefined): value is number =>
   Number.isFinite(value) && Number(value) > 0;
-
-/** The room kept free for the answer when the model's record doesn't tell it. */
-export function defaultCompletionReserve(window: number | undefined): number | undefined {
-  if (!isPositive(window)) return undefined;
-  return Math.min(LARGEST_DEFAULT_RESERVE, Math.floor(window / 4)) || undefined;
-}
-
-/** How many tokens a prompt may have. 0 means that the budget tells nothing useful. */
-export function getUsableInputWindow({ max_tokens, max_completion_tokens }: TokenBudget): number {
-  if (!max_tokens || max_tokens < 0) return 0;
-  const reserve =
-    max_completion_tokens && max_completion_tokens > 0
-      ? max_completion_tokens
-      : (defaultCompletionReserve(max_tokens) ?? 0);
-  return Math.max(0, max_tokens - reserve);
-}
 
 /** Repairs a reserve that fills the whole window, where the window is large enough for that. */
 export function checkModelBudget(max_tokens?: number, max_completion_tokens?: number): BudgetCheck {
