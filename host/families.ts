@@ -13,6 +13,7 @@ import type { Settings } from "./settings/openSettings";
 import type { Vault } from "./settings/openVault";
 import { sourceControlChannels } from "./sourceControl/channels";
 import { terminalsChannels } from "./terminals/channels";
+import type { Threads } from "./threads/threads";
 import { turnsChannels } from "./turns/channels";
 import * as unavailable from "./unavailable";
 import type { Windows } from "./windows/windows";
@@ -26,6 +27,8 @@ export interface Services {
   vault: Vault;
   /** what starts this program with this data folder */
   startCommand: string[];
+  /** for work that would hold the host's loop */
+  threads: Threads;
 }
 
 /** Joins the families into one handler for every channel; a channel without one doesn't compile. */

@@ -9,6 +9,7 @@ import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
 import { openSettings } from "./settings/openSettings";
 import { openVault } from "./settings/openVault";
+import { createThreads } from "./threads/threads";
 import { Windows } from "./windows/windows";
 
 const BUILT_WINDOW = join(dirname(fileURLToPath(import.meta.url)), "..", "window");
@@ -27,6 +28,7 @@ async function main(): Promise<void> {
     settings,
     vault,
     startCommand,
+    threads: createThreads(),
   });
   const receive = createDispatch(
     requests,

@@ -4,8 +4,14 @@ import { build as buildWindow } from "vite";
 
 await Promise.all([
   build({
-    entryPoints: { "host/main": "host/main.ts", "bench/main": "bench/main.ts" },
+    entryPoints: {
+      "host/main": "host/main.ts",
+      "host/taskWorker": "host/threads/taskWorker.ts",
+      "bench/main": "bench/main.ts",
+    },
     outdir: "dist",
+    // Beside the programs that run in threads, so that shared code finds them.
+    chunkNames: "host/[name]-[hash]",
     bundle: true,
     splitting: true,
     platform: "node",

@@ -1,0 +1,14 @@
+/**
+ * Work that would hold the host's loop, by name. Its code loads in the thread that first does it. A task
+ * that takes longer than its limit is ended together with its thread.
+ */
+export const tasks = {
+  countTokens: {
+    load: () => import("../files/tokens/countTokens").then((code) => code.countTokens),
+    limitMs: 60_000,
+  },
+};
+
+type Table = typeof tasks;
+export type TaskName = keyof Table;
+export type Task<Name extends TaskName> = Awaited<ReturnType<Table[Name]["load"]>>;

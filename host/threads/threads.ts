@@ -1,0 +1,97 @@
+import { availableParallelism } from "node:os";
+import type { Worker } from "node:worker_threads";
+import { startWorker } from "./startWorker";
+import { type Task, type TaskName, tasks } from "./tasks";
+import type { TaskOrder, TaskReport } from "./taskWorker";
+
+/** Does heavy work outside the host's loop. */
+export interface Threads {
+  run<Name extends TaskName>(
+    name: Name,
+    ...args: Parameters<Task<Name>>
+  ): Promise<Awaited<ReturnType<Task<Name>>>>;
+  close(): Promise<void>;
+}
+
+interface Job extends TaskOrder {
+  resolve(result: unknown): void;
+  reject(error: Error): void;
+}
+
+interface Thread {
+  worker: Worker;
+  job?: Job;
+  /** ends the thread: when its task takes too long, or when it has rested for a while */
+  timer?: NodeJS.Timeout;
+}
+
+/** What a thread has loaded, the tokenizer above all, takes memory that an idle program shouldn't hold. */
+const REST_MS = 30_000;
+
+export function createThreads(size = Math.max(1, Math.min(4, availableParallelism() - 1))): Threads {
+  const waiting: Job[] = [];
+  const threads = new Set<Thread>();
+
+  function next(): void {
+    if (waiting.length === 0) return;
+    let thread = [...threads].find(({ job }) => !job);
+    if (!thread && threads.size < size) thread = start();
+    if (thread) begin(thread, waiting.shift() as Job);
+  }
+
+  function start(): Thread {
+    const thread: Thread = { worker: startWorker("taskWorker") };
+    threads.add(thread);
+    thread.worker.on("message", (report: TaskReport) => {
+      const { job } = thread;
+      rest(thread);
+      if ("error" in report) job?.reject(new Error(report.error));
+      else job?.resolve(report.result);
+      next();
+    });
+    thread.worker.on("error", (error) => end(thread, error));
+    thread.worker.on("exit", () => end(thread, new Error("The thread has ended.")));
+    return thread;
+  }
+
+  function begin(thread: Thread, job: Job): void {
+    const { name, args } = job;
+    const { limitMs } = tasks[name];
+    clearTimeout(thread.timer);
+    thread.job = job;
+    thread.timer = setTimeout(
+      () => end(thread, new Error(`${name} took longer than ${limitMs / 1000} s.`)),
+      limitMs,
+    );
+    thread.worker.ref();
+    thread.worker.postMessage({ name, args } satisfies TaskOrder);
+  }
+
+  /** A resting thread doesn't keep the program running. */
+  function rest(thread: Thread): void {
+    clearTimeout(thread.timer);
+    thread.job = undefined;
+    thread.worker.unref();
+    thread.timer = setTimeout(() => end(thread), REST_MS).unref();
+  }
+
+  function end(thread: Thread, reason = new Error("The thread was ended.")): Promise<unknown> {
+    if (!threads.delete(thread)) return Promise.resolve();
+    clearTimeout(thread.timer);
+    thread.job?.reject(reason);
+    next();
+    return thread.worker.terminate();
+  }
+
+  return {
+    run: (name, ...args) =>
+      new Promise((resolve, reject) => {
+        waiting.push({ name, args, resolve: resolve as (result: unknown) => void, reject });
+        next();
+      }),
+    close: async () => {
+      for (const { reject } of waiting.splice(0)) reject(new Error("The program is quitting."));
+      await Promise.all([...threads].map((thread) => end(thread)));
+    },
+  };
+}
