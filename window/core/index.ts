@@ -1,3 +1,6 @@
+import "./theme/base.css";
+import "./theme/followTheme";
+
 export * from "./account/accountStore";
 export type { AuthStage, AuthState, RestartWork } from "./account/state";
 export { type DebouncedCall, debounceLatest } from "./debounceLatest";
@@ -29,3 +32,5 @@ export { savePreference, savePreferences } from "./settings/savePreferences";
 export { DEFAULT_ORCHESTRATION_MODELS, toStoredModelChoice } from "./settings/storedModelChoice";
 export { appStorage } from "./storage/appStorage";
 export * from "./storage/projectStorage";
+export { darkPalette } from "./theme/darkPalette";
+export * from "./theme/themeColors";

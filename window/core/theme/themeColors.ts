@@ -1,0 +1,41 @@
+import { darkPalette, type Palette, type PaletteGroup } from "./darkPalette";
+import { lightPalette } from "./lightPalette";
+
+export const themeVarName = (group: string, token: string): string => `--vantre-${group}-${token}`;
+
+/** A colour with transparency; the alpha is two hexadecimal digits. */
+export function withAlpha(colour: string, alpha: string): string {
+  const percent = Math.round((Number.parseInt(alpha, 16) / 255) * 1000) / 10;
+  return `color-mix(in srgb, ${colour} ${percent}%, transparent)`;
+}
+
+/** Tabs of these kinds are known by their colour, which is the same in both themes. */
+const PLAIN_TOKENS = ["subagentTabAccent", "routinesTabAccent"];
+
+/** The palette for styles that are written in code: references that follow the theme. */
+export const themeColors: Palette = Object.fromEntries(
+  Object.entries(darkPalette).map(([group, tokens]) => [
+    group,
+    group in lightPalette ? referTo(group as PaletteGroup, tokens) : tokens,
+  ]),
+) as Palette;
+
+function referTo(group: PaletteGroup, tokens: Record<string, string>): Record<string, string> {
+  return Object.fromEntries(
+    Object.entries(tokens).map(([token, value]) => [
+      token,
+      PLAIN_TOKENS.includes(token) ? value : `var(${themeVarName(group, token)}, ${value})`,
+    ]),
+  );
+}
+
+const cssBlock = (selector: string, palette: Record<string, Record<string, string>>): string =>
+  `${selector} {\n${Object.entries(palette)
+    .flatMap(([group, tokens]) =>
+      Object.entries(tokens).map(([token, value]) => `  ${themeVarName(group, token)}: ${value};`),
+    )
+    .join("\n")}\n}`;
+
+/** For style sheets, which name the variables without a value of their own. */
+export const darkThemeCss = cssBlock(":root", darkPalette);
+export const lightThemeCss = cssBlock(':root[data-theme="light"]', lightPalette);
