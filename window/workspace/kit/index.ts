@@ -1,5 +1,4 @@
 import "./designTokensCss";
-import "./base.css";
 
 export { Button, type ButtonProps } from "./Button";
 export { designTokens, monospaceFontCss, monospaceFontStyle } from "./designTokens";
