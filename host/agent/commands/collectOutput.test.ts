@@ -1,0 +1,44 @@
+import { mkdtemp, readFile, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { collectOutput } from "./collectOutput";
+import { createShells } from "./shells";
+
+const shells = createShells();
+let folder: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "output-"));
+});
+afterAll(async () => {
+  await shells.stopAll();
+  await rm(folder, { recursive: true });
+});
+
+async function collect(text: string) {
+  const file = join(folder, "deep", "output.txt");
+  const command = shells.run({ text, cwd: folder });
+  let live = 0;
+  const finish = collectOutput(command, file, (piece) => {
+    live += piece.length;
+  });
+  await command.ended;
+  return { ...(await finish()), live };
+}
+
+it("keeps short output whole and apart", async () => {
+  expect(await collect("printf 'gr\\303\\274n'; echo bad >&2")).toEqual({
+    stdout: "grün",
+    stderr: "bad\n",
+    live: 8,
+  });
+});
+
+it("streams long output to a file and keeps its begin and end", async () => {
+  const output = await collect("seq 1 2000000; echo last >&2");
+  expect(output.stdout.length).toBeLessThan(10_000);
+  expect(output.stdout).toMatch(/^1\n2\n.*characters left out.*\n2000000\n$/s);
+  expect(output).toMatchObject({ stderr: "last\n", outputLineCount: 2000001, live: 14888896 + 5 });
+  expect((await stat(output.outputFile as string)).size).toBe(14888896 + 5);
+  expect((await readFile(output.outputFile as string, "utf8")).endsWith("2000000\nlast\n")).toBe(true);
+});

@@ -1,0 +1,121 @@
+import { createWriteStream, type WriteStream } from "node:fs";
+import { mkdir } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { Readable } from "node:stream";
+import { StringDecoder } from "node:string_decoder";
+
+/** Output up to this many characters is kept whole; longer output goes to a file. */
+export const LONGEST_OUTPUT = 30_000;
+const HEAD = 2000;
+const TAIL = 6000;
+
+export interface CollectedOutput {
+  stdout: string;
+  stderr: string;
+  /** the whole output, when it was too long to keep */
+  outputFile?: string;
+  outputLineCount?: number;
+}
+
+/** The begin and the end of a text that may grow without a limit. */
+class CutText {
+  private head = "";
+  private tail = "";
+  private length = 0;
+
+  add(text: string): void {
+    this.length += text.length;
+    const room = LONGEST_OUTPUT - this.head.length;
+    this.head += text.slice(0, room);
+    if (text.length > room) this.tail = (this.tail + text.slice(room)).slice(-TAIL);
+  }
+
+  cut(): string {
+    if (this.length <= HEAD + TAIL) return this.head + this.tail;
+    const end = (this.head + this.tail).slice(-TAIL);
+    const left = this.length - HEAD - end.length;
+    return `${this.head.slice(0, HEAD)}\n…[${left} characters left out]…\n${end}`;
+  }
+
+  whole(): string {
+    return this.head + this.tail;
+  }
+}
+
+/**
+ * Takes a command's two streams. Short output stays in memory; from a certain length on everything
+ * streams to a file, as fast as the disk takes it, and only the begin and the end are kept.
+ */
+export function collectOutput(
+  streams: { stdout: Readable; stderr: Readable },
+  file: string,
+  onText: (text: string) => void,
+): () => Promise<CollectedOutput> {
+  const texts = { stdout: new CutText(), stderr: new CutText() };
+  const kept: Buffer[] = [];
+  let length = 0;
+  let lines = 0;
+  let endsInLine = false;
+  let spill: WriteStream | undefined;
+  let opening: Promise<unknown> | undefined;
+  let failed: Error | undefined;
+
+  function openSpill(): void {
+    opening = mkdir(dirname(file), { recursive: true }).then(() => {
+      spill = createWriteStream(file);
+      spill.on("error", (error) => {
+        failed = error;
+        resume();
+      });
+      spill.on("drain", resume);
+      for (const chunk of kept.splice(0)) spill.write(chunk);
+      resume();
+    });
+    opening.catch((error) => {
+      failed = error as Error;
+      resume();
+    });
+  }
+  const pause = () => {
+    streams.stdout.pause();
+    streams.stderr.pause();
+  };
+  const resume = () => {
+    streams.stdout.resume();
+    streams.stderr.resume();
+  };
+
+  for (const name of ["stdout", "stderr"] as const) {
+    const decoder = new StringDecoder("utf8");
+    const take = (text: string) => {
+      if (!text) return;
+      texts[name].add(text);
+      onText(text);
+    };
+    streams[name].on("data", (chunk: Buffer) => {
+      length += chunk.length;
+      for (let at = chunk.indexOf(10); at >= 0; at = chunk.indexOf(10, at + 1)) lines++;
+      endsInLine = chunk[chunk.length - 1] !== 10;
+      take(decoder.write(chunk));
+      if (failed) return;
+      if (spill) {
+        if (!spill.write(chunk)) pause();
+        return;
+      }
+      kept.push(chunk);
+      if (length <= LONGEST_OUTPUT) return;
+      if (!opening) openSpill();
+      pause();
+    });
+    streams[name].on("end", () => take(decoder.end()));
+  }
+
+  return async () => {
+    await opening?.catch(() => {});
+    if (!spill) return { stdout: texts.stdout.whole(), stderr: texts.stderr.whole() };
+    await new Promise((resolve) => spill?.end(resolve));
+    const cut = { stdout: texts.stdout.cut(), stderr: texts.stderr.cut() };
+    if (failed) return cut;
+    return { ...cut, outputFile: file, outputLineCount: lines + (endsInLine ? 1 : 0) };
+  };
+}

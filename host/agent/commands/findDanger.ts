@@ -1,0 +1,76 @@
+import { resolve, sep } from "node:path";
+import { readCommand } from "./readCommand";
+
+const HOME = process.env.HOME ?? "/root";
+
+/** Says why a command could do harm that can't be taken back, or nothing. */
+export function findDanger(command: string, projectDir: string): string | undefined {
+  const { parts } = readCommand(command);
+  for (const [index, { words }] of parts.entries()) {
+    const program = words.findIndex((word) => !/^\w+=/.test(word) && !LAUNCHERS.has(word));
+    if (words.slice(0, program).includes("sudo") || words[program] === "sudo" || words[program] === "su")
+      return "Runs with the rights of the system's administrator.";
+    const [name = "", ...rest] = words.slice(program);
+    const options = rest.filter((word) => word.startsWith("-"));
+    const targets = rest.filter((word) => !word.startsWith("-"));
+    const reason = dangerOf(name.split("/").pop() as string, options, targets, projectDir);
+    if (reason) return reason;
+    if (index > 0 && SHELLS.has(name) && DOWNLOADERS.has(parts[index - 1].words[0]))
+      return "Runs a script straight from the internet.";
+  }
+  return undefined;
+}
+
+const LAUNCHERS = new Set(["env", "nohup", "time", "command", "exec", "sudo"]);
+const SHELLS = new Set(["sh", "bash", "zsh", "python", "python3", "node", "perl", "ruby"]);
+const DOWNLOADERS = new Set(["curl", "wget"]);
+
+function dangerOf(
+  name: string,
+  options: string[],
+  targets: string[],
+  projectDir: string,
+): string | undefined {
+  const has = (letter: string, long: string) =>
+    options.some((option) => option === long || (/^-[a-zA-Z]+$/.test(option) && option.includes(letter)));
+  switch (name) {
+    case "rm":
+      return (has("r", "--recursive") || has("R", "--recursive")) &&
+        targets.some((target) => reachesOut(target, projectDir))
+        ? "Deletes whole folders outside the project, or the project itself."
+        : undefined;
+    case "chmod":
+    case "chown":
+      return has("R", "--recursive") && targets.some((target) => reachesOut(target, projectDir))
+        ? "Changes the rights of whole folders outside the project."
+        : undefined;
+    case "git": {
+      const [action] = targets;
+      if (action === "push" && (has("f", "--force") || options.includes("--mirror")))
+        return "Overwrites history on the server.";
+      if (action === "reset" && options.includes("--hard"))
+        return "Throws away changes that aren't committed.";
+      if (action === "clean" && has("f", "--force"))
+        return "Deletes files that aren't under version control.";
+      return undefined;
+    }
+    case "dd":
+      return targets.some((target) => target.startsWith("of=/dev/"))
+        ? "Writes over a whole disk."
+        : undefined;
+    case "shutdown":
+    case "reboot":
+    case "halt":
+    case "poweroff":
+      return "Turns the computer off.";
+    default:
+      return /^(mkfs|wipefs|fdisk|parted|sfdisk)/.test(name) ? "Changes or erases a disk." : undefined;
+  }
+}
+
+/** Whether a path names the project itself or something outside it; temporary folders don't count. */
+function reachesOut(target: string, projectDir: string): boolean {
+  const path = resolve(projectDir, target.replace(/^(~|\$HOME|\$\{HOME\})(?=\/|$)/, HOME));
+  if (/^\$/.test(target)) return true;
+  return !path.startsWith(projectDir + sep) && !/^\/(tmp|var\/tmp)\/./.test(path);
+}
