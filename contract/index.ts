@@ -135,6 +135,7 @@ export type * from "./studio";
 export * from "./subagentSettings";
 export type * from "./terminals";
 export * from "./tokenBudget";
+export * from "./toolResults";
 export type * from "./turns";
 export * from "./uiLanguage";
 export * from "./voiceConfig";

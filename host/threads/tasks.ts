@@ -7,6 +7,10 @@ export const tasks = {
     load: () => import("../files/tokens/countTokens").then((code) => code.countTokens),
     limitMs: 60_000,
   },
+  htmlToMarkdown: {
+    load: () => import("../agent/tools/htmlToMarkdown").then((code) => code.htmlToMarkdown),
+    limitMs: 20_000,
+  },
 };
 
 type Table = typeof tasks;

@@ -1,0 +1,4 @@
+export * from "./argumentSummaries";
+export * from "./eviction";
+export * from "./resultFiles";
+export * from "./toolNames";

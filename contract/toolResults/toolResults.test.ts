@@ -1,0 +1,59 @@
+import { expect, it } from "vitest";
+import {
+  buildEvictedToolResultStub,
+  buildEvictionStubIfShorter,
+  isEvictableToolResult,
+  parseMcpToolName,
+} from "./index";
+
+const lines = (count: number, length: number) => `${"x".repeat(length / count - 1)}\n`.repeat(count);
+const SPILLED = "/p/.vantre/chats/chat-1/tool-output/a.txt";
+
+it.each([
+  ["mcp__github__create_issue", "github", "create issue"],
+  ["MCP__srv__read_file", "srv", "read file"],
+  ["mcp__srv__", "", "mcp srv "],
+  ["mcp__srv", "", "mcp srv"],
+])("reads the tool name %j", (name, serverName, displayToolName) => {
+  expect(parseMcpToolName(name)).toMatchObject({ serverName, displayToolName, isMcp: serverName !== "" });
+});
+
+it.each([
+  [
+    "ReadRange",
+    { file_path: "docs/notes.md", start_line: 10, end_line: 40 },
+    lines(60, 3000),
+    "[Read: docs/notes.md:10-40 — re-read before editing; not shown: 3 KB, 60 lines omitted]",
+  ],
+  ["Read", { file_path: ["a", "b"] }, undefined, "[Read: a, b — re-read before editing; contents omitted]"],
+  [
+    "CheckTaskOutput",
+    { task_id: "t1", offset: 200 },
+    "x",
+    "[CheckTaskOutput: t1 — not shown: 1 KB omitted; re-fetch via CheckTaskOutput task_id=t1 offset=200]",
+  ],
+  [
+    "Bash",
+    { command: "ls" },
+    JSON.stringify({ stdout: "a\nb\n", stderr: "c", outputFile: SPILLED }),
+    "[Bash: ls — not shown: 1 KB, 3 lines omitted]",
+  ],
+])("names what was left out of %s", (name, args, text, stub) => {
+  expect(buildEvictedToolResultStub(name, args, text)).toBe(stub);
+});
+
+it("keeps a result that its stub wouldn't shorten", () => {
+  expect(buildEvictionStubIfShorter("Grep", { pattern: "x" }, "a.ts:1:x")).toBeUndefined();
+});
+
+it.each([
+  ["mcp__files__read", {}, true],
+  ["Edit", { outputFile: SPILLED }, false],
+  ["Bash", {}, false],
+  ["Bash", { raw: { outputFile: SPILLED } }, true],
+  ["Bash", { raw: { outputFile: "/p/log.txt" } }, false],
+  ["SpawnAgent", { task_id: "t", outputFile: "/p/log.txt" }, true],
+  ["SpawnAgent", { outputFile: "/p/log.txt" }, false],
+])("%s with %j may go: %s", (toolName, resultPayload, evictable) => {
+  expect(isEvictableToolResult({ toolName, args: {}, resultPayload })).toBe(evictable);
+});

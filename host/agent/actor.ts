@@ -1,0 +1,17 @@
+import type { PermissionMode } from "../../contract";
+import type { Caller } from "../channels";
+import type { ChatPaths } from "./paths/chatPaths";
+import type { AgentModels } from "./tasks/agentModels";
+
+/** On whose behalf tools run: a chat, or an agent that works for one. */
+export interface Actor {
+  chatId: string;
+  projectDir: string;
+  /** looked up at every call, since the user may change it at any time */
+  mode(): PermissionMode;
+  paths: ChatPaths;
+  page?: Caller;
+  models?: AgentModels;
+  /** an agent asks in its own chat; what is allowed to it holds for the chat that started it */
+  agent?: { name: string; parentChatId: string };
+}

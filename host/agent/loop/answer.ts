@@ -1,0 +1,101 @@
+import type { ContentBlock } from "../../../contract";
+import type { ModelMessage, ModelPart, ModelUsage } from "../../models/modelCall";
+import type { Emit } from "./events";
+import { finishedArguments } from "./finishedArguments";
+
+export interface AnswerCall {
+  id: string;
+  name: string;
+  /** null when the model wrote broken arguments */
+  input: Record<string, unknown> | null;
+}
+
+/** One answer of the model, as far as it has come. */
+export class Answer {
+  text = "";
+  reasoning = "";
+  calls: AnswerCall[] = [];
+  reason: string | undefined;
+  usage: ModelUsage = {};
+  firstPartAt: number | undefined;
+  private blocks: ContentBlock[] = [];
+  private providerState: unknown;
+  private readonly begun = new Map<string, (text: string) => void>();
+
+  constructor(private readonly emit: Emit) {}
+
+  take(part: Exclude<ModelPart, { type: "protocol-found" }>): void {
+    this.firstPartAt ??= performance.now();
+    switch (part.type) {
+      case "text": {
+        this.text += part.text;
+        const last = this.blocks.at(-1);
+        if (last?.type === "text") last.text += part.text;
+        else this.blocks.push({ type: "text", text: part.text });
+        return this.emit({ delta: { type: "content", text: part.text } });
+      }
+      case "reasoning":
+        this.reasoning += part.text;
+        return this.emit({ delta: { type: "reasoning", text: part.text } });
+      case "tool-start":
+        return this.begin(part.id, part.name);
+      case "tool-arguments":
+        return this.begun.get(part.id)?.(part.text);
+      case "tool-call":
+        if (!this.begun.has(part.id)) this.begin(part.id, part.name);
+        this.begun.delete(part.id);
+        this.calls.push({ id: part.id, name: part.name, input: part.input });
+        this.blocks.push({ type: "tool_use", id: part.id, name: part.name, input: part.input ?? {} });
+        return;
+      case "finish":
+        this.reason = part.reason;
+        this.usage = part.usage;
+        this.providerState = part.providerState;
+    }
+  }
+
+  private begin(id: string, name: string): void {
+    this.emit({ toolCallStart: { toolCallId: id, name } });
+    this.begun.set(
+      id,
+      finishedArguments((argName, argValue) =>
+        this.emit({ toolCallArgUpdate: { toolCallId: id, argName, argValue } }),
+      ),
+    );
+  }
+
+  /** What was shown can't be taken back. */
+  get isShown(): boolean {
+    return this.text !== "" || this.reasoning !== "";
+  }
+
+  get isEmpty(): boolean {
+    return !this.isShown && !this.calls.length;
+  }
+
+  /** Takes started calls off the screen: those that were never finished, or all. */
+  discardCalls(finishedToo = false): void {
+    const finished = finishedToo ? this.calls.map(({ id }) => id) : [];
+    const toolCallIds = [...this.begun.keys(), ...finished];
+    this.begun.clear();
+    if (finishedToo) this.keepCalls([]);
+    if (toolCallIds.length) this.emit({ toolCallDiscard: { toolCallIds } });
+  }
+
+  /** The message that goes into the conversation with only these calls. */
+  keepCalls(kept: AnswerCall[]): void {
+    const ids = new Set(kept.map(({ id }) => id));
+    this.calls = kept;
+    this.blocks = this.blocks.filter((block) => block.type !== "tool_use" || ids.has(block.id));
+  }
+
+  message(): ModelMessage | null {
+    if (!this.blocks.length) return null;
+    return {
+      role: "assistant",
+      content: this.blocks,
+      ...(this.reasoning ? { reasoning_content: this.reasoning } : {}),
+      ...(this.providerState === undefined ? {} : { providerState: this.providerState }),
+    };
+  }
+}

@@ -1,0 +1,137 @@
+import type { ModelPreset } from "../../../contract";
+import { type CallModel, ModelCallError, type ModelMessage, type ModelTool } from "../../models/modelCall";
+import { Answer } from "./answer";
+import type { KeptAlive } from "./keepAlive";
+import { linkedAbort, pause } from "./linkedAbort";
+import { failureText, isRateLimit, passingTrouble } from "./providerFailure";
+
+export interface Question {
+  callModel: CallModel;
+  preset: ModelPreset;
+  messages: ModelMessage[];
+  tools: ModelTool[];
+  alive: KeptAlive;
+  signal: AbortSignal;
+}
+
+/** The run can't go on. The text is what the window reads. */
+export class RunFailure extends Error {}
+
+const MOST_RATE_LIMIT_TRIES = 8;
+const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
+const RATE_LIMIT_MS = 5000;
+/** The window repeats lost connections too. */
+const MOST_TRIES = { overloaded: 4, serverError: 3, timedOut: 2, connection: 2 };
+const RETRY_MS = 1000;
+const LONGEST_RETRY_MS = 60_000;
+const SILENCE_MS = 10 * 60_000;
+
+/**
+ * Gets one answer. Rate limits are waited out, and passing trouble is repeated as long as nothing of the
+ * answer was shown. Answers what has come so far when the signal ends it.
+ */
+export async function askModel(question: Question): Promise<Answer> {
+  const { preset, alive, signal } = question;
+  const { emit } = alive;
+  let emptyOnce = false;
+  for (let tries = 1; ; tries++) {
+    const answer = new Answer(emit);
+    try {
+      await readAnswer(question, answer);
+      if (signal.aborted) return answer;
+      const failure = oddEnd(answer);
+      if (failure) throw new RunFailure(failure);
+      if (!answer.isEmpty || answer.reason === "length" || answer.reason === "content-filter") return answer;
+      if (emptyOnce) throw new RunFailure("Provider round produced no output");
+      emptyOnce = true;
+    } catch (error) {
+      if (signal.aborted) return answer;
+      if (!(error instanceof ModelCallError)) throw error;
+      const delay = answer.isShown ? undefined : retryDelay(error, tries);
+      answer.discardCalls(true);
+      if (!delay) throw new RunFailure(failureText(error, tries));
+      if (delay.kind) {
+        const { kind, ms, maxAttempts } = delay;
+        emit({ transientRetry: { attempt: tries + 1, maxAttempts, kind, retryInMs: ms } });
+        await pause(ms, signal).catch(() => {});
+      } else await waitForRateLimit(delay.ms, tries + 1, question).catch(() => {});
+      if (signal.aborted) return new Answer(emit);
+    }
+  }
+
+  async function readAnswer({ callModel, messages, tools }: Question, answer: Answer): Promise<void> {
+    const call = linkedAbort(signal);
+    const late = new ModelCallError(`The request timed out: no output for ${SILENCE_MS / 60_000} minutes.`);
+    let watch: NodeJS.Timeout | undefined;
+    const listen = () => {
+      watch ??= setTimeout(() => call.abort(late), SILENCE_MS);
+      watch.refresh();
+    };
+    try {
+      listen();
+      for await (const part of callModel({ preset, messages, tools, signal: call.signal })) {
+        listen();
+        if (part.type === "protocol-found") {
+          preset.apiCompatibility = part.apiCompatibility;
+          emit({
+            modelCompatibilityDetected: {
+              providerId: preset.provider_id,
+              modelId: preset.model_id,
+              apiCompatibility: part.apiCompatibility,
+            },
+          });
+        } else answer.take(part);
+      }
+      if (call.signal.aborted && !signal.aborted) throw late;
+      if (answer.reason === undefined && !signal.aborted)
+        throw new ModelCallError("premature close: the answer has no end", { connectionLost: true });
+    } finally {
+      clearTimeout(watch);
+      call.release();
+    }
+  }
+}
+
+const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
+
+/** Some providers end an answer with a word of their own; with a whole answer that doesn't matter. */
+const oddEnd = (answer: Answer): string | undefined =>
+  answer.reason && !USUAL_ENDS.has(answer.reason) && !answer.calls.length && !answer.text
+    ? `Provider finish_reason: ${answer.reason}`
+    : undefined;
+
+type Delay = { ms: number } & (
+  | { kind?: undefined }
+  | { kind: NonNullable<ReturnType<typeof passingTrouble>>; maxAttempts: number }
+);
+
+function retryDelay(error: ModelCallError, tries: number): Delay | undefined {
+  if (isRateLimit(error)) {
+    const ms = error.details.retryAfterMs ?? Math.min(60_000, RATE_LIMIT_MS * 2 ** (tries - 1));
+    return tries < MOST_RATE_LIMIT_TRIES && ms <= LONGEST_RATE_LIMIT_MS ? { ms } : undefined;
+  }
+  const kind = passingTrouble(error);
+  const ms = error.details.retryAfterMs ?? RETRY_MS * 2 ** (tries - 1);
+  return kind && tries < MOST_TRIES[kind] && ms <= LONGEST_RETRY_MS
+    ? { kind, maxAttempts: MOST_TRIES[kind], ms }
+    : undefined;
+}
+
+/** Counts the seconds down on the screen. */
+async function waitForRateLimit(ms: number, attempt: number, { alive, signal }: Question): Promise<void> {
+  const until = Date.now() + ms;
+  const left = () => Math.max(0, Math.ceil((until - Date.now()) / 1000));
+  const tick = () => alive.emit({ rateLimitCountdown: { remaining: left() } });
+  alive.emit({
+    rateLimitWait: { retryIn: left(), remaining: left(), attempt, maxAttempts: MOST_RATE_LIMIT_TRIES },
+  });
+  alive.afterBeat = tick;
+  try {
+    while (Date.now() < until) {
+      await pause(Math.min(1000, until - Date.now()), signal);
+      if (Date.now() < until) tick();
+    }
+  } finally {
+    alive.afterBeat = undefined;
+  }
+}

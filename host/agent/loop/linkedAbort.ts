@@ -1,0 +1,33 @@
+/** An abort of its own that also follows another; release it when the work is over. */
+export interface LinkedAbort {
+  signal: AbortSignal;
+  abort(reason: unknown): void;
+  release(): void;
+}
+
+export function linkedAbort(parent: AbortSignal): LinkedAbort {
+  const controller = new AbortController();
+  const follow = () => controller.abort(parent.reason);
+  if (parent.aborted) follow();
+  else parent.addEventListener("abort", follow, { once: true });
+  return {
+    signal: controller.signal,
+    abort: (reason) => controller.abort(reason),
+    release: () => parent.removeEventListener("abort", follow),
+  };
+}
+
+/** Waits, but no longer than the signal lets it. */
+export function pause(ms: number, signal: AbortSignal): Promise<void> {
+  return new Promise((resolve, reject) => {
+    if (signal.aborted) return reject(signal.reason);
+    const timer = setTimeout(end, ms);
+    function end(): void {
+      clearTimeout(timer);
+      signal.removeEventListener("abort", end);
+      if (signal.aborted) reject(signal.reason);
+      else resolve();
+    }
+    signal.addEventListener("abort", end, { once: true });
+  });
+}

@@ -1,0 +1,28 @@
+const GATHER_MS = 100;
+/** The window shows no more of a running command. */
+const MOST_CHARACTERS = 65_536;
+
+export interface LiveOutput {
+  add(text: string): void;
+  stop(): void;
+}
+
+/** Gathers what a command prints, and hands on the end of it about ten times a second. */
+export function liveOutput(show: (text: string) => void): LiveOutput {
+  let gathered = "";
+  let timer: NodeJS.Timeout | undefined;
+  return {
+    add(text) {
+      gathered = (gathered + text).slice(-MOST_CHARACTERS);
+      timer ??= setTimeout(() => {
+        timer = undefined;
+        show(gathered);
+        gathered = "";
+      }, GATHER_MS);
+    },
+    stop() {
+      clearTimeout(timer);
+      timer = undefined;
+    },
+  };
+}

@@ -1,0 +1,28 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import { LONGEST_OUTPUT } from "../commands/collectOutput";
+import type { ToolContext, ToolResult } from "../tools/tool";
+
+const SHOWN = 10_000;
+/** What these show lies in a file already. */
+const HAS_SOURCE = new Set(["Read", "ReadRange"]);
+
+/** A chat keeps its results for good, so a long text goes to a file and only its begin stays. */
+export async function moveLongText(
+  result: ToolResult,
+  toolName: string,
+  { paths, callId }: ToolContext,
+): Promise<ToolResult> {
+  const { raw } = result;
+  if (typeof raw !== "string" || raw.length <= LONGEST_OUTPUT || HAS_SOURCE.has(toolName)) return result;
+  const outputFile = paths.outputFile(`${callId}.txt`);
+  await mkdir(dirname(outputFile), { recursive: true });
+  await writeFile(outputFile, raw);
+  const outputLineCount = raw.split("\n").length;
+  const content = raw.slice(0, SHOWN);
+  return {
+    ...result,
+    raw: { content, outputFile, outputLineCount },
+    forModel: `${content}\n[Cut here. The whole text, ${outputLineCount} lines, is in ${outputFile}; read on there.]`,
+  };
+}

@@ -1,0 +1,38 @@
+import type { TransientRetry } from "../../../contract";
+import { ModelCallError } from "../../models/modelCall";
+
+const OVERLOADED = new Set([503, 520, 521, 522, 523, 524, 529]);
+const SERVER_ERROR = new Set([500, 502]);
+const TIMED_OUT = new Set([408, 504]);
+const NO_MONEY = /insufficient_quota|quota exceeded|exceeded your current quota|billing|credit/i;
+const NAMES_LOST_CONNECTION =
+  /econnreset|socket hang up|premature close|econnrefused|enotfound|etimedout|epipe/i;
+
+/** A provider's failure as the window must read it: its words decide what happens next. */
+export function failureText(error: unknown, attempts: number): string {
+  const { message } = error as Error;
+  const { status, connectionLost } = error instanceof ModelCallError ? error.details : {};
+  const tries = attempts > 1 ? ` (after ${attempts} attempts)` : "";
+  if (status) return `Error ${status} ${message}${tries}`;
+  if (connectionLost && !NAMES_LOST_CONNECTION.test(message)) return `${message} (premature close)`;
+  return message;
+}
+
+export const isRateLimit = ({ message, details }: ModelCallError): boolean =>
+  details.status === 429 && !NO_MONEY.test(message);
+
+/** What kind of passing trouble this is; nothing when repeating wouldn't help. */
+export function passingTrouble({ details }: ModelCallError): TransientRetry["kind"] | undefined {
+  const { status, connectionLost } = details;
+  if (status === undefined) return connectionLost ? "connection" : undefined;
+  if (OVERLOADED.has(status)) return "overloaded";
+  if (SERVER_ERROR.has(status)) return "serverError";
+  return TIMED_OUT.has(status) ? "timedOut" : undefined;
+}
+
+/** Takes the keys out of a text that leaves the host. */
+export function hideSecrets(text: string, secrets: string[]): string {
+  let clean = text;
+  for (const secret of secrets) if (secret.length >= 8) clean = clean.replaceAll(secret, "[key]");
+  return clean;
+}

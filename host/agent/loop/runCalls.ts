@@ -1,0 +1,170 @@
+import type { ContentBlock, PermissionInfo, ToolPayload } from "../../../contract";
+import type { Actor } from "../actor";
+import type { Consent } from "../permissions/consent";
+import { checkArguments } from "../tools/checkArguments";
+import { readTextFile } from "../tools/fileText";
+import { type PreparedCall, type Tool, type ToolContext, ToolError, type ToolResult } from "../tools/tool";
+import type { AnswerCall } from "./answer";
+import type { Emit } from "./events";
+import { linkedAbort } from "./linkedAbort";
+import { liveOutput } from "./liveOutput";
+import { moveLongText } from "./moveLongText";
+import { CANCELLED_FOR_MESSAGE } from "./steering";
+import { resultText } from "./tokenSize";
+
+export interface CallServices {
+  tools: Map<string, Tool>;
+  actor: Actor;
+  consent: Consent;
+  emit: Emit;
+}
+
+type ResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
+
+export interface CallsEnd {
+  results: ResultBlock[];
+  /** calls that never began; the model's message must not name them */
+  left: AnswerCall[];
+  /** the model or the user ended the run */
+  endsRun: boolean;
+}
+
+interface Outcome {
+  block: ResultBlock;
+  endsRun?: boolean;
+}
+
+/**
+ * Runs the calls of one answer in their order; neighbours that only read run side by side. When the signal
+ * ends it, running calls fail and those after them never begin.
+ */
+export async function runCalls(
+  calls: AnswerCall[],
+  services: CallServices,
+  signal: AbortSignal,
+): Promise<CallsEnd> {
+  const results: ResultBlock[] = [];
+  for (let next = 0; next < calls.length; ) {
+    if (signal.aborted) return { results, left: calls.slice(next), endsRun: false };
+    let end = next + 1;
+    if (readsOnly(calls[next], services)) while (end < calls.length && readsOnly(calls[end], services)) end++;
+    const outcomes = await Promise.all(calls.slice(next, end).map((call) => runCall(call, services, signal)));
+    results.push(...outcomes.map(({ block }) => block));
+    next = end;
+    if (outcomes.some(({ endsRun }) => endsRun)) return { results, left: calls.slice(next), endsRun: true };
+  }
+  return { results, left: [], endsRun: false };
+}
+
+const readsOnly = ({ name }: AnswerCall, { tools }: CallServices): boolean =>
+  tools.get(name)?.readsOnly === true;
+
+/** Reports the call and its result; every failure becomes a text for the model. */
+async function runCall(call: AnswerCall, services: CallServices, parent: AbortSignal): Promise<Outcome> {
+  const { actor, consent, emit } = services;
+  const { id, name } = call;
+  const args = call.input ?? {};
+  const abort = linkedAbort(parent);
+  const { signal } = abort;
+  const live = liveOutput((chunk) =>
+    emit({ toolDelta: { toolCallId: id, delta: { type: "partial", payload: { chunk } } } }),
+  );
+  const context: ToolContext = { ...actor, callId: id, signal, showOutput: live.add };
+
+  let isReported = false;
+  const report = (prepared?: PreparedCall, asked?: PermissionInfo) => {
+    if (isReported) return;
+    isReported = true;
+    const { resolvedPath, change } = prepared ?? {};
+    const permissionInfo = change ?? asked;
+    emit({
+      toolCall: {
+        toolCallId: id,
+        name,
+        args,
+        meta: { call_id: id, ...(resolvedPath ? { resolvedPath } : {}) },
+        ...(permissionInfo ? { permissionInfo } : {}),
+        ...(asked ? { permissionRequired: true } : {}),
+      },
+    });
+  };
+  const finish = (
+    payload: ToolPayload,
+    content: string | ContentBlock[],
+    more: Partial<Outcome> = {},
+  ): Outcome => {
+    live.stop();
+    report();
+    emit({ toolResult: { toolCallId: id, ...payload } });
+    const failed = payload.error !== undefined;
+    return {
+      block: { type: "tool_result", tool_use_id: id, content, ...(failed ? { is_error: true } : {}) },
+      ...more,
+    };
+  };
+  const fail = (error: string, more?: Partial<Outcome>) => finish({ error }, error, more);
+
+  let prepared: PreparedCall | undefined;
+  try {
+    prepared = await prepare(call, services, context);
+    const { consent: info } = prepared;
+    const decision = info
+      ? await consent.decide(info, { id, name, args }, actor, signal, (asked) => report(prepared, asked))
+      : { kind: "run" as const };
+    if (decision.kind !== "run") await prepared.giveUp?.();
+    switch (decision.kind) {
+      case "denied":
+        return fail(decision.reason, { endsRun: decision.endsRun });
+      case "answered":
+        return finish({ raw: decision.result }, decision.result);
+      case "settled":
+        return finish({ raw: decision.result }, await withPresentText(decision.result, prepared, context));
+    }
+    signal.throwIfAborted();
+    report(prepared);
+    const running = prepared;
+    prepared = undefined;
+    const result = await moveLongText(await running.run(), name, context);
+    return finish({ raw: result.raw, ...result.task }, contentOf(result), { endsRun: result.endsRun });
+  } catch (error) {
+    await prepared?.giveUp?.().catch(() => {});
+    if (signal.aborted)
+      return fail(signal.reason === CANCELLED_FOR_MESSAGE ? CANCELLED_FOR_MESSAGE : "Stopped by the user.");
+    if (!(error instanceof ToolError)) return fail(`${name} failed: ${(error as Error).message || error}`);
+    const { message, output, raw } = error;
+    return finish({ error: message, ...output, ...(raw === undefined ? {} : { raw }) }, message);
+  } finally {
+    live.stop();
+    abort.release();
+  }
+}
+
+function prepare(
+  { name, input }: AnswerCall,
+  { tools }: CallServices,
+  context: ToolContext,
+): PreparedCall | Promise<PreparedCall> {
+  const tool = tools.get(name);
+  if (!tool) throw new ToolError(`There is no tool "${name}". You have: ${[...tools.keys()].join(", ")}.`);
+  if (!input)
+    throw new ToolError(
+      "The arguments of this call aren't a JSON object that can be read. Write the call again.",
+    );
+  return tool.prepare(checkArguments(tool.parameters, input), context);
+}
+
+const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>
+  forModel ?? (resultText(raw) || "(no output)");
+
+/** The user chose among the changes, so the model must see what the file holds now. */
+async function withPresentText(
+  result: string,
+  prepared: PreparedCall,
+  { paths }: ToolContext,
+): Promise<string> {
+  const path = prepared.resolvedPath;
+  if (!path) return result;
+  const text = await readTextFile(path, paths.label(path)).catch(() => null);
+  await paths.noteRead(path);
+  return text === null ? `${result}\nThe file doesn't exist now.` : `${result}\nThe file now holds:\n${text}`;
+}

@@ -1,0 +1,42 @@
+import type { ContentBlock } from "../../../contract";
+import type { ModelMessage } from "../../models/modelCall";
+
+const CHARACTERS_A_TOKEN = 3.5;
+/** About what a picture or a page costs; its bytes say nothing about it. */
+const MEDIA_TOKENS = 1500;
+
+const sizes = new WeakMap<ModelMessage, number>();
+
+export const textTokens = (text: string): number => Math.ceil(text.length / CHARACTERS_A_TOKEN);
+
+/** A quick estimate of what a message takes in a model's window. Each message is looked at once. */
+export function messageTokens(message: ModelMessage): number {
+  const known = sizes.get(message);
+  if (known !== undefined) return known;
+  const { content, reasoning_content } = message;
+  const size =
+    textTokens(reasoning_content ?? "") +
+    (typeof content === "string"
+      ? textTokens(content)
+      : content.reduce((sum, one) => sum + blockTokens(one), 0));
+  sizes.set(message, size);
+  return size;
+}
+
+export function blockTokens(block: ContentBlock): number {
+  switch (block.type) {
+    case "text":
+      return textTokens(block.text);
+    case "tool_use":
+      return textTokens(JSON.stringify(block.input) ?? "") + 20;
+    case "tool_result":
+      return Array.isArray(block.content)
+        ? block.content.reduce((sum: number, one: ContentBlock) => sum + blockTokens(one), 20)
+        : textTokens(resultText(block.content)) + 20;
+    default:
+      return MEDIA_TOKENS;
+  }
+}
+
+export const resultText = (content: unknown): string =>
+  typeof content === "string" ? content : (JSON.stringify(content) ?? "");

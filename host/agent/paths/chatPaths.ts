@@ -1,0 +1,68 @@
+import { realpath, stat } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, dirname, join, relative, resolve, sep } from "node:path";
+
+/** The files of a project as one chat sees them. */
+export interface ChatPaths {
+  /** a path as the model wrote it, made absolute */
+  resolve(path: string): string;
+  /** the short form for texts */
+  label(path: string): string;
+  /** outside the project and the folders that the user allowed */
+  isExternal(path: string): Promise<boolean>;
+  /** remembers the state in which the chat knows a file */
+  noteRead(path: string): Promise<void>;
+  /** whether a file that the chat knows was changed by someone else */
+  hasChanged(path: string): Promise<boolean>;
+  /** where long output of this chat goes */
+  outputFile(name: string): string;
+}
+
+export const isInside = (path: string, folder: string): boolean =>
+  path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+
+export const expandHome = (path: string): string => path.replace(/^~(?=\/|$)/, homedir());
+
+/** The place that a path leads to, links followed; what doesn't exist yet is taken as written. */
+async function followLinks(path: string): Promise<string> {
+  try {
+    return await realpath(path);
+  } catch {
+    const parent = dirname(path);
+    return parent === path ? path : join(await followLinks(parent), basename(path));
+  }
+}
+
+export function createChatPaths(
+  projectDir: string,
+  toolOutput: string,
+  allowedDirectories: () => Promise<string[]>,
+): ChatPaths {
+  const known = new Map<string, string>();
+  const state = async (path: string) => {
+    const { mtimeMs, size } = await stat(path);
+    return `${mtimeMs}:${size}`;
+  };
+  return {
+    resolve: (path) => resolve(projectDir, expandHome(path)),
+    label: (path) => (isInside(path, projectDir) ? relative(projectDir, path) || "." : path),
+    async isExternal(path) {
+      const place = await followLinks(path);
+      if (isInside(place, await followLinks(projectDir))) return false;
+      const allowed = await allowedDirectories();
+      for (const folder of allowed)
+        if (isInside(place, await followLinks(resolve(expandHome(folder))))) return false;
+      return true;
+    },
+    noteRead: async (path) => {
+      const now = await state(path).catch(() => undefined);
+      if (now) known.set(path, now);
+      else known.delete(path);
+    },
+    hasChanged: async (path) => {
+      const then = known.get(path);
+      return then !== undefined && then !== (await state(path).catch(() => undefined));
+    },
+    outputFile: (name) => join(toolOutput, name),
+  };
+}

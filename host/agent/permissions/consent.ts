@@ -1,0 +1,115 @@
+import type { PermissionInfo, PermissionResponse } from "../../../contract";
+import type { Chats } from "../../chats/chats";
+import type { Actor } from "../actor";
+import { grantsOf, isGranted } from "./grants";
+import { ruleFor } from "./modeRules";
+import { ABORTED_BY_USER, type GivenAnswer, type PermissionRequests } from "./permissionRequests";
+import type { ProjectGrants } from "./projectPermissions";
+
+export interface AskingCall {
+  id: string;
+  name: string;
+  args: Record<string, unknown>;
+}
+
+export type Decision =
+  | { kind: "run" }
+  | { kind: "denied"; reason: string; endsRun?: boolean }
+  /** the user's words take the place of a result */
+  | { kind: "answered"; result: string }
+  /** the window has done the change itself, in part or in full */
+  | { kind: "settled"; result: string };
+
+/** Decides whether a call may run, with the user where the chat's mode wants it. */
+export interface Consent {
+  decide(
+    info: PermissionInfo,
+    call: AskingCall,
+    actor: Actor,
+    signal: AbortSignal,
+    onRaised: (info: PermissionInfo) => void,
+  ): Promise<Decision>;
+  /** keeps what an answer allows for the rest of the chat */
+  keepGrants(
+    info: PermissionInfo,
+    answer: PermissionResponse,
+    project: string,
+    chatId: string,
+  ): Promise<void>;
+}
+
+export function createConsent(
+  requests: PermissionRequests,
+  chats: Chats,
+  projectGrants: ProjectGrants,
+): Consent {
+  const ownerOf = ({ agent, chatId }: Actor): string => agent?.parentChatId ?? chatId;
+
+  async function isAllowedBefore(info: PermissionInfo, actor: Actor): Promise<boolean> {
+    const [project, record] = await Promise.all([
+      projectGrants.load(actor.projectDir),
+      chats.record(actor.projectDir, ownerOf(actor)),
+    ]);
+    return isGranted(info, { project, commands: record?.allowedCommands ?? [], chat: record?.grants ?? [] });
+  }
+
+  const consent: Consent = {
+    async decide(info, call, actor, signal, onRaised) {
+      const rule = ruleFor(actor.mode(), info);
+      if (rule === "allowed") return { kind: "run" };
+      if (rule === "refused") return { kind: "denied", reason: refusalOf(info) };
+      if (info.type !== "question" && (await isAllowedBefore(info, actor))) return { kind: "run" };
+      const answer = await requests.ask(
+        {
+          chatId: actor.chatId,
+          projectPath: actor.projectDir,
+          permissionInfo: info,
+          toolCall: call,
+          ...(actor.agent && {
+            subagentChatId: actor.chatId,
+            parentSessionId: actor.agent.parentChatId,
+            subagentName: actor.agent.name,
+          }),
+          mode: actor.mode,
+          onRaised,
+        },
+        signal,
+      );
+      if (!answer.approved) return denial(answer);
+      if (info.type === "question") return { kind: "answered", result: answersText(info, answer) };
+      await consent.keepGrants(info, answer, actor.projectDir, ownerOf(actor));
+      return answer.customResult === undefined
+        ? { kind: "run" }
+        : { kind: "settled", result: answer.customResult };
+    },
+    async keepGrants(info, answer, project, chatId) {
+      for (const { kind, value } of grantsOf(info, answer)) await chats.grant(project, chatId, kind, value);
+    },
+  };
+  return consent;
+}
+
+function denial({ denialReason }: GivenAnswer): Decision {
+  if (denialReason === ABORTED_BY_USER) return { kind: "denied", reason: denialReason, endsRun: true };
+  const reason = denialReason?.trim();
+  return {
+    kind: "denied",
+    reason: `The user denied this call${reason ? `: ${reason}` : ". Go on without it, or ask what they want."}`,
+  };
+}
+
+const refusalOf = (info: PermissionInfo): string =>
+  info.type === "directory"
+    ? `${info.directory} lies outside the project, and this chat may only read inside it. The user can choose another mode for the chat.`
+    : "This chat may only read: it changes no files and runs no commands. The user can choose another mode for the chat.";
+
+export function answersText(
+  info: Extract<PermissionInfo, { type: "question" }>,
+  { userAnswers, userAnswer, autoAnswered }: GivenAnswer,
+): string {
+  const question = info.questions?.[0]?.question ?? info.question ?? "";
+  const answers = userAnswers?.length
+    ? userAnswers.map(({ question, answer }) => ({ question, answer }))
+    : [{ question, answer: userAnswer ?? "[No answer provided]" }];
+  return JSON.stringify({ answers, ...(autoAnswered ? { autoAnswered: true } : {}) });
+}

@@ -1,0 +1,61 @@
+import type { PermissionInfo, PermissionResponse, ProjectPermissions } from "../../../contract";
+import type { ChatGrant } from "../../chats/chats";
+import { grantsOfScope, isCommandGranted } from "../commands/commandGrants";
+import { expandHome, isInside } from "../paths/chatPaths";
+
+export interface Grants {
+  /** of the project, the project's own folder among them */
+  project: ProjectPermissions;
+  /** first words of commands that the chat may run */
+  commands: string[];
+  /** all else that the user allowed for the rest of the chat */
+  chat: ChatGrant[];
+}
+
+/** Whether the user allowed this beforehand. */
+export function isGranted(info: PermissionInfo, { project, commands, chat }: Grants): boolean {
+  const has = (kind: string, value: unknown) =>
+    chat.some((grant) => grant.kind === kind && grant.value === value);
+  switch (info.type) {
+    case "bash":
+      return !info.dangerous && isCommandGranted(info.fullCommand, [...project.allowedCommands, ...commands]);
+    case "file_editing":
+      return has("file_editing", info.isExternal ? "external" : "project");
+    case "directory":
+      return chat.some(
+        ({ kind, value }) => kind === "directory" && isInside(info.directory, expandHome(String(value))),
+      );
+    case "read_only":
+      return has("tool", info.toolName);
+    case "mcp_tool":
+      return has("tool", `${info.serverName}/${info.toolName}`);
+    case "screenshot":
+      return project.screenshotAllowed;
+    default:
+      return false;
+  }
+}
+
+/** What an answer allows for the rest of the chat. */
+export function grantsOf(
+  info: PermissionInfo,
+  { saveToChat, commandScope }: PermissionResponse,
+): ChatGrant[] {
+  if (!saveToChat) return [];
+  switch (info.type) {
+    case "bash":
+      return info.dangerous
+        ? []
+        : grantsOfScope(info.fullCommand, commandScope).map((value) => ({ kind: "bash", value }));
+    case "file_editing":
+      return [{ kind: "file_editing", value: info.isExternal ? "external" : "project" }];
+    case "directory":
+      return [{ kind: "directory", value: info.directory }];
+    case "read_only":
+      return [{ kind: "tool", value: info.toolName }];
+    case "mcp_tool":
+      return [{ kind: "tool", value: `${info.serverName}/${info.toolName}` }];
+    default:
+      return [];
+  }
+}

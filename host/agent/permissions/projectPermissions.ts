@@ -1,0 +1,56 @@
+import { join, resolve } from "node:path";
+import type { ProjectPermissions } from "../../../contract";
+import { createSaver } from "../../storage/createSaver";
+import { readRecordFile } from "../../storage/readRecordFile";
+
+/**
+ * What agents may do in a project without asking. It lies in the program's own folder: kept in the
+ * project, it would come along with any project that somebody else made.
+ */
+export interface ProjectGrants {
+  load(project: string): Promise<ProjectPermissions>;
+  grant(project: string, kind: "bash" | "directory", value: string): Promise<void>;
+  remove(project: string, kind: "bash" | "directory", value: string): Promise<void>;
+}
+
+interface Stored {
+  allowedCommands?: string[];
+  allowedDirectories?: string[];
+}
+
+const LIST = { bash: "allowedCommands", directory: "allowedDirectories" } as const;
+
+export function openProjectGrants(dataDir: string, reportDamage: (what: string) => void): ProjectGrants {
+  const path = join(dataDir, "project-permissions.json");
+  const projects = readRecordFile(path, reportDamage) as Promise<Record<string, Stored>>;
+  let known: Record<string, Stored> = {};
+  const save = createSaver(path, () => JSON.stringify(known, null, 2));
+
+  async function change(
+    project: string,
+    kind: "bash" | "directory",
+    edit: (values: string[]) => string[],
+  ): Promise<void> {
+    known = await projects;
+    const key = resolve(project);
+    const stored = known[key] ?? {};
+    known[key] = { ...stored, [LIST[kind]]: edit(stored[LIST[kind]] ?? []) };
+    await save();
+  }
+
+  return {
+    load: async (project) => {
+      const { allowedCommands = [], allowedDirectories = [] } = (await projects)[resolve(project)] ?? {};
+      return {
+        allowedCommands,
+        allowedDirectories: [project, ...allowedDirectories.filter((folder) => folder !== project)],
+        fileEditingAllowed: false,
+        screenshotAllowed: false,
+      };
+    },
+    grant: (project, kind, value) =>
+      change(project, kind, (values) => (values.includes(value) ? values : [...values, value])),
+    remove: (project, kind, value) =>
+      change(project, kind, (values) => values.filter((other) => other !== value)),
+  };
+}

@@ -1,0 +1,68 @@
+import type { AvailableProvider, LLMRequestPayload, ModelPreset } from "../../../contract";
+
+/** What the agents of a turn run on. */
+export interface AgentModels {
+  /** the turn's own model */
+  main: ModelPreset;
+  mode: "helper" | "custom" | "llm";
+  helper?: ModelPreset | null;
+  custom?: ModelPreset | null;
+  providers: AvailableProvider[];
+  /** after so many tool calls an agent ends */
+  mostToolCalls?: number;
+}
+
+export const agentModelsOf = (request: LLMRequestPayload): AgentModels => ({
+  main: request.modelPreset,
+  mode: request.subagentModelMode ?? "helper",
+  helper: request.helperModelPreset,
+  custom: request.subagentModelPreset,
+  providers: request.availableProviders ?? [],
+  mostToolCalls: request.subagentMaxTurnsEnabled ? request.subagentMaxTurns : undefined,
+});
+
+export interface ChosenModel {
+  preset: ModelPreset;
+  /** why it isn't the one that was wanted */
+  fallbackReason?: string;
+}
+
+export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenModel {
+  const { main, mode, helper, custom } = models;
+  if (mode === "llm") {
+    const preset = wanted ? findModel(models, wanted) : undefined;
+    if (preset) return { preset };
+    return wanted ? { preset: main, fallbackReason: `There is no model "${wanted}".` } : { preset: main };
+  }
+  const chosen = mode === "custom" ? custom : helper;
+  if (chosen) return { preset: chosen };
+  return { preset: main, fallbackReason: `No ${mode === "custom" ? "agent" : "helper"} model is set.` };
+}
+
+/** The names that the main model can choose from. */
+export const modelNames = ({ providers }: AgentModels): string[] =>
+  providers
+    .filter((provider) => provider.apiKey || provider.isLocal)
+    .flatMap((provider) => provider.models.map((model) => model.name));
+
+function findModel({ providers, main }: AgentModels, name: string): ModelPreset | undefined {
+  for (const provider of providers) {
+    const model = provider.models.find((model) => [model.name, model.id, model.displayName].includes(name));
+    if (!model) continue;
+    const { id, name: modelName, displayName, apiEndpoint, ...rest } = model;
+    return {
+      ...rest,
+      provider_id: provider.id,
+      model_id: id,
+      name: displayName ?? modelName,
+      displayName,
+      provider: provider.name,
+      model: modelName,
+      apiEndpoint: apiEndpoint ?? provider.apiEndpoint,
+      apiKey: provider.apiKey,
+      isVantreProvider: provider.isVantreProvider,
+      enableWebSearch: main.enableWebSearch,
+    };
+  }
+  return undefined;
+}

@@ -1,0 +1,85 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { TaskStatus } from "../../../contract";
+import type { Shells } from "../commands/shells";
+import type { Notifications } from "./notifications";
+import { readOutput } from "./readOutput";
+import type { Tasks } from "./tasks";
+
+export interface BackgroundCommand {
+  command: string;
+  cwd: string;
+  env: Record<string, string>;
+  chatId: string;
+  toolCallId: string;
+  outputFile: string;
+}
+
+/** Commands that go on after the turn that started them; the chat is told when they end. */
+export interface BackgroundCommands {
+  start(command: BackgroundCommand): Promise<{ id: string; outputFile: string }>;
+}
+
+const SHOWN_END = 2000;
+
+export const createBackgroundCommands = (
+  shells: Shells,
+  tasks: Tasks,
+  notifications: Notifications,
+): BackgroundCommands => ({
+  async start({ command, cwd, env, chatId, toolCallId, outputFile }) {
+    await mkdir(dirname(outputFile), { recursive: true });
+    await writeFile(outputFile, "");
+    const id = `command-${randomUUID().slice(0, 8)}`;
+    const running = shells.run({ text: command, cwd, env, outputFile });
+    const createdAt = Date.now();
+    let stopped = false;
+    const stop = async () => {
+      stopped = true;
+      await running.stop();
+      await over;
+    };
+    tasks.add(
+      {
+        id,
+        type: "process",
+        status: "running",
+        name: command,
+        sessionId: chatId,
+        toolCallId,
+        background: true,
+        createdAt,
+        outputFile,
+      },
+      { stop },
+    );
+    const over = running.ended.then(
+      async ({ code, signal }) => {
+        const status: TaskStatus = stopped ? "cancelled" : code === 0 ? "completed" : "failed";
+        const exitCode = code ?? undefined;
+        const { text } = await readOutput(outputFile, -SHOWN_END);
+        const awaited = tasks.isAwaited(id);
+        // The final state comes first: a window that hears of the end asks for it.
+        tasks.update(id, { status, completedAt: Date.now(), exitCode, result: text });
+        if (awaited) return;
+        const news = {
+          sessionId: chatId,
+          taskId: id,
+          type: "process_completed",
+          outcome: status,
+          summary: `${command.slice(0, 200)} ${endOf(stopped, code, signal)}. Output: ${outputFile}`,
+          result: text,
+          metadata: { exitCode, durationMs: Date.now() - createdAt },
+        };
+        await notifications.add(news, stopped);
+      },
+      (error: Error) =>
+        tasks.update(id, { status: "failed", completedAt: Date.now(), result: error.message }),
+    );
+    return { id, outputFile };
+  },
+});
+
+const endOf = (stopped: boolean, code: number | null, signal: string | null): string =>
+  stopped ? "was stopped" : code === null ? `was ended by ${signal}` : `ended with exit code ${code}`;

@@ -1,0 +1,140 @@
+import { mkdir, readdir, readFile, rm } from "node:fs/promises";
+import { join } from "node:path";
+import type { BackgroundTask, TaskStatus } from "../../../contract";
+import { replaceFile } from "../../storage/replaceFile";
+import type { Windows } from "../../windows/windows";
+
+/** How a running task is reached. */
+export interface TaskControl {
+  /** resolves when it has really ended */
+  stop(): Promise<void>;
+  /** lets the call that waits for the task go on without it */
+  toBackground?(): void;
+  /** gives an agent another message */
+  tell?(text: string): void;
+}
+
+/** The commands and agents that work beside a chat's turns, also those that have ended. */
+export interface Tasks {
+  add(task: BackgroundTask, control: TaskControl): void;
+  /** tells the windows, at once when the status changes, else about once a second */
+  update(taskId: string, change: Partial<BackgroundTask>): void;
+  get(taskId: string): BackgroundTask | null;
+  list(chatId?: string): BackgroundTask[];
+  control(taskId: string): TaskControl | undefined;
+  /** Resolves when the task is over. Whoever waits this way needs no notification. */
+  wait(taskId: string): Promise<void>;
+  isAwaited(taskId: string): boolean;
+  stopAll(chatId?: string): Promise<void>;
+  /** stops and forgets what belongs to a chat */
+  remove(chatId: string): Promise<void>;
+}
+
+const PROGRESS_MS = 1000;
+const MOST_KEPT = 500;
+
+export const isOver = ({ status }: { status: TaskStatus }): boolean =>
+  status !== "running" && status !== "queued";
+
+/** Finished tasks stay on disk, one file each, since later turns still ask for them. */
+export async function openTasks(dataDir: string, windows: Windows): Promise<Tasks> {
+  const folder = join(dataDir, "tasks");
+  const tasks = new Map<string, BackgroundTask>();
+  const controls = new Map<string, TaskControl>();
+  const waiting = new Map<string, Set<() => void>>();
+  const progress = new Map<string, NodeJS.Timeout>();
+  const writes = new Map<string, Promise<unknown>>();
+
+  const fileOf = (id: string) => join(folder, `${id}.json`);
+  function store(task: BackgroundTask): void {
+    const before = writes.get(task.id) ?? Promise.resolve();
+    const write = before.then(() => replaceFile(fileOf(task.id), JSON.stringify(task))).catch(() => {});
+    writes.set(task.id, write);
+    write.then(() => writes.get(task.id) === write && writes.delete(task.id));
+  }
+
+  await mkdir(folder, { recursive: true });
+  for (const task of await readStored(folder)) {
+    // What ran when the program ended was ended with it.
+    tasks.set(task.id, isOver(task) ? task : { ...task, status: "cancelled", completedAt: Date.now() });
+  }
+
+  const announce = (task: BackgroundTask) => {
+    clearTimeout(progress.get(task.id));
+    progress.delete(task.id);
+    windows.broadcast("task:status-changed", { task });
+  };
+
+  const self: Tasks = {
+    add(task, control) {
+      tasks.set(task.id, task);
+      controls.set(task.id, control);
+      windows.broadcast("task:registered", { task });
+      store(task);
+      for (const old of [...tasks.values()].slice(0, tasks.size - MOST_KEPT))
+        if (isOver(old)) {
+          tasks.delete(old.id);
+          rm(fileOf(old.id), { force: true }).catch(() => {});
+        }
+    },
+    update(taskId, change) {
+      const before = tasks.get(taskId);
+      if (!before || isOver(before)) return;
+      const task = { ...before, ...change };
+      tasks.set(taskId, task);
+      if (task.status === before.status && task.background === before.background) {
+        if (!progress.has(taskId))
+          progress.set(
+            taskId,
+            setTimeout(() => announce(tasks.get(taskId) ?? task), PROGRESS_MS),
+          );
+        return;
+      }
+      announce(task);
+      store(task);
+      if (!isOver(task)) return;
+      controls.delete(taskId);
+      for (const resolve of waiting.get(taskId) ?? []) resolve();
+    },
+    get: (taskId) => tasks.get(taskId) ?? null,
+    list: (chatId) => [...tasks.values()].filter((task) => !chatId || task.sessionId === chatId),
+    control: (taskId) => controls.get(taskId),
+    wait: (taskId) =>
+      new Promise((resolve) => {
+        const task = tasks.get(taskId);
+        if (!task || isOver(task)) return resolve();
+        const known = waiting.get(taskId);
+        if (known) known.add(resolve);
+        else waiting.set(taskId, new Set([resolve]));
+      }),
+    isAwaited: (taskId) => (waiting.get(taskId)?.size ?? 0) > 0,
+    async stopAll(chatId) {
+      const running = self.list(chatId).filter((task) => !isOver(task));
+      await Promise.all(running.map((task) => controls.get(task.id)?.stop()));
+    },
+    async remove(chatId) {
+      await self.stopAll(chatId);
+      for (const { id } of self.list(chatId)) {
+        tasks.delete(id);
+        windows.broadcast("task:removed", { taskId: id });
+        await writes.get(id);
+        await rm(fileOf(id), { force: true });
+      }
+    },
+  };
+  return self;
+}
+
+async function readStored(folder: string): Promise<BackgroundTask[]> {
+  const names = (await readdir(folder)).filter((name) => name.endsWith(".json"));
+  const tasks = await Promise.all(
+    names.map((name) =>
+      readFile(join(folder, name), "utf8")
+        .then((text) => JSON.parse(text) as BackgroundTask)
+        .catch(() => null),
+    ),
+  );
+  return tasks
+    .filter((task): task is BackgroundTask => typeof task?.id === "string")
+    .sort((a, b) => a.createdAt - b.createdAt);
+}

@@ -1,0 +1,48 @@
+import { type Tool, ToolError } from "./tool";
+
+/** The loop asks the question; its answer takes the place of a result. */
+export const askUserQuestion: Tool = {
+  name: "AskUserQuestion",
+  description:
+    "Asks the user. Put all your questions into one call, with short options where there are some, and your recommendation as the first option. The user can always answer in words of their own.",
+  parameters: {
+    type: "object",
+    properties: {
+      questions: {
+        type: "array",
+        items: {
+          type: "object",
+          properties: {
+            question: { type: "string" },
+            header: { type: "string", description: "One or two words for the tab" },
+            options: {
+              type: "array",
+              items: {
+                type: "object",
+                properties: { label: { type: "string" }, description: { type: "string" } },
+                required: ["label"],
+              },
+            },
+            multiSelect: { type: "boolean" },
+          },
+          required: ["question"],
+        },
+      },
+    },
+    required: ["questions"],
+  },
+  inReadOnlyChats: true,
+  prepare({ questions }) {
+    if (
+      !questions.length ||
+      questions.some((item: { question?: unknown }) => typeof item?.question !== "string")
+    )
+      throw new ToolError('Give at least one question, each as {"question": "…"}.');
+    return {
+      consent: { type: "question", questions, prompt: questions[0].question },
+      run: () => {
+        throw new ToolError("Nobody could be asked.");
+      },
+    };
+  },
+};

@@ -1,0 +1,126 @@
+import type { FileChanges } from "../../fileChanges/fileChanges";
+import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
+import { findDanger } from "../commands/findDanger";
+import { readCommand } from "../commands/readCommand";
+import type { CommandEnd, Shells } from "../commands/shells";
+import type { BackgroundCommands } from "../tasks/backgroundCommands";
+import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool";
+
+const DEFAULT_SECONDS = 120;
+const MOST_SECONDS = 3600;
+const DANGER_ANSWER_MS = 5 * 60_000;
+
+export interface BashServices {
+  shells: Shells;
+  backgroundCommands: BackgroundCommands;
+  fileChanges: FileChanges;
+  /** what the shell finds in its environment */
+  environment(context: ToolContext): Record<string, string>;
+}
+
+export const createBash = (services: BashServices): Tool => ({
+  name: "Bash",
+  description: `Runs a shell command in the project folder. Each call starts there anew. Chaining, pipes, redirections and $NAME work; $(…), backticks and <(…) don't. A command that takes longer than ${DEFAULT_SECONDS} s is stopped: give it a longer timeout, or run it in the background, where servers belong. What a command leaves running is ended with it.`,
+  parameters: {
+    type: "object",
+    properties: {
+      command: { type: "string" },
+      description: { type: "string", description: "What it does, in 5 to 10 words" },
+      timeout: { type: "integer", description: `Seconds, at most ${MOST_SECONDS}` },
+      background: {
+        type: "boolean",
+        description: "Answer at once with a task id; you're told when the command ends",
+      },
+    },
+    required: ["command", "description"],
+  },
+  prepare({ command, timeout = DEFAULT_SECONDS, background = false }, context) {
+    const { parts, substitution } = readCommand(command);
+    if (!parts.length) throw new ToolError("The command is empty.");
+    if (substitution)
+      throw new ToolError(
+        `Commands with ${substitution} aren't run, because what they do can't be told beforehand. Run the inner command first and put its output in, or use a pipe or a file.`,
+      );
+    const dangerReason = findDanger(command, context.projectDir);
+    const seconds = Math.min(Math.max(1, timeout), MOST_SECONDS);
+    return {
+      consent: {
+        type: "bash",
+        fullCommand: command,
+        ...(dangerReason
+          ? { dangerous: true, dangerReason, autoDenyDeadline: Date.now() + DANGER_ANSWER_MS }
+          : {}),
+      },
+      run: () =>
+        background
+          ? startInBackground(command, context, services)
+          : runAndWait(command, seconds, context, services),
+    };
+  },
+});
+
+async function startInBackground(
+  command: string,
+  context: ToolContext,
+  { backgroundCommands, environment }: BashServices,
+): Promise<ToolResult> {
+  const { id, outputFile } = await backgroundCommands.start({
+    command,
+    env: environment(context),
+    cwd: context.projectDir,
+    chatId: context.chatId,
+    toolCallId: context.callId,
+    outputFile: context.paths.outputFile(`${context.callId}.txt`),
+  });
+  const task = { task_id: id, outputFile };
+  return {
+    raw: task,
+    task,
+    forModel: `It runs in the background as task ${id}; its output goes to ${outputFile}. You'll be told when it ends. CheckTaskOutput shows what it has printed, WaitForTask waits for it, StopTask ends it.`,
+  };
+}
+
+async function runAndWait(
+  text: string,
+  seconds: number,
+  context: ToolContext,
+  { shells, fileChanges, environment }: BashServices,
+): Promise<ToolResult> {
+  const { signal, projectDir, chatId, callId } = context;
+  signal.throwIfAborted();
+  const command = shells.run({ text, cwd: projectDir, env: environment(context) });
+  const finish = collectOutput(command, context.paths.outputFile(`${callId}.txt`), context.showOutput);
+  let late = false;
+  const timer = setTimeout(() => {
+    late = true;
+    command.stop();
+  }, seconds * 1000);
+  signal.addEventListener("abort", command.stop, { once: true });
+  try {
+    const end = await command.ended;
+    const output = await finish();
+    signal.throwIfAborted();
+    return answer(end, output, late ? seconds : undefined);
+  } finally {
+    clearTimeout(timer);
+    signal.removeEventListener("abort", command.stop);
+    fileChanges.checkAfterCommand(chatId).catch(() => {});
+  }
+}
+
+function answer(end: CommandEnd, output: CollectedOutput, stoppedAfter?: number): ToolResult {
+  const { stdout, stderr, outputFile, outputLineCount = 0 } = output;
+  const printed = [stdout, stderr].filter(Boolean).join(stdout.endsWith("\n") ? "" : "\n");
+  const notes = [
+    outputFile && `[The whole output, ${outputLineCount} lines, is in ${outputFile}]`,
+    end.leftProcesses && "[What the command left running was ended. Run servers with background: true.]",
+  ].filter(Boolean);
+  const text = [printed || "(no output)", ...notes].join("\n");
+  if (!stoppedAfter && end.code === 0) return { raw: output, forModel: text };
+  const failure = stoppedAfter
+    ? `The command didn't end within ${stoppedAfter} s and was stopped. Give it a longer timeout or run it with background: true.`
+    : end.code === null
+      ? `Ended by ${end.signal}`
+      : `Exit code ${end.code}`;
+  throw new ToolError(`${failure}\n${text}`, outputFile ? { outputFile, outputLineCount } : undefined);
+}

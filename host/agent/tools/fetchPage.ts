@@ -1,0 +1,48 @@
+import { ToolError } from "./tool";
+
+const WAIT_MS = 30_000;
+const LARGEST_PAGE = 10 * 1024 * 1024;
+
+export interface Page {
+  type: string;
+  text: string;
+}
+
+/** Loads a text from the web; any failure names what went wrong. */
+export async function fetchPage(
+  address: URL,
+  signal: AbortSignal,
+  headers: Record<string, string>,
+): Promise<Page> {
+  const wait = AbortSignal.timeout(WAIT_MS);
+  try {
+    const response = await fetch(address, { headers, signal: AbortSignal.any([signal, wait]) });
+    if (!response.ok)
+      throw new ToolError(`${address.host} answered ${response.status} ${response.statusText}.`);
+    const type = response.headers.get("content-type") ?? "";
+    if (type && !/text|json|xml|javascript|yaml/.test(type))
+      throw new ToolError(
+        `This address holds no text but ${type}. Download it with a command if you need it.`,
+      );
+    return { type, text: await readText(response) };
+  } catch (error) {
+    signal.throwIfAborted();
+    if (error instanceof ToolError) throw error;
+    if (wait.aborted) throw new ToolError(`${address.host} didn't answer within ${WAIT_MS / 1000} s.`);
+    const cause = (error as Error).cause as Error | undefined;
+    throw new ToolError(`${address.host} can't be reached: ${cause?.message || (error as Error).message}`);
+  }
+}
+
+async function readText({ body, headers }: Response): Promise<string> {
+  const charset = headers.get("content-type")?.match(/charset="?([\w-]+)/i)?.[1] ?? "utf-8";
+  const decoder = new TextDecoder(charset);
+  let text = "";
+  let size = 0;
+  for await (const chunk of (body ?? []) as AsyncIterable<Uint8Array>) {
+    size += chunk.length;
+    text += decoder.decode(chunk, { stream: true });
+    if (size > LARGEST_PAGE) break;
+  }
+  return text + decoder.decode();
+}

@@ -1,0 +1,52 @@
+import type { FileChanges } from "../../fileChanges/fileChanges";
+import { readTextFile, writeTextFile } from "./fileText";
+import { type PreparedCall, type ToolContext, ToolError } from "./tool";
+
+export interface FileChange {
+  path: string;
+  /** null when there is no such file */
+  before: string | null;
+  after: string;
+  what?: string;
+  why?: string;
+  /** tells the model what was done */
+  done: string;
+}
+
+/**
+ * Writes a file for a chat: the old text is kept before anyone is asked, and written is only over the
+ * text that the change was made from.
+ */
+export async function prepareFileChange(
+  { path, before, after, what, why, done }: FileChange,
+  { chatId, projectDir, paths }: ToolContext,
+  fileChanges: FileChanges,
+): Promise<PreparedCall> {
+  const write = await fileChanges.beginWrite({ chatId, projectDir, filePath: path });
+  const asked = {
+    type: "file_editing" as const,
+    filepath: path,
+    action: before === null ? ("create" as const) : ("edit" as const),
+    isExternal: await paths.isExternal(path),
+  };
+  return {
+    consent: asked,
+    resolvedPath: path,
+    change: { ...asked, oldContent: before ?? "", newContent: after, editWhat: what, editWhy: why },
+    run: async () => {
+      try {
+        const label = paths.label(path);
+        if ((await readTextFile(path, label)) !== before)
+          throw new ToolError(`${label} was changed meanwhile. Read it again, then repeat the change.`);
+        await writeTextFile(path, label, after);
+      } catch (error) {
+        await write.cancel();
+        throw error;
+      }
+      await paths.noteRead(path);
+      await write.finish();
+      return { raw: done };
+    },
+    giveUp: () => write.cancel(),
+  };
+}

@@ -1,0 +1,46 @@
+import { constants } from "node:fs";
+import { access, chmod, mkdir, readFile, realpath, stat } from "node:fs/promises";
+import { dirname } from "node:path";
+import { replaceFile } from "../../storage/replaceFile";
+import { ToolError } from "./tool";
+
+/** A file's whole text, null when there is no such file. Anything that isn't text is refused. */
+export async function readTextFile(path: string, label: string): Promise<string | null> {
+  let bytes: Buffer;
+  try {
+    bytes = await readFile(path);
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    if (code === "ENOENT") return null;
+    if (code === "EISDIR") throw new ToolError(`${label} is a folder, not a file.`);
+    if (code === "EACCES") throw new ToolError(`${label} can't be read: permission denied.`);
+    throw new ToolError(`${label} can't be read: ${message}`);
+  }
+  if (isBinary(bytes)) throw new ToolError(`${label} is a binary file; only text can be edited.`);
+  const text = bytes.toString("utf8");
+  if (text.includes("\uFFFD") && !Buffer.from(text).equals(bytes))
+    throw new ToolError(
+      `${label} isn't encoded as UTF-8, so editing it would damage it. Convert it with a command, or edit it with one.`,
+    );
+  return text;
+}
+
+const BINARY_TEST_LENGTH = 8192;
+export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TEST_LENGTH).includes(0);
+
+/** Puts a text in a file's place, through links and with the rights that the file had. */
+export async function writeTextFile(path: string, label: string, text: string): Promise<void> {
+  try {
+    const target = await realpath(path).catch(() => path);
+    const existing = await stat(target).catch(() => null);
+    if (existing) await access(target, constants.W_OK);
+    else await mkdir(dirname(target), { recursive: true });
+    await replaceFile(target, text);
+    if (existing) await chmod(target, existing.mode & 0o7777);
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    throw new ToolError(
+      `${label} can't be written: ${code === "EACCES" || code === "EROFS" ? "permission denied" : message}.`,
+    );
+  }
+}

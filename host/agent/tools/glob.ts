@@ -1,0 +1,68 @@
+import { stat } from "node:fs/promises";
+import { resolve } from "node:path";
+import type { Shells } from "../commands/shells";
+import { readingConsent } from "./readingConsent";
+import { runRipgrep } from "./runRipgrep";
+import type { Tool } from "./tool";
+
+const MOST_FILES = 500;
+/** Finding the newest among more files would take longer than it's worth. */
+const MOST_LISTED = 20_000;
+
+export const createGlob = (shells: Shells): Tool => ({
+  name: "Glob",
+  description:
+    'Finds files by name, such as "**/*.test.ts", the newest first. Ignored files are left out. Give a list to look for several patterns at once.',
+  parameters: {
+    type: "object",
+    properties: {
+      pattern: {
+        anyOf: [{ type: "string" }, { type: "array", items: { type: "string" } }],
+        description: "A pattern, or a list of them",
+      },
+      path: { type: "string", description: "The folder to look in; default: the project" },
+    },
+    required: ["pattern"],
+  },
+  readsOnly: true,
+  async prepare({ pattern, path = "." }, context) {
+    const folder = context.paths.resolve(path);
+    const patterns: string[] = [pattern].flat();
+    const args = [
+      "--files",
+      "--hidden",
+      "--glob=!.git",
+      ...patterns.map((one) => `--glob=${one.replace(/^\.\//, "")}`),
+      "--",
+      context.paths.label(folder),
+    ];
+    return {
+      consent: await readingConsent("Glob", [folder], context),
+      run: async () => {
+        const { lines, cut } = await runRipgrep(shells, args, MOST_LISTED, context);
+        const files = lines.map((line) => line.replace(/^\.\//, ""));
+        const newest = cut ? files : await sortByAge(files, context.projectDir);
+        const shown = newest.slice(0, MOST_FILES);
+        const text = shown.join("\n");
+        const note =
+          shown.length < newest.length || cut
+            ? `\n[Only ${MOST_FILES} files; narrow the pattern to see others.]`
+            : "";
+        return { raw: text, forModel: text ? text + note : "No file fits." };
+      },
+    };
+  },
+});
+
+async function sortByAge(files: string[], projectDir: string): Promise<string[]> {
+  const dated = await Promise.all(
+    files.map(async (file) => ({
+      file,
+      changed: await stat(resolve(projectDir, file)).then(
+        ({ mtimeMs }) => mtimeMs,
+        () => 0,
+      ),
+    })),
+  );
+  return dated.sort((a, b) => b.changed - a.changed).map(({ file }) => file);
+}

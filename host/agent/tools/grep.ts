@@ -1,0 +1,58 @@
+import type { Shells } from "../commands/shells";
+import { readingConsent } from "./readingConsent";
+import { runRipgrep } from "./runRipgrep";
+import type { Tool } from "./tool";
+
+const MOST_MATCHES = 300;
+const LONGEST_LINE = 400;
+
+export const createGrep = (shells: Shells): Tool => ({
+  name: "Grep",
+  description:
+    "Searches the text of files by regular expression (ripgrep). Ignored and hidden files are left out. Gives one match a line as path:line:text, or only the paths of the files. Search for several patterns with one call by giving a list.",
+  parameters: {
+    type: "object",
+    properties: {
+      pattern: {
+        anyOf: [{ type: "string" }, { type: "array", items: { type: "string" } }],
+        description: "A regular expression, or a list of them",
+      },
+      path: {
+        anyOf: [{ type: "string" }, { type: "array", items: { type: "string" } }],
+        description: "Files or folders to search; default: the project",
+      },
+      glob: { type: "string", description: 'Only files like this, such as "*.{ts,tsx}"' },
+      ignore_case: { type: "boolean" },
+      files_only: { type: "boolean", description: "Give the files' paths only" },
+      context: { type: "integer", description: "Lines to show around each match" },
+      limit: { type: "integer", description: `Most lines to give; default: ${MOST_MATCHES}` },
+    },
+    required: ["pattern"],
+  },
+  readsOnly: true,
+  async prepare(input, context) {
+    const { pattern, path = ".", glob, ignore_case, files_only, context: around = 0, limit } = input;
+    const places: string[] = [path].flat().map(context.paths.resolve);
+    const most = Math.max(1, limit ?? MOST_MATCHES);
+    const args = [
+      ...[pattern].flat().flatMap((one) => ["-e", one]),
+      ...(files_only ? ["--files-with-matches"] : ["--line-number", "--with-filename", "--no-heading"]),
+      ...(around > 0 && !files_only ? ["--context", String(around)] : []),
+      ...(ignore_case ? ["--ignore-case"] : []),
+      ...(glob ? ["--glob", glob] : []),
+      `--max-columns=${LONGEST_LINE}`,
+      "--max-columns-preview",
+      "--",
+      ...places.map(context.paths.label),
+    ];
+    return {
+      consent: await readingConsent("Grep", places, context),
+      run: async () => {
+        const found = await runRipgrep(shells, args, most, context);
+        const text = found.lines.map((line) => line.replace(/^\.\//, "")).join("\n");
+        const note = found.cut ? `\n[Only the first ${most} lines; narrow the search to see others.]` : "";
+        return { raw: text, forModel: text ? text + note : "No match." };
+      },
+    };
+  },
+});

@@ -1,0 +1,19 @@
+/** Files that a model sees as they are. */
+export interface MediaType {
+  kind: "image" | "pdf";
+  mimeType: string;
+}
+
+const SIGNATURES: [offset: number, bytes: string, MediaType][] = [
+  [0, "\x89PNG\r\n", { kind: "image", mimeType: "image/png" }],
+  [0, "\xff\xd8\xff", { kind: "image", mimeType: "image/jpeg" }],
+  [0, "GIF8", { kind: "image", mimeType: "image/gif" }],
+  [8, "WEBP", { kind: "image", mimeType: "image/webp" }],
+  [0, "%PDF-", { kind: "pdf", mimeType: "application/pdf" }],
+];
+
+/** Tells by the first bytes, since names are often wrong. */
+export const mediaTypeOf = (start: Buffer): MediaType | undefined =>
+  SIGNATURES.find(([offset, bytes]) =>
+    start.subarray(offset, offset + bytes.length).equals(Buffer.from(bytes, "latin1")),
+  )?.[2];

@@ -1,0 +1,32 @@
+import { randomUUID } from "node:crypto";
+import type { Windows } from "../../windows/windows";
+import { readWebAddress } from "./readWebAddress";
+import { type Tool, ToolError } from "./tool";
+
+export const createOpenBrowserTab = (windows: Windows): Tool => ({
+  name: "OpenBrowserTab",
+  description: "Shows the user a web page in a tab, such as the app you work on. You don't see the page.",
+  parameters: {
+    type: "object",
+    properties: { url: { type: "string" }, title: { type: "string" } },
+    required: ["url"],
+  },
+  inReadOnlyChats: true,
+  prepare: ({ url, title }, { page, chatId, projectDir }) => {
+    const address = readWebAddress(url).href;
+    return {
+      run: () => {
+        if (!page) throw new ToolError("No window shows this chat, so it can't open a tab.");
+        windows.send(page, "browser:open-internal-tab", {
+          url: address,
+          ...(title ? { title } : {}),
+          correlationId: randomUUID(),
+          planSeed: null,
+          sourceChatId: chatId,
+          sourceProjectDir: projectDir,
+        });
+        return { raw: `The user now sees ${address}.` };
+      },
+    };
+  },
+});

@@ -1,0 +1,19 @@
+import type { PermissionInfo } from "../../../contract";
+import type { ToolContext } from "./tool";
+
+/** What reading these places asks for: the folder, when one of them lies outside the project. */
+export async function readingConsent(
+  toolName: string,
+  paths: string[],
+  { paths: files }: ToolContext,
+): Promise<PermissionInfo> {
+  for (const path of paths)
+    if (await files.isExternal(path))
+      return { type: "directory", directory: path, operation: "read", isExternal: true };
+  return {
+    type: "read_only",
+    toolName,
+    description: paths.map(files.label).join(", "),
+    filepath: paths[0],
+  };
+}

@@ -1,0 +1,28 @@
+import { ToolError } from "./tool";
+
+/** Replaces a passage of a text; says what to do when it's missing or stands there more than once. */
+export function replaceText(text: string, old: string, next: string, everywhere: boolean): string {
+  if (old === next) throw new ToolError("The old and the new text are the same; nothing would change.");
+  if (old === "") throw new ToolError("Give the text to replace. To write a new file, use Write.");
+  // Models write plain line ends, whatever the file has.
+  const returns = text.includes("\r\n") && !old.includes("\r");
+  const inFile = (passage: string) => (returns ? passage.replaceAll("\n", "\r\n") : passage);
+  const [from, to] = [inFile(old), inFile(next)];
+  const places = text.split(from).length - 1;
+  if (places === 0) throw new ToolError(describeMiss(text, old));
+  if (places > 1 && !everywhere)
+    throw new ToolError(
+      `The old text stands in the file ${places} times. Add lines around it until it's unique, or set replace_all.`,
+    );
+  return text.replaceAll(from, () => to);
+}
+
+const withoutIndent = (line: string): string => line.trim().replace(/\s+/g, " ");
+
+function describeMiss(text: string, old: string): string {
+  const lines = text.split("\n").map(withoutIndent);
+  const wanted = old.trim().split("\n").map(withoutIndent);
+  const at = lines.findIndex((_, start) => wanted.every((line, index) => lines[start + index] === line));
+  if (at < 0) return "The old text isn't in the file. Read the file again and copy the passage exactly.";
+  return `The old text isn't in the file as given: lines ${at + 1} to ${at + wanted.length} differ from it in blanks or indents. Copy them exactly.`;
+}

@@ -1,0 +1,50 @@
+import { rgPath } from "@vscode/ripgrep";
+import { shellQuote } from "../commands/quote";
+import type { Shells } from "../commands/shells";
+import { type ToolContext, ToolError } from "./tool";
+
+const NOTHING_FOUND = 1;
+
+export interface FoundLines {
+  lines: string[];
+  /** more was found than asked for */
+  cut: boolean;
+}
+
+/** Runs ripgrep in the project and ends it as soon as it has found enough. */
+export async function runRipgrep(
+  shells: Shells,
+  args: string[],
+  most: number,
+  { projectDir, signal }: ToolContext,
+): Promise<FoundLines> {
+  signal.throwIfAborted();
+  const command = shells.run({
+    text: `exec ${[rgPath, "--no-config", "--color=never", ...args].map(shellQuote).join(" ")}`,
+    cwd: projectDir,
+  });
+  signal.addEventListener("abort", command.stop, { once: true });
+  const lines: string[] = [];
+  let begun = "";
+  let complaint = "";
+  let cut = false;
+  command.stdout.setEncoding("utf8").on("data", (text: string) => {
+    if (cut) return;
+    const pieces = (begun + text).split("\n");
+    begun = pieces.pop() as string;
+    lines.push(...pieces);
+    if (lines.length <= most) return;
+    cut = true;
+    lines.length = most;
+    command.stop();
+  });
+  command.stderr.setEncoding("utf8").on("data", (text: string) => {
+    complaint = (complaint + text).slice(0, 2000);
+  });
+  const { code } = await command.ended;
+  signal.removeEventListener("abort", command.stop);
+  signal.throwIfAborted();
+  if (!cut && code !== 0 && code !== NOTHING_FOUND && !lines.length)
+    throw new ToolError(`The search failed: ${complaint.trim() || `exit code ${code}`}`);
+  return { lines, cut };
+}

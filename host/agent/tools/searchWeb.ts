@@ -1,0 +1,63 @@
+import type { Vault } from "../../settings/openVault";
+import { fetchPage } from "./fetchPage";
+import { type Tool, ToolError } from "./tool";
+
+const ADDRESS = process.env.VANTRE_SEARCH_ADDRESS ?? "https://api.search.brave.com/res/v1/web/search";
+const MOST_RESULTS = 20;
+
+interface Found {
+  web?: { results?: { title: string; url: string; description?: string; age?: string }[] };
+}
+
+export const createSearchWeb = (vault: Vault): Tool => ({
+  name: "SearchWeb",
+  description: "Searches the web. Gives titles, addresses and short extracts; load a page with WebFetch.",
+  parameters: {
+    type: "object",
+    properties: {
+      query: { type: "string" },
+      count: { type: "integer", description: "1 to 20; default: 10" },
+    },
+    required: ["query"],
+  },
+  readsOnly: true,
+  prepare: ({ query, count = 10 }, { signal }) => ({
+    consent: { type: "read_only", toolName: "SearchWeb", description: query },
+    run: async () => {
+      const key = vault.serviceKey("braveSearch");
+      if (!key)
+        throw new ToolError(
+          "Web search needs an API key, and none is set. Tell the user to add a Brave Search key in Settings, or load a page you know with WebFetch.",
+        );
+      const address = new URL(ADDRESS);
+      address.searchParams.set("q", query);
+      address.searchParams.set("count", String(Math.min(MOST_RESULTS, Math.max(1, count))));
+      const page = await fetchPage(address, signal, {
+        accept: "application/json",
+        "x-subscription-token": key,
+      });
+      const results = readResults(page.text);
+      return { raw: results.length ? results.join("\n\n") : "Nothing was found." };
+    },
+  }),
+});
+
+function readResults(text: string): string[] {
+  let found: Found;
+  try {
+    found = JSON.parse(text);
+  } catch {
+    throw new ToolError("The search service gave an answer that can't be read.");
+  }
+  return (found.web?.results ?? []).map(({ title, url, description = "", age }) =>
+    [plain(title), url, [age, plain(description)].filter(Boolean).join(" — ")].filter(Boolean).join("\n"),
+  );
+}
+
+/** The service marks the searched words with tags. */
+const plain = (html: string): string =>
+  html
+    .replace(/<\/?\w+>/g, "")
+    .replaceAll("&quot;", '"')
+    .replaceAll("&#x27;", "'")
+    .replaceAll("&amp;", "&");

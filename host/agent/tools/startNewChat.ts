@@ -1,0 +1,33 @@
+import type { Windows } from "../../windows/windows";
+import { type Tool, ToolError } from "./tool";
+
+export const createStartNewChat = (windows: Windows): Tool => ({
+  name: "StartNewChat",
+  description:
+    "Opens a new chat beside this one and sends it a first message. It knows nothing of this chat but that message.",
+  parameters: {
+    type: "object",
+    properties: {
+      title: { type: "string", description: "A short title" },
+      prompt: { type: "string", description: "The first message, with all that's needed" },
+      auto_send: { type: "boolean", description: "false: leave it to the user to send the message" },
+      close_current_tab: { type: "boolean", description: "Close this chat's tab" },
+    },
+    required: ["title", "prompt"],
+  },
+  inReadOnlyChats: true,
+  prepare: ({ title, prompt, auto_send, close_current_tab }, { page, chatId, projectDir }) => ({
+    run: () => {
+      if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
+      windows.send(page, "chat:start-new", {
+        title,
+        prompt,
+        sourceChatId: chatId,
+        sourceProjectDir: projectDir,
+        ...(auto_send === undefined ? {} : { autoSend: auto_send }),
+        ...(close_current_tab === undefined ? {} : { closeCurrentTab: close_current_tab }),
+      });
+      return { raw: `The chat "${title}" is open.` };
+    },
+  }),
+});

@@ -1,0 +1,91 @@
+import type { ContentBlock, PermissionInfo } from "../../../contract";
+import type { Caller } from "../../channels";
+import type { ChatPaths } from "../paths/chatPaths";
+import type { AgentModels } from "../tasks/agentModels";
+
+/**
+ * One thing the model can do. The loop knows nothing of single tools: it offers the table's entries,
+ * asks the user where the call says so, and runs it.
+ */
+export interface Tool {
+  name: string;
+  /** tells the model what the tool does and when to use it */
+  description: string;
+  parameters: ArgumentSchema;
+  /** changes nothing, so it may run beside others of its kind */
+  readsOnly?: boolean;
+  /** offered in a chat that may only read; by default what reads only */
+  inReadOnlyChats?: boolean;
+  /** Checks the arguments and says what the call would do. Nothing has happened when it answers. */
+  prepare(input: ToolInput, context: ToolContext): PreparedCall | Promise<PreparedCall>;
+}
+
+// biome-ignore lint/suspicious/noExplicitAny: the arguments were checked against the tool's schema
+export type ToolInput = Record<string, any>;
+
+export interface ArgumentSchema {
+  type: "object";
+  properties: Record<string, ArgumentType>;
+  required?: string[];
+}
+
+export interface ArgumentType {
+  type?: "string" | "integer" | "number" | "boolean" | "array" | "object";
+  description?: string;
+  enum?: string[];
+  items?: ArgumentType | ArgumentSchema;
+  properties?: Record<string, ArgumentType>;
+  required?: string[];
+  anyOf?: ArgumentType[];
+}
+
+export interface PreparedCall {
+  /** what the user is asked, where the chat's mode wants it */
+  consent?: PermissionInfo;
+  /** where the named file lies */
+  resolvedPath?: string;
+  /** the whole text of a file before and after; the window shows the difference */
+  change?: Extract<PermissionInfo, { type: "file_editing" }>;
+  run(): ToolResult | Promise<ToolResult>;
+  /** the call will not run */
+  giveUp?(): Promise<void>;
+}
+
+export interface ToolResult {
+  /** what the chat shows, keeps and tells the model in later turns */
+  raw: unknown;
+  /** what the model reads in this turn, where it's worded differently */
+  forModel?: string | ContentBlock[];
+  /** stands beside the result, so that the window finds it */
+  task?: { task_id: string; outputFile?: string };
+  /** the model has nothing more to do */
+  endsRun?: true;
+}
+
+/** A failure that the model can act on. Its text says what went wrong and what to do. */
+export class ToolError extends Error {
+  constructor(
+    message: string,
+    /** the file with the whole output, when the message holds only a part */
+    readonly output?: { outputFile: string; outputLineCount: number },
+    /** more that the window is told beside the error */
+    readonly raw?: unknown,
+  ) {
+    super(message);
+  }
+}
+
+export interface ToolContext {
+  callId: string;
+  chatId: string;
+  projectDir: string;
+  /** ends the call */
+  signal: AbortSignal;
+  /** the page whose turn it is; nothing for an agent that works on its own */
+  page?: Caller;
+  paths: ChatPaths;
+  /** shows what a command prints while it runs */
+  showOutput(text: string): void;
+  /** what agents of this chat run on; nothing for agents, which start none */
+  models?: AgentModels;
+}

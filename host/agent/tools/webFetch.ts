@@ -1,0 +1,25 @@
+import type { Threads } from "../../threads/threads";
+import { fetchPage } from "./fetchPage";
+import { readWebAddress } from "./readWebAddress";
+import type { Tool } from "./tool";
+
+export const createWebFetch = (threads: Threads): Tool => ({
+  name: "WebFetch",
+  description: "Loads a web page and gives its text as Markdown. Scripts of the page don't run.",
+  parameters: { type: "object", properties: { url: { type: "string" } }, required: ["url"] },
+  readsOnly: true,
+  prepare: ({ url }, { signal }) => {
+    const address = readWebAddress(url);
+    return {
+      consent: { type: "read_only", toolName: "WebFetch", description: address.href },
+      run: async () => {
+        const page = await fetchPage(address, signal, {
+          accept: "text/markdown, text/html;q=0.9, */*;q=0.5",
+        });
+        const isHtml = page.type.includes("html") || /^\s*<(!doctype html|html)/i.test(page.text);
+        const text = isHtml ? await threads.run("htmlToMarkdown", page.text) : page.text;
+        return { raw: text.trim() || "(The page holds no text.)" };
+      },
+    };
+  },
+});

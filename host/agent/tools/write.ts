@@ -1,0 +1,38 @@
+import type { FileChanges } from "../../fileChanges/fileChanges";
+import { prepareFileChange } from "./fileChange";
+import { readTextFile } from "./fileText";
+import { type Tool, ToolError } from "./tool";
+
+export const createWrite = (fileChanges: FileChanges): Tool => ({
+  name: "Write",
+  description:
+    "Writes a whole file, with its folders. Use it for new files and for those that change completely; change the others with Edit.",
+  parameters: {
+    type: "object",
+    properties: {
+      file_path: { type: "string" },
+      content: { type: "string", description: "The whole new text" },
+      what: { type: "string", description: "What changes, in a few words" },
+      why: { type: "string", description: "Why, in a few words" },
+    },
+    required: ["file_path", "content", "what", "why"],
+  },
+  async prepare({ file_path, content, what, why }, context) {
+    const path = context.paths.resolve(file_path);
+    const label = context.paths.label(path);
+    if (await context.paths.hasChanged(path))
+      throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
+    const before = await readTextFile(path, label);
+    const done =
+      before === null ? `File successfully created: ${label}` : `File written with its new text: ${label}`;
+    const call = await prepareFileChange(
+      { path, before, after: content, what, why, done },
+      context,
+      fileChanges,
+    );
+    if (before !== null)
+      for (const info of [call.consent, call.change])
+        if (info?.type === "file_editing") info.action = "overwrite";
+    return call;
+  },
+});
