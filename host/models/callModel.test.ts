@@ -1,8 +1,11 @@
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
-import type { ModelPreset } from "../../contract";
-import { type ScriptedProvider, startProvider } from "../../tests/support/provider";
+import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import type { ContentBlock, ModelPreset } from "../../contract";
+import { type Part, type ScriptedProvider, startProvider } from "../../tests/support/provider";
 import { createCallModel } from "./callModel";
-import type { ModelCall, ModelPart, ModelTool } from "./modelCall";
+import type { ModelCall, ModelCallError, ModelMessage, ModelPart, ModelTool } from "./modelCall";
 
 let provider: ScriptedProvider;
 beforeEach(async () => {
@@ -13,6 +16,13 @@ afterEach(async () => {
   delete process.env.VANTRE_PROVIDER_HOSTS;
   await provider.stop();
 });
+
+let folder: string;
+beforeAll(async () => {
+  folder = await mkdtemp(join(tmpdir(), "media-"));
+  await mkdir(join(folder, "c1"));
+});
+afterAll(() => rm(folder, { recursive: true }));
 
 const preset = (fields: Partial<ModelPreset> = {}): ModelPreset => ({
   provider_id: "custom",
@@ -25,56 +35,95 @@ const preset = (fields: Partial<ModelPreset> = {}): ModelPreset => ({
   max_tokens: 100_000,
   ...fields,
 });
-const VENDORS: Record<string, Partial<ModelPreset>> = {
-  "anthropic-messages": {
+const thinking = { supportsReasoningEffort: true, reasoning_effort: "high" } as const;
+const PRESETS = {
+  anthropic: preset({
+    ...thinking,
     provider_id: "1",
     model: "claude-sonnet-4-6",
+    temperature: 1,
     apiEndpoint: "https://api.anthropic.com/v1/messages",
-  },
-  "openai-responses": { provider_id: "2", model: "gpt-5.4", apiEndpoint: "https://api.openai.com/v1/" },
-  google: {
+  }),
+  "anthropic with a thinking budget": preset({
+    ...thinking,
+    provider_id: "1",
+    model: "claude-haiku-4-5",
+    temperature: 1,
+    apiEndpoint: "https://api.anthropic.com/v1/messages",
+  }),
+  openai: preset({
+    ...thinking,
+    provider_id: "2",
+    model: "gpt-5.4",
+    temperature: 1,
+    apiEndpoint: "https://api.openai.com/v1/",
+  }),
+  google: preset({
+    ...thinking,
     provider_id: "03",
     model: "gemini-3.1-pro-preview",
+    temperature: 0,
     apiEndpoint: "https://generativelanguage.googleapis.com/v1beta/models/",
-  },
-  "openai-chat-completions": {},
+  }),
+  "chat completions": preset(),
+  "chat completions with returned reasoning": preset({
+    capabilities: { requiresReasoningContentWithToolCalls: true },
+  }),
 };
+
 const READ: ModelTool = {
   name: "Read",
   description: "Reads a file",
   parameters: { type: "object", properties: { file_path: { type: "string" } } },
 };
-const callModel = createCallModel(() => "/nowhere");
-async function run(call: Partial<ModelCall>): Promise<ModelPart[]> {
+const callModel = createCallModel((_project, chatId) => join(folder, chatId));
+const user = (content: ModelMessage["content"]): ModelMessage => ({ role: "user", content });
+const assistant = (content: ModelMessage["content"]): ModelMessage => ({ role: "assistant", content });
+
+async function run(call: Partial<ModelCall> = {}): Promise<ModelPart[]> {
   const parts: ModelPart[] = [];
-  const all = { preset: preset(), messages: [{ role: "user" as const, content: "Hi" }], tools: [], ...call };
-  for await (const part of callModel({ signal: new AbortController().signal, ...all })) parts.push(part);
+  const { signal } = new AbortController();
+  const whole = { preset: preset(), messages: [user("Hi")], tools: [], signal, ...call };
+  for await (const part of callModel(whole)) parts.push(part);
   return parts;
 }
+const failure = (call: Partial<ModelCall> = {}): Promise<ModelCallError> =>
+  run(call).then(
+    () => Promise.reject(new Error("The call went well")),
+    (error) => error,
+  );
 
-describe.each(Object.entries(VENDORS))("%s", (_, vendor) => {
-  it("streams", async () => {
-    provider.next(
-      { reasoning: "Hm. " },
+describe.each(Object.entries(PRESETS))("%s", (_name, model) => {
+  it("streams an answer, and takes it back in the next round", async () => {
+    const said: Part[] = [
+      { reasoning: "Two files." },
       "I'll look.",
       { call: "Read", input: { file_path: "a" }, id: "call_0" },
       { call: "Read", input: { file_path: "b" }, id: "call_1" },
       { usage: { input: 100, output: 20, cached: 60 } },
-    );
-    const p = preset({ ...vendor, supportsReasoningEffort: true, reasoning_effort: "high" });
-    const parts = await run({ preset: p, tools: [READ] });
-    const calls = parts.filter((part) => part.type === "tool-call");
-    const finish = parts.at(-1);
-    await run({
-      preset: p,
-      tools: [READ],
-      messages: [
-        { role: "system", content: "Be good" },
-        { role: "user", content: "Hi" },
+    ];
+    provider.next(...said);
+    provider.next(...said);
+    const messages: ModelMessage[] = [{ role: "system", content: "Be good." }, user("Hi")];
+    const ids = new Set<string>();
+    for (let round = 0; round < 2; round++) {
+      const parts = await run({ preset: model, tools: [READ], messages });
+      const text = (type: string) =>
+        parts.map((part) => (part.type === type && "text" in part ? part.text : ""));
+      expect([text("reasoning").join(""), text("text").join("")]).toEqual(["Two files.", "I'll look."]);
+      const calls = parts.filter((part) => part.type === "tool-call");
+      expect(calls.map(({ name, input }) => [name, input])).toEqual([
+        ["Read", { file_path: "a" }],
+        ["Read", { file_path: "b" }],
+      ]);
+      for (const { id } of calls) ids.add(id);
+      const finish = parts.at(-1);
+      if (finish?.type !== "finish") throw new Error("no finish");
+      expect(finish.reason).toBe("tool-calls");
+      expect(finish.usage).toEqual({ inputTokens: 100, outputTokens: 20, cachedInputTokens: 60 });
+      messages.push(
         {
-          role: "assistant",
-          providerState: finish?.type === "finish" ? finish.providerState : 0,
-          content: [
+          ...assistant([
             { type: "text", text: "I'll look." },
             ...calls.map(({ id, name, input }) => ({
               type: "tool_use" as const,
@@ -82,18 +131,272 @@ describe.each(Object.entries(VENDORS))("%s", (_, vendor) => {
               name,
               input: input ?? {},
             })),
-          ],
+          ]),
+          providerState: finish.providerState,
         },
-        {
-          role: "user",
-          content: calls.map(({ id }) => ({
-            type: "tool_result" as const,
-            tool_use_id: id,
-            content: `text of ${id}`,
-          })),
-        },
-      ],
-    });
+        user(calls.map(({ id }) => ({ type: "tool_result", tool_use_id: id, content: "text" }))),
+      );
+    }
+    expect(ids.size).toBe(4);
+    await run({ preset: model, tools: [READ], messages });
     expect(provider.problems()).toEqual([]);
+    const thoughts = provider.requests[2].messages.map((message) => message.reasoning).join("");
+    expect(thoughts).toBe(_name === "chat completions" ? "" : "Two files.Two files.");
   });
+
+  const call = (id: string): ContentBlock => ({ type: "tool_use", id, name: "Commit", input: {} });
+  const result = (id: string): ContentBlock => ({
+    type: "tool_result",
+    tool_use_id: id,
+    content: `of ${id}`,
+  });
+  it.each<[string, ModelMessage[]]>([
+    ["begins and ends with the assistant", [assistant("Files: a"), user("Hi"), assistant("Hm")]],
+    [
+      "has neighbours of one role and blank texts",
+      [user("a"), user(" "), user("b"), assistant(""), user("c")],
+    ],
+    [
+      "has calls without results and results without calls",
+      [
+        user("a"),
+        assistant([{ type: "text", text: " " }, call("x-1"), call("x-2")]),
+        user([result("gone"), { type: "text", text: "stop" }, result("x-2")]),
+        assistant([call("x-3")]),
+      ],
+    ],
+    [
+      "repeats ids that no provider takes",
+      [user("a"), ...[1, 2].flatMap(() => [assistant([call("tool 1/ä")]), user([result("tool 1/ä")])])],
+    ],
+  ])("takes a history that %s", async (_what, messages) => {
+    for (const tools of [[READ], []]) await run({ preset: model, tools, messages });
+    expect(provider.problems()).toEqual([]);
+    for (const request of provider.requests) {
+      const told = JSON.stringify(request.messages);
+      for (const { content } of messages)
+        if (typeof content === "string") expect(told).toContain(content.trim());
+        else
+          for (const block of content)
+            if (block.type === "tool_result") expect(told).toContain(block.content);
+    }
+  });
+
+  it.each<[string, Part[], Partial<ModelCallError["details"]>, RegExp]>([
+    [
+      "a refusal",
+      [{ refuse: 400, message: "prompt is too long: 9 > 8" }],
+      { status: 400 },
+      /prompt is too long: 9 > 8$/,
+    ],
+    [
+      "a rate limit",
+      [{ refuse: 429, message: "Slow down", headers: { "retry-after": "7" } }],
+      { status: 429, retryAfterMs: 7000 },
+      /Slow down/,
+    ],
+    ["an overloaded provider", [{ refuse: 503, message: "Busy" }], { status: 503 }, /Busy/],
+    [
+      "a lost connection",
+      [{ breakOff: true }],
+      { connectionLost: true },
+      /ECONNRESET|socket hang up|premature close/,
+    ],
+    [
+      "a break in mid-sentence",
+      ["Half a sen", { breakOff: true }],
+      { connectionLost: true },
+      /ECONNRESET|socket hang up|premature close/,
+    ],
+    [
+      "an error event",
+      ["Half a sen", { errorEvent: "Something broke" }],
+      {},
+      /^\[(api|server)_error\].*Something broke/,
+    ],
+    [
+      "a key in the provider's words",
+      [{ refuse: 403, message: "secret-key may not" }],
+      { status: 403 },
+      /^… may not/,
+    ],
+  ])("tells of %s", async (_what, parts, details, words) => {
+    provider.next(...parts);
+    const error = await failure({ preset: model });
+    expect(error.message).toMatch(words);
+    expect(error.details).toMatchObject(details);
+    expect(Object.values(error.details).filter(Boolean)).toHaveLength(Object.keys(details).length);
+  });
+
+  it.each([
+    ["length", "length"],
+    ["content_filter", "content-filter"],
+  ])("tells that it stopped for %s", async (stop, reason) => {
+    provider.next("Half", { stop });
+    expect((await run({ preset: model })).at(-1)).toMatchObject({ type: "finish", reason });
+  });
+
+  it("ends quietly when it's aborted", async () => {
+    provider.next("Hello", { silence: true });
+    const controller = new AbortController();
+    const parts: ModelPart[] = [];
+    for await (const part of callModel({
+      preset: model,
+      messages: [user("Hi")],
+      tools: [],
+      signal: controller.signal,
+    })) {
+      parts.push(part);
+      controller.abort();
+    }
+    expect(parts).toEqual([{ type: "text", text: "Hello" }]);
+  });
+});
+
+describe("attachments", () => {
+  const PNG =
+    "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
+  const GIF = "R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7";
+  const image = (data: string): ContentBlock => ({
+    type: "image",
+    source: { type: "base64", media_type: "image/png", data },
+  });
+  const stored = (chatId: string, mediaRef: string): ContentBlock => ({
+    type: "image",
+    source: { type: "file_ref", projectPath: "/project", chatId, mediaRef, media_type: "image/png" },
+  });
+  const file = (media_type: string, text: string): ContentBlock => ({
+    type: "file",
+    name: "notes",
+    source: { type: "base64", media_type, data: Buffer.from(text).toString("base64") },
+  });
+
+  it.each<[string, ContentBlock, Partial<ModelPreset>, string[], string]>([
+    ["an image", image(PNG), PRESETS.anthropic, ["image/png"], ""],
+    ["an image by its bytes", image(GIF), PRESETS.openai, ["image/gif"], ""],
+    ["an image that this provider can't read", image(GIF), PRESETS.google, [], "left out"],
+    [
+      "an image for a model that sees none",
+      image(PNG),
+      { ...PRESETS.anthropic, visionEnabled: false },
+      [],
+      "left out",
+    ],
+    ["a damaged image", image("AAAA"), {}, [], "left out"],
+    [
+      "an image of more bytes than allowed",
+      image(PNG.padEnd(6_000_000, "A")),
+      PRESETS.anthropic,
+      [],
+      "left out",
+    ],
+    ["a stored image", stored("c1", "a.png"), {}, ["image/png"], ""],
+    ["a link out of the media folder", stored("c1", "link.png"), {}, [], "gone"],
+    ["a path out of the media folder", stored("c1", "../secret.png"), {}, [], "gone"],
+    ["a text file", file("application/json", "{}"), {}, [], '<file name="notes">\n{}\n</file>'],
+    ["a document where it's known", file("application/pdf", "%PDF"), PRESETS.openai, ["application/pdf"], ""],
+    ["a document where it isn't", file("application/pdf", "%PDF"), {}, [], "left out"],
+  ])("sends %s", async (_what, block, fields, media, text) => {
+    await writeFile(join(folder, "secret.png"), Buffer.from(PNG, "base64"));
+    await writeFile(join(folder, "c1", "a.png"), Buffer.from(PNG, "base64"));
+    await symlink(join(folder, "secret.png"), join(folder, "c1", "link.png")).catch(() => {});
+    await run({ preset: preset(fields), messages: [user([block])] });
+    expect(provider.problems()).toEqual([]);
+    expect(provider.requests[0].messages[0].media).toEqual(media);
+    expect(provider.requests[0].messages[0].text).toContain(text);
+  });
+
+  it.each(Object.entries(PRESETS))("shows %s an image that a tool returned", async (_name, model) => {
+    const messages: ModelMessage[] = [
+      user("a"),
+      assistant([{ type: "tool_use", id: "1", name: "Read", input: {} }]),
+      user([
+        { type: "tool_result", tool_use_id: "1", content: [{ type: "text", text: "a.png" }, image(PNG)] },
+      ]),
+    ];
+    await run({ preset: model, tools: [READ], messages });
+    expect(provider.problems()).toEqual([]);
+    expect(JSON.stringify(provider.requests[0].body)).toContain(PNG.slice(0, 40));
+  });
+});
+
+describe("a server that the user added", () => {
+  it("is asked in other ways until one works, and at once in that way from then on", async () => {
+    await provider.stop();
+    provider = await startProvider({ speaks: ["anthropic-messages"] });
+    process.env.VANTRE_PROVIDER_HOSTS = provider.env.VANTRE_PROVIDER_HOSTS;
+    const model = preset({ apiEndpoint: "https://models.example/anthropic/" });
+    expect((await run({ preset: model }))[0]).toEqual({
+      type: "protocol-found",
+      apiCompatibility: "anthropic-messages",
+    });
+    expect((await run({ preset: model }))[0].type).not.toBe("protocol-found");
+    expect(provider.requests.map(({ path }) => path)).toEqual(Array(2).fill("/anthropic/v1/messages"));
+    const pinned = { apiCompatibility: "openai-responses", apiCompatibilitySource: "user" } as const;
+    expect((await failure({ preset: preset(pinned) })).details.status).toBe(404);
+  });
+
+  it.each([401, 402, 429, 500])("isn't asked in another way after a %i", async (refuse) => {
+    provider.next({ refuse, message: "No" });
+    expect((await failure()).details.status).toBe(refuse);
+    expect(provider.requests).toHaveLength(1);
+  });
+
+  it("isn't asked in another way for a model that it doesn't have", async () => {
+    provider.next({ refuse: 404, message: 'model "m" not found, try pulling it first' });
+    expect((await failure()).message).toContain("not found, try pulling it first");
+    expect(provider.requests).toHaveLength(1);
+  });
+
+  it("gets no more of what it refused once", async () => {
+    const model = preset({ ...thinking, temperature: 0.5, model: "picky" });
+    provider.next({ refuse: 400, message: "Unsupported parameter: 'reasoning_effort'" });
+    for (let round = 0; round < 2; round++) await run({ preset: model });
+    expect(provider.requests.map(({ body }) => [body.reasoning_effort, body.temperature])).toEqual([
+      ["high", 0.5],
+      [undefined, 0.5],
+      [undefined, 0.5],
+    ]);
+  });
+
+  it("gets no credentials where there is no key", async () => {
+    const local = preset({ apiEndpoint: `${provider.address}/v1`, apiKey: "" });
+    for (const protocol of ["openai-chat-completions", "openai-responses", "anthropic-messages"] as const)
+      await run({ preset: { ...local, apiCompatibility: protocol } });
+    for (const { headers } of provider.requests)
+      expect([headers.authorization, headers["x-api-key"]]).toEqual([undefined, undefined]);
+  });
+});
+
+it.each<[string, Partial<ModelPreset>, Record<string, unknown>]>([
+  ["the answer limit, not the window", { max_completion_tokens: 9000 }, { max_tokens: 9000 }],
+  ["a quarter of the window without a limit", { max_tokens: 8192 }, { max_tokens: 2048 }],
+  [
+    "a limit that leaves room for the question",
+    { max_tokens: 8192, max_completion_tokens: 8192 },
+    { max_tokens: 2048 },
+  ],
+  [
+    "no sampling where the gateway chooses",
+    { temperature: 1, deferSamplingToGateway: true },
+    { temperature: undefined },
+  ],
+  ["sampling as it's set", { temperature: 0, top_p: 0.9 }, { temperature: 0, top_p: 0.9 }],
+  [
+    "only what a reasoning model takes",
+    { model: "openai/gpt-5.4", temperature: 1, max_completion_tokens: 9000 },
+    { temperature: undefined, max_tokens: undefined, max_completion_tokens: 9000 },
+  ],
+  ["no effort to a model without levels", { reasoning_effort: "high" }, { reasoning_effort: undefined }],
+  ["the strongest effort on offer", { ...thinking, reasoning_effort: "max" }, { reasoning_effort: "high" }],
+  [
+    "a word in place of an effort",
+    { ...thinking, reasoning_effort: "off" },
+    { reasoning_effort: undefined, messages: [{ role: "user", content: "Hi /no_think" }] },
+  ],
+])("sends %s", async (_what, fields, expected) => {
+  await run({ preset: preset(fields) });
+  expect(provider.problems()).toEqual([]);
+  for (const [field, value] of Object.entries(expected))
+    expect(provider.requests[0].body[field], field).toEqual(value);
 });

@@ -11,8 +11,7 @@ import { newWireId } from "./prompt/wireId";
 /** The parts of a streaming answer, with ids of our own: providers repeat theirs in each answer. */
 export async function* readAnswer(
   stream: ReadableStream<LanguageModelV3StreamPart>,
-  stateOwner: string,
-  apiKey?: string,
+  { stateOwner, toolNames, apiKey }: { stateOwner: string; toolNames: Map<string, string>; apiKey?: string },
 ): AsyncGenerator<ModelPart> {
   const ids = new Map<string, string>();
   const idOf = (providerId: string): string => {
@@ -43,7 +42,7 @@ export async function* readAnswer(
         if (part.delta) yield { type: "reasoning", text: part.delta };
         break;
       case "tool-input-start":
-        yield { type: "tool-start", id: idOf(part.id), name: part.toolName };
+        yield { type: "tool-start", id: idOf(part.id), name: toolNames.get(part.toolName) ?? part.toolName };
         break;
       case "tool-input-delta":
         yield { type: "tool-arguments", id: idOf(part.id), text: part.delta };
@@ -54,7 +53,7 @@ export async function* readAnswer(
         yield {
           type: "tool-call",
           id: idOf(part.toolCallId),
-          name: part.toolName,
+          name: toolNames.get(part.toolName) ?? part.toolName,
           input: readInput(part.input),
         };
         // the next call may carry the same id

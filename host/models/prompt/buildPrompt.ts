@@ -36,6 +36,7 @@ export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
       });
 
     const prompt: LanguageModelV3Prompt = orderTurns(turns).flatMap(toMessages);
+    if (reader.thinkingOff) prompt.forEach(turnThinkingOff);
     const instructions = (await Promise.all(system.map(partsOf)))
       .flat()
       .map((part) => (part.type === "text" ? part.text : ""))
@@ -56,6 +57,13 @@ function toMessages({ role, parts }: Turn): LanguageModelV3Message[] {
     ...(results.length ? [{ role: "tool" as const, content: results }] : []),
     ...(others.length ? [{ role: "user" as const, content: others }] : []),
   ];
+}
+
+/** In every turn, so that a local server finds the same beginning again and needn't read it anew. */
+function turnThinkingOff(message: LanguageModelV3Message): void {
+  const last = message.role === "user" && message.content.at(-1);
+  if (last && last.type === "text" && !last.text.endsWith("/no_think"))
+    message.content.splice(-1, 1, { ...last, text: `${last.text} /no_think` });
 }
 
 const CACHED: SharedV3ProviderOptions = { anthropic: { cacheControl: { type: "ephemeral" } } };

@@ -12,6 +12,7 @@ import { type MediaBlock, mediaPart } from "./mediaPart";
 import { stateFor } from "./providerState";
 import type { Reader } from "./reader";
 import type { MediaFolder } from "./readMedia";
+import { wireToolName } from "./toolName";
 
 export type MessagePart =
   | LanguageModelV3TextPart
@@ -52,7 +53,7 @@ export async function messageParts(
         parts.push({
           type: "tool-call",
           toolCallId: block.id,
-          toolName: block.name,
+          toolName: wireToolName(block.name),
           input: block.input ?? {},
           providerOptions: call?.options,
         });

@@ -13,6 +13,8 @@ export interface Reader {
   tools: boolean;
   /** wants its reasoning back with its tool calls */
   reasoningWithCalls: boolean;
+  /** thinks unless told not to, and takes the word in the user's text */
+  thinkingOff: boolean;
 }
 
 export function readerOf(preset: ModelPreset, protocol: Protocol, tools: boolean): Reader {
@@ -26,5 +28,6 @@ export function readerOf(preset: ModelPreset, protocol: Protocol, tools: boolean
     videos: protocol === "google" && can.supportsVideo !== false,
     tools,
     reasoningWithCalls: can.requiresReasoningContentWithToolCalls === true,
+    thinkingOff: preset.supportsReasoningEffort === true && preset.reasoning_effort === "off",
   };
 }

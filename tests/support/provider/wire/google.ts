@@ -15,7 +15,7 @@ export const google: WireForm = {
       tools: (body.tools ?? []).flatMap((tool: Json) =>
         (tool.functionDeclarations ?? []).map((declaration: Json) => declaration.name),
       ),
-      messages: (body.contents ?? []).map((content: Json): SeenMessage => {
+      messages: turns(body.contents ?? []).map((content): SeenMessage => {
         const parts: Json[] = content.parts ?? [];
         return {
           role: content.role === "model" ? "assistant" : "user",
@@ -118,3 +118,19 @@ export const google: WireForm = {
     };
   },
 };
+
+/** What the user says right after results of functions belongs to the same turn. */
+function turns(contents: Json[]): Json[] {
+  const joined: Json[] = [];
+  for (const content of contents) {
+    const before = joined.at(-1);
+    if (
+      before?.role === "user" &&
+      content.role === "user" &&
+      before.parts.every((part: Json) => part.functionResponse)
+    )
+      joined[joined.length - 1] = { role: "user", parts: [...before.parts, ...content.parts] };
+    else joined.push(content);
+  }
+  return joined;
+}

@@ -1,0 +1,96 @@
+import type { LanguageModelV3Prompt, SharedV3ProviderOptions } from "@ai-sdk/provider";
+import type { ModelPreset, ReasoningEffort } from "../../contract";
+import type { Extra } from "./extras";
+import type { Protocol } from "./protocol";
+
+interface Reasoning {
+  providerOptions?: SharedV3ProviderOptions;
+  /** tokens of the limit that are set aside for thinking */
+  budget?: number;
+}
+
+/** How hard a model thinks, told in the way of each protocol. */
+export function reasoningOptions(
+  preset: ModelPreset,
+  protocol: Protocol,
+  prompt: LanguageModelV3Prompt,
+  refused: Set<Extra>,
+  limit: number | undefined,
+): Reasoning {
+  const effort =
+    preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;
+  switch (protocol) {
+    case "openai-responses":
+      return {
+        providerOptions: {
+          openai: {
+            store: false,
+            ...(effort && {
+              forceReasoning: true,
+              reasoningEffort: isSwitch(preset) ? undefined : level(preset, effort),
+              reasoningSummary: refused.has("summary") ? undefined : "auto",
+            }),
+          },
+        },
+      };
+    case "google": {
+      if (!effort) return {};
+      const thinkingLevel = effort === "none" ? "low" : level(preset, effort);
+      return { providerOptions: { google: { thinkingConfig: { includeThoughts: true, thinkingLevel } } } };
+    }
+    case "anthropic-messages":
+      return effort ? anthropicThinking(preset, effort, prompt, limit) : {};
+    default:
+      // models that only switch are told in the prompt
+      if (!effort || isSwitch(preset)) return {};
+      return { providerOptions: { openaiCompatible: { reasoningEffort: level(preset, effort) } } };
+  }
+}
+
+const isSwitch = ({ capabilities, reasoning_effort: effort }: ModelPreset): boolean =>
+  capabilities?.reasoningType === "on-off" || effort === "on" || effort === "off";
+
+const SCALE: ReasoningEffort[] = ["low", "medium", "high", "xhigh", "max"];
+
+/** The strongest level that the model offers, up to the chosen one. */
+function level({ capabilities }: ModelPreset, effort: ReasoningEffort): ReasoningEffort {
+  const offered = capabilities?.allowedReasoningEfforts ?? ["low", "medium", "high"];
+  if (effort === "none" || offered.includes(effort)) return effort;
+  const rank = SCALE.indexOf(effort);
+  const weaker = SCALE.filter((other, index) => index < rank && offered.includes(other)).at(-1);
+  return weaker ?? SCALE.find((other) => offered.includes(other)) ?? "high";
+}
+
+const BUDGETS: Partial<Record<ReasoningEffort, number>> = { low: 4_000, medium: 12_000 };
+const LARGEST_BUDGET = 32_000;
+const SMALLEST_BUDGET = 1_024;
+
+/** Models up to 4.5 take a budget of tokens; newer ones decide themselves, guided by the effort. */
+const TAKES_BUDGET = /claude-(3|(opus|sonnet|haiku)-4-([0-5]|\d{8})(-|$))/;
+
+function anthropicThinking(
+  preset: ModelPreset,
+  effort: ReasoningEffort,
+  prompt: LanguageModelV3Prompt,
+  limit = 0,
+): Reasoning {
+  const thinking = (options: object): Reasoning => ({
+    providerOptions: { anthropic: options as SharedV3ProviderOptions[string] },
+  });
+  if (effort === "none" || effort === "off") return thinking({ thinking: { type: "disabled" } });
+  if (/claude-/.test(preset.model) && !TAKES_BUDGET.test(preset.model))
+    return thinking({
+      thinking: { type: "adaptive", ...(!/-4-6/.test(preset.model) && { display: "summarized" }) },
+      effort: level(preset, effort),
+    });
+  const budget = Math.min(BUDGETS[effort] ?? LARGEST_BUDGET, Math.floor(limit / 2));
+  // With a budget, an answer that called tools must go on as it began: with its signed thinking.
+  if (budget < SMALLEST_BUDGET || lacksThinking(prompt)) return {};
+  return { ...thinking({ thinking: { type: "enabled", budgetTokens: budget } }), budget };
+}
+
+function lacksThinking(prompt: LanguageModelV3Prompt): boolean {
+  const answer = prompt.findLast(({ role }) => role === "assistant");
+  const answersTools = prompt.findLastIndex(({ role }) => role === "tool") > prompt.indexOf(answer as never);
+  return answersTools && answer?.role === "assistant" && answer.content[0]?.type !== "reasoning";
+}
