@@ -80,12 +80,12 @@ export const resolveMainPreset = (
 
 /** The changed presets alone; a field that is absent stays as it is. */
 export type ReconciledPresets = Partial<
-  Pick<GlobalState, "selectedMergeModelPreset" | "defaultMainModelPreset">
+  Pick<GlobalState, "selectedMergeModelPreset" | "defaultMainModelPreset" | "subagentModelPreset">
 >;
 
 /** Brings the chosen models in line with a provider list. */
 export function reconcilePresets(
-  state: Pick<GlobalState, "selectedMergeModelPreset" | "defaultMainModelPreset" | "apiKeyValidationStatus">,
+  state: Pick<GlobalState, keyof ReconciledPresets | "apiKeyValidationStatus">,
   providers: Providers,
   tier?: string | null,
 ): ReconciledPresets {
@@ -102,5 +102,9 @@ export function reconcilePresets(
     const { preset } = resolveMainPreset(main, providers, apiKeyValidationStatus, tier);
     if (!isSameValue(preset, main)) changed.defaultMainModelPreset = preset;
   }
+  // The sub-agents' model is never replaced; it only takes over what its provider tells of it.
+  const subagent = resolvePresetFromProviders(state.subagentModelPreset, providers);
+  if (subagent && !isSameValue(stripApiKey(subagent), state.subagentModelPreset))
+    changed.subagentModelPreset = stripApiKey(subagent);
   return changed;
 }

@@ -1,0 +1,100 @@
+import type { ModelProvider } from "../../../../contract";
+import { PREDEFINED_PROVIDERS, toModelRef, toPreset } from "../../../models/catalogue";
+import { LogCategory, logger } from "../../logger";
+import { stripApiKey } from "../../media/mediaCapabilities";
+import { getProjectStoreState } from "../../project/currentProject";
+import { getStoreApi } from "../../settings/host";
+import { WEB_SEARCH_SERVICE } from "../actions/webSearchKeyActions";
+import { attachApiKeys } from "../providers/apiKeys";
+import { keyValidationEchoes } from "../providers/keyValidation";
+import { useGlobalStore } from "../store";
+import { customProvidersEchoes, isCustomProvider } from "../sync/customProviders";
+import {
+  applyCompanionConfig,
+  applyKeyValidation,
+  applyOrchestrationModels,
+  applyProviderApiKeys,
+  applyUiState,
+  applyVoiceConfig,
+  followPreferences,
+} from "./applySettings";
+import { applyMainPreset, applySubagentPreset } from "./hydrateSettingsStore";
+import { adoptMergePreset, resolveStoredMergePreset } from "./storedPresets";
+
+const appliers: Record<string, (value: unknown) => void | Promise<void>> = {
+  preferences: followPreferences,
+  companionConfig: applyCompanionConfig,
+  voiceConfig: applyVoiceConfig,
+  orchestrationModels: applyOrchestrationModels,
+  uiState: applyUiState,
+  serviceApiKeys: refreshWebSearchKey,
+  providerApiKeys: refreshProviderApiKeys,
+  apiKeyValidationStatus: (value) => {
+    if (!keyValidationEchoes.consume(value)) applyKeyValidation(value);
+  },
+  customProviders: (value) => {
+    if (!customProvidersEchoes.consume(value)) applyCustomProviders(value);
+  },
+  selectedModelPreset: (value) => {
+    if (value === null) useGlobalStore.setState({ defaultMainModelPreset: null });
+    else applyMainPreset(value);
+  },
+  selectedSubagentModelPreset: (value) => {
+    if (value === null) useGlobalStore.setState({ subagentModelPreset: null });
+    else applySubagentPreset(value);
+  },
+  selectedMergeModelPreset: followMergePreset,
+};
+
+/** Takes over one key of the host's settings store that some window, or the host, has written. */
+export async function applyStoreChange({ key, value }: { key: string; value: unknown }): Promise<void> {
+  logger.info(LogCategory.STORE_SYNC, "Received store change via IPC: {}", key);
+  const apply = Object.hasOwn(appliers, key) ? appliers[key] : undefined;
+  if (apply) await apply(value);
+  else logger.info(LogCategory.STORE_SYNC, "Unhandled store change key: {}", key);
+}
+
+/** The vault's changes come without the keys; each window reads them itself. */
+export async function refreshProviderApiKeys(): Promise<void> {
+  const keys = await getStoreApi()?.getAllApiKeys();
+  if (keys) applyProviderApiKeys(keys);
+}
+
+async function refreshWebSearchKey(): Promise<void> {
+  try {
+    const hasBraveSearchApiKey = await getStoreApi()?.hasServiceApiKey(WEB_SEARCH_SERVICE);
+    if (hasBraveSearchApiKey !== undefined) useGlobalStore.setState({ hasBraveSearchApiKey });
+  } catch (error) {
+    logger.warn(LogCategory.STORE_SYNC, "Failed to check Brave Search API key status: {}", String(error));
+  }
+}
+
+function applyCustomProviders(value: unknown): void {
+  const custom = (Array.isArray(value) ? value : []) as ModelProvider[];
+  const { providers, providerApiKeys, applyProvidersFromSync } = useGlobalStore.getState();
+  const builtIn = providers.filter(
+    (provider) => !isCustomProvider(provider) && !custom.some(({ id }) => id === provider.id),
+  );
+  applyProvidersFromSync(
+    attachApiKeys([...(builtIn.length > 0 ? builtIn : PREDEFINED_PROVIDERS), ...custom], providerApiKeys),
+  );
+}
+
+/** The event tells the choice for all projects; the open project may have its own. */
+async function followMergePreset(value: unknown): Promise<void> {
+  const projectPath = getProjectStoreState()?.currentProjectPath;
+  const { providers } = useGlobalStore.getState();
+  if (!projectPath) return adoptMergePreset(resolveStoredMergePreset(toModelRef(value), providers));
+  try {
+    const own = await window.hostAPI.projectGetMergeModel(projectPath);
+    if (getProjectStoreState()?.currentProjectPath !== projectPath) return;
+    const preset = toPreset(toModelRef(own), useGlobalStore.getState().providers);
+    adoptMergePreset(preset && stripApiKey(preset));
+  } catch (error) {
+    logger.warn(
+      LogCategory.STORE_SYNC,
+      "Failed to re-fetch project merge model on store:changed: {}",
+      String(error),
+    );
+  }
+}

@@ -1,0 +1,75 @@
+import { isModelRefLike } from "../../../models/catalogue";
+import { LogCategory, logger } from "../../logger";
+import { getStoreApi } from "../../settings/host";
+import { WEB_SEARCH_SERVICE } from "../actions/webSearchKeyActions";
+import { isSameValue } from "../isSameValue";
+import { useGlobalStore } from "../store";
+import {
+  applyCompanionConfig,
+  applyKeyValidation,
+  applyOrchestrationModels,
+  applyPreferences,
+  applyProviderApiKeys,
+  applyUiState,
+  applyVoiceConfig,
+} from "./applySettings";
+import { adoptMergePreset, resolveStoredMergePreset, resolveStoredPreset } from "./storedPresets";
+
+/**
+ * Fills the window's settings from the host's store. What can't be read stays as it is. Gives whether it
+ * went through.
+ */
+export async function hydrateSettingsStore(): Promise<boolean> {
+  const store = getStoreApi();
+  if (!store) {
+    logger.info(LogCategory.STORE_SYNC, "storeAPI not available, skipping hydration");
+    return false;
+  }
+  const providers = () => useGlobalStore.getState().providers;
+  try {
+    const stored = await store.getAll();
+    if (stored.preferences) applyPreferences(stored.preferences);
+    applyVoiceConfig(stored.voiceConfig);
+    applyCompanionConfig(
+      await store.get("companionConfig").catch((error) => {
+        logger.warn(LogCategory.STORE_SYNC, "Failed to load companionConfig: {}", String(error));
+      }),
+    );
+    applyOrchestrationModels(stored.orchestrationModels);
+    useGlobalStore.setState({ hasBraveSearchApiKey: await store.hasServiceApiKey(WEB_SEARCH_SERVICE) });
+    applyMainPreset(stored.selectedModelPreset);
+    if (stored.uiState) applyUiState(stored.uiState);
+    if (stored.apiKeyValidationStatus) applyKeyValidation(stored.apiKeyValidationStatus);
+    if (isModelRefLike(stored.selectedMergeModelPreset))
+      adoptMergePreset(resolveStoredMergePreset(stored.selectedMergeModelPreset, providers()));
+    try {
+      applySubagentPreset(await store.get("selectedSubagentModelPreset"));
+    } catch (error) {
+      logger.warn(LogCategory.STORE_SYNC, "Failed to hydrate subagentModelPreset: {}", String(error));
+    }
+    const keys = await store.getAllApiKeys();
+    if (Object.keys(keys).length > 0) applyProviderApiKeys(keys);
+    logger.info(LogCategory.STORE_SYNC, "Settings read from the host's store");
+    return true;
+  } catch (error) {
+    logger.error(
+      LogCategory.STORE_SYNC,
+      "Failed to read the settings from the host's store: {}",
+      String(error),
+    );
+    return false;
+  }
+}
+
+/** A choice whose model isn't there changes nothing. */
+export function applyMainPreset(stored: unknown): void {
+  const defaultMainModelPreset = resolveStoredPreset(stored, useGlobalStore.getState().providers);
+  if (defaultMainModelPreset) useGlobalStore.setState({ defaultMainModelPreset });
+}
+
+export function applySubagentPreset(stored: unknown): void {
+  const { providers, subagentModelPreset: present } = useGlobalStore.getState();
+  const subagentModelPreset = resolveStoredPreset(stored, providers);
+  if (subagentModelPreset && !isSameValue(subagentModelPreset, present))
+    useGlobalStore.setState({ subagentModelPreset });
+}

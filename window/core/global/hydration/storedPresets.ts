@@ -1,0 +1,78 @@
+import type { ModelPreset, ModelProvider, ModelSelection } from "../../../../contract";
+import {
+  applyReasoningEffort,
+  isLocalProvider,
+  parseReasoningEffortOverride,
+  shortVantreName,
+  toModelRef,
+  toPreset,
+} from "../../../models/catalogue";
+import { LogCategory, logger } from "../../logger";
+import { stripApiKey } from "../../media/mediaCapabilities";
+import { getStoreApi } from "../../settings/host";
+import { isSameValue } from "../isSameValue";
+import { useGlobalStore } from "../store";
+
+type Providers = readonly ModelProvider[];
+
+/** Holds the place of a chosen model until its provider lists it. */
+function standIn(ref: ModelSelection, provider: ModelProvider | undefined): ModelPreset {
+  const name = shortVantreName(ref.model_id);
+  return {
+    ...ref,
+    provider: provider?.name ?? ref.provider_id,
+    model: name,
+    name,
+    displayName: name,
+    apiEndpoint: provider?.apiEndpoint ?? "",
+    ...(provider?.isVantreProvider === undefined ? {} : { isVantreProvider: provider.isVantreProvider }),
+  };
+}
+
+/**
+ * A stored choice made ready, with its effort; null when the model isn't there. A local server lists its
+ * models only once it has answered, so a choice of one waits for that.
+ */
+export function resolveStoredPreset(stored: unknown, providers: Providers): ModelPreset | null {
+  const ref = toModelRef(stored);
+  if (!ref) return null;
+  const provider = providers.find(({ id }) => id === ref.provider_id);
+  const isListedLater = provider && isLocalProvider(provider) && provider.models.length === 0;
+  const preset = toPreset(ref, providers) ?? (isListedLater ? standIn(ref, provider) : null);
+  return preset && stripApiKey(applyReasoningEffort(preset, parseReasoningEffortOverride(stored)));
+}
+
+/** The helper model. Its choice is never lost: what can't be found is held by a stand-in. */
+export function resolveStoredMergePreset(
+  ref: Partial<ModelSelection> | null,
+  providers: Providers,
+): ModelPreset | null {
+  const selection = toModelRef(ref);
+  if (!selection) return null;
+  const preset = toPreset(selection, providers);
+  if (!preset)
+    return standIn(
+      selection,
+      providers.find(({ id }) => id === selection.provider_id),
+    );
+  const { reasoning_effort: _, ...withoutEffort } = preset;
+  return stripApiKey(withoutEffort);
+}
+
+/** Changes the helper model in this window alone. */
+export function adoptMergePreset(selectedMergeModelPreset: ModelPreset | null): void {
+  if (!isSameValue(selectedMergeModelPreset, useGlobalStore.getState().selectedMergeModelPreset))
+    useGlobalStore.setState({ selectedMergeModelPreset });
+}
+
+/** For a project without a usable helper model of its own: takes the one that was chosen last. */
+export async function revertMergePresetToGlobal(): Promise<void> {
+  const store = getStoreApi();
+  if (!store) return;
+  try {
+    const stored = toModelRef(await store.get("selectedMergeModelPreset"));
+    adoptMergePreset(resolveStoredMergePreset(stored, useGlobalStore.getState().providers));
+  } catch (error) {
+    logger.warn(LogCategory.STORE_SYNC, "Failed to revert merge model preset to global: {}", String(error));
+  }
+}
