@@ -1,12 +1,24 @@
+import type { LogLevel } from "./logLevels";
+
 /** The window itself, the log, updates, reports, quitting, and the built-in documentation. */
 
 export interface LogEntry {
-  /** 0 error to 4 trace */
-  level: number;
+  level: LogLevel;
   category: string;
   /** a template with "{}" for each argument */
   message: string;
   args: unknown[];
+}
+
+/** What a user tells about a problem; the attachments are base64. */
+export interface ErrorReport {
+  description: string;
+  userInfo: { appVersion: string; os: string };
+  logs?: string;
+  /** a zip of one chat's folder */
+  chatArchive?: string;
+  screenshot?: string;
+  chatSource?: { projectPath: string; chatId: string };
 }
 
 export interface ApplicationRequests {
@@ -20,7 +32,7 @@ export interface ApplicationRequests {
   "error:getPlatform"(): string;
   "error:getRecentLogs"(lines: number): string;
   "error:captureScreenshot"(): { success: boolean; data?: string; error?: string };
-  "error:sendErrorReport"(report: unknown): {
+  "error:sendErrorReport"(report: ErrorReport): {
     success: boolean;
     issueNumber?: number;
     issueUrl?: string;
@@ -60,6 +72,8 @@ export interface ApplicationEvents {
   "request-save-all-unsaved-files"(): void;
   "request-discard-all-unsaved-files"(request: { reqId: unknown }): void;
   "show-app-close-unsaved-modal"(paths: string[]): void;
+  /** something the user should know that no part of the window is waiting for */
+  "host:notice"(notice: { text: string }): void;
   "window-focused"(): void;
   "new-tab"(): void;
   "close-current-tab"(): void;

@@ -120,6 +120,8 @@ export type * from "./extensions";
 export type * from "./fileChanges";
 export type * from "./files";
 export type * from "./localEngine";
+export * from "./logLevels";
+export * from "./logMessage";
 export type * from "./models";
 export * from "./modelTiers";
 export * from "./permissionModes";

@@ -7,11 +7,14 @@ export type WindowFrame =
   | { kind: "message"; channel: string; args: unknown[] };
 
 export type HostFrame =
-  | { kind: "welcome"; hostId: string }
+  /** first on every connection; a page that isn't known any more has missed events and loads anew */
+  | { kind: "welcome"; pageIsKnown: boolean }
   | { kind: "answer"; id: number; value: unknown }
   /** the text form of the host's error */
   | { kind: "failure"; id: number; error: string }
-  | { kind: "event"; channel: string; args: unknown[] };
+  | { kind: "event"; channel: string; args: unknown[] }
+  /** the host is about to end; what the window still holds back has to be sent now */
+  | { kind: "quit" };
 
 const packr = new Packr({ structuredClone: true, moreTypes: true, useRecords: true });
 
@@ -24,5 +27,8 @@ export const unpackFrame = <Frame extends WindowFrame | HostFrame>(bytes: Uint8A
 export const SocketClose = {
   /** the same window was opened in another page, which now has it */
   TakenOver: 4001,
-  HostQuits: 4002,
+  /** the page is to load anew */
+  Reload: 4002,
+  /** what came is no frame */
+  NoFrame: 4003,
 } as const;

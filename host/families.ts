@@ -1,10 +1,12 @@
 import { accountChannels } from "./account/channels";
 import { agentChannels } from "./agent/channels";
 import { applicationChannels } from "./application/channels";
+import type { Log } from "./application/log";
 import { assistanceChannels } from "./assistance/channels";
 import { browserChannels } from "./browser/channels";
 import type { MessageHandlers, RequestHandlers } from "./channels";
 import { chatsChannels } from "./chats/channels";
+import type { Ending } from "./ending";
 import { fileChangesChannels } from "./fileChanges/channels";
 import { filesChannels } from "./files/channels";
 import { modelsChannels } from "./models/channels";
@@ -16,15 +18,29 @@ import { terminalsChannels } from "./terminals/channels";
 import type { Threads } from "./threads/threads";
 import { turnsChannels } from "./turns/channels";
 import * as unavailable from "./unavailable";
+import { windowsChannels } from "./windows/channels";
+import type { Targets } from "./windows/openTargets";
+import type { QuitExchange } from "./windows/quit";
+import type { WindowProjects } from "./windows/windowProjects";
 import type { Windows } from "./windows/windows";
 
 /** What the families share; each is handed the ones it uses. */
 export interface Services {
   /** where the program keeps its own files */
   dataDir: string;
+  /** the documentation that comes with the program */
+  docsDir: string;
+  /** the user's own skills and slash commands */
+  skillsDir: string;
+  commandsDir: string;
   windows: Windows;
+  projects: WindowProjects;
+  targets: Targets;
   settings: Settings;
   vault: Vault;
+  log: Log;
+  quit: QuitExchange;
+  ending: Ending;
   /** what starts this program with this data folder */
   startCommand: string[];
   /** for work that would hold the host's loop */
@@ -36,7 +52,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
   const families = {
     account: accountChannels(),
     agent: agentChannels(),
-    application: applicationChannels(),
+    application: applicationChannels(services),
     assistance: assistanceChannels(),
     browser: browserChannels(),
     chats: chatsChannels(),
@@ -47,6 +63,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     sourceControl: sourceControlChannels(),
     terminals: terminalsChannels(),
     turns: turnsChannels(),
+    windows: windowsChannels(services),
     ...unavailable,
   };
   return { requests: join(families, "requests"), messages: join(families, "messages") };

@@ -1,65 +1,143 @@
-import { randomBytes } from "node:crypto";
+import { existsSync, statSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
-import type { StartReads } from "../contract";
+import { LogCategory } from "../contract";
+import { type Log, openLog } from "./application/log";
+import { createEnding } from "./ending";
 import { createHandlers } from "./families";
-import { readOptions, USAGE } from "./options";
+import { announce, type OpenRequest, takeDataFolder } from "./instance";
+import { type Options, readOptions, USAGE } from "./options";
+import { startContentServer } from "./server/contentServer";
 import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
 import { openSettings } from "./settings/openSettings";
 import { openVault } from "./settings/openVault";
+import { readStart } from "./startReads";
+import { allSaved } from "./storage/createSaver";
 import { createThreads } from "./threads/threads";
+import { openAppWindow } from "./windows/openBrowser";
+import { createTargets } from "./windows/openTargets";
+import { createQuitExchange } from "./windows/quit";
+import { FIRST_WINDOW, openWindowProjects } from "./windows/windowProjects";
 import { Windows } from "./windows/windows";
 
-const BUILT_WINDOW = join(dirname(fileURLToPath(import.meta.url)), "..", "window");
+/** The folder of the program itself: this file is built into its dist/host/. */
+const PROGRAM = join(dirname(fileURLToPath(import.meta.url)), "..", "..");
 
-async function main(): Promise<void> {
-  const options = readOptions(process.argv.slice(2));
-  await mkdir(options.dataDir, { recursive: true, mode: 0o700 });
+async function main({ dataDir, port, target, openWindow }: Options): Promise<void> {
+  if (target && !existsSync(target)) throw new Error(`There is no file or folder ${target}.`);
+  const folders = {
+    dataDir,
+    docsDir: join(PROGRAM, "docs"),
+    skillsDir: join(dataDir, "skills"),
+    commandsDir: join(dataDir, "commands"),
+  };
+  await mkdir(dataDir, { recursive: true, mode: 0o700 });
+  const server = await takeDataFolder(dataDir, port, { target, openWindow });
+  if (typeof server === "string") return console.log(`Ready: ${server}`);
 
+  const notices: string[] = [];
+  const tellUser = (text: string) => void notices.push(text);
   const windows = new Windows();
-  const settings = await openSettings(join(options.dataDir, "settings.json"), console.error);
-  const vault = await openVault(join(options.dataDir, "keys"));
-  const startCommand = [process.execPath, process.argv[1], "--data-dir", options.dataDir];
+  const [vault, settings, projects] = await Promise.all([
+    openVault(join(dataDir, "keys")),
+    openSettings(join(dataDir, "settings.json"), tellUser),
+    openWindowProjects(join(dataDir, "windows.json"), windows, tellUser),
+    mkdir(folders.skillsDir, { recursive: true }),
+    mkdir(folders.commandsDir, { recursive: true }),
+  ]);
+  if (vault.failure) tellUser(vault.failure);
+  const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
+  const quit = createQuitExchange(windows);
+  const ending = createEnding(quit, log);
+  const targets = createTargets(windows, projects);
+  const content = await startContentServer(projects.opened);
   const { requests, messages } = createHandlers({
-    dataDir: options.dataDir,
+    ...folders,
+    startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
     windows,
+    projects,
+    targets,
     settings,
     vault,
-    startCommand,
+    log,
+    quit,
+    ending,
     threads: createThreads(),
   });
-  const receive = createDispatch(
-    requests,
-    messages,
-    (to, frame) => windows.answer(to, frame),
-    (channel, error) => console.error(`${channel}: ${error}`),
-  );
-  const startReads = (): StartReads => ({
-    "store:getInitialState-sync": { providerApiKeys: {}, customProviders: [], apiKeyValidationStatus: {} },
-    "providers:get-sync": null,
-    "skill:get-user-dir-sync": "",
-    "commands:get-dir-sync": "",
-    "selfdocs:get-index-sync": { dirPath: "", indexContent: "" },
-    "onboarding:should-skip-sync": true,
-    "data-profile:get-sync": "default",
-  });
 
-  const server = await startWindowServer({
-    port: options.port ?? 0,
-    secret: randomBytes(24).toString("base64url"),
-    root: BUILT_WINDOW,
+  const windowServer = startWindowServer({
+    server,
+    root: join(PROGRAM, "dist", "window"),
     windows,
-    contentOrigin: "",
-    startReads,
-    receive,
+    content,
+    startReads: () => readStart({ ...folders, settings, vault }),
+    receive: createDispatch(
+      requests,
+      messages,
+      (to, frame) => windows.answer(to, frame),
+      (channel, error) => log.error(LogCategory.IPC, "{} failed: {}", channel, error),
+    ),
+    open: async (request) => {
+      const { target, openWindow } = JSON.parse(request) as OpenRequest;
+      const windowId = await targets.open(target);
+      if (windowId && openWindow) show(windowId);
+      return windowId ? `${address}?window=${windowId}` : address;
+    },
   });
-  console.log(`Ready: ${server.address}`);
+  const { address } = windowServer;
+  const show = (windowId: string) =>
+    openAppWindow(windowServer.addressForOnce(windowId), join(dataDir, "browser")).catch(() =>
+      console.error("No window could be opened. Open the address above in a browser."),
+    );
+
+  windows.onPageReady((page) => {
+    if (page.role === "main")
+      for (const text of notices.splice(0)) windows.send(page, "host:notice", { text });
+  });
+  windows.onWindowClosed(() => {
+    if (!openWindow || windows.list().length > 0) return;
+    if (!settings.appBehavior().minimizeToTray) return void ending.request();
+    console.error("Every window is closed. Vantre goes on running; start it again to get a window back.");
+  });
+  const takeBack = await announce(dataDir, address);
+  ending.before(async () => {
+    // Windows send what they still hold, and only then is everything written.
+    await windowServer.close();
+    content.close();
+    await Promise.all([allSaved(), takeBack()]);
+    await log.settled();
+  });
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, ending.request);
+  keepRunningAfterErrors(log);
+
+  if (target && statSync(target).isDirectory()) await projects.startWith(target);
+  else if (target) targets.openFile(target);
+  console.log(`Ready: ${address}`);
+  const toShow = projects.windows();
+  if (openWindow) for (const windowId of toShow.length ? toShow : [FIRST_WINDOW]) show(windowId);
 }
 
-main().catch((error: Error) => {
+/** A fault in one corner must not end the commands and agents that work elsewhere. */
+function keepRunningAfterErrors(log: Log): void {
+  // A terminal that was closed can't show anything any more.
+  for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
+  for (const kind of ["uncaughtException", "unhandledRejection"] as const)
+    process.on(kind, (error: unknown) => {
+      log.error(LogCategory.MAIN, "Unexpected: {}", error);
+      console.error(error);
+    });
+}
+
+function fail(error: Error): void {
   console.error(error.message);
-  console.error(USAGE);
   process.exit(1);
-});
+}
+
+try {
+  main(readOptions(process.argv.slice(2))).catch(fail);
+} catch (error) {
+  console.error(USAGE);
+  fail(error as Error);
+}

@@ -1,23 +1,36 @@
-import { ignore, refuse } from "../refuse";
+import type { AuthResult } from "../../contract";
+import type { RequestHandlers } from "../channels";
 
-export const accountChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "auth:check",
-    "auth:login",
-    "auth:loginWithCredentials",
-    "auth:signUp",
-    "auth:forgotPassword",
-    "auth:resendVerification",
-    "auth:cancel",
-    "auth:signOut",
-    "auth:setSignInSkipped",
-    "auth:listAccounts",
-    "auth:switchAccount",
-    "auth:removeAccount",
-    "auth:refreshBilling",
-    "auth:openBillingPortal",
-    "auth:getProviders",
-    "auth:getVantreApiKey",
-  ]),
-  messages: ignore([]),
-});
+const NOBODY: AuthResult = { state: "unauthenticated", signInSkipped: true };
+
+/** Vantre works without an account: there is no service behind it that one could sign in to. */
+export function accountChannels() {
+  const noService = (what: string) => () => {
+    throw new Error(`${what} needs an account service, and Vantre has none. It works without an account.`);
+  };
+  const requests = {
+    "auth:check": () => NOBODY,
+    "auth:getProviders": () => [],
+    "auth:listAccounts": () => [],
+    "auth:signOut": () => NOBODY,
+    "auth:switchAccount": () => NOBODY,
+    "auth:removeAccount": () => NOBODY,
+    // The next start works without an account again, whatever was answered in the last one.
+    "auth:setSignInSkipped": () => "active" as const,
+    "auth:login": () => {
+      throw new Error("OAUTH_NOT_CONFIGURED");
+    },
+    "auth:loginWithCredentials": () => ({
+      ok: false as const,
+      error: { code: "OAUTH_NOT_CONFIGURED", message: "Vantre has no account service to sign in to." },
+    }),
+    "auth:cancel": () => {},
+    "auth:signUp": noService("Signing up"),
+    "auth:forgotPassword": noService("Resetting a password"),
+    "auth:resendVerification": noService("Verifying an address"),
+    "auth:refreshBilling": () => ({ hasBilling: false, unlimitedTier: null, plan: null }),
+    "auth:openBillingPortal": noService("Billing"),
+    "auth:getVantreApiKey": () => null,
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: {} };
+}

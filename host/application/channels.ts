@@ -1,39 +1,52 @@
-import { ignore, refuse } from "../refuse";
+import { release, tmpdir } from "node:os";
+import { join } from "node:path";
+import { version } from "../../package.json";
+import type { RequestHandlers } from "../channels";
+import { chatFolder, chatsFolder } from "../chats/chatFolder";
+import { refuse } from "../refuse";
+import { readDocsPage } from "./docs";
+import type { Log } from "./log";
+import { saveReport } from "./saveReport";
+import { zipChat } from "./zipChat";
 
-export const applicationChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "logger:log",
-    "logger:setLogLevel",
-    "updater:apply-beta-preference",
-    "updater:download",
-    "updater:restart",
-    "error:restartApp",
-    "error:getAppVersion",
-    "error:getPlatform",
-    "error:getRecentLogs",
-    "error:captureScreenshot",
-    "error:sendErrorReport",
-    "error:zipChatFolderAsZip",
-    "error:showNotification",
-    "window:set-native-theme",
-    "window:get-project",
-    "window:save-project",
-    "window:hold-project",
-    "window:clear-project",
-    "is-first-window",
-    "close-window",
-    "system:open-screen-recording-settings",
-    "system:open-accessibility-settings",
-    "get-user-data-path",
-    "get-temp-path",
-    "selfdocs:read",
-  ]),
-  messages: ignore([
-    "app-close-response",
-    "unsaved-files-response",
-    "discard-all-unsaved-files-complete",
-    "zoom-in",
-    "zoom-out",
-    "reset-zoom",
-  ]),
-});
+interface ApplicationServices {
+  dataDir: string;
+  /** the documentation that comes with the program */
+  docsDir: string;
+  log: Log;
+}
+
+export function applicationChannels({ dataDir, docsDir, log }: ApplicationServices) {
+  const requests = {
+    "logger:log": (_caller, { level, category, message, args }) => log.write(level, category, message, args),
+    // Windows drop what is below their own level before they send it.
+    "logger:setLogLevel": () => {},
+    "error:getRecentLogs": (_caller, lines) => log.recent(lines),
+    "error:getAppVersion": () => version,
+    "error:getPlatform": () => `${process.platform} ${release()}`,
+    "error:captureScreenshot": () => ({ success: false, error: "Vantre can't take pictures of its window." }),
+    "error:zipChatFolderAsZip": (_caller, project, chatId) =>
+      zipChat(chatFolder(chatsFolder(project, "default"), chatId).path),
+    "error:sendErrorReport": async (_caller, report) => {
+      const folder = await saveReport(join(dataDir, "reports"), report);
+      return {
+        success: false,
+        error: `There is no service that takes reports. Yours was saved in ${folder}, so that you can pass it on.`,
+      };
+    },
+    "selfdocs:read": (_caller, name) => readDocsPage(docsDir, name),
+    "window:set-native-theme": () => {},
+    "get-user-data-path": () => dataDir,
+    "get-temp-path": () => tmpdir(),
+    // There is one line of versions, and it is updated by hand.
+    "updater:apply-beta-preference": () => {},
+    ...refuse("Updating from within the program", ["updater:download", "updater:restart"]),
+    ...refuse("Closing the window from within the program", ["close-window"]),
+    ...refuse("A notification of the system", ["error:showNotification"]),
+    ...refuse("Opening the system's settings", [
+      "system:open-screen-recording-settings",
+      "system:open-accessibility-settings",
+    ]),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: {} };
+}

@@ -3,7 +3,7 @@ import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
 
 type AnyHandler = (caller: Caller, ...args: unknown[]) => unknown;
 
-/** Hands a window's frames to their handlers, in the order of arrival. */
+/** Hands a window's frames to their handlers, in the order of arrival. Throws on what is no frame. */
 export function createDispatch(
   requests: RequestHandlers,
   messages: MessageHandlers,
@@ -15,6 +15,7 @@ export function createDispatch(
 
   return (caller, bytes) => {
     const frame = unpackFrame<WindowFrame>(bytes);
+    if (typeof frame?.channel !== "string" || !Array.isArray(frame.args)) throw new Error("No frame.");
     if (frame.kind === "message") {
       try {
         find(messages, frame.channel)?.(caller, ...frame.args);

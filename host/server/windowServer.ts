@@ -1,46 +1,37 @@
-import { randomUUID } from "node:crypto";
+import { randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
-import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
-import { extname, join, normalize, sep } from "node:path";
+import type { IncomingMessage, Server, ServerResponse } from "node:http";
+import { join, normalize, sep } from "node:path";
 import { type WebSocket, WebSocketServer } from "ws";
 import type { StartReads } from "../../contract";
 import { packFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
 import type { PageSocket, WindowRole, Windows } from "../windows/windows";
+import type { ContentServer } from "./contentServer";
+import { contentType } from "./contentType";
+import { windowPolicy } from "./windowPolicy";
 
 interface WindowServerOptions {
-  port: number;
-  /** part of every address, so that only who was given the address gets in */
-  secret: string;
+  server: Server;
   /** the built window */
   root: string;
   windows: Windows;
-  /** the origin that serves files and media */
-  contentOrigin: string;
-  startReads(role: WindowRole): StartReads | Promise<StartReads>;
+  content: ContentServer;
+  startReads(role: WindowRole): StartReads;
+  /** throws when the bytes are no frame */
   receive(caller: Caller, frame: Uint8Array): void;
+  /** a later start hands over what it was asked to do; answers the address for its user */
+  open(request: string): Promise<string>;
 }
 
 export interface WindowServer {
-  port: number;
-  hostId: string;
   /** all that a browser needs to show a window */
   address: string;
+  /** an address that works once, to be named where others may read it */
+  addressForOnce(windowId: string): string;
+  /** lets the windows finish what they have to send */
   close(): Promise<void>;
 }
-
-const MIME: Record<string, string> = {
-  ".html": "text/html; charset=utf-8",
-  ".js": "text/javascript; charset=utf-8",
-  ".css": "text/css; charset=utf-8",
-  ".json": "application/json",
-  ".svg": "image/svg+xml",
-  ".png": "image/png",
-  ".woff2": "font/woff2",
-  ".ttf": "font/ttf",
-  ".wasm": "application/wasm",
-  ".map": "application/json",
-};
 
 const ROLES: readonly string[] = ["main", "dictation", "routine-executor"] satisfies WindowRole[];
 const readRole = (value: string | null): WindowRole =>
@@ -48,85 +39,86 @@ const readRole = (value: string | null): WindowRole =>
 
 /** Largest frame a window may send; pasted pictures and whole chats travel in one. */
 const MAX_FRAME_BYTES = 1024 * 1024 * 1024;
+const GOODBYE_MS = 1000;
+const NEVER_STORED = { "Cache-Control": "no-store" };
 
 /**
  * Serves the window's page and its socket. The bridge behind the socket can run commands and hands out
  * keys, so a request needs the secret in its path, this server's own name as its host, and no other
  * page as its origin.
  */
-export async function startWindowServer(options: WindowServerOptions): Promise<WindowServer> {
-  const { secret, root, windows } = options;
-  const hostId = randomUUID();
-  const server = createServer((request, response) => {
+export function startWindowServer(options: WindowServerOptions): WindowServer {
+  const { server, root, windows, content } = options;
+  const { port } = server.address() as { port: number };
+  const origin = `http://127.0.0.1:${port}`;
+  const secret = randomBytes(24).toString("base64url");
+  const base = `/${secret}/`;
+  const policy = windowPolicy(port, content.origin);
+  const onceAddresses = new Map<string, string>();
+
+  const comesFromHere = ({ headers }: IncomingMessage) =>
+    headers.host === `127.0.0.1:${port}` &&
+    (headers.origin === undefined || headers.origin === origin) &&
+    ["same-origin", "none", undefined].includes(headers["sec-fetch-site"] as string | undefined);
+
+  server.on("request", (request, response) => {
     serve(request, response).catch(() => {
       if (!response.headersSent) response.writeHead(500);
       response.end();
     });
   });
-  await new Promise<void>((resolve, reject) => {
-    server.once("error", reject);
-    server.listen(options.port, "127.0.0.1", resolve);
-  });
-  const port = (server.address() as { port: number }).port;
-  const origin = `http://127.0.0.1:${port}`;
-  const base = `/${secret}/`;
-
-  const isOurs = ({ headers, url }: IncomingMessage) =>
-    headers.host === `127.0.0.1:${port}` &&
-    (headers.origin === undefined || headers.origin === origin) &&
-    (headers["sec-fetch-site"] === undefined ||
-      headers["sec-fetch-site"] === "same-origin" ||
-      headers["sec-fetch-site"] === "none") &&
-    url?.startsWith(base) === true;
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    if (!isOurs(request) || request.method !== "GET") return void response.writeHead(403).end();
-    const url = new URL(request.url ?? "", origin);
-    const path = normalize(decodeURIComponent(url.pathname.slice(base.length)) || "index.html");
-    if (path.startsWith("..") || path.startsWith(sep)) return void response.writeHead(403).end();
-    if (path === "index.html" && !url.searchParams.get("window")) {
-      url.searchParams.set("window", firstFreeWindow());
-      return void response.writeHead(302, { Location: url.pathname + url.search, ...PRIVATE }).end();
+    const url = readUrl(request);
+    if (!comesFromHere(request) || !url) return refuse(response);
+    const once = url.pathname.slice(1);
+    const windowId = onceAddresses.get(once);
+    if (windowId) {
+      onceAddresses.delete(once);
+      return redirect(response, `${base}?window=${windowId}`);
     }
+    if (!url.pathname.startsWith(base)) return refuse(response);
+    const path = normalize(decodeURIComponent(url.pathname.slice(base.length)) || "index.html");
+    if (request.method === "POST" && path === "open") return void (await answerOpen(request, response));
+    if (request.method !== "GET" || path.startsWith("..") || path.startsWith(sep)) return refuse(response);
+    if (path === "index.html") return servePage(url, response);
     const file = await readFile(join(root, path)).catch(() => null);
     if (!file) return void response.writeHead(404).end();
-    const body = path.endsWith(".html")
-      ? await withStartReads(file.toString(), readRole(url.searchParams.get("role")))
-      : file;
     response.writeHead(200, {
-      "Content-Type": MIME[extname(path)] ?? "application/octet-stream",
-      ...(path.startsWith("assets") ? { "Cache-Control": "private, max-age=31536000, immutable" } : PRIVATE),
-      ...(path.endsWith(".html") ? { "Content-Security-Policy": policy } : {}),
-      "X-Content-Type-Options": "nosniff",
-      "Referrer-Policy": "no-referrer",
-      "Cross-Origin-Resource-Policy": "same-origin",
+      ...SAFE,
+      "Content-Type": contentType(path),
+      // The names of built files change with their content.
+      "Cache-Control": "private, max-age=31536000, immutable",
     });
-    response.end(body);
+    response.end(file);
   }
 
-  const { contentOrigin } = options;
-  const policy = [
-    "default-src 'self'",
-    "style-src 'self' 'unsafe-inline'",
-    `img-src 'self' data: blob: https: ${contentOrigin}`,
-    `media-src 'self' data: blob: ${contentOrigin}`,
-    "font-src 'self' data:",
-    `connect-src 'self' ws://127.0.0.1:${port}`,
-    "worker-src 'self' blob:",
-    "frame-src http: https:",
-    "frame-ancestors 'none'",
-  ].join("; ");
-
-  async function withStartReads(page: string, role: WindowRole): Promise<string> {
-    const record = { reads: await options.startReads(role), role, contentOrigin };
+  async function servePage(url: URL, response: ServerResponse): Promise<void> {
+    const known = url.searchParams.get("window");
+    const windowId = windows.expectPage(known);
+    if (!known) {
+      url.searchParams.set("window", windowId);
+      return redirect(response, url.pathname + url.search);
+    }
+    const role = readRole(url.searchParams.get("role"));
+    const record = { reads: options.startReads(role), role, contentServer: content.address };
     const json = JSON.stringify(record).replaceAll("<", "\\u003c");
-    return page.replace("<!--start-->", () => `<script type="application/json" id="start">${json}</script>`);
+    const page = await readFile(join(root, "index.html"), "utf8");
+    response.writeHead(200, {
+      ...SAFE,
+      ...NEVER_STORED,
+      "Content-Type": contentType("index.html"),
+      "Content-Security-Policy": policy,
+    });
+    response.end(
+      page.replace("<!--start-->", () => `<script type="application/json" id="start">${json}</script>`),
+    );
   }
 
-  function firstFreeWindow(): string {
-    let number = 1;
-    while (windows.isOpen(String(number))) number++;
-    return String(number);
+  async function answerOpen(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const chunks: Buffer[] = [];
+    for await (const chunk of request) chunks.push(chunk);
+    response.end(await options.open(Buffer.concat(chunks).toString()));
   }
 
   const sockets = new WebSocketServer({
@@ -135,13 +127,16 @@ export async function startWindowServer(options: WindowServerOptions): Promise<W
     perMessageDeflate: false,
   });
   server.on("upgrade", (request, socket, head) => {
-    const url = new URL(request.url ?? "", origin);
-    const windowId = url.searchParams.get("window");
-    const pageId = url.searchParams.get("page");
-    const allowed = isOurs(request) && request.headers.origin === origin && url.pathname === `${base}socket`;
+    socket.on("error", () => socket.destroy());
+    const url = readUrl(request);
+    const windowId = url?.searchParams.get("window");
+    const pageId = url?.searchParams.get("page");
+    const allowed =
+      comesFromHere(request) && request.headers.origin === origin && url?.pathname === `${base}socket`;
     if (!allowed || !windowId || !pageId) return void socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
+    const role = readRole(url.searchParams.get("role"));
     sockets.handleUpgrade(request, socket, head, (webSocket) =>
-      attach(webSocket, { windowId, pageId, role: readRole(url.searchParams.get("role")) }),
+      attach(webSocket, { windowId, pageId, role }),
     );
   });
 
@@ -150,23 +145,57 @@ export async function startWindowServer(options: WindowServerOptions): Promise<W
       send: (frame) => webSocket.send(frame),
       close: (code, reason) => webSocket.close(code, reason),
     };
-    wire.send(packFrame({ kind: "welcome", hostId }));
-    windows.connect(page, wire);
-    webSocket.on("message", (data: Buffer) => options.receive(page, data));
+    webSocket.on("message", (data: Buffer) => {
+      try {
+        options.receive(page, data);
+      } catch {
+        webSocket.close(SocketClose.NoFrame, "This isn't what a window sends.");
+      }
+    });
     webSocket.on("close", (code) => windows.disconnect(page.pageId, wire, code === 1001 || code === 1000));
     webSocket.on("error", () => webSocket.terminate());
+    wire.send(packFrame({ kind: "welcome", pageIsKnown: windows.has(page.pageId) }));
+    windows.connect(page, wire);
   }
 
   return {
-    port,
-    hostId,
     address: `${origin}${base}`,
+    addressForOnce: (windowId) => {
+      const once = randomBytes(24).toString("base64url");
+      onceAddresses.set(once, windowId);
+      return `${origin}/${once}`;
+    },
     close: async () => {
-      for (const client of sockets.clients) client.close(SocketClose.HostQuits, "Vantre has quit.");
+      server.close();
+      for (const client of sockets.clients) client.send(packFrame({ kind: "quit" }));
+      const end = Date.now() + GOODBYE_MS;
+      while (sockets.clients.size > 0 && Date.now() < end)
+        await new Promise((resolve) => setTimeout(resolve, 10));
+      for (const client of sockets.clients) client.terminate();
       server.closeAllConnections();
-      await new Promise((resolve) => server.close(resolve));
     },
   };
 }
 
-const PRIVATE = { "Cache-Control": "no-store" };
+const SAFE = {
+  "X-Content-Type-Options": "nosniff",
+  "Referrer-Policy": "no-referrer",
+  "Cross-Origin-Resource-Policy": "same-origin",
+};
+
+function readUrl(request: IncomingMessage): URL | null {
+  try {
+    return new URL(`http://127.0.0.1${request.url}`);
+  } catch {
+    return null;
+  }
+}
+
+function redirect(response: ServerResponse, location: string): void {
+  response.writeHead(302, { Location: location, ...NEVER_STORED }).end();
+}
+
+function refuse(response: ServerResponse): void {
+  response.writeHead(403, { "Content-Type": "text/plain; charset=utf-8", ...NEVER_STORED });
+  response.end("This address isn't valid, or not any more. Start Vantre again and use the window it opens.");
+}

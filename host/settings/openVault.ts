@@ -21,6 +21,8 @@ export interface Vault {
   /** every key there is, to keep them out of the log */
   secrets(): string[];
   onChange(listener: (changed: keyof Keys) => void): void;
+  /** why nothing can be read, in words for the user */
+  failure?: string;
 }
 
 interface Keys {
@@ -63,6 +65,7 @@ export async function openVault(path: string): Promise<Vault> {
     setServiceKey: (service, key) => write("serviceApiKeys", service, key),
     secrets: () => [...keys.providerApiKeys.values(), ...keys.serviceApiKeys.values()],
     onChange: (listener) => void listeners.push(listener),
+    failure: failure?.message,
   };
 }
 

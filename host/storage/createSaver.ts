@@ -1,5 +1,13 @@
 import { type ReplaceOptions, replaceFile } from "./replaceFile";
 
+/** The writes that haven't ended, of every file. */
+const underWay = new Set<Promise<void>>();
+
+/** Resolves when nothing is being written any more; the process may end then. */
+export async function allSaved(): Promise<void> {
+  while (underWay.size > 0) await Promise.allSettled(underWay);
+}
+
 /**
  * Keeps a file equal to something that lives in memory. Writes follow one another; calls that come
  * during a write share the next one. A call's promise resolves when the file holds what was there to
@@ -13,12 +21,16 @@ export function createSaver(
   let last: Promise<void> = Promise.resolve();
   let notBegun: Promise<void> | undefined;
   return () => {
-    notBegun ??= last = last
+    if (notBegun) return notBegun;
+    const write = last
       .catch(() => {})
       .then(() => {
         notBegun = undefined;
         return replaceFile(path, content(), options);
       });
-    return notBegun;
+    notBegun = last = write;
+    underWay.add(write);
+    write.catch(() => {}).finally(() => underWay.delete(write));
+    return write;
   };
 }

@@ -1,5 +1,5 @@
 import type { EventChannel, Events } from "../../contract";
-import { type HostFrame, packFrame } from "../../contract/wire";
+import { type HostFrame, packFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
 
 /** The wire to one loaded page. */
@@ -22,6 +22,9 @@ interface ConnectedPage extends Page {
 }
 
 const RECONNECT_GRACE_MS = 5000;
+/** A window that reloads asks for its new page at once, and then has a while to load it. */
+const RELOAD_GRACE_MS = 2000;
+const LOADING_MS = 30_000;
 
 /**
  * The loaded pages and the way to reach them. A window keeps its id over reloads; each loaded page has
@@ -29,13 +32,40 @@ const RECONNECT_GRACE_MS = 5000;
  */
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
-  private readonly pageGoneListeners = new Set<(page: Page) => void>();
+  /** windows without a page that will probably get one, by id */
+  private readonly expected = new Map<string, { timer: NodeJS.Timeout; hadPage: boolean }>();
+  private firstWindow: string | null = null;
   private readonly pageReadyListeners = new Set<(page: Page) => void>();
+  private readonly pageGoneListeners = new Set<(page: Page) => void>();
+  private readonly windowClosedListeners = new Set<(windowId: string) => void>();
 
-  /** Attaches a page's socket; answers the sockets it takes the window from. */
+  /** Keeps the window's id for the page that is being loaded; picks a free id when there is none yet. */
+  expectPage(windowId: string | null): string {
+    let number = 1;
+    while (!windowId && this.isOpen(String(number))) number++;
+    const id = windowId ?? String(number);
+    this.expect(id, LOADING_MS, this.expected.get(id)?.hadPage ?? false);
+    return id;
+  }
+
+  private expect(windowId: string, forMs: number, hadPage: boolean): void {
+    clearTimeout(this.expected.get(windowId)?.timer);
+    const giveUp = () => {
+      this.expected.delete(windowId);
+      if (!hadPage || this.isOpen(windowId)) return;
+      if (this.firstWindow === windowId) this.firstWindow = null;
+      for (const listener of this.windowClosedListeners) listener(windowId);
+    };
+    this.expected.set(windowId, { timer: setTimeout(giveUp, forMs).unref(), hadPage });
+  }
+
+  /** Whether the page is known, or only has a few seconds left to come back. */
+  has(pageId: string): boolean {
+    return this.pages.has(pageId);
+  }
+
+  /** Attaches a page's socket. A new page takes its window from the page that has it. */
   connect(page: Page, socket: PageSocket): void {
-    for (const other of [...this.pages.values()])
-      if (other.windowId === page.windowId && other.pageId !== page.pageId) this.end(other, true);
     const known = this.pages.get(page.pageId);
     if (known) {
       clearTimeout(known.graceTimer);
@@ -43,7 +73,18 @@ export class Windows {
       for (const frame of known.unsent.splice(0)) socket.send(frame);
       return;
     }
+    const earlier = [...this.pages.values()].filter(({ windowId }) => windowId === page.windowId);
+    const others = [...this.pages.values(), ...this.expected.values()].filter(
+      (other) => !("hadPage" in other) || other.hadPage,
+    );
+    if (page.role === "main" && others.length === 0) this.firstWindow = page.windowId;
+    clearTimeout(this.expected.get(page.windowId)?.timer);
+    this.expected.delete(page.windowId);
     this.pages.set(page.pageId, { ...page, socket, unsent: [] });
+    for (const other of earlier) {
+      other.socket?.close(SocketClose.TakenOver, "This window was opened in another page.");
+      this.end(other);
+    }
     for (const listener of this.pageReadyListeners) listener(page);
   }
 
@@ -52,14 +93,14 @@ export class Windows {
     const page = this.pages.get(pageId);
     if (page?.socket !== socket) return;
     page.socket = null;
-    if (saidGoodbye) this.end(page, false);
-    else page.graceTimer = setTimeout(() => this.end(page, false), RECONNECT_GRACE_MS);
+    if (saidGoodbye) this.end(page);
+    else page.graceTimer = setTimeout(() => this.end(page), RECONNECT_GRACE_MS).unref();
   }
 
-  private end(page: ConnectedPage, takenOver: boolean): void {
+  private end(page: ConnectedPage): void {
     clearTimeout(page.graceTimer);
     this.pages.delete(page.pageId);
-    if (takenOver) page.socket?.close(4001, "This window was opened in another page.");
+    if (!this.isOpen(page.windowId)) this.expect(page.windowId, RELOAD_GRACE_MS, true);
     for (const listener of this.pageGoneListeners) listener(page);
   }
 
@@ -67,8 +108,19 @@ export class Windows {
     return [...this.pages.values()].filter((page) => page.role === role);
   }
 
+  /** Also while the window loads its page. */
   isOpen(windowId: string): boolean {
-    return [...this.pages.values()].some((page) => page.windowId === windowId);
+    return this.expected.has(windowId) || [...this.pages.values()].some((page) => page.windowId === windowId);
+  }
+
+  /** The window that opened when there was no other, also after it reloaded. */
+  isFirst(windowId: string): boolean {
+    return this.firstWindow === windowId;
+  }
+
+  onPageReady(listener: (page: Page) => void): () => void {
+    this.pageReadyListeners.add(listener);
+    return () => this.pageReadyListeners.delete(listener);
   }
 
   /** The page's end: closed, reloaded, or not come back after its connection broke. */
@@ -77,9 +129,10 @@ export class Windows {
     return () => this.pageGoneListeners.delete(listener);
   }
 
-  onPageReady(listener: (page: Page) => void): () => void {
-    this.pageReadyListeners.add(listener);
-    return () => this.pageReadyListeners.delete(listener);
+  /** The window's end; a reload is none. */
+  onWindowClosed(listener: (windowId: string) => void): () => void {
+    this.windowClosedListeners.add(listener);
+    return () => this.windowClosedListeners.delete(listener);
   }
 
   broadcast<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): void {
@@ -89,13 +142,17 @@ export class Windows {
   }
 
   send<C extends EventChannel>(to: Caller, channel: C, ...args: Parameters<Events[C]>): void {
-    const page = this.pages.get(to.pageId);
-    if (page) this.deliver(page, packFrame({ kind: "event", channel, args }));
+    this.answer(to, { kind: "event", channel, args });
   }
 
   answer(to: Caller, frame: HostFrame): void {
     const page = this.pages.get(to.pageId);
     if (page) this.deliver(page, packFrame(frame));
+  }
+
+  /** Makes every page load anew. */
+  reloadAll(): void {
+    for (const page of this.pages.values()) page.socket?.close(SocketClose.Reload, "Vantre starts anew.");
   }
 
   private deliver(page: ConnectedPage, frame: Uint8Array): void {

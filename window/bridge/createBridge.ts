@@ -1,5 +1,6 @@
 import { createChannels } from "./channels";
 import { createHostAPI, readStartValues, type WindowFacts } from "./hostAPI/hostAPI";
+import { raiseOwnEvents } from "./ownEvents";
 import {
   createAppsAPI,
   createAuthAPI,
@@ -60,6 +61,7 @@ export function createBridge(transport: Transport, facts: WindowFacts) {
   };
   unsavedFiles.listen(transport);
   raiseWindowEvents(transport);
+  raiseOwnEvents(transport);
   return { hostAPI, vantreDataProfile, terminalAPI, ...services };
 }
 

@@ -5,8 +5,6 @@ export interface FakeTransport extends Transport {
   sent: unknown[][];
   /** answers a channel's requests from now on; a channel without an answer rejects */
   answer(channel: string, handler: (...args: never[]) => unknown): void;
-  /** plays a message of the host */
-  emit(channel: string, ...args: unknown[]): void;
 }
 
 /** Stands in for the host in tests. Values are copied both ways, as on the real road. */

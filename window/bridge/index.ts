@@ -1,4 +1,3 @@
+export { contentAddress } from "./contentAddress";
 export { type Bridge, createBridge } from "./createBridge";
-export { contentOrigin } from "./publish";
-export type { ConnectionState } from "./socketTransport";
 export type { Transport } from "./transport";

@@ -1,4 +1,8 @@
+import { createConnectionNotice } from "./connectionNotice";
+import { setContentServer } from "./contentAddress";
 import { type Bridge, createBridge, type LocalLlmAPI } from "./createBridge";
+import { closePage } from "./leavePage";
+import { showNotice } from "./notice";
 import { openSocketTransport, type StartRecord } from "./socketTransport";
 
 declare global {
@@ -8,16 +12,18 @@ declare global {
   }
 }
 
-/** Where the host serves files and media; an origin of its own, so that a page among them can't use the bridge. */
-export let contentOrigin = "";
-
 /** Sets the bridge up before any other code of the window runs: the window's entry imports this file first. */
 const start = JSON.parse(document.getElementById("start")?.textContent ?? "null") as StartRecord | null;
 if (start) {
-  contentOrigin = start.contentOrigin;
-  const transport = openSocketTransport(start, (state) =>
-    window.dispatchEvent(new CustomEvent("vantre:connection", { detail: state })),
-  );
+  setContentServer(start.contentServer);
+  const showConnection = createConnectionNotice();
+  const transport = openSocketTransport(start, (state) => {
+    showConnection(state);
+    if (state === "quit") closePage();
+  });
+  transport.on("host:notice", (_event, { text }: { text: string }) => {
+    const remove = showNotice({ text, action: { label: "OK", run: () => remove() } });
+  });
   const facts = {
     isDictationWindow: start.role === "dictation",
     isExecutorWindow: start.role === "routine-executor",

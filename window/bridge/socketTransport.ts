@@ -1,18 +1,30 @@
 import type { StartReads } from "../../contract";
 import { type HostFrame, packFrame, SocketClose, unpackFrame, type WindowFrame } from "../../contract/wire";
+import { reloadPage } from "./leavePage";
 import type { RawListener, Transport } from "./transport";
 
 /** What the host writes into the page. */
 export interface StartRecord {
   reads: StartReads;
   role: "main" | "dictation" | "routine-executor";
-  contentOrigin: string;
+  /** serves files and media */
+  contentServer: string;
 }
 
-export type ConnectionState = "connected" | "connecting" | "lost" | "taken-over" | "quit";
+export type ConnectionState =
+  | "connected"
+  | "connecting"
+  /** no host answers; it is tried again from time to time */
+  | "lost"
+  /** the host was started anew and has another window */
+  | "replaced"
+  /** another page has this window now */
+  | "taken-over"
+  | "quit";
 
 interface Waiting {
   channel: string;
+  isSent: boolean;
   resolve(value: unknown): void;
   reject(error: Error): void;
 }
@@ -21,8 +33,8 @@ const RETRY_MS = 300;
 const GIVE_UP_MS = 10_000;
 
 /**
- * One WebSocket to the host. Calls wait for it to open; when it breaks, the calls under way fail and it
- * is opened again. Another host in its place knows nothing of this page, so the page loads anew.
+ * One WebSocket to the host. Calls wait for it to open. When it breaks, the calls under way fail and it
+ * is opened again. A page that the host has given up meanwhile missed what happened, so it loads anew.
  */
 export function openSocketTransport(
   start: StartRecord,
@@ -30,12 +42,18 @@ export function openSocketTransport(
 ): Transport {
   const listeners = new Map<string, Set<RawListener>>();
   const waiting = new Map<number, Waiting>();
-  const unsent: Uint8Array<ArrayBuffer>[] = [];
+  let unsent: { bytes: Uint8Array<ArrayBuffer>; id?: number }[] = [];
   const pageId = crypto.randomUUID();
   let nextId = 1;
   let socket: WebSocket;
-  let hostId: string | undefined;
+  let state: ConnectionState = "connecting";
+  let wasConnected = false;
   let lostAt = 0;
+
+  function setState(next: ConnectionState): void {
+    state = next;
+    onState(next);
+  }
 
   function connect(): void {
     const address = new URL("socket", location.href);
@@ -54,52 +72,79 @@ export function openSocketTransport(
   function receive(frame: HostFrame): void {
     switch (frame.kind) {
       case "welcome":
-        if (hostId !== undefined && hostId !== frame.hostId) return location.reload();
-        hostId = frame.hostId;
+        if (wasConnected && !frame.pageIsKnown) return reloadPage();
+        wasConnected = true;
         lostAt = 0;
-        for (const bytes of unsent.splice(0)) socket.send(bytes);
-        return onState("connected");
-      case "event":
-        for (const listener of [...(listeners.get(frame.channel) ?? [])]) call(listener, frame.args);
+        setState("connected");
+        for (const { bytes, id } of unsent.splice(0)) transmit(bytes, id);
         return;
+      case "event":
+        return emit(frame.channel, ...frame.args);
+      case "quit":
+        return setState("quit");
       case "answer":
         waiting.get(frame.id)?.resolve(frame.value);
         break;
-      case "failure": {
-        const call = waiting.get(frame.id);
-        call?.reject(new Error(`Error invoking remote method '${call.channel}': ${frame.error}`));
-      }
+      case "failure":
+        fail(frame.id, frame.error);
     }
     waiting.delete(frame.id);
   }
 
   /** One failing listener must not keep the event from the others. */
-  function call(listener: RawListener, args: unknown[]): void {
-    try {
-      listener({}, ...args);
-    } catch (error) {
-      reportError(error);
-    }
+  function emit(channel: string, ...args: unknown[]): void {
+    for (const listener of [...(listeners.get(channel) ?? [])])
+      try {
+        listener({}, ...args);
+      } catch (error) {
+        reportError(error);
+      }
   }
 
-  function closed(code: number): void {
-    for (const { channel, reject } of waiting.values())
-      reject(
-        new Error(`Error invoking remote method '${channel}': Error: The connection to Vantre was lost.`),
-      );
-    waiting.clear();
-    if (code === SocketClose.TakenOver) return onState("taken-over");
-    if (code === SocketClose.HostQuits) return onState("quit");
+  function fail(id: number, error: string): void {
+    const call = waiting.get(id);
+    waiting.delete(id);
+    call?.reject(new Error(`Error invoking remote method '${call.channel}': ${error}`));
+  }
+
+  async function closed(code: number): Promise<void> {
+    for (const [id, { isSent }] of waiting) if (isSent) fail(id, LOST);
+    if (code === SocketClose.Reload) return reloadPage();
+    if (code === SocketClose.TakenOver) return giveUp("taken-over");
+    if (state === "quit") return giveUp("quit");
+    if (state === "connected") setState("connecting");
     lostAt ||= Date.now();
-    const givenUp = Date.now() - lostAt > GIVE_UP_MS;
-    onState(givenUp ? "lost" : "connecting");
-    setTimeout(connect, givenUp ? GIVE_UP_MS : RETRY_MS);
+    if (await isReplaced()) return giveUp("replaced");
+    const isLost = Date.now() - lostAt > GIVE_UP_MS;
+    if (isLost) giveUp("lost");
+    setTimeout(connect, isLost ? GIVE_UP_MS : RETRY_MS);
+  }
+
+  /** A host that was started anew runs at the same place, but doesn't know this page's address. */
+  const isReplaced = () =>
+    fetch("socket").then(
+      ({ status }) => status === 403,
+      () => false,
+    );
+
+  function giveUp(reason: ConnectionState): void {
+    unsent = [];
+    for (const id of [...waiting.keys()]) fail(id, LOST);
+    if (state !== reason) setState(reason);
+  }
+
+  function transmit(bytes: Uint8Array<ArrayBuffer>, id?: number): void {
+    const call = id === undefined ? undefined : waiting.get(id);
+    if (call) call.isSent = true;
+    socket.send(bytes);
   }
 
   function post(frame: WindowFrame): void {
-    const bytes = packFrame(frame);
-    if (hostId !== undefined && socket.readyState === WebSocket.OPEN) socket.send(bytes);
-    else unsent.push(bytes);
+    const id = frame.kind === "request" ? frame.id : undefined;
+    if (socket.readyState === WebSocket.OPEN && (state === "connected" || state === "quit"))
+      transmit(packFrame(frame), id);
+    else if (state === "connecting" || state === "connected") unsent.push({ bytes: packFrame(frame), id });
+    else if (id !== undefined) fail(id, LOST);
   }
 
   connect();
@@ -107,7 +152,7 @@ export function openSocketTransport(
     invoke: (channel, ...args) =>
       new Promise((resolve, reject) => {
         const id = nextId++;
-        waiting.set(id, { channel, resolve, reject });
+        waiting.set(id, { channel, isSent: false, resolve, reject });
         post({ kind: "request", id, channel, args });
       }),
     send: (channel, ...args) => post({ kind: "message", channel, args }),
@@ -123,5 +168,8 @@ export function openSocketTransport(
     offAll: (channel) => {
       listeners.delete(channel);
     },
+    emit,
   };
 }
+
+const LOST = "Error: The connection to Vantre was lost.";

@@ -12,6 +12,8 @@ export interface Transport {
   off(channel: string, listener: RawListener): void;
   /** removes the listeners of every part of the window */
   offAll(channel: string): void;
+  /** tells this window's listeners what happened in the window itself, as if the host had sent it */
+  emit(channel: string, ...args: unknown[]): void;
 }
 
 // biome-ignore lint/suspicious/noExplicitAny: each channel has arguments of its own, typed by the bridge's members

@@ -1,3 +1,4 @@
+import { askBeforeLeaving } from "./leavePage";
 import type { Transport } from "./transport";
 
 const dispatch = (name: string, detail: unknown) => window.dispatchEvent(new CustomEvent(name, { detail }));
@@ -30,6 +31,7 @@ export function createUnsavedFiles() {
     },
     listen(transport: Transport): void {
       window.addEventListener("monaco-unsaved-changes", unsavedChangesListener);
+      askBeforeLeaving(() => unsavedFiles.size > 0);
       transport.on("request-unsaved-files", (_event, { reqId }) =>
         transport.send("unsaved-files-response", { reqId, list: [...unsavedFiles] }),
       );

@@ -1,3 +1,4 @@
+import type { LogLevel } from "../../../contract";
 import { guarded, requireNonBlank } from "../blankGuard";
 import type { Channels } from "../channels";
 
@@ -5,7 +6,7 @@ import type { Channels } from "../channels";
 export function applicationMembers({ request, subscription }: Channels) {
   const log = request("logger:log");
   return {
-    log: (level: number, category: string, message: string, ...args: unknown[]) =>
+    log: (level: LogLevel, category: string, message: string, ...args: unknown[]) =>
       log({ level, category, message, args }),
     setLogLevel: (level: number, category: string) => request("logger:setLogLevel")({ level, category }),
     applyBetaUpdatePreference: request("updater:apply-beta-preference"),

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { LogCategory, LogLevel } from "../../../contract";
 import { LoggerClass } from "./LoggerClass";
-import { LogCategory, LogLevel } from "./levels";
 
 afterEach(() => vi.unstubAllGlobals());
 

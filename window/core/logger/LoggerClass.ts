@@ -1,5 +1,4 @@
-import { formatMessage } from "./formatMessage";
-import { LogCategory, LogLevel, type LogLevelName } from "./levels";
+import { formatMessage, LogCategory, LogLevel, type LogLevelName } from "../../../contract";
 
 /** A place of the window's own where formatted lines go. */
 export interface LogTransport {

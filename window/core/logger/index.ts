@@ -1,8 +1,8 @@
+import { LogLevel } from "../../../contract";
 import { LoggerClass } from "./LoggerClass";
-import { LogLevel } from "./levels";
 
+export { LogCategory, LogLevel } from "../../../contract";
 export { LoggerClass, type LogTransport } from "./LoggerClass";
-export { LogCategory, LogLevel } from "./levels";
 
 /** The window's logger. It starts with errors only; the application's entry opens it up to warnings. */
 export const logger = new LoggerClass([{ log: () => {}, clearLogs: () => {} }], LogLevel.ERROR);

@@ -1,0 +1,61 @@
+import { appendFile, mkdir, readFile, rename, stat } from "node:fs/promises";
+import { dirname } from "node:path";
+import { formatMessage, LogLevel, type LogLevelName } from "../../contract";
+
+/** The program's lasting record: what windows and the host report, without the user's API keys. */
+export interface Log {
+  /** a template with "{}" for each argument */
+  error(category: string, template: string, ...args: unknown[]): void;
+  warn(category: string, template: string, ...args: unknown[]): void;
+  info(category: string, template: string, ...args: unknown[]): void;
+  write(level: LogLevel, category: string, template: string, args: unknown[]): void;
+  /** the last lines, oldest first */
+  recent(lines: number): Promise<string>;
+  /** resolves when the file holds what was written so far */
+  settled(): Promise<void>;
+}
+
+const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
+const MAX_FILE_BYTES = 2 * 1024 * 1024;
+const MAX_MESSAGE_LENGTH = 20_000;
+/** Shorter ones are keys that are still being typed; cutting them out would tear up ordinary words. */
+const MIN_SECRET_LENGTH = 8;
+
+export function openLog(path: string, secrets: () => string[]): Log {
+  let unwritten = "";
+  let writing = mkdir(dirname(path), { recursive: true }).then(() => {});
+
+  async function flush(): Promise<void> {
+    const text = unwritten;
+    unwritten = "";
+    const { size } = await stat(path).catch(() => ({ size: 0 }));
+    if (size > MAX_FILE_BYTES) await rename(path, `${path}.old`);
+    await appendFile(path, text, { mode: 0o600 });
+  }
+
+  function write(level: LogLevel, category: string, template: string, args: unknown[]): void {
+    let message = formatMessage(template, args.map(readable));
+    for (const secret of secrets())
+      if (secret.length >= MIN_SECRET_LENGTH) message = message.replaceAll(secret, "[API key]");
+    if (!unwritten) writing = writing.then(flush).catch(() => {});
+    unwritten += `[${new Date().toISOString()}] [${category}] [${LEVEL_NAMES[level]}] ${message.slice(0, MAX_MESSAGE_LENGTH)}\n`;
+  }
+
+  return {
+    error: (category, template, ...args) => write(LogLevel.ERROR, category, template, args),
+    warn: (category, template, ...args) => write(LogLevel.WARN, category, template, args),
+    info: (category, template, ...args) => write(LogLevel.INFO, category, template, args),
+    write,
+    recent: async (lines) => {
+      await writing;
+      const [old, current] = await Promise.all(
+        [`${path}.old`, path].map((file) => readFile(file, "utf8").catch(() => "")),
+      );
+      return `${old}${current}`.trimEnd().split("\n").slice(-lines).join("\n");
+    },
+    settled: () => writing,
+  };
+}
+
+/** An error says more by its stack than by its fields. */
+const readable = (value: unknown) => (value instanceof Error ? (value.stack ?? String(value)) : value);

@@ -1,0 +1,20 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { ErrorReport } from "../../contract";
+
+/** Keeps a problem report as files that the user can read and pass on. Answers their folder. */
+export async function saveReport(reportsFolder: string, report: ErrorReport): Promise<string> {
+  const folder = join(reportsFolder, new Date().toISOString().replaceAll(":", "-"));
+  await mkdir(folder, { recursive: true, mode: 0o700 });
+  const { appVersion, os } = report.userInfo;
+  const save = (name: string, content: string | Buffer) => writeFile(join(folder, name), content);
+  await save("report.md", `${report.description}\n\nVantre ${appVersion}, ${os}\n`);
+  const attachments = {
+    "vantre.log": report.logs,
+    "chat.zip": report.chatArchive,
+    "screenshot.jpg": report.screenshot?.replace(/^data:[^,]*,/, ""),
+  };
+  for (const [name, base64] of Object.entries(attachments))
+    if (base64) await save(name, Buffer.from(base64, "base64"));
+  return folder;
+}

@@ -1,0 +1,51 @@
+import { readdir, readFile, stat } from "node:fs/promises";
+import { join, sep } from "node:path";
+import { type AsyncZippable, zip } from "fflate";
+
+interface ChatArchive {
+  success: boolean;
+  /** base64 */
+  data?: string;
+  mediaExcluded?: boolean;
+  error?: string;
+}
+
+/** The most that a report may carry in one attachment. */
+const MAX_ARCHIVE_BYTES = 4 * 1024 * 1024;
+
+/** A chat's files as one archive, without its pictures and recordings when they make it too large. */
+export async function zipChat(chatFolder: string): Promise<ChatArchive> {
+  const files = await listFiles(chatFolder);
+  const media = files.filter(({ name }) => name.startsWith("media/"));
+  const others = files.filter((file) => !media.includes(file));
+  // Media hardly get smaller in an archive.
+  const mediaExcluded = media.reduce((sum, { size }) => sum + size, 0) > MAX_ARCHIVE_BYTES / 2;
+  const archive = await zipFiles(mediaExcluded ? others : files);
+  if (archive.length > MAX_ARCHIVE_BYTES)
+    return { success: false, error: "This chat is too large to attach to a report." };
+  return { success: true, data: Buffer.from(archive).toString("base64"), mediaExcluded };
+}
+
+interface ArchivedFile {
+  name: string;
+  path: string;
+  size: number;
+}
+
+async function listFiles(folder: string): Promise<ArchivedFile[]> {
+  const files: ArchivedFile[] = [];
+  for (const name of await readdir(folder, { recursive: true })) {
+    const path = join(folder, name);
+    const found = await stat(path);
+    if (found.isFile()) files.push({ name: name.split(sep).join("/"), path, size: found.size });
+  }
+  return files;
+}
+
+async function zipFiles(files: ArchivedFile[]): Promise<Uint8Array> {
+  const contents: AsyncZippable = {};
+  for (const { name, path } of files) contents[name] = await readFile(path);
+  return new Promise((resolve, reject) =>
+    zip(contents, (error, archive) => (error ? reject(error) : resolve(archive))),
+  );
+}

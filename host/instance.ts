@@ -1,0 +1,59 @@
+import { readFile, rm } from "node:fs/promises";
+import type { Server } from "node:http";
+import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import { listenOnOwnPort } from "./server/ownPort";
+import { replaceFile } from "./storage/replaceFile";
+
+/** What a start asks of the program that runs already. */
+export interface OpenRequest {
+  target?: string;
+  openWindow: boolean;
+}
+
+const RETRY_MS = 100;
+const GIVE_UP_MS = 5000;
+
+const runningFile = (dataDir: string) => join(dataDir, "running.json");
+
+/**
+ * Makes sure that one program at a time works on a data folder. Answers the server for this one, or the
+ * address at the one that runs already and has taken the request over.
+ */
+export async function takeDataFolder(
+  dataDir: string,
+  port: number | undefined,
+  request: OpenRequest,
+): Promise<Server | string> {
+  const end = Date.now() + GIVE_UP_MS;
+  do {
+    const taken = (await handOver(dataDir, request)) ?? (await listenOnOwnPort(dataDir, port));
+    if (taken) return taken;
+    // The port is taken but nobody answers yet: another start may be under way.
+    await wait(RETRY_MS);
+  } while (Date.now() < end);
+  throw new Error(
+    `The port of this data folder is used by another program. End that program, or choose another port with --port; drafts and unsaved text stay with the old one.`,
+  );
+}
+
+/** Lets later starts on the same data folder find this one. Answers how to take that back. */
+export async function announce(dataDir: string, address: string): Promise<() => Promise<void>> {
+  await replaceFile(runningFile(dataDir), JSON.stringify({ address }), { mode: 0o600 });
+  return () => rm(runningFile(dataDir), { force: true });
+}
+
+async function handOver(dataDir: string, request: OpenRequest): Promise<string | null> {
+  try {
+    const { address } = JSON.parse(await readFile(runningFile(dataDir), "utf8"));
+    const response = await fetch(`${address}open`, {
+      method: "POST",
+      body: JSON.stringify(request),
+      signal: AbortSignal.timeout(GIVE_UP_MS),
+    });
+    const answer = await response.text();
+    return response.ok && answer.startsWith(address) ? answer : null;
+  } catch {
+    return null;
+  }
+}

@@ -1,0 +1,116 @@
+import { randomBytes } from "node:crypto";
+import { realpath } from "node:fs/promises";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import { join, relative, resolve, sep } from "node:path";
+import { contentType } from "./contentType";
+import { sendFile } from "./sendFile";
+
+export interface ContentServer {
+  origin: string;
+  /** what the window puts before a file's path to show the file */
+  address: string;
+  close(): void;
+}
+
+/**
+ * Shows files of open projects and media of chats. They come from an origin of their own, because a page
+ * among them that shared the window's origin could use the window's bridge.
+ *
+ * The window asks under an address that only it knows, and is sent on to one that opens a single folder:
+ * the project, or the chat's media. So a page learns of that folder at most, and since it runs without an
+ * origin, its scripts can't read what they load from there.
+ */
+export async function startContentServer(openedProjects: () => string[]): Promise<ContentServer> {
+  const windowKey = newKey();
+  const folders = new Map<string, string>();
+  const keys = new Map<string, string>();
+
+  const server = createServer((request, response) => {
+    serve(request, response).catch(() => refuse(response, 404, "There is no such file."));
+  });
+  await new Promise<void>((listening, failed) => {
+    server.once("error", failed);
+    server.listen(0, "127.0.0.1", listening);
+  });
+  const host = `127.0.0.1:${(server.address() as { port: number }).port}`;
+
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const url = new URL(`http://${host}${request.url}`);
+    const [key, ...segments] = url.pathname.slice(1).split("/").map(decodeURIComponent);
+    const folder = folders.get(key);
+    const isRead = request.method === "GET" || request.method === "HEAD";
+    if (request.headers.host !== host || !isRead || !(folder || key === windowKey))
+      return refuse(response, 403, "This address isn't valid.");
+    if (folder) return sendFrom(folder, segments.join("/"), request, response);
+
+    const place = locate(segments.join("/"), url.searchParams.get("project"), openedProjects());
+    if (!place) return refuse(response, 403, "This file isn't part of an open project.");
+    const path = relative(place.folder, place.file).split(sep).map(encodeURIComponent).join("/");
+    response.writeHead(302, { Location: `/${keyOf(place.folder)}/${path}`, "Cache-Control": "no-store" });
+    response.end();
+  }
+
+  function keyOf(folder: string): string {
+    const key = keys.get(folder) ?? newKey();
+    keys.set(folder, key);
+    folders.set(key, folder);
+    return key;
+  }
+
+  return {
+    origin: `http://${host}`,
+    address: `http://${host}/${windowKey}`,
+    close: () => {
+      server.close();
+      server.closeAllConnections();
+    },
+  };
+}
+
+const newKey = () => randomBytes(24).toString("base64url");
+
+const CHAT_MEDIA = /^(.*[/\\]\.vantre[/\\]chats(?:\.guest)?[/\\]chat-[^/\\]+[/\\]media)[/\\][^/\\]+$/;
+
+/** The folder that a file is shown from; null for a file that no window has to do with. */
+function locate(
+  path: string,
+  project: string | null,
+  projects: string[],
+): { folder: string; file: string } | null {
+  const file = resolve(/^[a-z]:/i.test(path) ? path : `/${path}`);
+  const media = file.match(CHAT_MEDIA)?.[1];
+  if (media) return { folder: media, file };
+  const folder = projects.filter((opened) => isInside(file, opened)).sort((a, b) => b.length - a.length)[0];
+  if (folder) return { folder, file };
+  // A link in a chat may name the file from its project's folder.
+  return project && projects.includes(project) ? { folder: project, file: join(project, path) } : null;
+}
+
+const isInside = (path: string, folder: string) =>
+  path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+
+async function sendFrom(
+  folder: string,
+  path: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+): Promise<void> {
+  const [root, file] = await Promise.all([realpath(folder), realpath(join(folder, path))]);
+  if (!isInside(file, root)) return refuse(response, 403, "This file lies outside its folder.");
+  const type = contentType(file);
+  await sendFile(request, response, file, {
+    "Content-Type": type,
+    // Browsers don't show a PDF in a sandbox; its scripts can't reach anything anyway.
+    ...(type === "application/pdf" ? {} : { "Content-Security-Policy": SANDBOX }),
+    "X-Content-Type-Options": "nosniff",
+    "Referrer-Policy": "no-referrer",
+    "Cache-Control": "private, no-cache",
+  });
+}
+
+const SANDBOX = "sandbox allow-scripts allow-forms allow-modals allow-popups allow-downloads";
+
+function refuse(response: ServerResponse, status: number, reason: string): void {
+  if (!response.headersSent) response.writeHead(status, { "Content-Type": "text/plain; charset=utf-8" });
+  response.end(reason);
+}

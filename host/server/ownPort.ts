@@ -1,0 +1,45 @@
+import { randomInt } from "node:crypto";
+import { readFile, rm, writeFile } from "node:fs/promises";
+import { createServer, type Server } from "node:http";
+import { join } from "node:path";
+import { replaceFile } from "../storage/replaceFile";
+
+/** Below the ports that systems give to outgoing connections, and above the ones that local servers like. */
+const CHOICE = [20_000, 32_000] as const;
+
+/**
+ * Listens on the data folder's own port. The first start chooses it and later ones keep it, because
+ * browsers store drafts and unsaved text by address. Answers null when the port is taken: by an earlier
+ * start on the same folder, or by another program.
+ */
+export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise<Server | null> {
+  const file = join(dataDir, "port");
+  const stored = await readFile(file, "utf8").catch(() => "");
+  const port = wanted ?? Number(stored);
+  if (port) {
+    const server = await listen(port);
+    if (server && port !== Number(stored)) await replaceFile(file, String(port));
+    return server;
+  }
+  if (stored) await rm(file, { force: true });
+  const chosen = randomInt(...CHOICE);
+  const server = await listen(chosen);
+  try {
+    if (server) await writeFile(file, String(chosen), { flag: "wx" });
+    return server;
+  } catch {
+    // Another start on this folder has chosen meanwhile.
+    server?.close();
+    return null;
+  }
+}
+
+function listen(port: number): Promise<Server | null> {
+  const server = createServer();
+  return new Promise((resolve, reject) => {
+    server.once("error", (error: NodeJS.ErrnoException) =>
+      error.code === "EADDRINUSE" ? resolve(null) : reject(error),
+    );
+    server.listen(port, "127.0.0.1", () => resolve(server));
+  });
+}

@@ -1,0 +1,50 @@
+import { readFileSync } from "node:fs";
+import { join } from "node:path";
+import type { ModelProvider, StartReads } from "../contract";
+import { DOCS_INDEX } from "./application/docs";
+import type { Settings } from "./settings/openSettings";
+import type { Vault } from "./settings/openVault";
+
+interface StartServices {
+  settings: Settings;
+  vault: Vault;
+  /** the user's own skills and slash commands */
+  skillsDir: string;
+  commandsDir: string;
+  docsDir: string;
+}
+
+/** What a window needs to know before its first line of code runs. */
+export function readStart({ settings, vault, skillsDir, commandsDir, docsDir }: StartServices): StartReads {
+  const stored = settings.getAll();
+  const customProviders = stored.customProviders as ModelProvider[] | undefined;
+  return {
+    "store:getInitialState-sync": {
+      customProviders: [],
+      apiKeyValidationStatus: {},
+      isDevInstance: false,
+      ...stored,
+      providerApiKeys: orNothing(() => vault.providerKeys()) ?? {},
+    },
+    "providers:get-sync": customProviders ?? null,
+    "skill:get-user-dir-sync": skillsDir,
+    "commands:get-dir-sync": commandsDir,
+    "selfdocs:get-index-sync": {
+      dirPath: docsDir,
+      indexContent: orNothing(() => readFileSync(join(docsDir, DOCS_INDEX), "utf8")) ?? "",
+    },
+    // The spoken onboarding needs a speech service, and none is set up.
+    "onboarding:should-skip-sync": true,
+    // Without accounts there is one profile, and all chats are in it.
+    "data-profile:get-sync": "default",
+  };
+}
+
+/** A window without this part is better than no window; its user is told apart from that. */
+function orNothing<T>(read: () => T): T | undefined {
+  try {
+    return read();
+  } catch {
+    return undefined;
+  }
+}

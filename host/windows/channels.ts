@@ -1,0 +1,37 @@
+import type { MessageHandlers, RequestHandlers } from "../channels";
+import { ignore } from "../refuse";
+import type { Targets } from "./openTargets";
+import type { QuitExchange } from "./quit";
+import type { WindowProjects } from "./windowProjects";
+import type { Windows } from "./windows";
+
+interface WindowServices {
+  windows: Windows;
+  projects: WindowProjects;
+  targets: Targets;
+  quit: QuitExchange;
+}
+
+export function windowsChannels({ windows, projects, targets, quit }: WindowServices) {
+  const requests = {
+    "window:get-project": ({ windowId }) => projects.of(windowId),
+    "window:save-project": ({ windowId }, project) => projects.bind(windowId, project),
+    "window:clear-project": ({ windowId }) => projects.bind(windowId, null),
+    "window:hold-project": (_caller, project, held) => {
+      if (held) projects.hold(project);
+    },
+    "is-first-window": ({ windowId }) => windows.isFirst(windowId),
+    "get-last-closed-project": () => projects.lastClosed(),
+    // Every page gets its answer before it is told to load anew.
+    "error:restartApp": () => void setImmediate(() => windows.reloadAll()),
+  } satisfies Partial<RequestHandlers>;
+  const messages = {
+    "file-association-renderer-ready": (caller) => targets.readyForFiles(caller),
+    "unsaved-files-response": (_caller, answer) => quit.unsavedFiles(answer),
+    "discard-all-unsaved-files-complete": (_caller, answer) => quit.discarded(answer),
+    "app-close-response": (caller, choice) => quit.chosen(caller, choice),
+    // The bridge zooms its page itself.
+    ...ignore(["zoom-in", "zoom-out", "reset-zoom"]),
+  } satisfies Partial<MessageHandlers>;
+  return { requests, messages };
+}

@@ -1,0 +1,46 @@
+import { accessSync, constants } from "node:fs";
+import { delimiter, join } from "node:path";
+
+/** Browsers that can show a page as an application's own window, as they are called on the PATH. */
+const COMMANDS = [
+  "chromium",
+  "chromium-browser",
+  "google-chrome",
+  "google-chrome-stable",
+  "brave-browser",
+  "microsoft-edge",
+  "microsoft-edge-stable",
+  "vivaldi",
+  "chrome.exe",
+  "msedge.exe",
+];
+
+/** Where they are installed without being on the PATH. */
+const USUAL_PLACES = [
+  "/snap/bin/chromium",
+  "/opt/google/chrome/chrome",
+  "/Applications/Google Chrome.app/Contents/MacOS/Google Chrome",
+  "/Applications/Chromium.app/Contents/MacOS/Chromium",
+  "/Applications/Brave Browser.app/Contents/MacOS/Brave Browser",
+  "/Applications/Microsoft Edge.app/Contents/MacOS/Microsoft Edge",
+  "C:\\Program Files\\Google\\Chrome\\Application\\chrome.exe",
+  "C:\\Program Files (x86)\\Google\\Chrome\\Application\\chrome.exe",
+  "C:\\Program Files (x86)\\Microsoft\\Edge\\Application\\msedge.exe",
+];
+
+/** The user's choice in VANTRE_BROWSER, else the first that is installed. */
+export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
+  if (env.VANTRE_BROWSER) return env.VANTRE_BROWSER;
+  const folders = (env.PATH ?? "").split(delimiter).filter(Boolean);
+  const candidates = COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command)));
+  return [...candidates, ...USUAL_PLACES].find(isExecutable) ?? null;
+}
+
+function isExecutable(path: string): boolean {
+  try {
+    accessSync(path, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,45 @@
+import { stat } from "node:fs/promises";
+import type { Caller } from "../channels";
+import type { WindowProjects } from "./windowProjects";
+import type { Windows } from "./windows";
+
+/** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
+export function createTargets(windows: Windows, projects: WindowProjects) {
+  /** files that no window could take yet */
+  const waiting: string[] = [];
+  const ready = new Set<string>();
+  windows.onPageGone((page) => ready.delete(page.pageId));
+
+  /** Whether an open window took it; otherwise the next one does. */
+  function openFile(filePath: string): boolean {
+    const page = windows.list().findLast(({ pageId }) => ready.has(pageId));
+    if (page) windows.send(page, "file-association-open", { filePath });
+    else waiting.push(filePath);
+    return page !== undefined;
+  }
+
+  return {
+    openFile,
+    /** Answers the window that has to be opened for it; null when an open one took it. */
+    async open(target: string | undefined): Promise<string | null> {
+      const found = target === undefined ? null : await stat(target);
+      if (target !== undefined && !found?.isDirectory())
+        return openFile(target) ? null : windows.expectPage(null);
+      const idle = target && windows.list().find(({ windowId }) => !projects.of(windowId));
+      if (idle) {
+        windows.send(idle, "project-opened", { type: "project-opened", folderPath: target });
+        return null;
+      }
+      const windowId = windows.expectPage(null);
+      if (target) await projects.bind(windowId, target);
+      return windowId;
+    },
+    /** The page listens for files from now on. It says so again at each change of its project. */
+    readyForFiles(caller: Caller): void {
+      ready.add(caller.pageId);
+      for (const filePath of waiting.splice(0)) windows.send(caller, "file-association-open", { filePath });
+    },
+  };
+}
+
+export type Targets = ReturnType<typeof createTargets>;

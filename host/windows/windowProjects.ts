@@ -1,0 +1,68 @@
+import { stat } from "node:fs/promises";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+import type { Windows } from "./windows";
+
+/** Which project each window shows. A window has it again after a reload, and after a restart. */
+export interface WindowProjects {
+  of(windowId: string): string | null;
+  /** null when the window shows no project any more */
+  bind(windowId: string, project: string | null): Promise<void>;
+  /** a window keeps chats of this project running, whether or not it shows it */
+  hold(project: string): void;
+  /** the windows that have a project; at the start, those of the last run */
+  windows(): string[];
+  /** the only project from now on, for the window that opens next */
+  startWith(project: string): Promise<void>;
+  /** the project of the window that closed last, when it had one that is still there */
+  lastClosed(): Promise<string | null>;
+  /** every project that a window has shown or held since the start */
+  opened(): string[];
+}
+
+/** The id that a window gets when there is no other. */
+export const FIRST_WINDOW = "1";
+
+export async function openWindowProjects(
+  path: string,
+  windows: Pick<Windows, "onWindowClosed">,
+  reportDamage: (what: string) => void,
+): Promise<WindowProjects> {
+  const stored = await readRecordFile(path, reportDamage);
+  const projects = new Map(Object.entries((stored.projects ?? {}) as Record<string, string>));
+  let lastClosed = (stored.lastClosed ?? null) as string | null;
+  const opened = new Set(projects.values());
+  const save = createSaver(path, () =>
+    JSON.stringify({ projects: Object.fromEntries(projects), lastClosed }, null, 2),
+  );
+
+  windows.onWindowClosed((windowId) => {
+    lastClosed = projects.get(windowId) ?? null;
+    projects.delete(windowId);
+    save().catch(() => {});
+  });
+
+  return {
+    of: (windowId) => projects.get(windowId) ?? null,
+    bind: async (windowId, project) => {
+      if ((projects.get(windowId) ?? null) === project) return;
+      if (project === null) projects.delete(windowId);
+      else projects.set(windowId, project);
+      if (project !== null) opened.add(project);
+      await save();
+    },
+    hold: (project) => void opened.add(project),
+    windows: () => [...projects.keys()],
+    startWith: async (project) => {
+      projects.clear();
+      projects.set(FIRST_WINDOW, project);
+      opened.add(project);
+      await save();
+    },
+    lastClosed: async () => {
+      const found = await stat(lastClosed ?? "").catch(() => null);
+      return found?.isDirectory() ? lastClosed : null;
+    },
+    opened: () => [...opened],
+  };
+}
