@@ -1,44 +1,42 @@
+import { create } from "zustand";
+import { subscribeWithSelector } from "zustand/middleware";
 import type { FileAttachment, FileMentionContext, McpResourceMention } from "../../../contract";
-
-/** Terminal output handed to the composer. */
-export interface TerminalCapture {
-  captureId: string;
-  label: string;
-  commandLine: string;
-  text: string;
-  shell?: string;
-  truncated?: boolean;
-  lineCount?: number;
-  [field: string]: unknown;
-}
-
-export type WorkflowMode = "agentic" | "manual";
-/** "chat" answers in the conversation, "coworker" builds the file for the user */
-export type StudioMode = "chat" | "coworker";
-
-/** What the user is writing in one chat. */
-export interface PromptInput {
-  text: string;
-  /** data URLs */
-  images: string[];
-  attachments: FileAttachment[];
-  workflowMode: WorkflowMode;
-  studioMode: StudioMode;
-  studioModePicked: boolean;
-  /** the editor's state with its pills, serialised */
-  editorStateJSON: string | null;
-  fileMentionContexts: FileMentionContext[];
-  mcpResourceMentions: McpResourceMention[];
-  terminalCaptures: TerminalCapture[];
-  /** a suggestion that the user picked */
-  pendingShortcut: { kind: string; prompt: string } | null;
-}
+import {
+  getProjectStorageItem,
+  removeProjectStorageItem,
+  setProjectStorageItem,
+  useGlobalStore,
+} from "../../core";
+import { useFileBrowserStore } from "../../workspace/files";
+import type { SelectorStore } from "../selectorStore";
+import {
+  cancelDraftWrite,
+  contextsOf,
+  type DraftContexts,
+  hasContexts,
+  readDraft,
+  removeDraft,
+  scheduleDraftWrite,
+  writeDraft,
+} from "./drafts";
+import {
+  createPromptInput,
+  DEFAULT_STUDIO_MODE,
+  effectiveWorkflowMode,
+  isWorkflowMode,
+  normalizeStudioMode,
+  type PromptInput,
+  type StudioMode,
+  type TerminalCapture,
+  type WorkflowMode,
+} from "./promptInput";
 
 export interface PromptInputStore {
   currentPath: string | null;
   /** of the active chat */
   promptInput: PromptInput;
   _activeSessionId: string | null;
+  /** changed in place */
   _inputsBySession: Map<string, PromptInput>;
   /** the composer takes the focus when it changes */
   _focusRevision: number;
@@ -46,6 +44,7 @@ export interface PromptInputStore {
   _handoffRevision: number;
   /** the composer sends when it changes */
   _submitRevision: number;
+  /** the chat that is to send; null for the active one */
   _submitTarget: string | null;
   _submitTargetAt: number;
 
@@ -56,6 +55,8 @@ export interface PromptInputStore {
   getInput(sessionId: string): PromptInput;
   hasInput(sessionId: string): boolean;
   setInput(sessionId: string, patch: Partial<PromptInput>): void;
+
+  // of the active chat; without one they do nothing
   setText(text: string): void;
   setPendingShortcut(shortcut: PromptInput["pendingShortcut"]): void;
   addImage(image: string): void;
@@ -66,8 +67,10 @@ export interface PromptInputStore {
   setWorkflowMode(mode: WorkflowMode): void;
   cycleWorkflowMode(): void;
   setStudioMode(mode: StudioMode): void;
-  presetStudioMode(sessionId: string, mode: StudioMode, projectPath?: string): void;
-  clearStudioMode(sessionId: string, projectPath?: string): void;
+
+  presetStudioMode(sessionId: string, mode: StudioMode, projectPath?: string | null): void;
+  clearStudioMode(sessionId: string, projectPath?: string | null): void;
+  /** a null state forgets the draft */
   persistEditorState(sessionId: string, editorState: string | null, text: string): void;
   persistFileMentionContexts(sessionId: string, contexts: FileMentionContext[]): void;
   persistMcpResourceMentions(sessionId: string, mentions: McpResourceMention[]): void;
@@ -77,3 +80,176 @@ export interface PromptInputStore {
   requestFocus(): void;
   requestSubmit(sessionId?: string): void;
 }
+
+const WORKFLOW_MODES: readonly WorkflowMode[] = ["agentic", "manual"];
+const NO_CONTEXTS: DraftContexts = { fileMentionContexts: [], mcpResourceMentions: [], terminalCaptures: [] };
+
+const workflowModeKey = (sessionId: string): string => `workflowMode:${sessionId}`;
+const studioModeKey = (sessionId: string): string => `studioMode:${sessionId}`;
+const inWorkspace = (mode: WorkflowMode): WorkflowMode =>
+  effectiveWorkflowMode(mode, useGlobalStore.getState().workspaceMode);
+
+/** What the user is writing in each chat. Text and mentions come back after a restart. */
+export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptInputStore>()(
+  subscribeWithSelector((set, get) => {
+    /** what the chat was left with when the window last knew it */
+    function loadInput(sessionId: string): PromptInput {
+      const fresh = createPromptInput();
+      const { currentPath } = get();
+      if (!currentPath) return { ...fresh, workflowMode: inWorkspace(fresh.workflowMode) };
+      const workflowMode = getProjectStorageItem(currentPath, workflowModeKey(sessionId));
+      const studioMode = getProjectStorageItem(currentPath, studioModeKey(sessionId));
+      const { editorStateJSON, text = "", ...contexts } = readDraft(currentPath, sessionId);
+      return {
+        ...fresh,
+        workflowMode: inWorkspace(isWorkflowMode(workflowMode) ? workflowMode : fresh.workflowMode),
+        ...(studioMode !== null && { studioMode: normalizeStudioMode(studioMode), studioModePicked: true }),
+        ...(editorStateJSON && { editorStateJSON, text }),
+        ...contexts,
+      };
+    }
+
+    function setInput(sessionId: string, patch: Partial<PromptInput>): void {
+      const { _inputsBySession, _activeSessionId } = get();
+      const input = { ...(_inputsBySession.get(sessionId) ?? createPromptInput()), ...patch };
+      // who empties the message drops the suggestion it came from
+      if ("text" in patch && !patch.text?.trim() && !("pendingShortcut" in patch))
+        input.pendingShortcut = null;
+      _inputsBySession.set(sessionId, input);
+      set(sessionId === _activeSessionId ? { promptInput: input } : {});
+    }
+
+    function changeActive(change: (input: PromptInput, sessionId: string) => Partial<PromptInput>): void {
+      const { _activeSessionId, getInput } = get();
+      if (_activeSessionId) setInput(_activeSessionId, change(getInput(_activeSessionId), _activeSessionId));
+    }
+
+    function presetStudioMode(sessionId: string, studioMode: StudioMode, projectPath?: string | null): void {
+      const path = projectPath || get().currentPath;
+      if (path) setProjectStorageItem(path, studioModeKey(sessionId), studioMode);
+      setInput(sessionId, { studioMode, studioModePicked: true });
+    }
+
+    function persistContexts(sessionId: string, contexts: Partial<DraftContexts>): void {
+      setInput(sessionId, contexts);
+      const { currentPath, getInput } = get();
+      if (!currentPath) return;
+      const { editorStateJSON = null, text = "" } = readDraft(currentPath, sessionId);
+      const all = contextsOf(getInput(sessionId));
+      if (editorStateJSON || hasContexts(all))
+        writeDraft(currentPath, sessionId, { editorStateJSON, text, ...all });
+      else removeDraft(currentPath, sessionId);
+    }
+
+    return {
+      currentPath: null,
+      promptInput: createPromptInput(),
+      _activeSessionId: null,
+      _inputsBySession: new Map(),
+      _focusRevision: 0,
+      _handoffRevision: 0,
+      _submitRevision: 0,
+      _submitTarget: null,
+      _submitTargetAt: 0,
+
+      getActiveSessionId: () => get()._activeSessionId,
+      setActiveSession: (sessionId) => {
+        const { _inputsBySession } = get();
+        const input = _inputsBySession.get(sessionId) ?? loadInput(sessionId);
+        _inputsBySession.set(sessionId, input);
+        set({ _activeSessionId: sessionId, promptInput: input });
+      },
+      resetToIdle: () => set({ _activeSessionId: null, promptInput: createPromptInput() }),
+      setCurrentPath: (currentPath) => set({ currentPath }),
+      getInput: (sessionId) => get()._inputsBySession.get(sessionId) ?? createPromptInput(),
+      hasInput: (sessionId) => get()._inputsBySession.has(sessionId),
+      setInput,
+
+      setText: (text) => changeActive(() => ({ text })),
+      setPendingShortcut: (pendingShortcut) => changeActive(() => ({ pendingShortcut })),
+      addImage: (image) => changeActive(({ images }) => ({ images: [...images, image] })),
+      removeImageAt: (index) =>
+        changeActive(({ images }) => ({ images: images.filter((_, position) => position !== index) })),
+      clearImages: () => changeActive(() => ({ images: [] })),
+      setImages: (images) => changeActive(() => ({ images: [...images] })),
+      setAttachments: (attachments) => changeActive(() => ({ attachments: [...attachments] })),
+
+      setWorkflowMode: (mode) => {
+        const { _activeSessionId, currentPath } = get();
+        if (!_activeSessionId) return;
+        const workflowMode = inWorkspace(mode);
+        if (currentPath) setProjectStorageItem(currentPath, workflowModeKey(_activeSessionId), workflowMode);
+        setInput(_activeSessionId, { workflowMode });
+        const { selectedPaths, clearSelectionAndPersist } = useFileBrowserStore.getState();
+        if (workflowMode === "agentic" && selectedPaths.size > 1) clearSelectionAndPersist();
+      },
+      cycleWorkflowMode: () => {
+        const next = WORKFLOW_MODES.indexOf(get().promptInput.workflowMode) + 1;
+        get().setWorkflowMode(WORKFLOW_MODES[next % WORKFLOW_MODES.length]);
+      },
+      setStudioMode: (mode) => {
+        const { _activeSessionId } = get();
+        if (_activeSessionId) presetStudioMode(_activeSessionId, mode);
+      },
+      presetStudioMode,
+      clearStudioMode: (sessionId, projectPath) => {
+        const path = projectPath || get().currentPath;
+        if (path) removeProjectStorageItem(path, studioModeKey(sessionId));
+        setInput(sessionId, { studioMode: DEFAULT_STUDIO_MODE, studioModePicked: false });
+      },
+
+      persistEditorState: (sessionId, editorStateJSON, text) => {
+        setInput(sessionId, { editorStateJSON });
+        const { currentPath } = get();
+        if (!currentPath) return;
+        cancelDraftWrite(sessionId);
+        if (editorStateJSON === null) {
+          removeDraft(currentPath, sessionId);
+          setInput(sessionId, NO_CONTEXTS);
+          return;
+        }
+        scheduleDraftWrite(sessionId, () =>
+          writeDraft(currentPath, sessionId, {
+            editorStateJSON,
+            text,
+            ...contextsOf(get().getInput(sessionId)),
+          }),
+        );
+      },
+      persistFileMentionContexts: (sessionId, fileMentionContexts) =>
+        persistContexts(sessionId, { fileMentionContexts }),
+      persistMcpResourceMentions: (sessionId, mcpResourceMentions) =>
+        persistContexts(sessionId, { mcpResourceMentions }),
+      persistTerminalCaptures: (sessionId, terminalCaptures) =>
+        persistContexts(sessionId, { terminalCaptures }),
+
+      appendCodeRefToSession: (sessionId, reference) => {
+        const input = get().getInput(sessionId);
+        const text = input.text ? `${input.text} ${reference}` : reference;
+        setInput(sessionId, { text, editorStateJSON: null });
+        const { currentPath } = get();
+        if (!currentPath) return;
+        const { fileMentionContexts, mcpResourceMentions } = {
+          ...input,
+          ...readDraft(currentPath, sessionId),
+        };
+        writeDraft(currentPath, sessionId, {
+          editorStateJSON: null,
+          text,
+          fileMentionContexts,
+          mcpResourceMentions,
+          terminalCaptures: input.terminalCaptures,
+        });
+      },
+
+      announceHandoff: () => set({ _handoffRevision: get()._handoffRevision + 1 }),
+      requestFocus: () => set({ _focusRevision: get()._focusRevision + 1 }),
+      requestSubmit: (sessionId) =>
+        set({
+          _submitRevision: get()._submitRevision + 1,
+          _submitTarget: sessionId ?? null,
+          _submitTargetAt: sessionId ? Date.now() : 0,
+        }),
+    };
+  }),
+);

@@ -1,37 +1,213 @@
 import type { ChatMessage, ChatMetadata, ChatPage, ChatPageRequest } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { attempt, attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
+import { storesAbove } from "./above";
+import { forgetEphemeralChat, isEphemeralChat, setEphemeralChat } from "./ephemeralChats";
+import { adoptMaterializedChat, ensureChatExists, UNTITLED_CHAT } from "./materialize";
+import { toStoragePath } from "./projectPath";
+
+const NO_CHATS: ChatPage = { chats: [], total: 0, hasMore: false };
 
 /** The chats of one project. Failures are logged; the answer then is the empty one. */
-export interface ChatStorage {
+export class ChatStorage {
   readonly projectPath: string;
-  loadChats(): Promise<void>;
-  chatExists(chatId: string): Promise<boolean>;
-  isActive(chatId: string): Promise<boolean>;
-  /** a chat that exists only in this window until something of it is saved */
-  createChat(title?: string): Promise<string>;
-  switchToChat(chatId: string): Promise<boolean>;
-  closeChat(chatId: string): Promise<boolean>;
-  deleteChat(chatId: string, switchedToAlternative?: boolean): Promise<boolean>;
-  renameChat(chatId: string, title: string): Promise<boolean>;
-  reopenChat(chatId: string): Promise<boolean>;
-  getChatMetadata(chatId: string): Promise<ChatMetadata | null>;
-  getChatsByIds(chatIds: string[]): Promise<ChatMetadata[]>;
-  getChatPage(request: ChatPageRequest): Promise<ChatPage>;
-  searchChats(query: string, options?: unknown): Promise<ChatMetadata[]>;
-  reconcileChatIndex(): Promise<{ added: number; removed: number }>;
-  /** newest first */
-  getAllChats(): Promise<ChatMetadata[]>;
-  listAllChats(): Promise<ChatMetadata[]>;
-  /** those that are open */
-  getActiveChats(): Promise<ChatMetadata[]>;
-  getCurrentChatId(): string | null;
+  private currentChatId: string | null = null;
+
+  constructor(projectPath: string) {
+    if (!projectPath) throw new Error("Project path is required for ChatStorage");
+    this.projectPath = toStoragePath(projectPath);
+    void attemptStep(async () => {
+      await hostAPI().chatEnsureRepo?.(this.projectPath);
+      await this.loadChats();
+    }, "Failed to initialize chat storage");
+  }
+
+  async loadChats(): Promise<void> {
+    try {
+      const chats = await hostAPI().chatGetAllChats?.(this.projectPath);
+      logger.info(LogCategory.CHAT, "Loaded {} chats", chats?.length ?? 0);
+      this.currentChatId = (await hostAPI().chatGetCurrentChatId?.(this.projectPath)) ?? null;
+    } catch (error) {
+      this.currentChatId = null;
+      throw error;
+    }
+  }
+
+  refreshChatList = (): Promise<void> => attempt("Error refreshing chats", () => this.loadChats(), undefined);
+
+  chatExists = async (chatId: string): Promise<boolean> =>
+    (await this.listAllChats()).some(({ id }) => id === chatId);
+
+  isActive = async (chatId: string): Promise<boolean> =>
+    (await this.getActiveChats()).some(({ id }) => id === chatId);
+
+  getCurrentChatId = (): string | null => this.currentChatId;
+
   /** whether the chat exists only in this window */
-  isEphemeral(chatId: string): boolean;
-  /** has the host create a chat that existed only here; rejects when it can't */
-  ensureChatExists(chatId: string, fallbackTitle?: string): Promise<void>;
-  adoptMaterializedChat(chatId: string): Promise<void>;
-  getChatMessages(chatId: string): Promise<ChatMessage[]>;
-  saveChatMessages(chatId: string, messages: ChatMessage[]): Promise<boolean>;
-  saveChatFile(chatId: string, fileName: string, content: string): Promise<boolean>;
-  refreshChatList(): Promise<void>;
-  isChatAvailable(): Promise<boolean>;
+  isEphemeral = (chatId: string): boolean => isEphemeralChat(this.projectPath, chatId);
+
+  /** a chat that exists only in this window until something of it is saved */
+  async createChat(title = UNTITLED_CHAT): Promise<string> {
+    const chatId = crypto.randomUUID();
+    setEphemeralChat(this.projectPath, chatId, title);
+    this.currentChatId = chatId;
+    return chatId;
+  }
+
+  async switchToChat(chatId: string): Promise<boolean> {
+    const switched =
+      this.isEphemeral(chatId) ||
+      (await this.ask("switching to chat", (host) => host.chatSwitchChat?.(this.projectPath, chatId)));
+    if (switched) this.currentChatId = chatId;
+    else logger.error(LogCategory.CHAT, "Could not switch to chat {}", chatId);
+    return switched;
+  }
+
+  /** The chat keeps its history and can be opened again; one that exists only here is gone. */
+  closeChat = (chatId: string): Promise<boolean> =>
+    this.leave(chatId, () =>
+      this.ask("closing chat", (host) => host.chatCloseChat?.(this.projectPath, chatId)),
+    );
+
+  deleteChat = (chatId: string, switchedToAlternative = false): Promise<boolean> =>
+    this.leave(
+      chatId,
+      () => this.ask("deleting chat", (host) => host.chatDeleteChat?.(this.projectPath, chatId)),
+      switchedToAlternative,
+    );
+
+  private async leave(
+    chatId: string,
+    askHost: () => Promise<boolean>,
+    keepCurrent = false,
+  ): Promise<boolean> {
+    const left = forgetEphemeralChat(this.projectPath, chatId) || (await askHost());
+    if (!left) {
+      logger.error(LogCategory.CHAT, "Could not close or delete chat {}", chatId);
+      return false;
+    }
+    if (this.currentChatId === chatId && !keepCurrent) this.currentChatId = null;
+    await attemptStep(
+      () => storesAbove.purgeSession(chatId),
+      `Could not forget the session of chat ${chatId}:`,
+    );
+    return true;
+  }
+
+  async renameChat(chatId: string, title: string): Promise<boolean> {
+    if (!this.isEphemeral(chatId))
+      return this.ask("renaming chat", (host) => host.chatRenameChat?.(this.projectPath, chatId, title));
+    setEphemeralChat(this.projectPath, chatId, title);
+    return true;
+  }
+
+  async reopenChat(chatId: string): Promise<boolean> {
+    if (await this.chatExists(chatId)) return this.switchToChat(chatId);
+    logger.warn(LogCategory.CHAT, "Cannot reopen chat {}: it does not exist", chatId);
+    return false;
+  }
+
+  getChatMetadata = async (chatId: string): Promise<ChatMetadata | null> =>
+    (await this.getChatsByIds([chatId]))[0] ?? null;
+
+  getChatsByIds = (chatIds: string[]): Promise<ChatMetadata[]> =>
+    attempt<ChatMetadata[]>("Error getting chats", () => this.fetchChatsByIds(chatIds), []);
+
+  getChatPage = (request: ChatPageRequest): Promise<ChatPage> =>
+    attempt("Error getting a page of chats", () => this.fetchChatPage(request), NO_CHATS);
+
+  // for callers to whom a host that can't answer is something else than a host without chats
+
+  fetchChatsByIds = async (chatIds: string[]): Promise<ChatMetadata[]> =>
+    (await hostAPI().chatGetChatsByIds?.(this.projectPath, chatIds)) ?? [];
+
+  fetchChatPage = async (request: ChatPageRequest): Promise<ChatPage> =>
+    (await hostAPI().chatGetChatPage?.(this.projectPath, request)) ?? NO_CHATS;
+
+  searchChats = (query: string, options?: unknown): Promise<ChatMetadata[]> =>
+    this.askForList("searching chats", (host) => host.chatSearchChats?.(this.projectPath, query, options));
+
+  reconcileChatIndex = (): Promise<{ added: number; removed: number }> => {
+    const none = { added: 0, removed: 0 };
+    return attempt(
+      "Error reconciling the chat index",
+      async () => (await hostAPI().chatReconcileIndex?.(this.projectPath)) ?? none,
+      none,
+    );
+  };
+
+  /** newest first */
+  getAllChats = async (): Promise<ChatMetadata[]> =>
+    (await this.listAllChats()).toSorted((a, b) => b.updatedAt - a.updatedAt);
+
+  /** in the host's order */
+  listAllChats = (): Promise<ChatMetadata[]> =>
+    this.askForList("listing chats", (host) => host.chatGetAllChats?.(this.projectPath));
+
+  /** those that are open */
+  getActiveChats = (): Promise<ChatMetadata[]> =>
+    this.askForList("getting open chats", (host) => host.chatGetActiveChats?.(this.projectPath));
+
+  /** Rejects when the host can't create the chat: what is to be saved would have no place. */
+  ensureChatExists = (chatId: string, fallbackTitle?: string): Promise<void> =>
+    ensureChatExists(this.projectPath, chatId, fallbackTitle);
+
+  adoptMaterializedChat = (chatId: string): Promise<void> => adoptMaterializedChat(this.projectPath, chatId);
+
+  getChatMessages = async (chatId: string): Promise<ChatMessage[]> => {
+    const messages = await this.askForList("getting messages", (host) =>
+      host.chatGetChatMessages?.(this.projectPath, chatId),
+    );
+    return messages.map((message) => ({ ...message, timestamp: new Date(message.timestamp) }));
+  };
+
+  saveChatMessages = (chatId: string, messages: ChatMessage[]): Promise<boolean> =>
+    this.ask("saving messages", async (host) => {
+      await this.ensureChatExists(chatId);
+      const stored = messages.map((message) => {
+        const { ref: _, ...rest } = message as ChatMessage & { ref?: unknown };
+        return rest;
+      });
+      return host.chatSaveChatMessages?.(this.projectPath, chatId, stored);
+    });
+
+  saveChatFile = (chatId: string, fileName: string, content: string): Promise<boolean> =>
+    this.ask("saving a chat file", (host) =>
+      host.chatSaveChatFile?.(this.projectPath, chatId, fileName, content),
+    );
+
+  isChatAvailable = (): Promise<boolean> =>
+    this.ask("checking for chats", (host) => host.chatIsAvailable?.(this.projectPath));
+
+  private async ask(
+    what: string,
+    question: (host: ReturnType<typeof hostAPI>) => Promise<boolean | undefined> | undefined,
+  ): Promise<boolean> {
+    return attempt(`Error ${what}`, async () => Boolean(await question(hostAPI())), false);
+  }
+
+  private askForList<T>(
+    what: string,
+    question: (host: ReturnType<typeof hostAPI>) => Promise<T[]> | undefined,
+  ): Promise<T[]> {
+    return attempt<T[]>(`Error ${what}`, async () => (await question(hostAPI())) ?? [], []);
+  }
 }
+
+const storages = new Map<string, ChatStorage>();
+
+export function getChatStorage(projectPath: string): ChatStorage {
+  if (!projectPath) throw new Error("Project path is required to get or create ChatStorage");
+  const key = toStoragePath(projectPath);
+  const known = storages.get(key);
+  if (known) return known;
+  const storage = new ChatStorage(key);
+  storages.set(key, storage);
+  return storage;
+}
+
+globalThis.window?.addEventListener?.("project:path-changed", () => {
+  logger.info(LogCategory.CHAT, "Project path changed event received, clearing all chat storage instances");
+  storages.clear();
+});

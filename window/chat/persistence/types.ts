@@ -6,6 +6,7 @@ import type {
   ModelProvider,
   PersistedWorkflowState,
 } from "../../../contract";
+import type { KeyValidationStates } from "../../models/catalogue";
 import type { ConversationMutation } from "../history/mutation";
 import type { ApprovedPlan } from "../store/chatState";
 
@@ -135,7 +136,7 @@ export interface ModelConfigs {
     projectPath: string,
     chatId: string,
     providers: ModelProvider[],
-    validationStatuses: Record<string, unknown>,
+    validationStatuses: KeyValidationStates,
   ): Promise<{ main: ModelPreset | null; merge: ModelPreset | null }>;
 }
 

@@ -1,30 +1,23 @@
 import type {
+  AssistantMessageData,
   ChatMessage,
   RateLimitSnapshot,
   ReasoningPart,
   ResponseContentItem,
-  UserMessageVariant,
 } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { copySharing, historyValuesEqual } from "../history/values";
+import { markEvicted } from "../messages/eviction";
+import { collectEvictedToolCallIds } from "../messages/evictionMarks";
+import { isCompactMessage } from "../messages/messageKinds";
+import { convertBlocksToSegments, toolBlockCallId, toolEventSegment } from "../messages/segments";
 import type { StreamBlock, ToolEvent } from "../messages/streamBlocks";
-
-export interface NewAssistantStub {
-  /** the model request that will fill the reply */
-  streamJobId: string;
-  parentId?: string | null;
-  turnToken?: string;
-  timestamp?: Date;
-  retryMessage?: string;
-  isContinuation?: boolean;
-  modelLabel?: string;
-  /** the text of the parent that this reply answers */
-  parentVariantSnapshot?: Pick<UserMessageVariant, "text" | "llmTextOverride" | "images" | "fileAttachments">;
-  /** the reply follows a message steered into a running turn */
-  continuesTurn?: boolean;
-}
+import { isEditOrWriteTool, payloadToolCallId } from "../messages/toolNames";
+import { changeReply, type ReplyEdit } from "./changeReply";
+import type { StoreParts } from "./parts";
 
 /** A reply while it is made. Each update resolves before the host has it; the turn's end waits for that. */
 export interface AssistantActions {
-  addAssistantStub(chatId: string, input: NewAssistantStub): Promise<ChatMessage>;
   updateMessageMainResponse(
     chatId: string,
     messageId: string,
@@ -49,4 +42,145 @@ export interface AssistantActions {
     messageId: string,
     snapshot: RateLimitSnapshot,
   ): Promise<void>;
+}
+
+const millisecondsSince = ({ timestamp }: ChatMessage): number => Date.now() - new Date(timestamp).getTime();
+
+const callIdOf = (segment: ResponseContentItem): string | undefined =>
+  segment.type === "tool_event"
+    ? segment.content.toolCallId || payloadToolCallId(segment.content.payload)
+    : undefined;
+
+/** Edits stay although the stream no longer lists them, and so does what the window noted itself. */
+function outlivesStream(segment: ResponseContentItem, streamedIds: ReadonlySet<string>): boolean {
+  if (segment.type !== "tool_event") return false;
+  if (segment.content.synthetic) return true;
+  const id = callIdOf(segment);
+  return id !== undefined && !streamedIds.has(id) && isEditOrWriteTool(segment.content.toolName);
+}
+
+function withStreamedContent(
+  data: AssistantMessageData,
+  message: ChatMessage,
+  reasoningText: ReasoningPart[],
+  blocks: StreamBlock[],
+): AssistantMessageData {
+  const streamedIds = new Set(
+    blocks.flatMap((block) => (block.type === "tool" ? (toolBlockCallId(block) ?? []) : [])),
+  );
+  const next: AssistantMessageData = {
+    ...data,
+    responseContent: [
+      ...data.responseContent.filter((segment) => outlivesStream(segment, streamedIds)),
+      ...convertBlocksToSegments(blocks),
+    ],
+  };
+  const isFinished = typeof data.stopReason === "string" || data.isStreaming === false;
+  if (!isFinished) next.processingTime = millisecondsSince(message);
+  const modelType = blocks.map(({ data }) => data && "modelType" in data && data.modelType).find(Boolean);
+  if (!data.modelType && modelType) next.modelType = modelType;
+
+  const held = data.reasoningData;
+  if (reasoningText.length > 0 && !historyValuesEqual(reasoningText, held?.reasoningText)) {
+    const selecting = data.fileSelectData?.fileSelectTime ?? 0;
+    const thinking = Math.max(0, Math.ceil(next.processingTime / 1000 - selecting));
+    next.reasoningData = {
+      reasoningText,
+      reasoningTime: isFinished ? (held?.reasoningTime ?? thinking) : thinking,
+    };
+  }
+
+  const evicted = new Set([...collectEvictedToolCallIds(data), ...collectEvictedToolCallIds(next)]);
+  return evicted.size > 0 ? markEvicted(next, evicted).data : next;
+}
+
+export function createAssistantActions(parts: StoreParts): AssistantActions {
+  const { chats, history } = parts;
+
+  /** Values from outside may go on changing there, so the reply takes copies; what is equal stays as it is. */
+  const change = (chatId: string, messageId: string, edit: ReplyEdit) =>
+    changeReply(parts, chatId, messageId, (data, message) => {
+      const next = edit(data, message);
+      return next && copySharing(next, data);
+    });
+
+  return {
+    _convertParsedContentToMessageContent: convertBlocksToSegments,
+
+    updateMessageMainResponse: async (chatId, messageId, reasoningText, blocks) => {
+      await change(chatId, messageId, (data, message) =>
+        withStreamedContent(data, message, reasoningText, blocks),
+      );
+    },
+
+    updateMessageToolEvents: async (chatId, messageId, events) => {
+      await change(chatId, messageId, (data) => ({
+        ...data,
+        responseContent: [...data.responseContent, ...events.map(toolEventSegment)],
+      }));
+    },
+
+    discardProvisionalToolCalls: async (chatId, messageId, toolCallIds) => {
+      const ids = new Set(toolCallIds.filter((id) => typeof id === "string" && id !== ""));
+      if (ids.size === 0) return 0;
+      let removed = 0;
+      await change(chatId, messageId, (data, message) => {
+        if (isCompactMessage(message)) return undefined;
+        const responseContent = data.responseContent.filter(
+          (segment) =>
+            segment.type !== "tool_event" ||
+            segment.content.eventType !== "start" ||
+            !ids.has(callIdOf(segment) ?? ""),
+        );
+        removed = data.responseContent.length - responseContent.length;
+        return removed > 0 ? { ...data, responseContent } : undefined;
+      });
+      return removed;
+    },
+
+    updateMessageFileSelect: async (chatId, messageId, thoughtProcess, files = [], modelUsed = "") => {
+      history.mutationBuilder(chatId, [messageId]);
+      const message = chats.findMessage(chatId, messageId);
+      const selected = chats.stateOf(chatId)?.selectedPaths;
+      if (!message || message.isUser || !selected) return;
+      const { getSessionProject, setSelectedPathsForChat } = chats.get();
+      await setSelectedPathsForChat(getSessionProject(chatId), chatId, new Set([...selected, ...files]));
+      await change(chatId, messageId, (data) => ({
+        ...data,
+        fileSelectData: {
+          filesSelected: files,
+          thoughtProcess,
+          fileSelectTime: Math.ceil(millisecondsSince(message) / 1000),
+          modelUsed,
+        },
+      }));
+    },
+
+    updateMessageExplanationCost: async (chatId, messageId, cost) => {
+      await change(chatId, messageId, (data) => {
+        const { explanationCost = 0 } = data;
+        logger.info(LogCategory.CHAT_STORE, "Explanation cost: {} + {}", explanationCost, cost);
+        return { ...data, explanationCost: explanationCost + cost };
+      });
+    },
+
+    setTerminalCommandHasRun: async (chatId, messageId, index, hasRun) => {
+      await changeReply(
+        parts,
+        chatId,
+        messageId,
+        (data) => {
+          const segment = data.responseContent?.[index];
+          if (segment?.type !== "terminal_command") return undefined;
+          const content = { ...segment.content, hasRun };
+          return { ...data, responseContent: data.responseContent.with(index, { ...segment, content }) };
+        },
+        (builder, changed) => history.saveMessages(chatId, [changed], builder),
+      );
+    },
+
+    updateAssistantMessageRateLimitSnapshot: async (chatId, messageId, snapshot) => {
+      await change(chatId, messageId, (data) => ({ ...data, rateLimitSnapshot: { ...snapshot } }));
+    },
+  };
 }

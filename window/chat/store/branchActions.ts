@@ -1,8 +1,19 @@
 import type { ChatMessage } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { computeActiveBranchPath, existingChildren, pathToMessage } from "../messages/branches";
+import { copyMessage } from "../messages/copyMessage";
+import { isCompactMessage, isUserMessage } from "../messages/messageKinds";
+import { findMessage } from "../messages/messageList";
+import { chatPersistence } from "../persistence/chatPersistence";
+import { hasHistoryApi } from "../persistence/historyCommits";
+import { createChatState } from "./chatState";
+import type { SessionMutationBuilder } from "./historyLink";
+import type { StoreParts } from "./parts";
+import { reuseEqualList } from "./reuseEqual";
 
 /** The path through the message tree that the user sees. */
 export interface BranchActions {
-  /** without compact nodes and hidden user messages */
+  /** without compact nodes and hidden user messages; the same list as long as it holds the same */
   getVisibleMessageIds(sessionId: string): string[];
   /** copies, compact and hidden nodes included */
   getVisibleMessages(sessionId: string): ChatMessage[];
@@ -16,4 +27,141 @@ export interface BranchActions {
   /** forgets selections that the tree doesn't bear out */
   validateAndApplyBranchSelections(sessionId: string): void;
   saveAllActiveBranchPaths(): Promise<void>;
+}
+
+export function createBranchActions({ chats, history }: StoreParts): BranchActions {
+  const visibleIds = new Map<string, string[]>();
+
+  /** A chat that is kept by revisions has its path from the host; any other path comes from the selections. */
+  function visiblePath(sessionId: string): string[] {
+    const { historyRevision, activeBranchPath, branchSelections } = chats.stateOf(sessionId) ?? {};
+    return historyRevision !== undefined && activeBranchPath
+      ? activeBranchPath
+      : computeActiveBranchPath(chats.messagesOf(sessionId) ?? [], branchSelections);
+  }
+
+  function messagesAlong(sessionId: string, path: readonly string[]): ChatMessage[] {
+    const messages = chats.messagesOf(sessionId) ?? [];
+    return path.flatMap((id) => findMessage(messages, id) ?? []);
+  }
+
+  function ensureState(sessionId: string): void {
+    if (!chats.stateOf(sessionId)) chats.get()._stateBySession.set(sessionId, createChatState());
+  }
+
+  function getVisibleMessageIds(sessionId: string): string[] {
+    const ids = messagesAlong(sessionId, visiblePath(sessionId)).flatMap((message) =>
+      isCompactMessage(message) || (isUserMessage(message) && message.messageData.isHidden) ? [] : message.id,
+    );
+    const stable = reuseEqualList(visibleIds.get(sessionId), ids);
+    if (chats.messagesOf(sessionId)) visibleIds.set(sessionId, stable);
+    else visibleIds.delete(sessionId);
+    return stable;
+  }
+
+  const getVisibleLeafMessageId = (sessionId: string) => getVisibleMessageIds(sessionId).at(-1) ?? null;
+
+  /** The choice stays in memory also when the host doesn't take it; its next snapshot settles that. */
+  async function selectBranch(
+    sessionId: string,
+    parentId: string,
+    childId: string,
+    builder: SessionMutationBuilder | undefined,
+  ): Promise<void> {
+    const { activeBranchPath: before = [], branchSelections = {} } = chats.stateOf(sessionId) ?? {};
+    const selections = { ...branchSelections, [parentId]: childId };
+    chats.patchState(sessionId, { branchSelections: selections });
+    const projectPath = chats.get().getSessionProject(sessionId);
+    if (!projectPath) return;
+    try {
+      await chatPersistence.saveBranchSelectionsForPath(projectPath, sessionId, selections);
+      const messages = chats.messagesOf(sessionId) ?? [];
+      if (messages.length === 0) return;
+      const after = await chatPersistence.buildActiveBranchPathForPath(projectPath, sessionId, selections);
+      const change = builder?.([], { activePath: { before, after } });
+      await chatPersistence.saveActiveBranchPathForPath(projectPath, sessionId, messages, after, change);
+      updateActiveBranchPath(sessionId, after);
+    } catch (error) {
+      logger.info(
+        LogCategory.CHAT_STORE,
+        "A branch change of chat {} wasn't stored: {}",
+        sessionId,
+        String(error),
+      );
+    }
+  }
+
+  function updateActiveBranchPath(sessionId: string, path: string[]): void {
+    if (chats.stateOf(sessionId)) chats.patchState(sessionId, { activeBranchPath: [...path] });
+  }
+
+  async function saveComputedPath(sessionId: string): Promise<void> {
+    const projectPath = chats.get().getSessionProject(sessionId);
+    const messages = chats.messagesOf(sessionId) ?? [];
+    const selections = chats.stateOf(sessionId)?.branchSelections ?? {};
+    if (!projectPath || messages.length === 0 || Object.keys(selections).length === 0) return;
+    try {
+      const path = await chatPersistence.buildActiveBranchPathForPath(projectPath, sessionId, selections);
+      await chatPersistence.saveActiveBranchPathForPath(projectPath, sessionId, messages, path);
+      logger.info(LogCategory.CHAT_STORE, "Saved the branch path of chat {}", sessionId);
+    } catch (error) {
+      logger.warn(
+        LogCategory.CHAT_STORE,
+        `Failed to save active branch path for session ${sessionId}: {}`,
+        String(error),
+      );
+    }
+  }
+
+  return {
+    getVisibleMessageIds,
+    getVisibleMessages: (sessionId) => {
+      if (!chats.messagesOf(sessionId)?.length) return [];
+      ensureState(sessionId);
+      return messagesAlong(sessionId, visiblePath(sessionId)).map(copyMessage);
+    },
+    getMessagePath: (sessionId, messageId) => {
+      ensureState(sessionId);
+      const stored = chats.stateOf(sessionId)?.activeBranchPath;
+      const path = stored?.length ? stored : pathToMessage(chats.messagesOf(sessionId) ?? [], messageId);
+      return messagesAlong(sessionId, path).map(copyMessage);
+    },
+    getVisibleLeafMessageId,
+    getActiveBranchLeafMessageId: (sessionId) =>
+      chats.findMessage(sessionId, chats.stateOf(sessionId)?.activeBranchPath?.at(-1))?.id ??
+      getVisibleLeafMessageId(sessionId),
+    updateActiveBranchPath,
+
+    navigateToBranch: async (sessionId, parentId, childId) =>
+      selectBranch(sessionId, parentId, childId, history.mutationBuilder(sessionId, [])),
+
+    cycleBranch: async (sessionId, parentId, direction) => {
+      const builder = history.mutationBuilder(sessionId, []);
+      const parent = chats.findMessage(sessionId, parentId);
+      if (!parent) return;
+      const siblings = existingChildren(chats.messagesOf(sessionId) ?? [], parent).map(({ id }) => id);
+      if (siblings.length < 2) return;
+      const selected = chats.stateOf(sessionId)?.branchSelections[parentId] ?? siblings.at(-1);
+      const index = siblings.indexOf(selected as string) + (direction === "next" ? 1 : -1);
+      const next = siblings[(index + siblings.length) % siblings.length];
+      await selectBranch(sessionId, parentId, next, builder);
+    },
+
+    validateAndApplyBranchSelections: (sessionId) => {
+      const messages = chats.messagesOf(sessionId);
+      const selections = Object.entries(chats.stateOf(sessionId)?.branchSelections ?? {});
+      if (!messages?.length || selections.length === 0) return;
+      const valid = selections.filter(([parentId, childId]) =>
+        findMessage(messages, parentId)?.children_id.includes(childId),
+      );
+      if (valid.length < selections.length)
+        chats.patchState(sessionId, { branchSelections: Object.fromEntries(valid) });
+    },
+
+    saveAllActiveBranchPaths: async () => {
+      const sessionIds = [...chats.get()._messagesBySession.keys()];
+      if (hasHistoryApi()) await Promise.all(sessionIds.map(chatPersistence.flushSessionWrites));
+      else for (const sessionId of sessionIds) await saveComputedPath(sessionId);
+    },
+  };
 }

@@ -1,8 +1,100 @@
-import type { ChatMessage, IntraTurnSummary, MessageSummary } from "../../../contract";
+import type { ChatMessage, CompactMessageData, IntraTurnSummary, MessageSummary } from "../../../contract";
+import { attemptStep } from "../attempt";
+import { computeActiveBranchPath, extendPath } from "../messages/branches";
+import { isCompactMessage } from "../messages/messageKinds";
+import { findMessage, replaceMessages } from "../messages/messageList";
+import { chatPersistence } from "../persistence/chatPersistence";
+import { appendNode, hostAppendsNodes } from "./appendNode";
+import type { StoreParts } from "./parts";
 
 export interface CompactActions {
   addCompactMessage(chatId: string, node: ChatMessage, expectedRevision?: number): Promise<void>;
   setCompactTranscriptMaxEntries(chatId: string, value: number): Promise<void>;
   setIntraTurnSummary(chatId: string, messageId: string, summary: IntraTurnSummary | null): Promise<void>;
   updateMessageSummary(chatId: string, messageId: string, summary: MessageSummary): Promise<void>;
+}
+
+/** what was measured before a summary no longer holds */
+const UNMEASURED = { liveLastRoundPromptTokens: null, lastApiPromptTokens: null };
+
+export function createCompactActions({ chats, history }: StoreParts): CompactActions {
+  /** on a host without appends: the node joins what the user sees */
+  async function appendHere(chatId: string, given: ChatMessage): Promise<void> {
+    const parentId = chats.get().getVisibleLeafMessageId(chatId) ?? given.parent_id;
+    const node = { ...given, parent_id: parentId };
+    const parent = chats.findMessage(chatId, parentId);
+    if (parent) chats.replaceMessage(chatId, { ...parent, children_id: [...parent.children_id, node.id] });
+    chats.get().appendMessage(chatId, node);
+
+    const state = chats.stateOf(chatId);
+    if (!parentId) chats.get().updateChatState(UNMEASURED, chatId);
+    else if (state) {
+      const branchSelections = { ...state.branchSelections, [parentId]: node.id };
+      chats.get().updateChatState({ branchSelections, ...UNMEASURED }, chatId);
+    }
+    if (state) {
+      const path = state.activeBranchPath ?? [];
+      const extended = path.length > 0 ? extendPath(path, chats.messagesOf(chatId) ?? [], node) : [node.id];
+      chats.get().updateActiveBranchPath(chatId, extended);
+    }
+
+    const projectPath = chats.get().getSessionProject(chatId);
+    if (projectPath)
+      await attemptStep(async () => {
+        await history.saveMessages(chatId, [], undefined, { immediate: true });
+        const selections = chats.stateOf(chatId)?.branchSelections;
+        if (selections) await chatPersistence.saveBranchSelectionsForPath(projectPath, chatId, selections);
+      });
+    if (chats.stateOf(chatId)) chats.get().updateChatState({ lastMemoryReminder: undefined }, chatId);
+  }
+
+  /** Lays fields over a message's data; the window keeps them when the host doesn't take them. */
+  async function patchData(chatId: string, messageId: string, patch: object): Promise<boolean> {
+    const builder = history.mutationBuilder(chatId, [messageId]);
+    const message = chats.findMessage(chatId, messageId);
+    if (!message) return false;
+    const changed = { ...message, messageData: { ...message.messageData, ...patch } };
+    chats.replaceMessage(chatId, changed);
+    const saving = attemptStep(() => history.saveMessages(chatId, [changed], builder, { immediate: true }));
+    if ("intraTurnSummary" in patch) chats.get().updateChatState(UNMEASURED, chatId);
+    await saving;
+    return true;
+  }
+
+  return {
+    addCompactMessage: async (chatId, node, expectedRevision) => {
+      const projectPath = chats.get().getSessionProject(chatId);
+      if (!projectPath || !hostAppendsNodes()) return appendHere(chatId, node);
+      const { turnToken, historyRevision } = chats.stateOf(chatId) ?? {};
+      await appendNode(chats, {
+        projectPath,
+        chatId,
+        token: turnToken ?? undefined,
+        message: node,
+        expectedRevision: expectedRevision ?? historyRevision,
+      });
+      chats.get().updateChatState(UNMEASURED, chatId);
+    },
+
+    setCompactTranscriptMaxEntries: async (chatId, value) => {
+      const builder = history.mutationBuilder(chatId);
+      const transcriptMaxEntries = Math.max(0, Math.floor(value));
+      chats.get().updateChatState({ compactTranscriptMaxEntries: transcriptMaxEntries }, chatId);
+      const messages = chats.messagesOf(chatId) ?? [];
+      const path = computeActiveBranchPath(messages, chats.stateOf(chatId)?.branchSelections);
+      const node = path.flatMap((id) => findMessage(messages, id) ?? []).findLast(isCompactMessage);
+      if (!node || node.messageData.transcriptMaxEntries === transcriptMaxEntries) return;
+      const messageData: CompactMessageData = { ...node.messageData, transcriptMaxEntries };
+      const changed = { ...node, messageData };
+      chats.install(chatId, { messages: replaceMessages(messages, changed) });
+      await attemptStep(() => history.saveMessages(chatId, [changed], builder, { immediate: true }));
+    },
+
+    setIntraTurnSummary: async (chatId, messageId, summary) => {
+      await patchData(chatId, messageId, { intraTurnSummary: summary ?? undefined });
+    },
+    updateMessageSummary: async (chatId, messageId, messageSummary) => {
+      await patchData(chatId, messageId, { messageSummary });
+    },
+  };
 }

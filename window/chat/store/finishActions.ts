@@ -1,4 +1,19 @@
-import type { CacheMetrics, MessageUsage, StopReason, TurnOutcome } from "../../../contract";
+import type {
+  AssistantMessageData,
+  CacheMetrics,
+  ChatMessage,
+  MessageUsage,
+  StopReason,
+  TurnOutcome,
+} from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { pathToMessage } from "../messages/branches";
+import { isUserMessage } from "../messages/messageKinds";
+import { findMessage } from "../messages/messageList";
+import { chatPersistence } from "../persistence/chatPersistence";
+import { changeReply } from "./changeReply";
+import type { SessionMutationBuilder } from "./historyLink";
+import type { StoreParts } from "./parts";
 
 export interface Finalisation {
   stopReason: StopReason;
@@ -24,4 +39,158 @@ export interface FinishActions {
   discardEmptyAssistantMessage(chatId: string, messageId: string, usage?: DiscardedUsage): Promise<boolean>;
   /** lays values over a reply that the host has stored already */
   applyCommittedTurnOutcome(chatId: string, messageId: string, outcome: Partial<TurnOutcome>): boolean;
+}
+
+const isNumber = (value: unknown): value is number => typeof value === "number";
+const isAboveZero = (value: number | undefined): value is number =>
+  Number.isFinite(value) && Number(value) > 0;
+
+function readUsage(usage: Partial<MessageUsage> | undefined): MessageUsage | undefined {
+  const { promptTokens, completionTokens, lastRoundPromptTokens, lastRoundCompletionTokens } = usage ?? {};
+  if (!isNumber(promptTokens) || !isNumber(completionTokens)) return undefined;
+  return {
+    promptTokens,
+    completionTokens,
+    ...(isNumber(lastRoundPromptTokens) && lastRoundPromptTokens > 0 && { lastRoundPromptTokens }),
+    ...(Number.isFinite(lastRoundCompletionTokens) && { lastRoundCompletionTokens }),
+  };
+}
+
+function finalise(
+  data: AssistantMessageData,
+  message: ChatMessage,
+  { stopReason, stopContext = {}, isContinuation }: Finalisation,
+): AssistantMessageData {
+  const next: AssistantMessageData = { ...data, stopReason, isStreaming: false };
+  if (typeof data.stopReason !== "string")
+    next.processingTime = Date.now() - new Date(message.timestamp).getTime();
+  if (isContinuation !== undefined) next.isContinuation = isContinuation;
+  if (stopReason === "error") next.errorMessage = stopContext.error;
+  else delete next.errorMessage;
+  if (stopReason === "response_finish" || stopReason === "user_stop") delete next.rateLimitSnapshot;
+  if (stopReason === "timeout") return next;
+
+  const { cost, cacheMetrics, usageIsEstimated } = stopContext;
+  const usage = readUsage(stopContext.usage);
+  if (isNumber(cost)) next.cost = { isEstimation: usageIsEstimated === true, amount: cost };
+  if (cacheMetrics) next.cacheMetrics = { ...cacheMetrics };
+  if (usage) next.usage = usage;
+  return next;
+}
+
+export function createFinishActions(parts: StoreParts): FinishActions {
+  const { chats, history } = parts;
+
+  /** the nearest message before the reply that can carry its cost */
+  function findReceiver(chatId: string, reply: ChatMessage): ChatMessage | undefined {
+    const messages = chats.messagesOf(chatId) ?? [];
+    const receiverId = pathToMessage(messages, reply.parent_id).findLast(
+      (id) => !findMessage(messages, id)?.isUser,
+    );
+    return findMessage(messages, receiverId);
+  }
+
+  async function persistDiscard(
+    chatId: string,
+    replyId: string,
+    receiver: ChatMessage | undefined,
+    pathBefore: string[],
+    pathAfter: string[],
+    builder: SessionMutationBuilder | undefined,
+  ): Promise<void> {
+    const projectPath = chats.get().getSessionProject(chatId);
+    if (!projectPath) return;
+    const changed = receiver ? [receiver] : [];
+    if (builder) {
+      const options = builder(changed, {
+        deletedMessageIds: [replyId],
+        activePath: { before: pathBefore, after: pathAfter },
+      });
+      await chatPersistence.saveActiveBranchPathForPath(projectPath, chatId, changed, pathAfter, options);
+      return;
+    }
+    const messages = chats.messagesOf(chatId) ?? [];
+    const selections = chats.stateOf(chatId)?.branchSelections ?? {};
+    await chatPersistence.saveBranchSelectionsForPath(projectPath, chatId, selections);
+    await chatPersistence.saveActiveBranchPathForPath(projectPath, chatId, messages, pathAfter);
+    if (receiver)
+      await chatPersistence.upsertMessageForPath(projectPath, chatId, receiver, { immediate: true });
+  }
+
+  return {
+    finalizeAssistantMessage: async (chatId, messageId, input) => {
+      const edit = (data: AssistantMessageData, message: ChatMessage) => finalise(data, message, input);
+      await changeReply(parts, chatId, messageId, edit, (builder, changed) =>
+        builder || Object.keys(chats.stateOf(chatId)?.branchSelections ?? {}).length === 0
+          ? history.upsertMessage(chatId, messageId, builder, true)
+          : history.saveMessages(chatId, [changed], builder, { withPath: true }),
+      );
+    },
+
+    discardEmptyAssistantMessage: async (chatId, messageId, usage = {}) => {
+      const builder = history.mutationBuilder(chatId);
+      const reply = chats.findMessage(chatId, messageId);
+      if (!reply || isUserMessage(reply) || reply.children_id.length > 0) return false;
+      const receiver = findReceiver(chatId, reply);
+      if (isAboveZero(usage.cost) && !receiver) return false;
+
+      const credited = receiver && withDiscarded(receiver, usage);
+      const rest = (chats.messagesOf(chatId) ?? []).flatMap((held) => {
+        const message = held === receiver ? (credited ?? held) : held;
+        if (held === reply) return [];
+        if (held.id !== reply.parent_id) return message;
+        return { ...message, children_id: message.children_id.filter((id) => id !== messageId) };
+      });
+
+      const { branchSelections = {}, activeBranchPath: pathBefore = [] } = chats.stateOf(chatId) ?? {};
+      const selections = Object.entries(branchSelections).filter(
+        ([parentId, childId]) => parentId !== reply.parent_id || childId !== messageId,
+      );
+      const cut = pathBefore.indexOf(messageId);
+      const pathAfter = cut < 0 ? pathBefore : pathBefore.slice(0, cut);
+      chats.install(chatId, { messages: rest });
+      chats.patchState(chatId, {
+        branchSelections: Object.fromEntries(selections),
+        activeBranchPath: [...pathAfter],
+      });
+      try {
+        await persistDiscard(chatId, messageId, credited, pathBefore, pathAfter, builder);
+      } catch (error) {
+        logger.warn(
+          LogCategory.CHAT_STORE,
+          "[chatStore] discardEmptyAssistantMessage persist failed: {}",
+          String(error),
+        );
+      }
+      return true;
+    },
+
+    applyCommittedTurnOutcome: (chatId, messageId, { usage, cost, cacheMetrics }) => {
+      const patch: Partial<AssistantMessageData> = {
+        ...(isNumber(usage?.promptTokens) && isNumber(usage.completionTokens) && { usage: { ...usage } }),
+        ...(isNumber(cost?.amount) && { cost: { ...cost } }),
+        ...(cacheMetrics && { cacheMetrics: { ...cacheMetrics } }),
+      };
+      const message = chats.findMessage(chatId, messageId);
+      if (Object.keys(patch).length === 0 || !message || isUserMessage(message)) return false;
+      const messageData = { ...message.messageData, ...patch } as AssistantMessageData;
+      chats.replaceMessage(chatId, { ...message, messageData });
+      return true;
+    },
+  };
+}
+
+function withDiscarded(receiver: ChatMessage, usage: DiscardedUsage): ChatMessage {
+  const { cost, promptTokens, completionTokens } = usage;
+  const data = receiver.messageData as AssistantMessageData;
+  const messageData = { ...data };
+  if (isAboveZero(cost)) messageData.discardedCost = (data.discardedCost ?? 0) + cost;
+  if (isAboveZero(promptTokens) || isAboveZero(completionTokens)) {
+    const finite = (value: number | undefined) => (Number.isFinite(value) ? Number(value) : 0);
+    messageData.discardedTokens = {
+      promptTokens: (data.discardedTokens?.promptTokens ?? 0) + finite(promptTokens),
+      completionTokens: (data.discardedTokens?.completionTokens ?? 0) + finite(completionTokens),
+    };
+  }
+  return { ...receiver, messageData };
 }

@@ -1,4 +1,8 @@
 import type { ChatMessage } from "../../../contract";
+import { copyMessage } from "../messages/copyMessage";
+import { isCompactMessage } from "../messages/messageKinds";
+import { getUserMessageText } from "../messages/userMessageText";
+import type { ChatAccess } from "./access";
 import type { ChatSessionState } from "./chatState";
 
 /** Records come live and must not be changed; copies say so. */
@@ -13,4 +17,31 @@ export interface ReadActions {
   /** whether it is the last message that isn't a compact node, in stored order */
   isMessageLatest(sessionId: string, messageId: string): boolean;
   getUserMessageText(message: ChatMessage, variantKey?: string): string;
+}
+
+export function createReadActions(chats: ChatAccess): ReadActions {
+  const reviewsAsChat = new WeakMap<ChatSessionState, ChatSessionState>();
+
+  /** the same copy for the same state, so that views don't redraw for nothing */
+  function withoutReview(state: ChatSessionState): ChatSessionState {
+    if (state.viewMode !== "review") return state;
+    const copy = reviewsAsChat.get(state) ?? { ...state, viewMode: "chat" };
+    reviewsAsChat.set(state, copy);
+    return copy;
+  }
+
+  return {
+    getActiveSessionId: () => chats.get()._activeSessionId,
+    getChatState: () => chats.get().chatState,
+    getChatStateBySession: (sessionId) => {
+      const state = chats.stateOf(sessionId);
+      return state ? withoutReview(state) : null;
+    },
+    getBranchSelections: (sessionId) => chats.stateOf(sessionId)?.branchSelections,
+    getMessage: (sessionId, messageId) => chats.findMessage(sessionId, messageId) ?? null,
+    getMessages: (sessionId) => (chats.messagesOf(sessionId) ?? []).map(copyMessage),
+    isMessageLatest: (sessionId, messageId) =>
+      chats.messagesOf(sessionId)?.findLast((message) => !isCompactMessage(message))?.id === messageId,
+    getUserMessageText,
+  };
 }

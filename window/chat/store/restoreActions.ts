@@ -1,6 +1,232 @@
+import type { ChatMessage, ConversationSnapshot } from "../../../contract";
+import { LogCategory, logger, useGlobalStore } from "../../core";
+import { attemptStep } from "../attempt";
+import { acknowledgeSnapshot, mutationBuilderFromSnapshot } from "../history/buildMutation";
+import { hostAPI } from "../hostAPI";
+import { isCompactMessage } from "../messages/messageKinds";
+import { findMessage } from "../messages/messageList";
+import { upgradeStoredMessage } from "../messages/upgradeStored";
+import { needs } from "../needs";
+import { chatPersistence } from "../persistence/chatPersistence";
+import { isSameProjectPath } from "../persistence/projectPath";
+import { type ChatSessionState, createChatState } from "./chatState";
+import type { StoreParts } from "./parts";
+
 export interface RestoreActions {
   /** one load at a time for each chat; rejects when the host can't answer */
   _restoreChatMessages(sessionId: string): Promise<void>;
   /** never rejects */
   _restoreChatState(sessionId: string): Promise<void>;
+}
+
+/** A chat that shows a running subagent holds this message; the stored ones would replace the live ones. */
+const liveSubagentId = (sessionId: string): string => `${sessionId}::subagent-assistant`;
+
+export function createRestoreActions({ chats, history, rechecks, restores }: StoreParts): RestoreActions {
+  const loading = new Map<string, Promise<void>>();
+
+  async function restoreMessages(sessionId: string): Promise<void> {
+    const { getSessionProject, acceptConversationSnapshot, setMessages } = chats.get();
+    const projectPath = getSessionProject(sessionId);
+    if (!projectPath) return;
+    if (!chats.messagesOf(sessionId)) chats.get()._messagesBySession.set(sessionId, []);
+
+    const loaded = await hostAPI().getConversationHistory?.(projectPath, sessionId);
+    const messages = loaded?.messages ?? (await chatPersistence.loadMessagesForPath(projectPath, sessionId));
+    if (!isSameProjectPath(getSessionProject(sessionId), projectPath)) return;
+    if (loaded && (chats.stateOf(sessionId)?.historyRevision ?? -1) > loaded.revision) return;
+    if (!Array.isArray(messages) || isAhead(sessionId)) return;
+
+    const upgraded = messages.map(upgradeStoredMessage);
+    const stored = await storeUpgraded(projectPath, sessionId, messages, upgraded, loaded);
+    void attemptStep(() => needs.ensureFileDiffSync(new Set([sessionId])));
+    if (chats.findMessage(sessionId, liveSubagentId(sessionId))) return;
+    if (stored) acceptConversationSnapshot(sessionId, stored);
+    else setMessages(sessionId, upgraded);
+    restoreTranscriptCap(sessionId, upgraded);
+  }
+
+  /** What is on its way to the host is newer than the answer that just came. */
+  const isAhead = (sessionId: string): boolean =>
+    Boolean(chats.messagesOf(sessionId)?.length) && chatPersistence.hasPendingWrites(sessionId);
+
+  /** The snapshot that then holds: the one with the upgraded messages when the host took them. */
+  async function storeUpgraded(
+    projectPath: string,
+    sessionId: string,
+    messages: ChatMessage[],
+    upgraded: ChatMessage[],
+    loaded: ConversationSnapshot | undefined,
+  ): Promise<ConversationSnapshot | undefined> {
+    if (loaded) history.acknowledger(projectPath, sessionId)(loaded);
+    const changed = upgraded.filter((message, index) => message !== messages[index]);
+    if (changed.length === 0) return loaded;
+    let committed = loaded;
+    await attemptStep(() => {
+      if (!loaded) return chatPersistence.saveMessagesForPath(projectPath, sessionId, upgraded);
+      const mutation = mutationBuilderFromSnapshot(acknowledgeSnapshot(loaded), messages)(changed);
+      const onCommitted = (snapshot: ConversationSnapshot) => {
+        committed = snapshot;
+        history.acknowledger(projectPath, sessionId)(snapshot);
+      };
+      return chatPersistence.saveMessagesForPath(projectPath, sessionId, upgraded, { mutation, onCommitted });
+    });
+    return committed;
+  }
+
+  function restoreTranscriptCap(sessionId: string, messages: ChatMessage[]): void {
+    if (chats.stateOf(sessionId)?.compactTranscriptMaxEntries !== undefined) return;
+    const cap = messages
+      .filter(isCompactMessage)
+      .findLast(({ messageData }) => Number.isFinite(messageData.transcriptMaxEntries))
+      ?.messageData.transcriptMaxEntries;
+    if (cap !== undefined)
+      chats.get().updateChatState({ compactTranscriptMaxEntries: Math.max(0, Math.floor(cap)) }, sessionId);
+  }
+
+  async function restoreState(sessionId: string): Promise<void> {
+    const { getSessionProject } = chats.get();
+    const projectPath = getSessionProject(sessionId);
+    if (!projectPath) return;
+    if (!chats.stateOf(sessionId)) chats.get()._stateBySession.set(sessionId, createChatState());
+    const restore = restores.begin(sessionId);
+    const selectedAtStart = chats.stateOf(sessionId)?.selectedPaths;
+    const isValid = () =>
+      restore.isSameEpoch() &&
+      getSessionProject(sessionId) === projectPath &&
+      chats.stateOf(sessionId) !== undefined;
+    const isCurrent = () => isValid() && restore.isCurrent();
+
+    /** Loads one record and applies it, unless the restore is no longer wanted. Answers whether to go on. */
+    async function step<T>(
+      what: string,
+      load: () => Promise<T>,
+      apply: (answer: T, state: ChatSessionState) => Partial<ChatSessionState> | undefined,
+    ): Promise<boolean> {
+      try {
+        const answer = await load();
+        const state = chats.stateOf(sessionId);
+        if (!state || !isCurrent()) return false;
+        const patch = apply(answer, state);
+        if (patch) chats.patchState(sessionId, patch);
+      } catch (error) {
+        if (!isCurrent()) return false;
+        logger.warn(
+          LogCategory.CHAT_STORE,
+          `[chatStore] ${what} failed for {}: {}`,
+          sessionId,
+          String(error),
+        );
+      }
+      return true;
+    }
+
+    const steps = [
+      () =>
+        step(
+          "loadSelectedPaths",
+          () => chatPersistence.loadSelectedPathsForPath(projectPath, sessionId),
+          (selectedPaths, state) => (state.selectedPaths === selectedAtStart ? { selectedPaths } : undefined),
+        ),
+      () =>
+        step(
+          "loadBranchSelections",
+          () => chatPersistence.loadBranchSelectionsForPath(projectPath, sessionId),
+          (loaded, state) => {
+            if (chats.isActive(sessionId)) rechecks.arm(sessionId, isValid);
+            return { branchSelections: { ...loaded, ...state.branchSelections } };
+          },
+        ),
+      () =>
+        step(
+          "loadApprovedPlan",
+          () => chatPersistence.loadApprovedPlanForPath(projectPath, sessionId),
+          (record) => {
+            if (record?.plan)
+              logger.info(LogCategory.CHAT_STORE, "Restored a plan of {} tasks", record.plan.tasks?.length);
+            return { approvedPlan: record?.plan ?? null };
+          },
+        ),
+      () =>
+        step(
+          "loadApprovedTestPlan",
+          () => chatPersistence.loadApprovedTestPlanForPath(projectPath, sessionId),
+          (record) => {
+            if (record?.testPlan)
+              logger.info(
+                LogCategory.CHAT_STORE,
+                "Found a test plan of {} tasks",
+                record.testPlan.tasks?.length,
+              );
+            return undefined;
+          },
+        ),
+      async () =>
+        chats.stateOf(sessionId)?.historyRevision !== undefined ||
+        step(
+          "loadActiveBranchPath",
+          () => loadPath(projectPath, sessionId),
+          (activeBranchPath, state) =>
+            state.historyRevision === undefined ? { activeBranchPath } : undefined,
+        ),
+      () => restorePresets(),
+    ];
+
+    async function restorePresets(): Promise<boolean> {
+      const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
+      const load = () =>
+        chatPersistence.loadModelPresetsFromConfigForPath(
+          projectPath as string,
+          sessionId,
+          providers,
+          apiKeyValidationStatus,
+        );
+      const goesOn = await step("loadModelPresets", load, ({ main, merge }, state) => ({
+        ...(!state._modelPresetsRestoredOrUserSelected && {
+          ...(main && { mainModelPreset: main }),
+          ...(merge && { mergeModelPreset: merge }),
+        }),
+        ...(main && { _modelPresetsRestoredOrUserSelected: true }),
+      }));
+      if (goesOn) chats.patchState(sessionId, { _modelLoadAttempted: true });
+      return goesOn;
+    }
+
+    try {
+      for (const run of steps) if (!(await run())) return;
+    } finally {
+      restore.end();
+    }
+  }
+
+  /** The stored path as far as its messages exist, else the one that the stored selections give. */
+  async function loadPath(projectPath: string, sessionId: string): Promise<string[]> {
+    const stored = await chatPersistence.loadActiveBranchPathForPath(projectPath, sessionId);
+    const messages = chats.messagesOf(sessionId) ?? [];
+    const path = stored.filter((id) => findMessage(messages, id));
+    if (path.length < stored.length)
+      logger.warn(
+        LogCategory.CHAT_STORE,
+        "Dropped {} lost messages from a path",
+        stored.length - path.length,
+      );
+    if (path.length > 0) return path;
+    const selections = await chatPersistence.loadBranchSelectionsForPath(projectPath, sessionId);
+    return Object.keys(selections).length > 0
+      ? chatPersistence.buildActiveBranchPathForPath(projectPath, sessionId, selections)
+      : [];
+  }
+
+  return {
+    _restoreChatMessages: (sessionId) => {
+      const running = loading.get(sessionId);
+      if (running) return running;
+      const restore = restoreMessages(sessionId).finally(() => {
+        if (loading.get(sessionId) === restore) loading.delete(sessionId);
+      });
+      loading.set(sessionId, restore);
+      return restore;
+    },
+    _restoreChatState: restoreState,
+  };
 }

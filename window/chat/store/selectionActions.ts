@@ -1,3 +1,8 @@
+import { LogCategory, logger } from "../../core";
+import { chatPersistence } from "../persistence/chatPersistence";
+import { isSameProjectPath } from "../persistence/projectPath";
+import type { StoreParts } from "./parts";
+
 /** The files chosen as context for a chat. `persist` is true unless it is given as false. */
 export interface SelectionActions {
   setSelectedPaths(paths: Iterable<string>): void;
@@ -8,4 +13,46 @@ export interface SelectionActions {
     options?: { persist?: boolean },
   ): Promise<void>;
   setSelectedPathsForActiveChat(paths: Iterable<string>, options?: { persist?: boolean }): Promise<void>;
+}
+
+export function createSelectionActions({ chats }: StoreParts): SelectionActions {
+  async function save(projectPath: string, sessionId: string, paths: string[]): Promise<void> {
+    try {
+      await chatPersistence.saveSelectedPathsForPath(projectPath, sessionId, paths);
+    } catch (error) {
+      logger.error(
+        LogCategory.CHAT_STORE,
+        "Failed to persist selected paths for chat {}: {}",
+        sessionId,
+        String(error),
+      );
+    }
+  }
+
+  const setSelectedPathsForChat: SelectionActions["setSelectedPathsForChat"] = async (
+    projectPath,
+    sessionId,
+    paths,
+    { persist = true } = {},
+  ) => {
+    const selectedPaths = [...paths];
+    const saving = persist && projectPath && save(projectPath, sessionId, selectedPaths);
+    const ownProject = chats.get().getSessionProject(sessionId);
+    if (ownProject === projectPath || isSameProjectPath(ownProject, projectPath))
+      chats.patchState(sessionId, { selectedPaths });
+    await saving;
+  };
+
+  return {
+    setSelectedPaths: (paths) => {
+      const { _activeSessionId } = chats.get();
+      if (_activeSessionId) chats.patchState(_activeSessionId, { selectedPaths: [...paths] });
+    },
+    setSelectedPathsForChat,
+    setSelectedPathsForActiveChat: async (paths, options) => {
+      const { _activeSessionId, getSessionProject } = chats.get();
+      if (!_activeSessionId) return;
+      await setSelectedPathsForChat(getSessionProject(_activeSessionId), _activeSessionId, paths, options);
+    },
+  };
 }

@@ -1,4 +1,16 @@
 import type { ChatMessage } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { useFileBrowserStore } from "../../workspace/files";
+import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
+import { needs } from "../needs";
+import { isSameProjectPath } from "../persistence/projectPath";
+import { streamRegistry } from "../streams/streamRegistry";
+import { createChatState } from "./chatState";
+import type { StoreParts } from "./parts";
+import { restoreBranchSelections } from "./restoreBranchSelections";
+import { restoreTaskGraph } from "./restoreTaskGraph";
+import { listBusySessions } from "./stateActions";
 
 /** Which chats the window holds, which one is active and where each belongs. */
 export interface SessionActions {
@@ -22,4 +34,157 @@ export interface SessionActions {
   appendMessage(sessionId: string, message: ChatMessage): void;
   dropSessionMessages(sessionId: string): void;
   purgeSession(sessionId: string): void;
+}
+
+const BRANCH_RESTORE_MS = 200;
+const TASK_GRAPH_RESTORE_MS = 300;
+
+export function createSessionActions({
+  chats,
+  history,
+  projects,
+  rechecks,
+  restores,
+}: StoreParts): SessionActions {
+  const ownProject = (sessionId: string) => projects.projects.get(sessionId);
+
+  const getSessionProject = (sessionId: string | null | undefined): string | null =>
+    (sessionId && ownProject(sessionId)) || chats.get().currentPath;
+
+  /** makes what is missing */
+  function ensureSlots(sessionId: string): void {
+    const { _messagesBySession, _stateBySession } = chats.get();
+    if (!_messagesBySession.has(sessionId)) _messagesBySession.set(sessionId, []);
+    if (!_stateBySession.has(sessionId)) _stateBySession.set(sessionId, createChatState());
+  }
+
+  /** An active chat stays active, with nothing in it. */
+  function forgetSlots(sessionId: string): void {
+    restores.end(sessionId);
+    rechecks.cancel(sessionId);
+    chats.get()._messagesBySession.delete(sessionId);
+    chats.get()._stateBySession.delete(sessionId);
+  }
+  const nothingShown = () => ({ chatMessages: [], chatState: createChatState() });
+
+  function syncFileSelection(sessionId: string): void {
+    const projectPath = getSessionProject(sessionId);
+    const { setSelectedPathsForActiveChat } = chats.get();
+    const paths = projectPath ? (chats.stateOf(sessionId)?.selectedPaths ?? []) : [];
+    void setSelectedPathsForActiveChat(paths, { persist: false });
+    const fileBrowser = useFileBrowserStore.getState();
+    if (projectPath) fileBrowser.setSelectedPaths(paths, projectPath, sessionId);
+    else fileBrowser.resetFileBrowserSelection();
+  }
+
+  const restoreMessages = (sessionId: string) =>
+    void attemptStep(() => chats.get()._restoreChatMessages(sessionId));
+
+  return {
+    getSessionProject,
+    getOwnedSessionProject: (sessionId) => {
+      if (!sessionId || chats.isActive(sessionId)) return getSessionProject(sessionId);
+      return ownProject(sessionId) ?? null;
+    },
+    setSessionProject: projects.record,
+
+    setCurrentPath: (path) => {
+      if (path !== chats.get().currentPath) {
+        restores.endAll();
+        useFileBrowserStore.getState().resetFileBrowserSelection();
+      }
+      chats.publish({ currentPath: path });
+    },
+
+    setActiveSession: (sessionId) => {
+      if (!chats.isActive(sessionId)) void attemptStep(() => needs.releaseAllMediaObjectUrls());
+      ensureSlots(sessionId);
+      logger.info(LogCategory.CHAT_STORE, "Active chat: {}", sessionId);
+      chats.publish({
+        _activeSessionId: sessionId,
+        chatMessages: chats.messagesOf(sessionId),
+        chatState: chats.stateOf(sessionId),
+        imageCarouselState: null,
+      });
+      void attemptStep(() => needs.setActiveTaskGraph(sessionId));
+      void attemptStep(
+        () => syncFileSelection(sessionId),
+        "[chatStore] setting file browser selected paths for active session failed",
+        LogCategory.RENDERER,
+      );
+      if (chats.messagesOf(sessionId)?.length === 0) restoreMessages(sessionId);
+      if (!chats.stateOf(sessionId)?._modelPresetsRestoredOrUserSelected)
+        void chats.get()._restoreChatState(sessionId);
+      setTimeout(() => restoreBranchSelections(chats, rechecks, sessionId), BRANCH_RESTORE_MS);
+      setTimeout(() => restoreTaskGraph(getSessionProject(sessionId), sessionId), TASK_GRAPH_RESTORE_MS);
+    },
+
+    ensureSessionInitialized: (sessionId) => {
+      const isNew = !chats.stateOf(sessionId);
+      ensureSlots(sessionId);
+      logger.info(LogCategory.CHAT_STORE, "Chat {} is ready", sessionId);
+      if (isNew) chats.publish(listBusySessions(chats.get()));
+    },
+
+    ensureSessionHydrated: async (sessionId) => {
+      const { _restoreChatMessages, _restoreChatState } = chats.get();
+      await Promise.all([
+        !chats.messagesOf(sessionId)?.length && _restoreChatMessages(sessionId),
+        !chats.stateOf(sessionId)?._modelPresetsRestoredOrUserSelected && _restoreChatState(sessionId),
+      ]);
+    },
+
+    ensureSessionsSynced: (openIds, restoreIds, projectPath) => {
+      const isInScope = (sessionId: string) => {
+        const own = ownProject(sessionId);
+        return !projectPath || !own || isSameProjectPath(own, projectPath);
+      };
+      const { _messagesBySession, _stateBySession, _activeSessionId } = chats.get();
+      for (const sessionId of new Set([..._messagesBySession.keys(), ..._stateBySession.keys()]))
+        if (!openIds.has(sessionId) && isInScope(sessionId)) forgetSlots(sessionId);
+      for (const sessionId of openIds) {
+        if (projectPath) projects.record(sessionId, projectPath);
+        ensureSlots(sessionId);
+        if (!restoreIds.has(sessionId)) continue;
+        // what streams in is newer here than with the host
+        const isStreaming =
+          chats.stateOf(sessionId)?.isGenerating && Boolean(chats.messagesOf(sessionId)?.length);
+        if (!isStreaming) restoreMessages(sessionId);
+        void chats.get()._restoreChatState(sessionId);
+      }
+      if (_activeSessionId && !openIds.has(_activeSessionId) && isInScope(_activeSessionId))
+        chats.publish({ _activeSessionId: null, ...nothingShown() });
+    },
+
+    setMessages: (sessionId, messages) => {
+      chats.install(sessionId, { messages });
+      if (chats.isActive(sessionId)) rechecks.arm(sessionId);
+    },
+
+    appendMessage: (sessionId, message) =>
+      chats.install(sessionId, { messages: [...(chats.messagesOf(sessionId) ?? []), message] }),
+
+    dropSessionMessages: (sessionId) => {
+      history.forget(getSessionProject(sessionId), sessionId);
+      forgetSlots(sessionId);
+      chats.publish(chats.isActive(sessionId) ? nothingShown() : {});
+    },
+
+    purgeSession: (sessionId) => {
+      const projectPath = getSessionProject(sessionId);
+      history.forget(projectPath, sessionId);
+      projects.forget(sessionId);
+      if (projectPath)
+        void attemptStep(() =>
+          hostAPI().fileChangeSnapshots?.deleteForChat({ chatId: sessionId, projectDir: projectPath }),
+        );
+      void attemptStep(() => needs.disposeReviewSession(sessionId));
+      void attemptStep(() => streamRegistry.cancelAll({ sessionId }));
+      const { _streamJobIndex } = chats.get();
+      for (const [jobId, job] of [..._streamJobIndex])
+        if (job.sessionId === sessionId) _streamJobIndex.delete(jobId);
+      forgetSlots(sessionId);
+      chats.publish(chats.isActive(sessionId) ? { _activeSessionId: null, ...nothingShown() } : {});
+    },
+  };
 }

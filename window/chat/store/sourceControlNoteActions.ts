@@ -1,3 +1,8 @@
+import type { ToolPayload } from "../../../contract";
+import { isAssistantMessage } from "../messages/messageKinds";
+import { changeReply } from "./changeReply";
+import type { StoreParts } from "./parts";
+
 /** Notes of automatic commits and pushes on the active chat's last reply, once its turn has ended. */
 export interface SourceControlNoteActions {
   appendAutoCommitEvent(
@@ -8,4 +13,63 @@ export interface SourceControlNoteActions {
     files?: string[],
   ): Promise<void>;
   appendAutoPushEvent(projectDir: string, success: boolean, error?: string): Promise<void>;
+}
+
+const POLL_MS = 500;
+const WAIT_LIMIT_MS = 30_000;
+
+export function createSourceControlNoteActions(parts: StoreParts): SourceControlNoteActions {
+  const { chats, history } = parts;
+
+  async function turnEnded(chatId: string): Promise<void> {
+    const limit = Date.now() + WAIT_LIMIT_MS;
+    while (chats.stateOf(chatId)?.isGenerating && Date.now() < limit)
+      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+  }
+
+  async function appendNote(toolName: string, idPrefix: string, payload: ToolPayload): Promise<void> {
+    const chatId = chats.get()._activeSessionId;
+    if (!chatId) return;
+    await turnEnded(chatId);
+    const reply = chats.messagesOf(chatId)?.findLast(isAssistantMessage);
+    const isNoted = reply?.messageData.responseContent.some(
+      (segment) => segment.type === "tool_event" && segment.content.toolName === toolName,
+    );
+    if (!reply || isNoted) return;
+    const timestamp = new Date();
+    const toolCallId = `${idPrefix}${timestamp.getTime()}`;
+    await changeReply(
+      parts,
+      chatId,
+      reply.id,
+      (data) => ({
+        ...data,
+        responseContent: [
+          ...data.responseContent,
+          { type: "tool_event", content: { eventType: "result", toolName, toolCallId, payload, timestamp } },
+        ],
+      }),
+      (builder, changed) => history.saveMessages(chatId, [changed], builder),
+    );
+  }
+
+  return {
+    appendAutoCommitEvent: (_projectDir, message, success, error, files = []) => {
+      const fileLines = files.length > 0 ? ["Files:", ...files.map((file) => `  ${file}`), ""] : [];
+      const output = [...fileLines, "Commit message:", message].join("\n");
+      return appendNote("Commit", "auto-commit-", {
+        name: "Commit",
+        args: { message },
+        result: success ? { output } : undefined,
+        error,
+      });
+    },
+    appendAutoPushEvent: (_projectDir, success, error) =>
+      appendNote("Push", "auto-push-", {
+        name: "Push",
+        args: {},
+        result: success ? { output: "Pushed to remote" } : undefined,
+        error,
+      }),
+  };
 }

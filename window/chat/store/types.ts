@@ -1,7 +1,9 @@
 import type { ChatMessage } from "../../../contract";
+import type { SelectorStore } from "../selectorStore";
 import type { AssistantActions } from "./assistantActions";
 import type { BranchActions } from "./branchActions";
 import type { ChatSessionState } from "./chatState";
+import type { CloneActions } from "./cloneActions";
 import type { CompactActions } from "./compactActions";
 import type { EvictionActions } from "./evictionActions";
 import type { FinishActions } from "./finishActions";
@@ -13,6 +15,7 @@ import type { SessionActions } from "./sessionActions";
 import type { SettingActions } from "./settingActions";
 import type { SourceControlNoteActions } from "./sourceControlNoteActions";
 import type { StateActions } from "./stateActions";
+import type { StubActions } from "./stubActions";
 import type { TurnActions } from "./turnActions";
 import type { UserMessageActions } from "./userMessageActions";
 
@@ -52,6 +55,7 @@ export interface ChatStore
   extends ChatStoreFields,
     AssistantActions,
     BranchActions,
+    CloneActions,
     CompactActions,
     EvictionActions,
     FinishActions,
@@ -63,5 +67,13 @@ export interface ChatStore
     SettingActions,
     SourceControlNoteActions,
     StateActions,
+    StubActions,
     TurnActions,
-    UserMessageActions {}
+    UserMessageActions {
+  /** called for each chat that began or ended generating */
+  subscribeToGeneratingChanges(
+    callback: (sessionId: string, wasGenerating: boolean, isGenerating: boolean) => void,
+  ): () => void;
+}
+
+export type ChatStoreApi = SelectorStore<ChatStore>;

@@ -3,8 +3,17 @@ import type {
   FileAttachment,
   FileMentionContext,
   McpResourceMention,
+  UserMessageData,
   UserMessageVariant,
 } from "../../../contract";
+import { attemptStep } from "../attempt";
+import { extendPath } from "../messages/branches";
+import { isUserMessage } from "../messages/messageKinds";
+import { replaceMessages } from "../messages/messageList";
+import { ORIGINAL_VARIANT, resolveUserMessageVariant } from "../messages/userMessageText";
+import { chatPersistence } from "../persistence/chatPersistence";
+import { appendNode, hostAppendsNodes, requireAppended } from "./appendNode";
+import type { StoreParts } from "./parts";
 
 export interface NewUserMessage {
   text?: string;
@@ -46,6 +55,170 @@ export interface UserMessageActions {
   ): Promise<void>;
   /** whether the text was taken */
   setUserMessageLlmTextOverride(chatId: string, messageId: string, text: string): Promise<boolean>;
-  /** copies what is visible in one chat into another, in this window only */
-  cloneMessagesIntoSession(sourceChatId: string, targetChatId: string): void;
+}
+
+export function createUserMessageActions({ chats, history }: StoreParts): UserMessageActions {
+  /** A visible message that follows an unanswered one starts anew; a hidden one answers it. */
+  function chooseParent(chatId: string, { isHidden, toolResultForCallId }: NewUserMessage): string | null {
+    const leaf = chats.findMessage(chatId, chats.get().getActiveBranchLeafMessageId(chatId));
+    if (!leaf) return null;
+    return leaf.isUser && !isHidden && !toolResultForCallId ? null : leaf.id;
+  }
+
+  function createMessage(chatId: string, input: NewUserMessage): ChatMessage {
+    const parentId = input.parentId === undefined ? chooseParent(chatId, input) : input.parentId || null;
+    const timestamp = input.timestamp ?? new Date();
+    const workflowState = chats.findMessage(chatId, parentId)?.workflowState;
+    return {
+      id: crypto.randomUUID(),
+      format_ver: "v2",
+      parent_id: parentId,
+      children_id: input.children_id ?? [],
+      isUser: true,
+      timestamp,
+      messageData: {
+        variants: {
+          [ORIGINAL_VARIANT]: {
+            text: input.text ?? "",
+            createdAt: timestamp,
+            ...(input.llmTextOverride && { llmTextOverride: input.llmTextOverride }),
+          },
+        },
+        images: input.images ?? [],
+        fileAttachments: input.fileAttachments,
+        isHidden: input.isHidden === true,
+        toolResultForCallId: input.toolResultForCallId,
+        mcpResourceContext: input.mcpResourceContext,
+        fileMentionContext: input.fileMentionContext,
+        modelLabel: input.modelLabel,
+      },
+      ...(workflowState && { workflowState }),
+    };
+  }
+
+  /** on a host without appends: the window places the message and saves the whole list */
+  async function appendHere(chatId: string, message: ChatMessage, isVisible: boolean): Promise<void> {
+    const messages = chats.messagesOf(chatId) ?? [];
+    const parent = chats.findMessage(chatId, message.parent_id);
+    const placed = parent
+      ? replaceMessages(messages, { ...parent, children_id: [...parent.children_id, message.id] })
+      : messages;
+    if (isVisible) clearPendingUserTurn(chatId);
+    chats.install(chatId, { messages: [...placed, message] });
+    const path = chats.stateOf(chatId)?.activeBranchPath ?? [];
+    chats
+      .get()
+      .updateActiveBranchPath(chatId, path.length > 0 ? extendPath(path, placed, message) : [message.id]);
+    const projectPath = chats.get().getSessionProject(chatId);
+    if (projectPath)
+      await attemptStep(() =>
+        chatPersistence.saveMessagesForPath(projectPath, chatId, chats.messagesOf(chatId) ?? [], {
+          immediate: true,
+        }),
+      );
+  }
+
+  function clearPendingUserTurn(chatId: string): void {
+    if (chats.stateOf(chatId)?.pendingUserTurn) chats.patchState(chatId, { pendingUserTurn: null });
+  }
+
+  /** Changes one user message, in the window at once and with the host as soon as it can. */
+  async function change(
+    chatId: string,
+    messageId: string,
+    edit: (data: UserMessageData, message: ChatMessage) => UserMessageData | undefined,
+  ): Promise<boolean> {
+    const builder = history.mutationBuilder(chatId, [messageId]);
+    const message = chats.findMessage(chatId, messageId);
+    const messageData = message && isUserMessage(message) && edit(message.messageData, message);
+    if (!message || !messageData) return false;
+    const changed = { ...message, messageData };
+    chats.replaceMessage(chatId, changed);
+    // the window keeps its change when the host doesn't take it; the next snapshot settles that
+    await attemptStep(() => history.saveMessages(chatId, [changed], builder, { withPath: true }));
+    return true;
+  }
+
+  const withVariant = (data: UserMessageData, key: string, variant: UserMessageVariant): UserMessageData => ({
+    ...data,
+    variants: { ...data.variants, [key]: variant },
+  });
+
+  return {
+    addUserMessage: async (chatId, input) => {
+      const message = createMessage(chatId, input);
+      const isVisible = !input.isHidden && !input.toolResultForCallId;
+      const projectPath = chats.get().getSessionProject(chatId);
+      if (!projectPath || !hostAppendsNodes()) {
+        await appendHere(chatId, message, isVisible);
+        return message;
+      }
+      const messages = await appendNode(chats, {
+        projectPath,
+        chatId,
+        token: input.turnToken ?? chats.stateOf(chatId)?.turnToken ?? undefined,
+        message,
+        ...(input.parentId && { parentId: input.parentId }),
+        ...(input.continuesTurn && { continuesTurn: true }),
+      });
+      if (isVisible) clearPendingUserTurn(chatId);
+      return requireAppended(messages, message.id);
+    },
+
+    updateUserMessage: async (chatId, messageId, { text, ...changes }) => {
+      await change(chatId, messageId, (data, { children_id }) => {
+        const variants = { ...(changes.variants ?? data.variants) };
+        for (const replyId of children_id) {
+          const { variants: resolved, images, fileAttachments } = resolveUserMessageVariant(data, replyId);
+          const answered = resolved?.[ORIGINAL_VARIANT];
+          if (answered)
+            variants[replyId] = {
+              ...answered,
+              ...variants[replyId],
+              images: variants[replyId]?.images ?? images,
+              fileAttachments: variants[replyId]?.fileAttachments ?? fileAttachments ?? [],
+              isDefault: false,
+            };
+        }
+        if (text !== undefined) {
+          const key = ORIGINAL_VARIANT in variants ? ORIGINAL_VARIANT : Object.keys(variants)[0];
+          const { llmTextOverride: _, ...kept } = variants[key] ?? { createdAt: new Date() };
+          variants[key ?? ORIGINAL_VARIANT] = { ...kept, text };
+        }
+        return {
+          ...data,
+          variants,
+          images: changes.images ?? data.images,
+          fileAttachments: changes.fileAttachments ?? data.fileAttachments,
+        };
+      });
+    },
+
+    addUserMessageVariant: async (chatId, messageId, variantKey, text) => {
+      await change(chatId, messageId, (data) => {
+        const known = data.variants[variantKey];
+        return withVariant(data, variantKey, {
+          ...known,
+          images: known?.images ?? data.images,
+          fileAttachments: known?.fileAttachments ?? data.fileAttachments ?? [],
+          text,
+          isDefault: false,
+          createdAt: new Date(),
+        });
+      });
+    },
+
+    updateUserMessageVariant: async (chatId, messageId, variantKey, text) => {
+      await change(chatId, messageId, (data) => {
+        const known = data.variants[variantKey];
+        return known && withVariant(data, variantKey, { ...known, text });
+      });
+    },
+
+    setUserMessageLlmTextOverride: (chatId, messageId, llmTextOverride) =>
+      change(chatId, messageId, (data) => {
+        const original = data.variants[ORIGINAL_VARIANT];
+        return original && withVariant(data, ORIGINAL_VARIANT, { ...original, llmTextOverride });
+      }),
+  };
 }

@@ -3,30 +3,23 @@ import { subscribeWithSelector } from "zustand/middleware";
 import { ROOT_PANE_ID } from "../../../contract";
 import {
   countPaneLeaves,
-  findNeighbourLeaf,
-  findPaneParent,
-  firstLeafId,
   listPaneLeafIds,
   mapPaneTree,
   newPaneId,
-  type PaneNode,
+  type PaneLayout,
   replacePaneNode,
   rootLeaf,
   type SplitDirection,
-  siblingOf,
+  withoutPane,
 } from "./paneTree";
 
 export const MAX_PANES = 8;
 export const MIN_PANE_RATIO = 0.15;
 export const MAX_PANE_RATIO = 0.85;
 
-export interface PaneLayoutState {
-  rootPane: PaneNode;
-  /** the pane that has the focus, to which new tabs go */
-  activePaneId: string;
+export interface PaneLayoutState extends PaneLayout {
   /** Puts a new pane beside this one, or below it, and gives its id; null when there is no room. */
   splitPane(paneId: string, direction: SplitDirection): string | null;
-  /** The neighbour takes the room. The last pane stays. */
   closePane(paneId: string): void;
   resizePane(splitId: string, ratio: number): void;
   setActivePane(paneId: string): void;
@@ -64,11 +57,8 @@ export const usePaneLayoutStore = create<PaneLayoutState>()(
 
     closePane: (paneId) => {
       const { rootPane, activePaneId } = get();
-      const found = findPaneParent(rootPane, paneId);
-      if (!found) return;
-      const tree = replacePaneNode(rootPane, found.parent.id, () => siblingOf(found));
-      const next = findNeighbourLeaf(rootPane, paneId) ?? firstLeafId(tree);
-      set({ rootPane: tree, activePaneId: activePaneId === paneId ? next : activePaneId });
+      const layout = withoutPane({ rootPane, activePaneId }, paneId);
+      if (layout.rootPane !== rootPane) set(layout);
     },
 
     resizePane: (splitId, ratio) =>

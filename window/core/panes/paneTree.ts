@@ -74,3 +74,18 @@ export function mapPaneTree(tree: PaneNode, change: (node: PaneNode) => PaneNode
   const second = mapPaneTree(node.second, change);
   return first === node.first && second === node.second ? node : { ...node, first, second };
 }
+
+export interface PaneLayout {
+  rootPane: PaneNode;
+  /** the pane that has the focus, to which new tabs go */
+  activePaneId: string;
+}
+
+/** The neighbour takes the room, and the focus when the closed pane had it. The last pane stays. */
+export function withoutPane({ rootPane, activePaneId }: PaneLayout, paneId: string): PaneLayout {
+  const found = findPaneParent(rootPane, paneId);
+  if (!found) return { rootPane, activePaneId };
+  const tree = replacePaneNode(rootPane, found.parent.id, () => siblingOf(found));
+  const next = findNeighbourLeaf(rootPane, paneId) ?? firstLeafId(tree);
+  return { rootPane: tree, activePaneId: activePaneId === paneId ? next : activePaneId };
+}

@@ -1,0 +1,27 @@
+import { LogCategory, logger } from "../core";
+
+/** The answer, or the fallback with a line in the log when there is none to have. */
+export async function attempt<T>(what: string, task: () => Promise<T>, fallback: T): Promise<T> {
+  try {
+    return await task();
+  } catch (error) {
+    logger.error(LogCategory.CHAT, `${what}: {}`, String(error));
+    return fallback;
+  }
+}
+
+/**
+ * A step whose failure doesn't stop what comes after it; with a text the failure is logged. The step
+ * starts at once.
+ */
+export async function attemptStep(
+  step: () => unknown,
+  failureText?: string,
+  category: LogCategory = LogCategory.CHAT_STORE,
+): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    if (failureText) logger.warn(category, `${failureText} {}`, String(error));
+  }
+}

@@ -1,0 +1,10 @@
+/** The command that is being typed at the cursor: its slash, what follows up to the cursor, and where. */
+export function getPartialCommandAtCursor(
+  text: string,
+  cursor: number,
+): { partial: string; startIndex: number } | null {
+  if (cursor < 0 || cursor > text.length) return null;
+  const partial = /(?<=^|\s)\/[\w-]*$/.exec(text.slice(0, cursor));
+  if (!partial || !/^\/([a-z]|$)/i.test(text.slice(partial.index))) return null;
+  return { partial: partial[0], startIndex: partial.index };
+}

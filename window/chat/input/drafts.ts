@@ -1,0 +1,60 @@
+import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../core";
+import type { PromptInput } from "./promptInput";
+
+/** What of an unsent message outlives the window. */
+export type DraftContexts = Pick<
+  PromptInput,
+  "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures"
+>;
+export type Draft = DraftContexts & Pick<PromptInput, "editorStateJSON" | "text">;
+
+const CONTEXT_FIELDS = ["fileMentionContexts", "mcpResourceMentions", "terminalCaptures"] as const;
+const WRITE_DELAY_MS = 400;
+
+const draftKey = (sessionId: string): string => `draft:${sessionId}`;
+
+export const contextsOf = (input: DraftContexts): DraftContexts => ({
+  fileMentionContexts: input.fileMentionContexts,
+  mcpResourceMentions: input.mcpResourceMentions,
+  terminalCaptures: input.terminalCaptures,
+});
+
+export const hasContexts = (contexts: DraftContexts): boolean =>
+  CONTEXT_FIELDS.some((field) => contexts[field].length > 0);
+
+/** Fields of another kind count as missing. The text belongs to an editor state. */
+export function readDraft(projectPath: string, sessionId: string): Partial<Draft> {
+  const stored = getProjectStorageItem<Record<string, unknown>>(projectPath, draftKey(sessionId));
+  if (typeof stored !== "object" || stored === null) return {};
+  const { editorStateJSON, text } = stored;
+  return {
+    ...(typeof editorStateJSON === "string" && { editorStateJSON }),
+    ...(typeof text === "string" && { text }),
+    ...Object.fromEntries(
+      CONTEXT_FIELDS.flatMap((field) => (Array.isArray(stored[field]) ? [[field, stored[field]]] : [])),
+    ),
+  };
+}
+
+export const writeDraft = (projectPath: string, sessionId: string, draft: Draft): void =>
+  setProjectStorageItem(projectPath, draftKey(sessionId), draft);
+
+export const removeDraft = (projectPath: string, sessionId: string): void =>
+  removeProjectStorageItem(projectPath, draftKey(sessionId));
+
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+
+export function cancelDraftWrite(sessionId: string): void {
+  clearTimeout(timers.get(sessionId));
+  timers.delete(sessionId);
+}
+
+/** Typing writes once it pauses, into the project in which it happened. */
+export function scheduleDraftWrite(sessionId: string, write: () => void): void {
+  cancelDraftWrite(sessionId);
+  const run = () => {
+    timers.delete(sessionId);
+    write();
+  };
+  timers.set(sessionId, setTimeout(run, WRITE_DELAY_MS));
+}

@@ -1,0 +1,65 @@
+import type { ChatMessage } from "../../../contract";
+import { findMessage } from "./messageList";
+
+/** Which way leads through a chat's tree of messages. */
+
+const timeOf = ({ timestamp }: ChatMessage): number => {
+  const time = new Date(timestamp).getTime();
+  return Number.isNaN(time) ? 0 : time;
+};
+
+/** the later one among equals */
+const newest = (messages: readonly ChatMessage[]): ChatMessage | undefined => {
+  let latest: ChatMessage | undefined;
+  for (const message of messages) if (!latest || timeOf(message) >= timeOf(latest)) latest = message;
+  return latest;
+};
+
+export const existingChildren = (messages: readonly ChatMessage[], parent: ChatMessage): ChatMessage[] =>
+  parent.children_id.flatMap((id) => findMessage(messages, id) ?? []);
+
+/** From the newest root along the selected children; a message without a selection shows its newest child. */
+export function computeActiveBranchPath(
+  messages: readonly ChatMessage[],
+  selections: Readonly<Record<string, string>> = {},
+): string[] {
+  const roots = messages.filter(({ parent_id }) => !parent_id);
+  if (roots.length === 0) return messages.map(({ id }) => id);
+  const path = new Set<string>();
+  for (let at = newest(roots); at && !path.has(at.id); ) {
+    path.add(at.id);
+    const children = existingChildren(messages, at);
+    const selected = selections[at.id];
+    at = children.find(({ id }) => id === selected) ?? newest(children);
+  }
+  return [...path];
+}
+
+/** The ids from the root down to the message; a loop among the parents ends the way up. */
+export function pathToMessage(
+  messages: readonly ChatMessage[],
+  messageId: string | null | undefined,
+): string[] {
+  const path = new Set<string>();
+  for (
+    let at = findMessage(messages, messageId);
+    at && !path.has(at.id);
+    at = findMessage(messages, at.parent_id)
+  )
+    path.add(at.id);
+  return [...path].reverse();
+}
+
+/** The path once a message has joined its parent. */
+export function extendPath(
+  path: readonly string[],
+  messages: readonly ChatMessage[],
+  { id, parent_id }: Pick<ChatMessage, "id" | "parent_id">,
+): string[] {
+  return path.length > 0 && path.at(-1) === parent_id
+    ? [...path, id]
+    : [...pathToMessage(messages, parent_id), id];
+}
+
+export const selectionsOfPath = (path: readonly string[]): Record<string, string> =>
+  Object.fromEntries(path.slice(1).map((id, index) => [path[index], id]));

@@ -1,0 +1,135 @@
+import type {
+  AssistantMessageData,
+  ChatMessage,
+  CompactMessageData,
+  CondensedTranscriptEntry,
+  UserMessageData,
+  UserMessageVariant,
+} from "../../../contract";
+import { cloneHistoryValue } from "../history/values";
+import { isCompactMessage, isUserMessage } from "./messageKinds";
+
+/** A message for code that may change it. It carries what prompts and views read, in plain data. */
+export function copyMessage(message: ChatMessage): ChatMessage {
+  const { workflowState } = message;
+  return {
+    id: message.id,
+    format_ver: message.format_ver,
+    parent_id: message.parent_id,
+    children_id: [...message.children_id],
+    isUser: message.isUser,
+    isCompact: message.isCompact,
+    timestamp: new Date(message.timestamp),
+    messageData: copyData(message),
+    ...(workflowState && {
+      workflowState: {
+        ...workflowState,
+        snapshot: jsonCopy(workflowState.snapshot) ?? null,
+        approvedPlan: jsonCopy(workflowState.approvedPlan),
+      },
+    }),
+  };
+}
+
+function copyData(message: ChatMessage): ChatMessage["messageData"] {
+  if (isCompactMessage(message)) return copyCompactData(message.messageData);
+  if (isUserMessage(message)) return copyUserData(message.messageData);
+  return copyAssistantData(message.messageData as AssistantMessageData);
+}
+
+const copyEntries = (entries: CondensedTranscriptEntry[] | undefined) =>
+  entries?.map((entry) => ({ ...entry }));
+
+function copyCompactData(data: CompactMessageData): CompactMessageData {
+  const { compactedRange, branchContext } = data;
+  return {
+    compactText: data.compactText,
+    condensedTranscript: copyEntries(data.condensedTranscript),
+    transcriptMaxEntries: data.transcriptMaxEntries,
+    compactedRange: {
+      fromMessageId: compactedRange.fromMessageId,
+      toMessageId: compactedRange.toMessageId,
+      messageCount: compactedRange.messageCount,
+      compactedMessageIds: [...compactedRange.compactedMessageIds],
+    },
+    branchContext: {
+      activeBranchPath: [...branchContext.activeBranchPath],
+      branchSelections: { ...branchContext.branchSelections },
+    },
+    metrics: { ...data.metrics },
+    modelUsed: data.modelUsed,
+    createdAt: data.createdAt,
+  };
+}
+
+const copyVariant = (variant: UserMessageVariant): UserMessageVariant => ({
+  ...variant,
+  ...(variant.images && { images: [...variant.images] }),
+  ...(variant.fileAttachments && { fileAttachments: cloneHistoryValue(variant.fileAttachments) }),
+  createdAt: variant.createdAt ? new Date(variant.createdAt) : new Date(),
+});
+
+function copyUserData(data: UserMessageData): UserMessageData {
+  return {
+    variants: Object.fromEntries(
+      Object.entries(data.variants ?? {}).map(([key, variant]) => [key, copyVariant(variant)]),
+    ),
+    images: [...(data.images ?? [])],
+    ...(data.fileAttachments && { fileAttachments: data.fileAttachments.map((file) => ({ ...file })) }),
+    isHidden: data.isHidden,
+    toolResultForCallId: data.toolResultForCallId,
+    modelLabel: data.modelLabel,
+    messageSummary: data.messageSummary,
+  };
+}
+
+function copyAssistantData(data: AssistantMessageData): AssistantMessageData {
+  const { intraTurnSummary } = data;
+  return {
+    processingTime: data.processingTime,
+    cost: data.cost && { ...data.cost },
+    responseContent: jsonCopy(data.responseContent),
+    fileSelectData: jsonCopy(data.fileSelectData),
+    reasoningData: jsonCopy(data.reasoningData),
+    rawContentBlocks: jsonCopy(data.rawContentBlocks),
+    toolResults: jsonCopy(data.toolResults),
+    stopReason: data.stopReason,
+    errorMessage: data.errorMessage,
+    retryMessage: data.retryMessage,
+    explanationCost: data.explanationCost,
+    discardedCost: data.discardedCost,
+    discardedTokens: data.discardedTokens && { ...data.discardedTokens },
+    isContinuation: data.isContinuation,
+    modelType: data.modelType,
+    modelLabel: data.modelLabel,
+    isStreaming: data.isStreaming,
+    cacheMetrics: data.cacheMetrics && { ...data.cacheMetrics },
+    usage: data.usage && { ...data.usage },
+    messageSummary: data.messageSummary && { ...data.messageSummary },
+    rateLimitSnapshot: data.rateLimitSnapshot && { ...data.rateLimitSnapshot },
+    intraTurnSummary: intraTurnSummary && {
+      text: intraTurnSummary.text,
+      coveredToolCallIds: [...intraTurnSummary.coveredToolCallIds],
+      cutSegmentIndex: intraTurnSummary.cutSegmentIndex,
+      cutTextSegmentCount: intraTurnSummary.cutTextSegmentCount,
+      condensedTranscript: copyEntries(intraTurnSummary.condensedTranscript),
+      createdAt: intraTurnSummary.createdAt,
+    },
+  };
+}
+
+/** What writing the value to JSON and reading it back gives, without copying its texts. */
+function jsonCopy<T>(value: T, insideList = false): T {
+  if (typeof value === "number" && !Number.isFinite(value)) return null as T;
+  if (typeof value === "function" || typeof value === "symbol" || value === undefined)
+    return (insideList ? null : undefined) as T;
+  if (typeof value !== "object" || value === null) return value;
+  if ("toJSON" in value && typeof value.toJSON === "function") return jsonCopy(value.toJSON());
+  if (Array.isArray(value)) return value.map((item) => jsonCopy(item, true)) as T;
+  const record: Record<string, unknown> = {};
+  for (const [key, field] of Object.entries(value)) {
+    const copy = jsonCopy(field);
+    if (copy !== undefined) record[key] = copy;
+  }
+  return record as T;
+}

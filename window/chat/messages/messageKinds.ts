@@ -1,0 +1,16 @@
+import type {
+  AssistantMessageData,
+  ChatMessage,
+  CompactMessageData,
+  UserMessageData,
+} from "../../../contract";
+
+export type UserMessage = ChatMessage & { messageData: UserMessageData };
+export type AssistantMessage = ChatMessage & { messageData: AssistantMessageData };
+export type CompactMessage = ChatMessage & { messageData: CompactMessageData };
+
+export const isCompactMessage = (message: ChatMessage): message is CompactMessage =>
+  message.isCompact === true;
+export const isUserMessage = (message: ChatMessage): message is UserMessage => message.isUser;
+export const isAssistantMessage = (message: ChatMessage): message is AssistantMessage =>
+  !message.isUser && !isCompactMessage(message);

@@ -1,0 +1,143 @@
+import type { AssistantMessageData, ModelPreset, PermissionMode } from "../../contract";
+import { createNeeds } from "../core";
+import type { StreamBlock } from "./messages/streamBlocks";
+import type { SavedDagState } from "./persistence/types";
+import type { Tab, TabStoreState } from "./tabs/types";
+
+export interface ToolCallOfReply {
+  toolCallId?: string;
+  toolName?: string;
+  /** the place among the reply's tool calls */
+  ordinal: number;
+  args?: Record<string, unknown>;
+  resultPayload?: unknown;
+  outputFile?: string;
+  evicted?: boolean;
+  isError?: boolean;
+}
+
+/** From `window/context`: which tool results a prompt can do without. */
+export interface ContextServices {
+  collectToolCallsOfMessage(data: AssistantMessageData): ToolCallOfReply[];
+  isNeverEvictedTool(toolName: string): boolean;
+  isEvictableToolResult(
+    call: Pick<ToolCallOfReply, "toolName" | "args" | "resultPayload" | "outputFile">,
+  ): boolean;
+  isReadTool(toolName: string): boolean;
+  toolResultPayloadToText(payload: unknown): string;
+  buildEvictionStubIfShorter(
+    toolName: string,
+    args: Record<string, unknown>,
+    resultText: string,
+    details: Pick<ToolCallOfReply, "outputFile" | "resultPayload">,
+  ): string | null;
+  /** the latest results, which fit the budget */
+  selectTailFloorToolCallIds(
+    data: AssistantMessageData,
+    tailFloor?: { budgetTokens: number },
+  ): ReadonlySet<string>;
+  extractImagesFromToolResult(content: unknown): { filePath?: string | null }[];
+  stubMediaInToolResult(item: unknown): unknown;
+}
+
+/** From `window/edits`: the file diffs of chats and what is remembered of their review. */
+export interface EditServices {
+  ensureFileDiffSync(openChatIds: ReadonlySet<string>, projectPath?: string | null): Promise<void>;
+  setFileDiffProject(projectPath: string): void;
+  loadFileDiffsOfChat(chatId: string): void;
+  releaseMediaObjectUrl(mediaRef: string): void;
+  releaseAllMediaObjectUrls(): void;
+  disposeReviewSession(chatId: string): void;
+  /** the chat's review opens at the top next time */
+  resetReviewScroll(chatId: string): void;
+}
+
+export interface FirstMessage {
+  sessionId: string;
+  userText: string;
+  llmTextOverride?: string;
+  currentPath: string;
+  workflowMode: "agentic" | "manual";
+  fileEditingAllowed: boolean;
+  permissionMode?: PermissionMode;
+}
+
+export interface GroupNamingAgent {
+  run(
+    input: { groupId: string; tabTitles: string[] },
+    context: {
+      sessionId: string;
+      projectPath: string;
+      chatHistory: never[];
+      selectedFiles: never[];
+      modelPresets: { small: ModelPreset | null; large: null; custom: null };
+      additionalContext: string;
+    },
+  ): Promise<{ status: string; data?: { name?: string }; error?: unknown }>;
+}
+
+/** From `window/engine`: the turns of chats, their agents and their task graphs. */
+export interface EngineServices {
+  handleUserMessage(message: FirstMessage): Promise<unknown>;
+  /** of the chat's running workflow; nothing happens without one */
+  updatePermissionModeForSession(chatId: string, mode: PermissionMode): void;
+  /** cuts a reply that was stored as plain text into blocks */
+  parseResponseText(text: string): StreamBlock[];
+  getGroupNamingAgent(): Promise<GroupNamingAgent | undefined>;
+  setActiveTaskGraph(chatId: string): void;
+  hasTaskGraph(chatId: string): boolean;
+  restoreTaskGraph(
+    chatId: string,
+    state: SavedDagState,
+    flags: {
+      isExecuting: boolean;
+      isPlanPending: boolean;
+      isAllComplete: boolean;
+      isInterrupted: boolean;
+      isCancelled: boolean;
+    },
+  ): void;
+  /** a chat that a running task graph works with, whether it has a tab or not */
+  isDagChildChatTab(tab: Tab): boolean;
+}
+
+/** From `window/workspace` and `window/studio`. */
+export interface WorkspaceServices {
+  clearTabStatus(tabId: string): void;
+  hasLiveWebView(tabId: string): boolean;
+  /** how the browser tabs learn which tab is active */
+  setActiveTabIdProvider(provider: () => string | null): void;
+  /** answers the host's browser requests with these tabs until the returned function is called */
+  installBrowserBridge(
+    listTabs: () => Pick<TabStoreState["tabs"][number], "id" | "type" | "sourceChatId" | "createdAt">[],
+  ): () => void;
+  confirmClose(tab: { tabId: string; tabTitle: string }): Promise<"keep" | "close" | "always">;
+  touchStudioChat(projectPath: string, chatId: string, time: number): void;
+  reloadStudioChats(projectPath: string): void;
+}
+
+export interface ChatNeeds extends ContextServices, EditServices, EngineServices, WorkspaceServices {}
+
+export const { needs, connect: connectChat } = createNeeds<ChatNeeds>("chat");
+
+// What only tells other rooms of a change has nobody to tell before they are there.
+connectChat({
+  ensureFileDiffSync: async () => {},
+  setFileDiffProject: () => {},
+  loadFileDiffsOfChat: () => {},
+  releaseMediaObjectUrl: () => {},
+  releaseAllMediaObjectUrls: () => {},
+  disposeReviewSession: () => {},
+  resetReviewScroll: () => {},
+  updatePermissionModeForSession: () => {},
+  setActiveTaskGraph: () => {},
+  hasTaskGraph: () => false,
+  restoreTaskGraph: () => {},
+  isDagChildChatTab: () => false,
+  clearTabStatus: () => {},
+  hasLiveWebView: () => false,
+  setActiveTabIdProvider: () => {},
+  installBrowserBridge: () => () => {},
+  touchStudioChat: () => {},
+  reloadStudioChats: () => {},
+});

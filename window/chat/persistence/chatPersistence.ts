@@ -1,0 +1,6 @@
+import { createMessageWrites } from "./messageWrites";
+import { modelConfigs } from "./modelConfigs";
+import { sideRecords } from "./sideRecords";
+
+/** Stores everything of this window's chats with the host. */
+export const chatPersistence = { ...createMessageWrites(), ...sideRecords, ...modelConfigs };

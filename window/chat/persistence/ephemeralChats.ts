@@ -1,0 +1,21 @@
+import { toStoragePath } from "./projectPath";
+
+/** Chats that exist only in this window: project to chat ids with their titles. */
+const titlesByProject = new Map<string, Map<string, string>>();
+
+const titlesOf = (projectPath: string): Map<string, string> | undefined =>
+  titlesByProject.get(toStoragePath(projectPath));
+
+export const isEphemeralChat = (projectPath: string, chatId: string): boolean =>
+  titlesOf(projectPath)?.has(chatId) ?? false;
+
+export const getEphemeralTitle = (projectPath: string, chatId: string): string | undefined =>
+  titlesOf(projectPath)?.get(chatId);
+
+export function setEphemeralChat(projectPath: string, chatId: string, title: string): void {
+  const titles = titlesOf(projectPath) ?? new Map<string, string>();
+  titlesByProject.set(toStoragePath(projectPath), titles.set(chatId, title));
+}
+
+export const forgetEphemeralChat = (projectPath: string, chatId: string): boolean =>
+  titlesOf(projectPath)?.delete(chatId) ?? false;

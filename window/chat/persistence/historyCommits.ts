@@ -1,0 +1,109 @@
+import { type ConversationSnapshot, STALE_REVISION } from "../../../contract";
+import { applyMutationToSnapshot } from "../history/applyMutation";
+import { HistoryError } from "../history/errors";
+import type { ConversationMutation } from "../history/mutation";
+import { rebaseMutation } from "../history/rebaseMutation";
+import { hostAPI } from "../hostAPI";
+import { historyKey } from "./historyKey";
+import type { OnCommitted } from "./types";
+import type { WriteChains } from "./writeChains";
+
+/** A change on its way to the host. Later changes of the chat are put on top of it once it's committed. */
+export interface InFlightMutation {
+  mutation: ConversationMutation;
+  committed: boolean;
+}
+
+const ATTEMPTS = 3;
+
+/**
+ * Whether the host keeps histories under revision numbers. It then takes changes, and no whole lists that
+ * could overwrite what this window hasn't seen.
+ */
+export const hasHistoryApi = (): boolean =>
+  Boolean(hostAPI().getConversationHistory ?? hostAPI().commitConversationHistory);
+
+export function createHistoryCommits(chains: WriteChains) {
+  const inFlight = new Map<string, InFlightMutation[]>();
+
+  /** Applies the change to the host's present copy and stores the result, unless another writer came between. */
+  function apply(
+    projectPath: string,
+    chatId: string,
+    mutation: ConversationMutation,
+    predecessors: readonly InFlightMutation[] = [],
+    onError?: (error: unknown) => void,
+    onCommitted?: OnCommitted | ReadonlySet<OnCommitted>,
+  ): Promise<ConversationSnapshot> {
+    const key = historyKey(projectPath, chatId);
+    const earlier = new Set([...predecessors, ...entriesOf(key)]);
+    const entry: InFlightMutation = { mutation, committed: false };
+    inFlight.set(key, [...entriesOf(key), entry]);
+
+    const callbacks = typeof onCommitted === "function" ? [onCommitted] : [...(onCommitted ?? [])];
+    return chains.run(key, async () => {
+      try {
+        return await commit(projectPath, chatId, entry, [...earlier], callbacks);
+      } catch (error) {
+        onError?.(error);
+        throw error;
+      } finally {
+        const left = entriesOf(key).filter((other) => other !== entry);
+        if (left.length > 0) inFlight.set(key, left);
+        else inFlight.delete(key);
+      }
+    });
+  }
+
+  async function commit(
+    projectPath: string,
+    chatId: string,
+    entry: InFlightMutation,
+    earlier: InFlightMutation[],
+    callbacks: OnCommitted[],
+  ): Promise<ConversationSnapshot> {
+    const { getConversationHistory, commitConversationHistory } = hostAPI();
+    if (!getConversationHistory || !commitConversationHistory) throw new Error(HistoryError.Unavailable);
+    const mutation = rebaseMutation(
+      entry.mutation,
+      earlier.filter(({ committed }) => committed).map((predecessor) => predecessor.mutation),
+    );
+    for (let attempt = 1; ; attempt++) {
+      const held = await getConversationHistory(projectPath, chatId);
+      const { changed, messages, activeBranchPath } = applyMutationToSnapshot(held, mutation);
+      if (!changed) {
+        entry.committed = true;
+        return held;
+      }
+      try {
+        const stored = await commitConversationHistory(
+          projectPath,
+          chatId,
+          messages,
+          activeBranchPath,
+          held.revision,
+        );
+        entry.committed = true;
+        for (const callback of callbacks) notify(callback, stored);
+        return stored;
+      } catch (error) {
+        if (attempt === ATTEMPTS || !String(error).includes(STALE_REVISION)) throw error;
+      }
+    }
+  }
+
+  const entriesOf = (key: string): readonly InFlightMutation[] => inFlight.get(key) ?? [];
+
+  return { apply, entriesOf };
+}
+
+/** The change is stored; a listener's failure can't undo that. */
+function notify(callback: OnCommitted, snapshot: ConversationSnapshot): void {
+  try {
+    callback(snapshot);
+  } catch {
+    // the listener's own affair
+  }
+}
+
+export type HistoryCommits = ReturnType<typeof createHistoryCommits>;

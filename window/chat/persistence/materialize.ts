@@ -1,0 +1,50 @@
+import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
+import { DEFAULT_CHAT_TITLE, isDefaultChatTitle } from "../titles/chatTitles";
+import { storesAbove } from "./above";
+import { forgetEphemeralChat, getEphemeralTitle, isEphemeralChat } from "./ephemeralChats";
+import { saveModelPresetsToConfigForPath } from "./modelConfigs";
+import { toStoragePath } from "./projectPath";
+
+/** The title of a new chat that was given none; it is no title of the user's own either. */
+export const UNTITLED_CHAT = "New Chat";
+
+/** Has the host create a chat that existed only in this window. */
+export async function ensureChatExists(
+  projectPath: string,
+  chatId: string,
+  fallbackTitle = DEFAULT_CHAT_TITLE,
+): Promise<void> {
+  if (!isEphemeralChat(projectPath, chatId)) return;
+  const title = getEphemeralTitle(projectPath, chatId) || fallbackTitle;
+  const created = await hostAPI().chatCreateChat?.(toStoragePath(projectPath), title, chatId);
+  if (created !== chatId) throw new Error(`Failed to materialize chat ${chatId} on disk`);
+  await promote(projectPath, chatId, title);
+}
+
+/** The host created the chat itself, under the default title; one that the user gave it is made good. */
+export async function adoptMaterializedChat(projectPath: string, chatId: string): Promise<void> {
+  if (!isEphemeralChat(projectPath, chatId)) return;
+  const title = getEphemeralTitle(projectPath, chatId) || DEFAULT_CHAT_TITLE;
+  await promote(projectPath, chatId, title);
+  if (isDefaultChatTitle(title) || title === UNTITLED_CHAT) return;
+  await attemptStep(
+    () => hostAPI().chatRenameChat?.(toStoragePath(projectPath), chatId, title),
+    `Failed to keep the title of chat ${chatId}:`,
+  );
+}
+
+async function promote(projectPath: string, chatId: string, title: string): Promise<void> {
+  if (!forgetEphemeralChat(projectPath, chatId)) return;
+  const now = Date.now();
+  const step = (what: string, run: () => unknown) => attemptStep(run, `Could not ${what} of chat ${chatId}:`);
+  await step("record the project", () => storesAbove.setSessionProject(chatId, projectPath));
+  await step("list the record", () =>
+    storesAbove.upsertChatRecord(projectPath, { id: chatId, title, createdAt: now, updatedAt: now }),
+  );
+  await step("save the model", () => {
+    const preset = storesAbove.getMainModelPreset(chatId);
+    return preset && saveModelPresetsToConfigForPath(projectPath, chatId, preset);
+  });
+  await step("save the tab", () => storesAbove.saveTabLayout());
+}

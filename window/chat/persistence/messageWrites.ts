@@ -1,0 +1,142 @@
+import type { ChatMessage } from "../../../contract";
+import { HistoryError } from "../history/errors";
+import type { ConversationMutation } from "../history/mutation";
+import { hostAPI } from "../hostAPI";
+import { createHistoryCommits, hasHistoryApi } from "./historyCommits";
+import { historyKey, isKeyOfChat } from "./historyKey";
+import { adoptMaterializedChat, ensureChatExists } from "./materialize";
+import { createStreamedMessages } from "./streamedMessages";
+import { createStreamedMutations } from "./streamedMutations";
+import type { MessageWrites, OnCommitted, WriteOptions } from "./types";
+import { createWriteChains } from "./writeChains";
+
+/**
+ * Every write of a chat's messages. To a host that keeps revisions go changes, committed one after
+ * another; to an older one go whole messages and lists.
+ */
+export function createMessageWrites() {
+  const chains = createWriteChains();
+  const commits = createHistoryCommits(chains);
+  const streamed = createStreamedMutations(commits);
+  const streamedMessages = createStreamedMessages((projectPath, chatId, message) =>
+    appendWhole(projectPath, chatId, message, { immediate: false }),
+  );
+
+  const commit = (
+    projectPath: string,
+    chatId: string,
+    mutation: ConversationMutation,
+    onCommitted?: OnCommitted,
+  ) => commits.apply(projectPath, chatId, mutation, [], undefined, onCommitted);
+
+  /** keeps the order in which the changes were made */
+  function commitAfterStreamed(
+    projectPath: string,
+    chatId: string,
+    mutation: ConversationMutation,
+    onCommitted?: OnCommitted,
+  ) {
+    streamed.flush(historyKey(projectPath, chatId));
+    return commit(projectPath, chatId, mutation, onCommitted);
+  }
+
+  const refuseWholeLists = () => {
+    if (hasHistoryApi()) throw new Error(HistoryError.MutationRequired);
+  };
+
+  const appendWhole = (projectPath: string, chatId: string, message: ChatMessage, options: WriteOptions) =>
+    chains.run(chatId, async () => {
+      await ensureChatExists(projectPath, chatId);
+      await hostAPI().chatAppendMessage?.(projectPath, chatId, message, options);
+    });
+
+  const writes: MessageWrites = {
+    appendMessageForPath: async (projectPath, chatId, message, options = {}) => {
+      if (options.mutation) await commit(projectPath, chatId, options.mutation, options.onCommitted);
+      else {
+        refuseWholeLists();
+        await appendWhole(projectPath, chatId, message, options);
+      }
+    },
+
+    upsertMessageForPath: async (projectPath, chatId, message, options = {}) => {
+      const { mutation, onCommitted, immediate } = options;
+      if (mutation) {
+        if (immediate || mutation.deletes || mutation.activePath)
+          await commitAfterStreamed(projectPath, chatId, mutation, onCommitted);
+        else streamed.collect(projectPath, chatId, mutation, onCommitted);
+        return;
+      }
+      refuseWholeLists();
+      if (immediate) {
+        streamedMessages.drop(chatId, message.id);
+        await appendWhole(projectPath, chatId, message, { immediate: true });
+      } else streamedMessages.collect(projectPath, chatId, message);
+    },
+
+    saveMessagesForPath: async (projectPath, chatId, messages, options = {}) => {
+      if (options.mutation) {
+        await commitAfterStreamed(projectPath, chatId, options.mutation, options.onCommitted);
+        return;
+      }
+      refuseWholeLists();
+      streamedMessages.drop(chatId);
+      await chains.run(chatId, async () => {
+        await ensureChatExists(projectPath, chatId);
+        await hostAPI().chatSaveChatMessages?.(projectPath, chatId, messages, options);
+      });
+    },
+
+    saveActiveBranchPathForPath: async (projectPath, chatId, messages, activeBranchPath, options = {}) => {
+      if (options.mutation) {
+        await commitAfterStreamed(projectPath, chatId, options.mutation, options.onCommitted);
+        return true;
+      }
+      refuseWholeLists();
+      streamedMessages.drop(chatId);
+      return chains.run(chatId, async () =>
+        Boolean(
+          await hostAPI().chatSaveChatMessagesWithActivePath?.(
+            projectPath,
+            chatId,
+            messages,
+            activeBranchPath,
+          ),
+        ),
+      );
+    },
+
+    applyConversationMutationForPath: commit,
+
+    flushSessionWrites: async (chatId) => {
+      await settleWrites(chatId);
+      const failure = streamed.takeError(chatId);
+      if (failure) throw failure.error;
+    },
+
+    loadMessagesForPath: async (projectPath, chatId) => {
+      const messages = await hostAPI().chatGetChatMessages?.(projectPath, chatId);
+      return Array.isArray(messages) ? messages : [];
+    },
+
+    adoptMaterializedChatForPath: adoptMaterializedChat,
+  };
+
+  /** Waits until nothing of the chat is on its way; a failure stays for the next flush. */
+  async function settleWrites(chatId: string): Promise<void> {
+    for (;;) {
+      streamed.flushChat(chatId);
+      streamedMessages.flush(chatId);
+      const writing = writesOf(chatId);
+      if (writing.length === 0) return;
+      await Promise.all(writing);
+    }
+  }
+
+  const writesOf = (chatId: string) => chains.pending((key) => key === chatId || isKeyOfChat(key, chatId));
+
+  const hasPendingWrites = (chatId: string): boolean =>
+    streamed.hasPending(chatId) || streamedMessages.hasPending(chatId) || writesOf(chatId).length > 0;
+
+  return { ...writes, settleWrites, hasPendingWrites };
+}

@@ -1,0 +1,70 @@
+import type { ChatModelConfig, ModelPreset, ReasoningEffort } from "../../../contract";
+import { useAuthStore, useGlobalStore } from "../../core";
+import {
+  resolveMainFromDefaultAndComputed,
+  toPreset,
+  toSelection,
+  validateOrFallback,
+} from "../../models/catalogue";
+import { hostAPI } from "../hostAPI";
+import { isEphemeralChat } from "./ephemeralChats";
+import type { ModelConfigs } from "./types";
+
+const saveModelConfigForPath = async (
+  projectPath: string,
+  chatId: string,
+  config: ChatModelConfig,
+): Promise<boolean> =>
+  isEphemeralChat(projectPath, chatId) ||
+  Boolean(await hostAPI().chatSaveModelConfig?.(projectPath, chatId, config));
+
+/** A chat keeps its main model and how hard that one thinks. */
+export const saveModelPresetsToConfigForPath = (
+  projectPath: string,
+  chatId: string,
+  preset: ModelPreset | null,
+): Promise<boolean> =>
+  saveModelConfigForPath(projectPath, chatId, {
+    version: 1,
+    mainModel: toSelection(preset),
+    reasoningEffort: preset?.reasoning_effort,
+  });
+
+/** The chat's own main model, or the default one, with the helper model that all chats share. */
+const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfigForPath"] = async (
+  projectPath,
+  chatId,
+  providers,
+  validationStatuses,
+) => {
+  const none = { main: null, merge: null };
+  if (!projectPath || !chatId) return none;
+  try {
+    const config = await hostAPI().chatGetModelConfig?.(projectPath, chatId);
+    if (!config && providers.length === 0) return none;
+    const { defaultMainModelPreset, selectedMergeModelPreset } = useGlobalStore.getState();
+    const { unlimitedTier } = useAuthStore.getState();
+    return {
+      main: config
+        ? withReasoningEffort(toPreset(config.mainModel, providers), config.reasoningEffort)
+        : resolveMainFromDefaultAndComputed(
+            defaultMainModelPreset,
+            providers,
+            validationStatuses,
+            unlimitedTier,
+          ),
+      merge: validateOrFallback(selectedMergeModelPreset, providers, validationStatuses, "merge").preset,
+    };
+  } catch {
+    return none;
+  }
+};
+
+const withReasoningEffort = (preset: ModelPreset | null, effort: string | null | undefined) =>
+  preset && effort ? { ...preset, reasoning_effort: effort as ReasoningEffort } : preset;
+
+export const modelConfigs: ModelConfigs = {
+  saveModelConfigForPath,
+  saveModelPresetsToConfigForPath,
+  loadModelPresetsFromConfigForPath,
+};

@@ -1,0 +1,17 @@
+/**
+ * The key under which a project's stores are kept, however its path was written. Paths with drive letters
+ * and network paths don't tell letter case apart.
+ */
+export function normalizeProjectPath(path: string): string {
+  const slashed = path.replaceAll("\\", "/");
+  const isNetworkPath = slashed.startsWith("//");
+  const plain = slashed.replace(/\/+/g, "/").replace(/\/+$/, "");
+  const key = isNetworkPath ? `/${plain}` : plain;
+  return isNetworkPath || /^[a-z]:(\/|$)/i.test(key) ? key.toLowerCase() : key;
+}
+
+export const isSameProjectPath = (a: string | null | undefined, b: string | null | undefined): boolean =>
+  Boolean(a && b) && normalizeProjectPath(a as string) === normalizeProjectPath(b as string);
+
+/** The form in which the host's chat lists get the path. */
+export const toStoragePath = (path: string): string => path.replaceAll("\\", "/").replace(/\/$/, "");

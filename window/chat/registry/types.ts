@@ -1,0 +1,45 @@
+/** One entry of a project's chat list. */
+export interface ChatRecord {
+  id: string;
+  title: string;
+  /** milliseconds */
+  createdAt: number;
+  updatedAt: number;
+  deletedAt?: number;
+  /** the chat that started this one */
+  parentSessionId?: string;
+  /** absent or "normal" for ordinary chats */
+  sessionType?: string;
+  groupId?: string;
+  groupName?: string;
+}
+
+export interface ChatPagination {
+  loadedOffset: number;
+  /** null until the first page */
+  total: number | null;
+  hasMore: boolean;
+  isLoading: boolean;
+}
+
+export interface ChatRegistry {
+  chatsById: ReadonlyMap<string, ChatRecord>;
+  pagination: ChatPagination;
+  upsertChats(records: ChatRecord[]): void;
+  replaceAllChats(records: ChatRecord[]): void;
+  touchChat(chatId: string): void;
+  renameChat(chatId: string, title: string): Promise<boolean>;
+  closeChat(chatId: string): Promise<void>;
+  deleteChat(chatId: string): Promise<boolean>;
+  reopenChat(chatId: string): Promise<boolean>;
+  /** ordinary chats without a tab, newest first */
+  listInactive(openChatIds: ReadonlySet<string>): ChatRecord[];
+  /** ordinary chats with a tab, newest first */
+  listActive(openChatIds: ReadonlySet<string>): ChatRecord[];
+  getChat(chatId: string): ChatRecord | undefined;
+  getChildSessions(parentId: string): ChatRecord[];
+  getByType(sessionType: string): ChatRecord[];
+  loadNextPage(limit?: number): Promise<void>;
+  refreshChats(): Promise<void>;
+  resetPagination(): void;
+}

@@ -1,0 +1,45 @@
+import type { ChatMessage } from "../../../contract";
+import { findMessage, replaceMessages } from "../messages/messageList";
+import { type ChatSessionState, createChatState } from "./chatState";
+import type { ChatStore } from "./types";
+
+/** How the store's actions read and change its chats. Every change is published to the views. */
+export interface ChatAccess {
+  get(): ChatStore;
+  /** also with nothing named: selectors that read the maps then look again */
+  publish(fields?: Partial<ChatStore>): void;
+  isActive(sessionId: string): boolean;
+  messagesOf(sessionId: string): ChatMessage[] | undefined;
+  stateOf(sessionId: string): ChatSessionState | undefined;
+  install(sessionId: string, change: { messages?: ChatMessage[]; state?: ChatSessionState }): void;
+  /** lays fields over the chat's state, a default one when there is none */
+  patchState(sessionId: string, patch: Partial<ChatSessionState>): void;
+  /** puts a message in the place of its earlier self; the others stay the same objects */
+  replaceMessage(sessionId: string, message: ChatMessage): void;
+  findMessage(sessionId: string, messageId: string | null | undefined): ChatMessage | undefined;
+}
+
+export function createAccess(get: () => ChatStore, set: (fields: Partial<ChatStore>) => void): ChatAccess {
+  const access: ChatAccess = {
+    get,
+    publish: (fields = {}) => set(fields),
+    isActive: (sessionId) => get()._activeSessionId === sessionId,
+    messagesOf: (sessionId) => get()._messagesBySession.get(sessionId),
+    stateOf: (sessionId) => get()._stateBySession.get(sessionId),
+    install: (sessionId, { messages, state }) => {
+      if (messages) get()._messagesBySession.set(sessionId, messages);
+      if (state) get()._stateBySession.set(sessionId, state);
+      set(
+        access.isActive(sessionId)
+          ? { ...(messages && { chatMessages: messages }), ...(state && { chatState: state }) }
+          : {},
+      );
+    },
+    patchState: (sessionId, patch) =>
+      access.install(sessionId, { state: { ...(access.stateOf(sessionId) ?? createChatState()), ...patch } }),
+    replaceMessage: (sessionId, message) =>
+      access.install(sessionId, { messages: replaceMessages(access.messagesOf(sessionId) ?? [], message) }),
+    findMessage: (sessionId, messageId) => findMessage(access.messagesOf(sessionId), messageId),
+  };
+  return access;
+}

@@ -1,0 +1,33 @@
+import type { AssistantMessageData, ChatMessage } from "../../../contract";
+import { type AssistantMessage, isUserMessage } from "../messages/messageKinds";
+import type { SessionMutationBuilder } from "./historyLink";
+import type { StoreParts } from "./parts";
+
+/** Answers the reply's new data, or nothing to leave it as it is. */
+export type ReplyEdit = (
+  data: AssistantMessageData,
+  message: ChatMessage,
+) => AssistantMessageData | undefined;
+
+/**
+ * Changes one reply in the window and writes it, together with other streamed updates unless told
+ * otherwise. The work doesn't grow with the chat. Answers whether anything changed.
+ */
+export async function changeReply(
+  { chats, history }: StoreParts,
+  chatId: string,
+  messageId: string,
+  edit: ReplyEdit,
+  write = (builder: SessionMutationBuilder | undefined, _changed: ChatMessage): Promise<void> =>
+    history.upsertMessage(chatId, messageId, builder),
+): Promise<boolean> {
+  const builder = history.mutationBuilder(chatId, [messageId]);
+  const message = chats.findMessage(chatId, messageId);
+  if (!message || isUserMessage(message)) return false;
+  const messageData = edit((message as AssistantMessage).messageData, message);
+  if (!messageData) return false;
+  const changed = { ...message, messageData };
+  chats.replaceMessage(chatId, changed);
+  await write(builder, changed);
+  return true;
+}

@@ -1,0 +1,45 @@
+import { PermissionMode } from "../../../contract";
+import { useGlobalStore } from "../../core";
+import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
+import { needs } from "../needs";
+import { getChatStorage } from "../persistence/chatStorage";
+import { chatStore } from "./chatStore";
+
+export interface PermissionModeChange {
+  chatId: string;
+  projectPath: string;
+  mode: PermissionMode;
+  /** also the mode of new chats from now on */
+  remember?: boolean;
+}
+
+/** The new mode holds at once, in the running workflow too, and is taken back when the host refuses it. */
+export async function updateChatPermissionMode({
+  chatId,
+  projectPath,
+  mode,
+  remember = false,
+}: PermissionModeChange): Promise<{ success: boolean; previousMode: PermissionMode }> {
+  const { getChatStateBySession, updateChatState } = chatStore.getState();
+  const previousMode = getChatStateBySession(chatId)?.permissionMode ?? PermissionMode.AskBeforeEdits;
+  const apply = (permissionMode: PermissionMode) => {
+    updateChatState({ permissionMode, _permissionsLoaded: true }, chatId);
+    void attemptStep(() => needs.updatePermissionModeForSession(chatId, permissionMode));
+  };
+
+  apply(mode);
+  try {
+    await getChatStorage(projectPath).ensureChatExists(chatId);
+    const answer = await hostAPI().ipc?.invoke("chat:updatePermissionMode", projectPath, chatId, mode);
+    if (answer === false) {
+      apply(previousMode);
+      return { success: false, previousMode };
+    }
+  } catch (error) {
+    apply(previousMode);
+    throw error;
+  }
+  if (remember) useGlobalStore.getState().setLastChosenPermissionMode(mode);
+  return { success: true, previousMode };
+}
