@@ -30,18 +30,22 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   });
 }
 
-/** An error event inside a running answer. Its kind in brackets tells the window that the provider broke off. */
-export function brokenAnswer(event: unknown, apiKey = ""): ModelCallError {
+/**
+ * An error event in place of an answer, or inside one. Its kind in brackets tells the window that the
+ * provider broke off; before the answer began, a status is worth as much as one in the response's head.
+ */
+export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
   const connection = connectionError(failure);
   if (connection) return new ModelCallError(withoutKey(connection, apiKey), { connectionLost: true });
-  const raw = (failure.value as Failure | undefined)?.error ?? failure.value ?? event;
-  const words = typeof raw === "string" ? raw : ((raw as Failure).message ?? JSON.stringify(raw));
-  const kind = (raw as Failure).type ?? (raw as Failure).code ?? "";
-  const known = /^(api_error|server_error|internal_server_error)$/.test(String(kind));
-  return new ModelCallError(
-    withoutKey(known ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`, apiKey),
-  );
+  const raw = ((failure.value as Failure | undefined)?.error ?? failure.value ?? event) as Failure | string;
+  const { message, type, code } = typeof raw === "string" ? { message: raw } : raw;
+  const words = withoutKey(message ?? JSON.stringify(raw), apiKey);
+  if (!hasBegun && Number(code) >= 400 && Number(code) < 600)
+    return new ModelCallError(words, { status: Number(code) });
+  const kind = String(type ?? code ?? "");
+  const isKnown = /^(api_error|server_error|internal_server_error)$/.test(kind);
+  return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`);
 }
 
 const withoutKey = (text: string, key: string): string => (key.length > 5 ? text.replaceAll(key, "…") : text);

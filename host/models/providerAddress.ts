@@ -13,5 +13,5 @@ export function providerAddress(address: string, rules = process.env.VANTRE_PROV
   return url;
 }
 
-export const isThisMachine = (url: URL): boolean =>
+const isThisMachine = (url: URL): boolean =>
   /^(localhost|127\.[\d.]+|0\.0\.0\.0|\[::1?\])$/.test(url.hostname);

@@ -2,10 +2,9 @@ import http from "node:http";
 import https from "node:https";
 import type { Socket } from "node:net";
 import { Readable } from "node:stream";
-import { isThisMachine, providerAddress } from "./providerAddress";
+import { providerAddress } from "./providerAddress";
 
 const CONNECT_LIMIT_MS = 15_000;
-const SILENCE_LIMIT_MS = 600_000;
 
 const IDLE_CONNECTION_MS = 60_000;
 const agents = {
@@ -35,12 +34,6 @@ export const providerFetch = async (
       signal: init.signal ?? undefined,
     });
     request.on("socket", (socket) => limitConnecting(socket, (error) => request.destroy(error)));
-    if (!isThisMachine(url))
-      request.setTimeout(SILENCE_LIMIT_MS, () =>
-        request.destroy(
-          new Error(`The model provider timed out: no answer for ${SILENCE_LIMIT_MS / 60_000} minutes`),
-        ),
-      );
     request.on("response", (message) => {
       const { statusCode = 500, statusMessage, headers: answered } = message;
       const hasBody = statusCode !== 204 && statusCode !== 304;

@@ -1,67 +1,58 @@
-import type {
-  LanguageModelV3ReasoningPart,
-  LanguageModelV3StreamPart,
-  SharedV3ProviderMetadata,
-} from "@ai-sdk/provider";
+import type { LanguageModelV3StreamPart } from "@ai-sdk/provider";
 import { brokenAnswer } from "./callFailure";
 import { ModelCallError, type ModelPart } from "./modelCall";
-import type { ProviderState } from "./prompt/providerState";
+import { StateCollector } from "./prompt/providerState";
 import { newWireId } from "./prompt/wireId";
 
-/** The parts of a streaming answer, with ids of our own: providers repeat theirs in each answer. */
+interface AnswerSource {
+  stateOwner: string;
+  /** the tools' own names by those that the provider knows */
+  toolNames: Map<string, string>;
+  apiKey?: string;
+}
+
+/** The parts of a streaming answer, with ids of our own: providers repeat theirs. */
 export async function* readAnswer(
   stream: ReadableStream<LanguageModelV3StreamPart>,
-  { stateOwner, toolNames, apiKey }: { stateOwner: string; toolNames: Map<string, string>; apiKey?: string },
+  { stateOwner, toolNames, apiKey }: AnswerSource,
 ): AsyncGenerator<ModelPart> {
-  const ids = new Map<string, string>();
-  const idOf = (providerId: string): string => {
-    const id = ids.get(providerId) ?? newWireId();
-    ids.set(providerId, id);
-    return id;
-  };
-  const state: ProviderState = { owner: stateOwner, calls: [] };
-  let thoughts = new Map<string, LanguageModelV3ReasoningPart>();
-  const think = (id: string, text: string, metadata?: SharedV3ProviderMetadata) => {
-    const thought = thoughts.get(id) ?? { type: "reasoning", text: "", providerOptions: {} };
-    thought.text += text;
-    thought.providerOptions = mergeMetadata(thought.providerOptions, metadata);
-    thoughts.set(id, thought);
-  };
+  const collector = new StateCollector(stateOwner);
+  const nameOf = (name: string) => toolNames.get(name) ?? name;
+  /** Even the calls of one answer can share an id. They end in the order they began. */
+  const openCalls = new Map<string, string[]>();
+  let hasBegun = false;
 
-  for await (const part of stream as AsyncIterable<LanguageModelV3StreamPart>)
+  for await (const part of stream as AsyncIterable<LanguageModelV3StreamPart>) {
+    hasBegun ||= /^(text|reasoning|tool-input)-start$/.test(part.type);
     switch (part.type) {
       case "text-delta":
         if (part.delta) yield { type: "text", text: part.delta };
         break;
       case "reasoning-start":
-      case "reasoning-end":
-        think(part.id, "", part.providerMetadata);
-        break;
       case "reasoning-delta":
-        think(part.id, part.delta, part.providerMetadata);
-        if (part.delta) yield { type: "reasoning", text: part.delta };
+      case "reasoning-end":
+        collector.think(part);
+        if (part.type === "reasoning-delta" && part.delta) yield { type: "reasoning", text: part.delta };
         break;
-      case "tool-input-start":
-        yield { type: "tool-start", id: idOf(part.id), name: toolNames.get(part.toolName) ?? part.toolName };
+      case "tool-input-start": {
+        const id = newWireId();
+        openCalls.set(part.id, [...(openCalls.get(part.id) ?? []), id]);
+        yield { type: "tool-start", id, name: nameOf(part.toolName) };
         break;
-      case "tool-input-delta":
-        yield { type: "tool-arguments", id: idOf(part.id), text: part.delta };
+      }
+      case "tool-input-delta": {
+        const id = openCalls.get(part.id)?.at(-1);
+        if (id) yield { type: "tool-arguments", id, text: part.delta };
         break;
+      }
       case "tool-call": {
-        state.calls.push({ thoughtBefore: [...thoughts.values()], options: part.providerMetadata });
-        thoughts = new Map();
-        yield {
-          type: "tool-call",
-          id: idOf(part.toolCallId),
-          name: toolNames.get(part.toolName) ?? part.toolName,
-          input: readInput(part.input),
-        };
-        // the next call may carry the same id
-        ids.delete(part.toolCallId);
+        const id = openCalls.get(part.toolCallId)?.shift() ?? newWireId();
+        collector.call(id, part.providerMetadata);
+        yield { type: "tool-call", id, name: nameOf(part.toolName), input: readInput(part.input) };
         break;
       }
       case "error":
-        throw brokenAnswer(part.error, apiKey);
+        throw brokenAnswer(part.error, hasBegun, apiKey);
       case "finish": {
         const { unified, raw } = part.finishReason;
         if (unified === "other" && raw === undefined) throw brokenOff();
@@ -74,29 +65,20 @@ export async function* readAnswer(
             outputTokens: outputTokens.total,
             cachedInputTokens: inputTokens.cacheRead,
           },
-          providerState: state.calls.length ? state : undefined,
+          providerState: collector.state,
         };
         return;
       }
     }
+  }
   throw brokenOff();
 }
 
 /** The connection closed in good order, but before the answer's end. */
 const brokenOff = () =>
-  new ModelCallError("premature close: the provider ended the answer before its end", {
+  new ModelCallError("premature close: the provider stopped before the end of its answer", {
     connectionLost: true,
   });
-
-function mergeMetadata(
-  known: SharedV3ProviderMetadata = {},
-  more: SharedV3ProviderMetadata = {},
-): SharedV3ProviderMetadata {
-  const merged = { ...known };
-  for (const [provider, values] of Object.entries(more))
-    merged[provider] = { ...merged[provider], ...values };
-  return merged;
-}
 
 function readInput(text: string): Record<string, unknown> | null {
   if (!text.trim()) return {};

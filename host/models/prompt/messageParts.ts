@@ -47,9 +47,9 @@ export async function messageParts(
           });
           break;
         }
-        const call = state?.calls[calls++];
+        const call = state?.calls[block.id];
         // what was thought before the first call began the whole answer, its text included
-        if (call) parts.splice(calls === 1 ? 0 : parts.length, 0, ...call.thoughtBefore);
+        if (call) parts.splice(calls ? parts.length : 0, 0, ...call.thoughtBefore);
         parts.push({
           type: "tool-call",
           toolCallId: block.id,
@@ -57,6 +57,7 @@ export async function messageParts(
           input: block.input ?? {},
           providerOptions: call?.options,
         });
+        calls++;
         break;
       }
       case "tool_result":

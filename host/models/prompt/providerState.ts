@@ -1,16 +1,55 @@
-import type { LanguageModelV3ReasoningPart, SharedV3ProviderMetadata } from "@ai-sdk/provider";
+import type {
+  LanguageModelV3ReasoningPart,
+  LanguageModelV3StreamPart,
+  SharedV3ProviderMetadata,
+} from "@ai-sdk/provider";
 import type { Reader } from "./reader";
 
 /**
  * What a provider wants back with an answer in the next round: its signed or encrypted reasoning, and its
- * marks on tool calls. It belongs to the answer's calls by their order, since ids are rewritten.
+ * marks on tool calls.
  */
 export interface ProviderState {
   owner: string;
-  calls: { thoughtBefore: LanguageModelV3ReasoningPart[]; options?: SharedV3ProviderMetadata }[];
+  /** by the calls' ids */
+  calls: Record<string, CallState>;
+}
+
+interface CallState {
+  thoughtBefore: LanguageModelV3ReasoningPart[];
+  options?: SharedV3ProviderMetadata;
 }
 
 export function stateFor(state: unknown, reader: Reader): ProviderState | undefined {
   const known = state as ProviderState | undefined;
   return known?.owner === reader.stateOwner ? known : undefined;
+}
+
+type ReasoningStreamPart = Extract<LanguageModelV3StreamPart, { type: `reasoning-${string}` }>;
+
+/** Gathers the state of an answer while it streams. */
+export class StateCollector {
+  readonly state: ProviderState;
+  private thoughts = new Map<string, LanguageModelV3ReasoningPart>();
+
+  constructor(owner: string) {
+    this.state = { owner, calls: {} };
+  }
+
+  /** A signature can come with any part of a thought. */
+  think(part: ReasoningStreamPart): void {
+    const thought = this.thoughts.get(part.id) ?? { type: "reasoning", text: "", providerOptions: {} };
+    this.thoughts.set(part.id, thought);
+    if (part.type === "reasoning-delta") thought.text += part.delta;
+    for (const [provider, values] of Object.entries(part.providerMetadata ?? {}))
+      thought.providerOptions = {
+        ...thought.providerOptions,
+        [provider]: { ...thought.providerOptions?.[provider], ...values },
+      };
+  }
+
+  call(id: string, options?: SharedV3ProviderMetadata): void {
+    this.state.calls[id] = { thoughtBefore: [...this.thoughts.values()], options };
+    this.thoughts = new Map();
+  }
 }
