@@ -15,6 +15,7 @@ export interface AuthResult {
 export interface AuthAccount {
   id: string;
   email: string;
+  name?: string | null;
   isActive: boolean;
   needsReauth?: boolean;
   plan?: string | null;

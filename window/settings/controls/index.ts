@@ -1,6 +1,7 @@
 export { Menu as SettingsMenu, type MenuItem as SettingsMenuItem } from "../../workspace/kit";
 export { ConfirmModal } from "./ConfirmModal";
 export * from "./layout";
+export type { SettingsPageProps } from "./pageProps";
 export { ResponsiveChoice } from "./ResponsiveChoice";
 export { radioGroupArrowNav } from "./radioGroupArrowNav";
 export { type ChoiceOption, Segmented } from "./Segmented";

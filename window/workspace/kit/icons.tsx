@@ -165,3 +165,16 @@ export const UserIcon = icon(
     <path d="M2.75 12.75c.4-2.4 2.2-3.75 4.75-3.75s4.35 1.35 4.75 3.75" />
   </>,
 );
+export const KeyIcon = icon(
+  <>
+    <circle cx="4.75" cy="10.25" r="2.5" />
+    <path d="m6.5 8.5 6-6M9.75 5.25l1.75 1.75" />
+  </>,
+);
+export const KeyboardIcon = icon(
+  <>
+    <rect x="1.5" y="3.5" width="12" height="8" rx="1.25" />
+    <path d="M4 6h.01M6.35 6h.01M8.7 6h.01M11 6h.01M5 9h5" />
+  </>,
+);
+export const CodeIcon = icon(<path d="M5 4 1.75 7.5 5 11M10 4l3.25 3.5L10 11" />);

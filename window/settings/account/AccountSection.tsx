@@ -1,0 +1,33 @@
+import { useEffect } from "react";
+import { useTranslation } from "react-i18next";
+import { useAuthStore } from "../../core";
+import { SettingContainer, SettingInfo, SettingsButton, SettingTitle } from "../controls";
+import { SignedInAccount } from "./SignedInAccount";
+
+/** Who is signed in, or the way to sign in for someone who works without an account. */
+export function AccountSection() {
+  const { t } = useTranslation();
+  const authState = useAuthStore((state) => state.authState);
+  const { refreshAccounts, requestSignIn } = useAuthStore.getState();
+
+  useEffect(() => {
+    if (authState === "authenticated") void refreshAccounts();
+  }, [authState, refreshAccounts]);
+
+  if (authState !== "authenticated" && authState !== "skipped") return null;
+  return (
+    <SettingContainer id="setting-account">
+      <SettingTitle>{t("settings:account.title")}</SettingTitle>
+      {authState === "authenticated" ? (
+        <SignedInAccount />
+      ) : (
+        <>
+          <SettingInfo>{t("settings:account.notSignedIn")}</SettingInfo>
+          <SettingsButton data-testid="settings-account-sign-in" onClick={() => void requestSignIn()}>
+            {t("settings:account.signIn")}
+          </SettingsButton>
+        </>
+      )}
+    </SettingContainer>
+  );
+}

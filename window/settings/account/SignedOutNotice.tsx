@@ -1,0 +1,23 @@
+import { useEffect } from "react";
+import { useTranslation } from "react-i18next";
+import { InlineResultLine } from "../controls";
+import styles from "./AccountSwitcher.module.css";
+
+interface SignedOutNoticeProps {
+  email: string;
+  onDismiss: () => void;
+}
+
+export function SignedOutNotice({ email, onDismiss }: SignedOutNoticeProps) {
+  const { t } = useTranslation();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another address is shown for the whole time again
+  useEffect(() => {
+    const timer = setTimeout(onDismiss, 6000);
+    return () => clearTimeout(timer);
+  }, [email, onDismiss]);
+  return (
+    <InlineResultLine tone="success" data-testid="signed-out-notice" className={styles.notice}>
+      ✓ {t("settings:account.switcher.signedOutNotice", { email })}
+    </InlineResultLine>
+  );
+}

@@ -1,0 +1,67 @@
+import { useState } from "react";
+import { useTranslation } from "react-i18next";
+import { Button, TrashIcon } from "../../workspace/kit";
+import { ConfirmModal, SettingContainer, SettingInfo, SettingTitle } from "../controls";
+
+function clearLocalStorage() {
+  try {
+    localStorage.clear();
+  } catch {
+    // a window without storage has nothing to clear
+  }
+}
+
+/** Empties what this window keeps for itself. The host's settings, keys and chats stay. */
+export function ClearCacheSection() {
+  const { t } = useTranslation();
+  const [step, setStep] = useState<"idle" | "asking" | "cleared">("idle");
+  const restart = () => void window.hostAPI?.restartApp();
+  return (
+    <SettingContainer id="setting-clear-cache">
+      <SettingTitle>{t("settings:clearCache.title")}</SettingTitle>
+      <SettingInfo>{t("settings:clearCache.description")}</SettingInfo>
+      <Button variant="danger" onClick={() => setStep("asking")}>
+        <TrashIcon size={14} />
+        {t("settings:clearCache.button")}
+      </Button>
+      {step === "asking" && (
+        <ConfirmModal
+          tone="danger"
+          title={t("settings:clearCache.title")}
+          onCancel={() => setStep("idle")}
+          actions={
+            <>
+              <Button autoFocus onClick={() => setStep("idle")}>
+                {t("common:buttons.cancel")}
+              </Button>
+              <Button
+                variant="danger"
+                onClick={() => {
+                  clearLocalStorage();
+                  setStep("cleared");
+                }}
+              >
+                {t("settings:clearCache.button")}
+              </Button>
+            </>
+          }
+        >
+          {t("settings:clearCache.confirm")}
+        </ConfirmModal>
+      )}
+      {step === "cleared" && (
+        <ConfirmModal
+          title={t("settings:clearCache.title")}
+          onCancel={restart}
+          actions={
+            <Button variant="primary" autoFocus onClick={restart}>
+              {t("common:buttons.ok")}
+            </Button>
+          }
+        >
+          {t("settings:clearCache.success")}
+        </ConfirmModal>
+      )}
+    </SettingContainer>
+  );
+}

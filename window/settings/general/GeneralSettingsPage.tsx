@@ -1,0 +1,20 @@
+import { AccountSection } from "../account/AccountSection";
+import { SettingsPage } from "../controls";
+import { AppBehaviorSection } from "./AppBehaviorSection";
+import { ChatManagementSection } from "./ChatManagementSection";
+import { ClearCacheSection } from "./ClearCacheSection";
+import { NotificationsSection } from "./NotificationsSection";
+import { StudioThemeSection } from "./StudioThemeSection";
+import { WebSearchSection } from "./WebSearchSection";
+
+export const GeneralSettingsPage = () => (
+  <SettingsPage>
+    <StudioThemeSection />
+    <ChatManagementSection />
+    <NotificationsSection />
+    <AppBehaviorSection />
+    <WebSearchSection />
+    <AccountSection />
+    <ClearCacheSection />
+  </SettingsPage>
+);

@@ -1,0 +1,19 @@
+import { useTranslation } from "react-i18next";
+import { useEnableTabNotificationSound, useSetEnableTabNotificationSound } from "../../core";
+import { SettingContainer, SettingTitle, SwitchSetting } from "../controls";
+
+export function NotificationsSection() {
+  const { t } = useTranslation();
+  return (
+    <SettingContainer id="setting-notifications">
+      <SettingTitle>{t("common:labels.notifications")}</SettingTitle>
+      <SwitchSetting
+        label={t("settings:notifications.enableTabSoundLabel")}
+        description={t("settings:notifications.enableTabSoundDescription")}
+        checked={useEnableTabNotificationSound()}
+        onChange={useSetEnableTabNotificationSound()}
+        testId="tab-notification-sound-toggle"
+      />
+    </SettingContainer>
+  );
+}

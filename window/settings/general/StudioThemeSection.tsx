@@ -1,0 +1,36 @@
+import { useTranslation } from "react-i18next";
+import { useSetTheme, useTheme } from "../../core";
+import {
+  Segmented,
+  SettingContainer,
+  SettingDescription,
+  SettingLabel,
+  SettingRow,
+  SettingTitle,
+} from "../controls";
+
+export function StudioThemeSection() {
+  const { t } = useTranslation();
+  const theme = useTheme();
+  const setTheme = useSetTheme();
+  const label = t("settings:workspaceMode.theme.label");
+  return (
+    <SettingContainer id="setting-studio-theme">
+      <SettingTitle>{label}</SettingTitle>
+      <SettingRow>
+        <SettingLabel>{label}</SettingLabel>
+        <Segmented
+          label={label}
+          value={theme}
+          onChange={setTheme}
+          testIdPrefix="studio-theme"
+          options={(["dark", "light"] as const).map((id) => ({
+            id,
+            label: t(`settings:workspaceMode.theme.${id}`),
+          }))}
+        />
+      </SettingRow>
+      <SettingDescription>{t("settings:workspaceMode.theme.description")}</SettingDescription>
+    </SettingContainer>
+  );
+}

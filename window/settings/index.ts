@@ -1,0 +1,11 @@
+export { SettingsModal } from "./modal/SettingsModal";
+export { useSettingsModalStore } from "./modal/settingsModalStore";
+export { WindowSettings } from "./modal/WindowSettings";
+export { SettingsTab } from "./settingsTabs";
+export {
+  altKeyGlyph,
+  isMacPlatform,
+  KEYBOARD_SHORTCUTS,
+  modKeyGlyph,
+  toSectionKey,
+} from "./shortcuts/keyboardShortcuts";

@@ -1,0 +1,81 @@
+import { useEffect, useLayoutEffect, useRef } from "react";
+import { createPortal } from "react-dom";
+import { useTranslation } from "react-i18next";
+import { resolvePlatform, useGlobalStore } from "../../core";
+import { useModalFocusTrap } from "../../workspace/kit";
+import { SettingsCloseButton } from "./SettingsCloseButton";
+import styles from "./SettingsModal.module.css";
+import { SettingsPanel } from "./SettingsPanel";
+import { useSettingsModalStore } from "./settingsModalStore";
+
+interface SettingsModalProps {
+  isOpen: boolean;
+  onClose: () => void;
+}
+
+export const SettingsModal = ({ isOpen, onClose }: SettingsModalProps) =>
+  isOpen ? createPortal(<OpenSettings onClose={onClose} />, document.body) : null;
+
+/** Puts the providers' keys into the vault and tells the host which providers there are. */
+function saveProviders() {
+  const { providers, providerApiKeys, setProviderApiKeys } = useGlobalStore.getState();
+  const keys = providers.map(({ id, apiKey }) => [id, providerApiKeys[id] ?? apiKey] as const);
+  setProviderApiKeys(Object.fromEntries(keys.filter(([, key]) => key?.trim())));
+  window.hostAPI?.onProviderLoad(providers).catch(() => {});
+}
+
+function OpenSettings({ onClose }: Pick<SettingsModalProps, "onClose">) {
+  const { t } = useTranslation();
+  const box = useRef<HTMLDivElement>(null);
+  const { activeTab, setActiveTab } = useSettingsModalStore();
+  const platform = resolvePlatform();
+  const closeButton = (
+    <SettingsCloseButton platform={platform} onClick={onClose} title={t("settings:actions.closeSettings")} />
+  );
+  const holdFocus = useModalFocusTrap(box, onClose);
+
+  useLayoutEffect(() => {
+    const before = document.activeElement;
+    box.current?.focus();
+    return () => {
+      if (before instanceof HTMLElement) before.focus();
+    };
+  }, []);
+
+  // On the window, so that whatever lies over the settings can keep the key for itself.
+  useEffect(() => {
+    const close = (event: KeyboardEvent) => {
+      if (event.key === "Escape") onClose();
+    };
+    window.addEventListener("keydown", close);
+    return () => window.removeEventListener("keydown", close);
+  }, [onClose]);
+
+  return (
+    <div className={styles.overlay}>
+      <div
+        ref={box}
+        role="dialog"
+        aria-modal="true"
+        aria-label={t("settings:title")}
+        tabIndex={-1}
+        className={styles.box}
+        onKeyDown={(event) => {
+          if (event.key === "Tab") holdFocus(event);
+        }}
+      >
+        {platform === "darwin" && closeButton}
+        <SettingsPanel
+          activeTab={activeTab}
+          setActiveTab={setActiveTab}
+          rightAccessory={platform === "darwin" ? undefined : closeButton}
+          onClose={onClose}
+          onSave={() => {
+            saveProviders();
+            onClose();
+          }}
+        />
+      </div>
+    </div>
+  );
+}

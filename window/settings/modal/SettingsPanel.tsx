@@ -1,0 +1,65 @@
+import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { useProviders } from "../../core";
+import type { SettingsPageProps } from "../controls";
+import { SettingsSearchBox } from "../search/SettingsSearchBox";
+import type { SettingsTab } from "../settingsTabs";
+import styles from "./SettingsPanel.module.css";
+import { offeredTabs } from "./settingsPages";
+import { TabRail } from "./TabRail";
+
+interface SettingsPanelProps extends Omit<SettingsPageProps, "isActive"> {
+  activeTab: SettingsTab;
+  setActiveTab: (tab: SettingsTab) => void;
+  rightAccessory?: ReactNode;
+}
+
+const HIGHLIGHT = "settings-highlight";
+
+function showSetting(id: string) {
+  const section = document.getElementById(id);
+  if (!section) return;
+  section.scrollIntoView({ block: "center" });
+  section.classList.remove(HIGHLIGHT);
+  // reading a measure lets the animation begin anew
+  void section.offsetWidth;
+  section.classList.add(HIGHLIGHT);
+  section.addEventListener("animationend", () => section.classList.remove(HIGHLIGHT), { once: true });
+}
+
+/** The tabs, the search and the page in view. All pages stay mounted, for the search to find their sections. */
+export function SettingsPanel({ activeTab, setActiveTab, rightAccessory, ...page }: SettingsPanelProps) {
+  const pages = useRef<HTMLDivElement>(null);
+  const [target, setTarget] = useState<{ id: string }>();
+  const shownTab = offeredTabs.some(({ tab }) => tab === activeTab) ? activeTab : offeredTabs[0].tab;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
+  useLayoutEffect(() => {
+    pages.current?.scrollTo({ top: 0 });
+  }, [shownTab]);
+  useLayoutEffect(() => {
+    if (target) showSetting(target.id);
+  }, [target]);
+
+  return (
+    <div className={styles.panel}>
+      <TabRail activeTab={shownTab} onSelect={setActiveTab} />
+      <div className={styles.main}>
+        <SettingsSearchBox
+          providers={useProviders()}
+          rightAccessory={rightAccessory}
+          onNavigate={(tab, id) => {
+            setActiveTab(tab);
+            setTarget({ id });
+          }}
+        />
+        <div ref={pages} className={`settings-scrollable-content ${styles.pages}`}>
+          {offeredTabs.map(({ tab, Page }) => (
+            <div key={tab} hidden={tab !== shownTab}>
+              <Page isActive={tab === shownTab} {...page} />
+            </div>
+          ))}
+        </div>
+      </div>
+    </div>
+  );
+}

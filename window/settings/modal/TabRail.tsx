@@ -1,0 +1,38 @@
+import { useTranslation } from "react-i18next";
+import type { SettingsTab } from "../settingsTabs";
+import { offeredTabs } from "./settingsPages";
+import styles from "./TabRail.module.css";
+
+interface TabRailProps {
+  activeTab: SettingsTab;
+  onSelect: (tab: SettingsTab) => void;
+}
+
+export function TabRail({ activeTab, onSelect }: TabRailProps) {
+  const { t } = useTranslation();
+  const tabsOf = (wanted: "primary" | "advanced") =>
+    offeredTabs
+      .filter(({ group }) => group === wanted)
+      .map(({ tab, title, icon: TabIcon }) => (
+        <button
+          type="button"
+          key={tab}
+          title={t(title)}
+          aria-current={tab === activeTab ? "page" : undefined}
+          data-testid={`settings-tab-${tab}`}
+          className={styles.tab}
+          onClick={() => onSelect(tab)}
+        >
+          <TabIcon size={16} />
+          <span className={styles.label}>{t(title)}</span>
+        </button>
+      ));
+  const advanced = tabsOf("advanced");
+  return (
+    <nav className={styles.rail} aria-label={t("settings:title")}>
+      {tabsOf("primary")}
+      {advanced.length > 0 && <h4 className={styles.group}>{t("settings:tabs.advanced")}</h4>}
+      {advanced}
+    </nav>
+  );
+}

@@ -1,0 +1,27 @@
+import type { ParseKeys } from "i18next";
+import type { ComponentType } from "react";
+import { type Icon, KeyboardIcon, LockIcon, SettingsIcon } from "../../workspace/kit";
+import type { SettingsPageProps } from "../controls";
+import { GeneralSettingsPage } from "../general/GeneralSettingsPage";
+import { PermissionsSettingsPage } from "../permissions/PermissionsSettingsPage";
+import { SETTINGS_TAB_GROUPS, type SettingsTab } from "../settingsTabs";
+import { ShortcutsSettingsPage } from "../shortcuts/KeyboardShortcutsSection";
+
+interface SettingsPageEntry {
+  title: ParseKeys;
+  icon: Icon;
+  Page: ComponentType<SettingsPageProps>;
+}
+
+/** The page of each tab. A tab without a page isn't offered. */
+const settingsPages: Partial<Record<SettingsTab, SettingsPageEntry>> = {
+  general: { title: "settings:tabs.general", icon: SettingsIcon, Page: GeneralSettingsPage },
+  shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
+  permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },
+};
+
+/** The tabs that have a page, in the order of the rail. */
+export const offeredTabs = SETTINGS_TAB_GROUPS.flatMap(({ tab, group }) => {
+  const entry = settingsPages[tab];
+  return entry ? [{ tab, group, ...entry }] : [];
+});

@@ -1,0 +1,24 @@
+import { useTranslation } from "react-i18next";
+import { useCurrentProjectPath, useProjectStore } from "../../core";
+import { SettingContainer, SettingsPage } from "../controls";
+import { AutoAnswerSettings } from "./AutoAnswerSettings";
+import { PermissionsManager } from "./PermissionsManager";
+import styles from "./PermissionsManager.module.css";
+
+export function PermissionsSettingsPage() {
+  const { t } = useTranslation();
+  const projectPath = useCurrentProjectPath();
+  const chatId = useProjectStore((state) => state.activeChatSessionId);
+  return (
+    <SettingsPage id="setting-permissions">
+      <AutoAnswerSettings />
+      {projectPath ? (
+        <PermissionsManager key={projectPath} projectPath={projectPath} chatId={chatId} />
+      ) : (
+        <SettingContainer className={styles.noProject}>
+          {t("settings:permissions.openProjectPrompt")}
+        </SettingContainer>
+      )}
+    </SettingsPage>
+  );
+}

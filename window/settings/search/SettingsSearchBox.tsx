@@ -1,0 +1,134 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import type { ModelProvider } from "../../../contract";
+import { SearchIcon } from "../../workspace/kit";
+import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
+import { matchSettings } from "./matchSettings";
+import styles from "./SettingsSearchBox.module.css";
+import type { SettingsSearchEntry } from "./searchEntries";
+import { useSearchIndex } from "./useSearchIndex";
+
+interface SettingsSearchBoxProps {
+  onNavigate: (tab: SettingsTab, id: string) => void;
+  providers: readonly ModelProvider[];
+  leftAccessory?: ReactNode;
+  rightAccessory?: ReactNode;
+}
+
+const LIST_ID = "settings-search-listbox";
+const rowId = (index: number) => `search-result-${index}`;
+
+/** Finds a single setting on any page and leads there. */
+export function SettingsSearchBox({
+  onNavigate,
+  providers,
+  leftAccessory,
+  rightAccessory,
+}: SettingsSearchBoxProps) {
+  const { t } = useTranslation();
+  const index = useSearchIndex(providers);
+  const field = useRef<HTMLInputElement>(null);
+  const hiding = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const [query, setQuery] = useState("");
+  const [isFocused, setFocused] = useState(false);
+  const [highlighted, setHighlighted] = useState(0);
+  const isShown = isFocused && query.trim() !== "";
+  const matches = useMemo(() => matchSettings(query, index), [query, index]);
+  // A section that its page leaves out now can't be gone to.
+  const rows = isShown ? matches.filter(({ id }) => document.getElementById(id)) : [];
+
+  useEffect(() => () => clearTimeout(hiding.current), []);
+
+  const type = (text: string) => {
+    setQuery(text);
+    setHighlighted(0);
+  };
+  const highlight = (row: number) => {
+    setHighlighted(row);
+    document.getElementById(rowId(row))?.scrollIntoView({ block: "nearest" });
+  };
+  const pick = (entry: SettingsSearchEntry) => {
+    type("");
+    field.current?.blur();
+    onNavigate(entry.tab, entry.id);
+  };
+
+  const handleKeys = (event: KeyboardEvent<HTMLInputElement>) => {
+    if (event.key === "Escape") {
+      event.preventDefault();
+      event.stopPropagation();
+      event.nativeEvent.stopImmediatePropagation();
+      if (query.trim()) type("");
+      else field.current?.blur();
+    } else if (rows.length && (event.key === "ArrowDown" || event.key === "ArrowUp")) {
+      event.preventDefault();
+      highlight((highlighted + (event.key === "ArrowDown" ? 1 : -1) + rows.length) % rows.length);
+    } else if (rows.length && event.key === "Enter") {
+      event.preventDefault();
+      pick(rows[highlighted] ?? rows[0]);
+    }
+  };
+
+  return (
+    <div className={styles.bar}>
+      {leftAccessory}
+      <div className={styles.search}>
+        <SearchIcon size={14} className={styles.icon} />
+        <input
+          ref={field}
+          className={styles.field}
+          role="combobox"
+          aria-expanded={isShown}
+          aria-controls={LIST_ID}
+          aria-activedescendant={rows.length ? rowId(highlighted) : undefined}
+          aria-autocomplete="list"
+          placeholder={t("settings:actions.search")}
+          aria-label={t("settings:actions.search")}
+          spellCheck={false}
+          value={query}
+          onChange={(event) => type(event.target.value)}
+          onKeyDown={handleKeys}
+          onFocus={() => {
+            clearTimeout(hiding.current);
+            setFocused(true);
+          }}
+          onBlur={() => {
+            // a click on a row must still land
+            hiding.current = setTimeout(() => setFocused(false), 150);
+          }}
+        />
+        {isShown && (
+          <div
+            id={LIST_ID}
+            role="listbox"
+            aria-label={t("settings:actions.search")}
+            className={styles.results}
+          >
+            {rows.length === 0 && <div className={styles.none}>{t("settings:search.noResults")}</div>}
+            {rows.map((entry, row) => (
+              // biome-ignore lint/a11y/useKeyWithClickEvents: the field takes the keys for its results
+              <div
+                key={`${entry.id} ${entry.label}`}
+                id={rowId(row)}
+                role="option"
+                tabIndex={-1}
+                aria-selected={row === highlighted}
+                className={styles.result}
+                onPointerMove={() => setHighlighted(row)}
+                onMouseDown={(event) => event.preventDefault()}
+                onClick={() => pick(entry)}
+              >
+                <span className={styles.what}>
+                  <span>{entry.label}</span>
+                  <span className={styles.section}>{entry.section}</span>
+                </span>
+                <span className={styles.tab}>{SETTINGS_TAB_LABELS[entry.tab]}</span>
+              </div>
+            ))}
+          </div>
+        )}
+      </div>
+      {rightAccessory}
+    </div>
+  );
+}
