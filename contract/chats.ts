@@ -24,6 +24,31 @@ export interface AppendConversationNodeRequest {
   expectedRevision?: number;
 }
 
+/**
+ * A chat's history for a window that still has its last copy: the changes that lead from there to
+ * `revision`, or everything. Each change is made to { activeBranchPath, messages }.
+ */
+export type HistoryUpdate =
+  { revision: number; changes: import("./valueChange").ValueChange[] } | { history: ConversationSnapshot };
+
+/**
+ * The requests about histories as they really travel. A long chat changes every two seconds while a reply
+ * streams in, and must not cross the bridge as a whole each time. `known` is the revision that the window
+ * has, if any.
+ */
+export interface HistoryTransferRequests {
+  "history:read"(project: string, chatId: string, known?: number): HistoryUpdate;
+  /** the change starts from `revision`; answers the new revision when it was taken as it is */
+  "history:commit"(
+    project: string,
+    chatId: string,
+    change: import("./valueChange").ValueChange,
+    revision: number,
+  ): number | HistoryUpdate;
+  "history:append"(request: AppendConversationNodeRequest, known?: number): HistoryUpdate;
+  "history:prepare-turn"(reservation: import("./turns").TurnReservation, known?: number): HistoryUpdate;
+}
+
 export const STALE_REVISION = "CHAT_HISTORY_STALE_REVISION";
 
 export interface ChatMetadata {
@@ -86,7 +111,8 @@ export interface ChatRequests {
   "chat:close-chat"(project: string, chatId: string): boolean;
   "chat:delete-chat"(project: string, chatId: string): boolean;
   "chat:rename-chat"(project: string, chatId: string, title: string): boolean;
-  "chat:fork-chat"(project: string, chatId: string, title: string): ChatMetadata | null;
+  /** the id of the copy */
+  "chat:fork-chat"(project: string, chatId: string, title: string): string | null;
   "chat:get-chat-messages"(project: string, chatId: string): ChatMessage[];
   "chat:save-chat-messages"(
     project: string,

@@ -4,7 +4,7 @@ import type { ApplicationEvents, ApplicationMessages, ApplicationRequests } from
 import type { AssistanceEvents, AssistanceRequests } from "./assistance";
 import type { BenchmarkEvents, BenchmarkMessages, BenchmarkRequests } from "./benchmarks";
 import type { BrowserEvents, BrowserMessages, BrowserRequests } from "./browser";
-import type { ChatEvents, ChatRequests } from "./chats";
+import type { ChatEvents, ChatRequests, HistoryTransferRequests } from "./chats";
 import type { CodeMapEvents, CodeMapRequests } from "./codeMap";
 import type { ExtensionEvents, ExtensionRequests } from "./extensions";
 import type { FileChangeEvents, FileChangeRequests } from "./fileChanges";
@@ -38,6 +38,7 @@ export interface Requests
     ExtensionRequests,
     FileChangeRequests,
     FileRequests,
+    HistoryTransferRequests,
     LocalEngineRequests,
     ModelRequests,
     NotificationRequests,

@@ -1,4 +1,4 @@
-import { Packr } from "msgpackr";
+import { addExtension, Packr } from "msgpackr";
 
 /** What travels over a window's socket. Dates, bytes, errors and absent values arrive as they left. */
 
@@ -22,6 +22,34 @@ export const packFrame = (frame: WindowFrame | HostFrame): Uint8Array<ArrayBuffe
   packr.pack(frame) as Uint8Array<ArrayBuffer>;
 export const unpackFrame = <Frame extends WindowFrame | HostFrame>(bytes: Uint8Array): Frame =>
   packr.unpack(bytes) as Frame;
+
+/** A list whose items are packed already, so that a long one needn't be packed for each answer anew. */
+export class PackedList {
+  constructor(readonly items: Uint8Array[]) {}
+}
+
+/** Packs one item of such a list. */
+export const packItem = (item: unknown): Uint8Array => new Uint8Array(packr.pack(item));
+
+const LIST_HEAD = 0xdd;
+const LIST_HEAD_BYTES = 5;
+
+addExtension({
+  Class: PackedList,
+  type: 1,
+  pack({ items }: PackedList) {
+    const bytes = new Uint8Array(items.reduce((sum, item) => sum + item.length, LIST_HEAD_BYTES));
+    bytes[0] = LIST_HEAD;
+    new DataView(bytes.buffer).setUint32(1, items.length);
+    let at = LIST_HEAD_BYTES;
+    for (const item of items) {
+      bytes.set(item, at);
+      at += item.length;
+    }
+    return bytes;
+  },
+  unpack: (bytes: Uint8Array) => packr.unpack(bytes),
+});
 
 /** Closing codes of the socket that a page must tell apart from a broken connection. */
 export const SocketClose = {

@@ -6,6 +6,7 @@ import { assistanceChannels } from "./assistance/channels";
 import { browserChannels } from "./browser/channels";
 import type { MessageHandlers, RequestHandlers } from "./channels";
 import { chatsChannels } from "./chats/channels";
+import type { OpenChats } from "./chats/openChats";
 import type { Ending } from "./ending";
 import { fileChangesChannels } from "./fileChanges/channels";
 import { filesChannels } from "./files/channels";
@@ -17,6 +18,7 @@ import { sourceControlChannels } from "./sourceControl/channels";
 import { terminalsChannels } from "./terminals/channels";
 import type { Threads } from "./threads/threads";
 import { turnsChannels } from "./turns/channels";
+import type { OpenTurns } from "./turns/openTurns";
 import * as unavailable from "./unavailable";
 import { windowsChannels } from "./windows/channels";
 import type { Targets } from "./windows/openTargets";
@@ -38,6 +40,8 @@ export interface Services {
   targets: Targets;
   settings: Settings;
   vault: Vault;
+  chats: OpenChats;
+  turns: OpenTurns;
   log: Log;
   quit: QuitExchange;
   ending: Ending;
@@ -55,14 +59,14 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     application: applicationChannels(services),
     assistance: assistanceChannels(),
     browser: browserChannels(),
-    chats: chatsChannels(),
+    chats: chatsChannels(services),
     fileChanges: fileChangesChannels(),
     files: filesChannels(),
     models: modelsChannels(),
     settings: settingsChannels(services),
     sourceControl: sourceControlChannels(),
     terminals: terminalsChannels(),
-    turns: turnsChannels(),
+    turns: turnsChannels(services),
     windows: windowsChannels(services),
     ...unavailable,
   };

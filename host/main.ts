@@ -4,6 +4,7 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { LogCategory } from "../contract";
 import { type Log, openLog } from "./application/log";
+import { OpenChats } from "./chats/openChats";
 import { createEnding } from "./ending";
 import { createHandlers } from "./families";
 import { announce, type OpenRequest, takeDataFolder } from "./instance";
@@ -16,6 +17,7 @@ import { openVault } from "./settings/openVault";
 import { readStart } from "./startReads";
 import { allSaved } from "./storage/createSaver";
 import { createThreads } from "./threads/threads";
+import { OpenTurns } from "./turns/openTurns";
 import { openAppWindow } from "./windows/openBrowser";
 import { createTargets } from "./windows/openTargets";
 import { createQuitExchange } from "./windows/quit";
@@ -48,6 +50,12 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     mkdir(folders.commandsDir, { recursive: true }),
   ]);
   if (vault.failure) tellUser(vault.failure);
+  const chats = new OpenChats({
+    profile: "default",
+    newChatMode: () => settings.preferences().lastChosenPermissionMode,
+    reportDamage: tellUser,
+  });
+  const turns = new OpenTurns(windows);
   const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
   const quit = createQuitExchange(windows);
   const ending = createEnding(quit, log);
@@ -61,6 +69,8 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     targets,
     settings,
     vault,
+    chats,
+    turns,
     log,
     quit,
     ending,

@@ -1,59 +1,92 @@
-import { ignore, refuse } from "../refuse";
+import type { ChatMetadata } from "../../contract";
+import type { RequestHandlers } from "../channels";
+import { ignore } from "../refuse";
+import type { ChatRecord } from "./chats";
+import { historyChannels } from "./historyChannels";
+import type { OpenChats } from "./openChats";
+import { permissionChannels } from "./permissionChannels";
+import { sideRecordChannels } from "./sideRecordChannels";
 
-export const chatsChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "chat:get-conversation-history",
-    "chat:commit-conversation-history",
-    "chat:append-conversation-node",
-    "chat:flush-messages",
-    "chat:flush-all-messages",
-    "chat:ensure-repo",
-    "chat:is-available",
-    "chat:get-all-chats",
-    "chat:get-active-chats",
-    "chat:get-chats-by-ids",
-    "chat:get-chat-page",
-    "chat:search-chats",
-    "chat:reconcile-index",
-    "chat:get-current-chat-id",
-    "chat:create-chat",
-    "chat:switch-chat",
-    "chat:close-chat",
-    "chat:delete-chat",
-    "chat:rename-chat",
-    "chat:fork-chat",
-    "chat:get-chat-messages",
-    "chat:save-chat-messages",
-    "chat:save-chat-messages-with-active-path",
-    "chat:append-message",
-    "chat:save-chat-file",
-    "chat:clear-chat-history",
-    "chat:get-active-branch-path",
-    "chat:build-active-branch-path",
-    "chat:save-branch-selections",
-    "chat:get-branch-selections",
-    "chat:save-selected-paths",
-    "chat:get-selected-paths",
-    "chat:save-chat-file-diffs",
-    "chat:get-chat-file-diffs",
-    "chat:clear-chat-file-diffs",
-    "chat:save-approved-plan",
-    "chat:get-approved-plan",
-    "chat:save-workflow-state",
-    "chat:get-workflow-state",
-    "chat:save-dag-state",
-    "chat:get-dag-state",
-    "chat:save-model-config",
-    "chat:get-model-config",
-    "chat:save-tab-state",
-    "chat:get-tab-state",
-    "chat:save-ui-state",
-    "chat:get-ui-state",
-    "chat:save-save-state",
-    "chat:get-save-state",
-    "chat:save-chat-blocks",
-    "chat:get-chat-blocks",
-    "chat:clear-chat-blocks",
-  ]),
+export const chatsChannels = ({ chats }: { chats: OpenChats }) => ({
+  requests: {
+    ...listChannels(chats),
+    ...historyChannels(chats),
+    ...sideRecordChannels(chats),
+    ...permissionChannels(chats),
+  },
   messages: ignore([]),
 });
+
+/** The list of a project's chats, which of them are open, and which one is the current one. */
+function listChannels(chats: OpenChats) {
+  const requests = {
+    "chat:ensure-repo": async (_caller, project) => {
+      await chats.makeProjectFolder(project);
+      await chats.of(project);
+    },
+    "chat:is-available": (_caller, project) =>
+      chats.of(project).then(
+        () => true,
+        () => false,
+      ),
+    "chat:get-all-chats": async (_caller, project) => (await chats.records(project)).map(toMetadata),
+    "chat:get-active-chats": async (_caller, project) =>
+      (await chats.records(project))
+        .filter(({ isOpen, sessionType = "normal" }) => isOpen && sessionType === "normal")
+        .sort((a, b) => a.createdAt - b.createdAt)
+        .map(toMetadata),
+    "chat:get-chats-by-ids": async (_caller, project, chatIds) => {
+      const records = await chats.of(project);
+      return chatIds.flatMap((id) => records.get(id) ?? []).map(toMetadata);
+    },
+    "chat:get-chat-page": async (_caller, project, { offset, limit }) => {
+      const all = await chats.records(project);
+      const page = all.slice(offset, offset + limit).map(toMetadata);
+      return { chats: page, total: all.length, hasMore: offset + page.length < all.length };
+    },
+    "chat:search-chats": async (_caller, project, query) => {
+      const words = query.toLocaleLowerCase().split(/\s+/).filter(Boolean);
+      const matches = ({ title }: ChatRecord) =>
+        words.every((word) => title.toLocaleLowerCase().includes(word));
+      return (await chats.records(project)).filter(matches).map(toMetadata);
+    },
+    "chat:reconcile-index": async (_caller, project) => (await chats.of(project)).reconcile(),
+    "chat:get-current-chat-id": async (_caller, project) => (await chats.of(project)).current,
+
+    "chat:create-chat": async (caller, project, title, id) =>
+      (await chats.create(project, { id, title }, caller)).id,
+    "chat:switch-chat": async (caller, project, chatId) => {
+      const record = await chats.change(
+        project,
+        chatId,
+        () => ({ isOpen: true, updatedAt: Date.now() }),
+        caller,
+      );
+      if (record) await (await chats.of(project)).setCurrent(chatId);
+      return record !== null;
+    },
+    "chat:close-chat": async (caller, project, chatId) => {
+      const closed = () => ({ isOpen: false, updatedAt: Date.now() });
+      const record = await chats.change(project, chatId, closed, caller);
+      const records = await chats.of(project);
+      if (records.current === chatId) await records.setCurrent(null);
+      return record !== null;
+    },
+    "chat:delete-chat": async (caller, project, chatId) => {
+      await chats.remove(project, chatId, caller);
+      return true;
+    },
+    "chat:rename-chat": async (caller, project, chatId, title) =>
+      (await chats.change(project, chatId, () => ({ title, updatedAt: Date.now() }), caller)) !== null,
+    "chat:fork-chat": async (caller, project, chatId, title) =>
+      (await chats.fork(project, chatId, title, caller))?.id ?? null,
+  } satisfies Partial<RequestHandlers>;
+  return requests;
+}
+
+const toMetadata = ({
+  isOpen: _isOpen,
+  permissionMode: _mode,
+  grants: _grants,
+  ...metadata
+}: ChatRecord): ChatMetadata => metadata;

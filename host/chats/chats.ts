@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatMetadata, ConversationSnapshot, PermissionMode } from "../../contract";
-import type { ChatFolder, DataProfile } from "./chatFolder";
+import type { Caller } from "../channels";
+import type { ChatFolder } from "./chatFolder";
 
 /** What is kept about a chat beside its messages. */
 export interface ChatRecord extends ChatMetadata {
@@ -24,6 +25,19 @@ export interface NewChat {
   permissionMode?: PermissionMode;
 }
 
+/** What has become of a chat, for whoever shows it. */
+export interface ChatChange {
+  project: string;
+  chatId: string;
+  /** the page that asked for it; nothing for the host's own changes */
+  by?: Caller;
+  title?: string;
+  historyRevision?: number;
+  permissionMode?: PermissionMode;
+  /** the list of the project's chats is another one now */
+  isListChanged?: boolean;
+}
+
 /** The conversations of all projects, for the families of the host that work with them. */
 export interface Chats {
   /** where a chat keeps its files; asking makes nothing */
@@ -36,11 +50,10 @@ export interface Chats {
   create(project: string, chat: NewChat): Promise<ChatRecord>;
   /** "bash" keeps the first words of a command; a grant that is there already changes nothing */
   grant(project: string, chatId: string, kind: string, value: unknown): Promise<void>;
-  /** stores the mode and tells every window; null when there is no such chat */
+  /** null when there is no such chat */
   setPermissionMode(project: string, chatId: string, mode: PermissionMode): Promise<ChatRecord | null>;
-  /** called when a chat's mode changes while it may be working */
-  onPermissionMode(listener: (change: { chatId: string; permissionMode: PermissionMode }) => void): void;
 
+  /** an unknown chat has an empty history at revision 0 */
   history(project: string, chatId: string): Promise<ConversationSnapshot>;
   /** puts the messages in the place of the chat's history; never for a chat whose turn a window runs */
   writeHistory(
@@ -49,14 +62,6 @@ export interface Chats {
     messages: ChatMessage[],
     activeBranchPath: string[],
   ): Promise<ConversationSnapshot>;
-}
 
-export interface ChatsOptions {
-  profile: DataProfile;
-  /** the mode that a chat starts in */
-  newChatMode(): PermissionMode;
-}
-
-export function openChats(_options: ChatsOptions): Chats {
-  throw new Error("not built yet");
+  onChange(listener: (change: ChatChange) => void): void;
 }

@@ -1,14 +1,63 @@
-import { ignore, refuse } from "../refuse";
+import type { TurnReservation } from "../../contract";
+import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
+import { packHistory } from "../chats/history/packHistory";
+import { historyUpdate } from "../chats/historyChannels";
+import type { OpenChats } from "../chats/openChats";
+import type { Windows } from "../windows/windows";
+import { followChats } from "./followChats";
+import type { OpenTurns } from "./openTurns";
 
-export const turnsChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "chat:prepare-turn",
-    "chat:release-turn",
-    "chat:is-generating",
-    "remote-session:cancel-queued",
-    "remote-session:send-queued-now",
-    "remote-session:move-queued-next",
-    "workflow:cancelled",
-  ]),
-  messages: ignore(["remote-session:watch", "remote-session:unwatch", "remote-session:permission-response"]),
-});
+interface TurnServices {
+  chats: OpenChats;
+  turns: OpenTurns;
+  windows: Windows;
+}
+
+export function turnsChannels({ chats, turns, windows }: TurnServices) {
+  windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
+  windows.onPageGone((page) => turns.pageGone(page));
+  followChats(chats, turns.watchers, windows);
+
+  /** Waits for the turn, and then answers what the chat holds at that moment. */
+  async function admit<Answer>(
+    caller: Caller,
+    reservation: TurnReservation,
+    answer: (history: Awaited<ReturnType<OpenChats["history"]>>) => Promise<Answer>,
+  ): Promise<Answer> {
+    const { chatId, token, cwd } = reservation;
+    await turns.reserve(reservation, caller);
+    try {
+      (await chats.of(cwd)).expect(chatId);
+      return await answer(await chats.history(cwd, chatId));
+    } catch (error) {
+      turns.release(chatId, token);
+      throw error;
+    }
+  }
+
+  const requests = {
+    "chat:prepare-turn": (caller, reservation) => admit(caller, reservation, packHistory),
+    "history:prepare-turn": (caller, reservation, known) =>
+      admit(caller, reservation, (history) =>
+        historyUpdate(chats, reservation.cwd, reservation.chatId, history, known),
+      ),
+    "chat:release-turn": async (_caller, chatId, token) => {
+      const turn = turns.running(chatId);
+      turns.release(chatId, token);
+      if (turn?.token === token) await chats.flush(turn.project, chatId);
+    },
+    "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,
+    "remote-session:cancel-queued": (_caller, chatId, queueId) => turns.withdraw(chatId, queueId),
+    "remote-session:send-queued-now": (_caller, chatId, queueId) => turns.moveToHead(chatId, queueId),
+    "remote-session:move-queued-next": (_caller, chatId, queueId, turnToken) =>
+      turns.running(chatId)?.token === turnToken && turns.moveToHead(chatId, queueId),
+    "workflow:cancelled": (_caller, chatId, options) =>
+      turns.stop(chatId, { keepBackgroundTasks: options?.keepBackgroundTasks === true }),
+  } satisfies Partial<RequestHandlers>;
+  const messages = {
+    "remote-session:watch": (caller, chatId) => turns.watch(caller, chatId),
+    "remote-session:unwatch": (caller, chatId) => turns.watchers.remove(caller, chatId),
+    "remote-session:permission-response": (_caller, answer) => turns.respond(answer),
+  } satisfies Partial<MessageHandlers>;
+  return { requests, messages };
+}

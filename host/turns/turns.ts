@@ -1,3 +1,4 @@
+import type { PermissionResponse } from "../../contract";
 import type { Caller } from "../channels";
 
 /** A turn that was admitted and not yet released. */
@@ -14,4 +15,8 @@ export interface RunningTurn {
 export interface Turns {
   /** the turn that holds the chat now */
   running(chatId: string): RunningTurn | null;
+  /** the user has stopped a chat: what still runs for it has to end, even if no turn does */
+  onStop(listener: (chatId: string, options: { keepBackgroundTasks: boolean }) => unknown): void;
+  /** an answer to a permission request, given where another device's turn is shown */
+  onPermissionResponse(listener: (answer: PermissionResponse) => void): void;
 }

@@ -37,6 +37,7 @@ export class Windows {
   private firstWindow: string | null = null;
   private readonly pageReadyListeners = new Set<(page: Page) => void>();
   private readonly pageGoneListeners = new Set<(page: Page) => void>();
+  private readonly pageInterruptedListeners = new Set<(page: Page) => void>();
   private readonly windowClosedListeners = new Set<(windowId: string) => void>();
 
   /** Keeps the window's id for the page that is being loaded; picks a free id when there is none yet. */
@@ -94,7 +95,10 @@ export class Windows {
     if (page?.socket !== socket) return;
     page.socket = null;
     if (saidGoodbye) this.end(page);
-    else page.graceTimer = setTimeout(() => this.end(page), RECONNECT_GRACE_MS).unref();
+    else {
+      page.graceTimer = setTimeout(() => this.end(page), RECONNECT_GRACE_MS).unref();
+      for (const listener of this.pageInterruptedListeners) listener(page);
+    }
   }
 
   private end(page: ConnectedPage): void {
@@ -127,6 +131,12 @@ export class Windows {
   onPageGone(listener: (page: Page) => void): () => void {
     this.pageGoneListeners.add(listener);
     return () => this.pageGoneListeners.delete(listener);
+  }
+
+  /** The connection broke off: the page lives, but has given up the requests that weren't answered yet. */
+  onPageInterrupted(listener: (page: Page) => void): () => void {
+    this.pageInterruptedListeners.add(listener);
+    return () => this.pageInterruptedListeners.delete(listener);
   }
 
   /** The window's end; a reload is none. */

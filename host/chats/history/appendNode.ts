@@ -1,0 +1,68 @@
+import {
+  type AppendConversationNodeRequest,
+  type ChatMessage,
+  type CompactMessageData,
+  type ConversationSnapshot,
+  STALE_REVISION,
+  type UserMessageData,
+} from "../../../contract";
+import type { HistoryContent } from "./historyFile";
+import { pathTo } from "./lineage";
+
+/** Places a new message in the tree and shows it: the path always ends in it. */
+export function appendNode(
+  now: ConversationSnapshot,
+  request: Pick<AppendConversationNodeRequest, "message" | "parentVariant" | "expectedRevision">,
+): HistoryContent | undefined {
+  const { message, parentVariant } = request;
+  if (now.messages.some(({ id }) => id === message.id)) return undefined;
+  const parentId = message.isCompact ? placeOfSummary(now, request) : placeOf(now, message);
+  const parent = now.messages.find(({ id }) => id === parentId);
+  if (parentId && !parent) throw new Error(`The message that "${message.id}" follows isn't in this chat.`);
+
+  const messages = now.messages.map((other) =>
+    other === parent ? withReply(other, message.id, parentVariant) : other,
+  );
+  messages.push({ ...message, parent_id: parentId });
+  const followsLeaf = parentId === (now.activeBranchPath.at(-1) ?? null);
+  const ancestors = followsLeaf ? now.activeBranchPath : pathTo(now.messages, parentId);
+  return { messages, activeBranchPath: [...ancestors, message.id] };
+}
+
+/**
+ * A reply that came out empty is removed, and its question then ends the path. A window sends what the
+ * user writes next as a new root; it belongs beside that question, or all that was said before is lost.
+ */
+function placeOf(now: ConversationSnapshot, message: ChatMessage): string | null {
+  if (message.parent_id || !message.isUser) return message.parent_id || null;
+  const leaf = now.messages.find(({ id }) => id === now.activeBranchPath.at(-1));
+  return leaf?.isUser ? leaf.parent_id : null;
+}
+
+/**
+ * A summary names the last message that it covers, but more may have followed since. It goes to the end
+ * of the path, so that nothing is cut off, unless the user has left the branch that it tells about.
+ */
+function placeOfSummary(
+  now: ConversationSnapshot,
+  { message, expectedRevision }: Pick<AppendConversationNodeRequest, "message" | "expectedRevision">,
+): string | null {
+  const covered = (message.messageData as CompactMessageData).compactedRange?.compactedMessageIds ?? [];
+  const shown = new Set(now.activeBranchPath);
+  const hasMovedOn = expectedRevision !== undefined && expectedRevision !== now.revision;
+  if (hasMovedOn && covered.some((id) => !shown.has(id)))
+    throw new Error(`${STALE_REVISION}: the summarised messages are no longer shown.`);
+  return now.activeBranchPath.at(-1) ?? null;
+}
+
+function withReply(
+  parent: ChatMessage,
+  replyId: string,
+  variant: AppendConversationNodeRequest["parentVariant"],
+): ChatMessage {
+  const linked = { ...parent, children_id: [...parent.children_id, replyId] };
+  if (!variant || !parent.isUser) return linked;
+  const data = parent.messageData as UserMessageData;
+  const answered = { ...variant, isDefault: false, createdAt: new Date() };
+  return { ...linked, messageData: { ...data, variants: { ...data.variants, [replyId]: answered } } };
+}

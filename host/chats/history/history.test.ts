@@ -1,0 +1,122 @@
+import { appendFile, mkdtemp, readdir, readFile, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import type { ChatMessage } from "../../../contract";
+import { applyChange } from "../../../contract/valueChange";
+import { appendNode } from "./appendNode";
+import { contentOf, type History } from "./history";
+import { OpenHistories } from "./openHistories";
+import { message } from "./testTree";
+
+let folder: string;
+let damage: string[];
+const histories = () => new OpenHistories((what) => damage.push(what));
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "history-"));
+  damage = [];
+});
+afterEach(() => rm(folder, { recursive: true, force: true }));
+
+const append = (history: History, ...nodes: ChatMessage[]) =>
+  Promise.all(nodes.map((node) => history.edit((now) => appendNode(now, { message: node }))));
+const grow = (history: History, id: string, text: string) =>
+  history.edit((now) => ({
+    ...now,
+    messages: now.messages.map((one) =>
+      one.id === id
+        ? {
+            ...one,
+            messageData: { ...one.messageData, responseContent: [{ type: "raw_text", content: text }] },
+          }
+        : one,
+    ) as ChatMessage[],
+  }));
+
+it("gives back after a restart exactly what it held, and goes on counting", async () => {
+  const before = await histories().use(folder, async (history) => {
+    await append(history, message("u1", null), message("a1", "u1"), message("u2", "a1"));
+    return grow(history, "a1", "Hello");
+  });
+  expect(before.revision).toBe(4);
+  const reopened = histories();
+  expect(await reopened.use(folder, (history) => history.read())).toStrictEqual(before);
+  const after = await reopened.use(folder, (history) => grow(history, "a1", "Hello you"));
+  expect(after.revision).toBe(5);
+  expect(await histories().use(folder, (history) => history.read())).toStrictEqual(after);
+});
+
+it("drops a last line that a crash cut off, and writes on behind the good ones", async () => {
+  const file = join(folder, "history.jsonl");
+  const kept = await histories().use(folder, async (history) => {
+    await append(history, message("u1", null));
+    return history.read();
+  });
+  await appendFile(file, '{"revision":2,"change":{"fields":{"mess');
+  const reopened = histories();
+  expect(await reopened.use(folder, (history) => history.read())).toStrictEqual(kept);
+  const next = await reopened.use(folder, (history) => append(history, message("a1", "u1")));
+  expect(await histories().use(folder, (history) => history.read())).toStrictEqual(next[0]);
+  expect(damage).toEqual([]);
+});
+
+it("keeps a copy of a file that is damaged in the middle", async () => {
+  await histories().use(folder, (history) => append(history, message("u1", null)));
+  await appendFile(join(folder, "history.jsonl"), 'rubbish\n{"revision":3,"change":{"fields":{}}}\n');
+  const read = await histories().use(folder, (history) => history.read());
+  expect(read.messages.map(({ id }) => id)).toEqual(["u1"]);
+  expect(damage).toHaveLength(1);
+  expect((await readdir(folder)).some((name) => name.includes(".damaged-"))).toBe(true);
+});
+
+it("starts the file anew when its changes have outgrown the messages", async () => {
+  const file = join(folder, "history.jsonl");
+  const open = histories();
+  const last = await open.use(folder, async (history) => {
+    await append(history, message("u1", null), message("a1", "u1"));
+    for (let size = 1; size < 30; size++) await grow(history, "a1", `${size}`.padEnd(100_000, "x"));
+    const full = (await stat(file)).size;
+    await history.flush();
+    while (history.isBusy) await new Promise((resolve) => setTimeout(resolve, 5));
+    expect((await stat(file)).size).toBeLessThan(full / 10);
+    return grow(history, "a1", "end");
+  });
+  expect(await histories().use(folder, (history) => history.read())).toStrictEqual(last);
+  expect((await readFile(file, "utf8")).split("\n")).toHaveLength(5);
+});
+
+it("tells which changes lead from an older revision to a newer one", async () => {
+  await histories().use(folder, async (history) => {
+    const [old] = await append(history, message("u1", null), message("a1", "u1"));
+    const now = await grow(history, "a1", "Hello");
+    const changes = history.changesUpTo(now, old.revision);
+    expect(changes?.reduce(applyChange, contentOf(old))).toEqual(contentOf(now));
+    expect(history.changesUpTo(now, now.revision)).toEqual([]);
+    expect(history.changesUpTo(now, now.revision + 1)).toBeUndefined();
+  });
+  await histories().use(folder, async (history) => {
+    expect(history.changesUpTo(await history.read(), 1)).toBeUndefined();
+  });
+});
+
+it("lets go of the histories that weren't used for longest, and never of one in use", async () => {
+  const open = new OpenHistories((what) => damage.push(what), 1);
+  const inUse = open.use(join(folder, "a"), async (history) => {
+    await append(history, message("u1", null));
+    await open.use(join(folder, "b"), (other) => append(other, message("u1", null)));
+    return open.use(join(folder, "a"), async (same) => same === history);
+  });
+  expect(await inUse).toBe(true);
+  const later = await open.use(join(folder, "a"), (history) => history.read());
+  expect(later.messages).toHaveLength(1);
+});
+
+it("lets nothing be written to a chat that was taken away", async () => {
+  const open = histories();
+  await open.use(folder, async (history) => {
+    await append(history, message("u1", null));
+    await open.end(folder, () => rm(folder, { recursive: true }));
+    await expect(grow(history, "u1", "late")).rejects.toThrow("deleted");
+  });
+  expect((await open.use(folder, (history) => history.read())).revision).toBe(0);
+});

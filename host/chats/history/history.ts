@@ -1,0 +1,137 @@
+import type { ChatMessage, ConversationSnapshot } from "../../../contract";
+import { changeBetween, type ValueChange } from "../../../contract/valueChange";
+import type { HistoryContent, HistoryFile } from "./historyFile";
+
+/** An edit says what the history becomes, or nothing to leave it as it is. */
+export type HistoryEdit = (now: ConversationSnapshot) => HistoryEditResult | undefined;
+
+interface HistoryEditResult extends HistoryContent {
+  /** what leads there, if the editor knows it; else it's worked out */
+  change?: ValueChange;
+}
+
+/** So many of the latest changes can be told to a window that has missed them. */
+const REMEMBERED_CHANGES = 100;
+
+/**
+ * One chat's history in memory, never ahead of its file: an edit counts once it's written. Edits follow
+ * one another in the order in which they were asked for, and whoever reads waits for those before him.
+ */
+export class History {
+  private readonly latest: ValueChange[] = [];
+  private work: Promise<unknown> = Promise.resolve();
+  private waiting = 0;
+  private isTidying = false;
+  private hasEnded = false;
+
+  private constructor(
+    private readonly file: HistoryFile,
+    private now: ConversationSnapshot,
+  ) {}
+
+  static async open(file: HistoryFile): Promise<History> {
+    const history = new History(file, await file.read());
+    history.tidy();
+    return history;
+  }
+
+  get size(): number {
+    return this.file.size;
+  }
+
+  get isBusy(): boolean {
+    return this.waiting > 0 || this.isTidying;
+  }
+
+  read(): Promise<ConversationSnapshot> {
+    return this.inOrder(async () => this.now);
+  }
+
+  edit(edit: HistoryEdit): Promise<ConversationSnapshot> {
+    return this.inOrder(async () => {
+      const result = edit(this.now);
+      if (!result) return this.now;
+      const messages = result.messages.map(storable);
+      const isAsGiven = messages.every((message, index) => message === result.messages[index]);
+      const { activeBranchPath } = result;
+      const change =
+        (isAsGiven ? result.change : undefined) ??
+        changeBetween(contentOf(this.now), { activeBranchPath, messages }) ??
+        NO_CHANGE;
+      const revision = this.now.revision + 1;
+      await this.file.add(revision, change);
+      this.latest.push(change);
+      if (this.latest.length > REMEMBERED_CHANGES) this.latest.shift();
+      this.now = { messages: isAsGiven ? result.messages : messages, activeBranchPath, revision };
+      return this.now;
+    });
+  }
+
+  /** The changes that lead from an older revision to `history`, or nothing when they aren't known any more. */
+  changesUpTo(history: ConversationSnapshot, from: number): ValueChange[] | undefined {
+    const newest = this.now.revision;
+    const oldest = newest - this.latest.length;
+    if (from < oldest || from > history.revision) return undefined;
+    return this.latest.slice(from - oldest, history.revision - oldest);
+  }
+
+  /** Resolves when all edits asked for until now are safe on the disk. */
+  async flush(): Promise<void> {
+    await this.inOrder(() => this.file.flush());
+    this.tidy();
+  }
+
+  /** Runs a step that needs the file to hold still. */
+  whileStill(step: () => Promise<void>): Promise<void> {
+    return this.inOrder(step);
+  }
+
+  /** The step takes the file away. Whatever was asked for after it fails, so that nothing comes back. */
+  end(step: () => Promise<void>): Promise<void> {
+    return this.inOrder(async () => {
+      await step();
+      this.hasEnded = true;
+    });
+  }
+
+  /** Keeps the file from growing without end; nobody has to wait for it. */
+  private tidy(): void {
+    if (!this.file.hasOutgrownItself || this.isTidying) return;
+    this.isTidying = true;
+    this.rewrite()
+      .catch(() => {})
+      .finally(() => {
+        this.isTidying = false;
+      });
+  }
+
+  private async rewrite(): Promise<void> {
+    const history = this.now;
+    const rewrite = await this.file.prepareRewrite(history);
+    await this.inOrder(() => (this.now === history ? rewrite.takePlace() : rewrite.drop()));
+  }
+
+  private inOrder<Result>(step: () => Promise<Result>): Promise<Result> {
+    this.waiting++;
+    const result = this.work.then(() => {
+      if (this.hasEnded) throw new Error("This chat was deleted.");
+      return step();
+    });
+    this.work = result.catch(() => {}).then(() => this.waiting--);
+    return result;
+  }
+}
+
+const NO_CHANGE: ValueChange = { fields: {} };
+
+export const contentOf = ({ activeBranchPath, messages }: HistoryContent): HistoryContent => ({
+  activeBranchPath,
+  messages,
+});
+
+/** A message's time is a date for everyone who reads it, and a window's own handle isn't kept. */
+function storable(message: ChatMessage): ChatMessage {
+  if (message.timestamp instanceof Date && !("ref" in message)) return message;
+  const { ref: _ref, ...kept } = message as ChatMessage & { ref?: unknown };
+  return { ...kept, timestamp: new Date(message.timestamp) };
+}

@@ -1,0 +1,60 @@
+import type { ChatMessage } from "../../../contract";
+import type { HistoryContent } from "./historyFile";
+
+/**
+ * Refuses a history whose shown path isn't a chain of parents and children from a root. Branches beside
+ * the path aren't looked at: old chats may name children that are gone.
+ */
+export function checkLineage({ messages, activeBranchPath }: HistoryContent): void {
+  const byId = new Map(messages.map((message) => [message.id, message]));
+  const isMissingPath = messages.length > 0 && activeBranchPath.length === 0;
+  if (
+    byId.size !== messages.length ||
+    new Set(activeBranchPath).size !== activeBranchPath.length ||
+    isMissingPath
+  )
+    throw new Error("Invalid conversation lineage");
+  let parent: ChatMessage | undefined;
+  for (const id of activeBranchPath) {
+    const message = byId.get(id);
+    const isLinked = parent
+      ? message?.parent_id === parent.id && parent.children_id.includes(id)
+      : !message?.parent_id;
+    if (!message || !isLinked) throw new Error("Conversation lineage does not match its messages");
+    parent = message;
+  }
+}
+
+/** The ids from the root down to a message. */
+export function pathTo(messages: ChatMessage[], id: string | null): string[] {
+  const byId = new Map(messages.map((message) => [message.id, message]));
+  const path = new Set<string>();
+  for (let at = id ? byId.get(id) : undefined; at && !path.has(at.id); at = byId.get(at.parent_id ?? ""))
+    path.add(at.id);
+  return [...path].reverse();
+}
+
+/**
+ * The path that is shown for the given choices: from the root of the present path, else from the newest
+ * one, to the chosen child of each message, else to its newest.
+ */
+export function pathForSelections(
+  { messages, activeBranchPath }: HistoryContent,
+  selections: Record<string, string>,
+): string[] {
+  const byId = new Map(messages.map((message) => [message.id, message]));
+  const newest = (among: ChatMessage[]) =>
+    among.reduce<ChatMessage | undefined>(
+      (best, message) => (best && +best.timestamp > +message.timestamp ? best : message),
+      undefined,
+    );
+  const path = new Set<string>();
+  let at = byId.get(activeBranchPath[0]) ?? newest(messages.filter((message) => !message.parent_id));
+  while (at && !path.has(at.id)) {
+    path.add(at.id);
+    const children = at.children_id.flatMap((id) => byId.get(id) ?? []);
+    const chosen = selections[at.id];
+    at = children.find((child) => child.id === chosen) ?? newest(children);
+  }
+  return [...path];
+}

@@ -1,0 +1,75 @@
+import { join } from "node:path";
+import { History } from "./history";
+import { HistoryFile } from "./historyFile";
+
+export const HISTORY_FILE = "history.jsonl";
+
+/** The histories in use stay parsed in memory, at most about this much of them. */
+const MAX_BYTES = 256 * 1024 * 1024;
+
+interface OpenHistory {
+  opened: Promise<History>;
+  /** set once it's read */
+  history?: History;
+  users: number;
+}
+
+/** Opens each chat's history once, however many ask for it, and lets go of those not used for longest. */
+export class OpenHistories {
+  /** by the chat's folder; the one used last stands last */
+  private readonly open = new Map<string, OpenHistory>();
+
+  constructor(
+    private readonly reportDamage: (what: string) => void,
+    private readonly maxBytes = MAX_BYTES,
+  ) {}
+
+  /** The history is the only one of its chat for as long as the work takes. */
+  async use<Result>(folder: string, work: (history: History) => Promise<Result>): Promise<Result> {
+    const entry = this.open.get(folder) ?? this.start(folder);
+    this.open.delete(folder);
+    this.open.set(folder, entry);
+    entry.users++;
+    try {
+      return await work(await entry.opened);
+    } finally {
+      entry.users--;
+      this.letGo();
+    }
+  }
+
+  private start(folder: string): OpenHistory {
+    const opened = History.open(new HistoryFile(join(folder, HISTORY_FILE), this.reportDamage));
+    const entry: OpenHistory = { opened, users: 0 };
+    opened.then(
+      (history) => {
+        entry.history = history;
+      },
+      () => this.open.delete(folder),
+    );
+    return entry;
+  }
+
+  private letGo(): void {
+    let bytes = 0;
+    for (const { history } of this.open.values()) bytes += history?.size ?? 0;
+    for (const [folder, { history, users }] of this.open) {
+      if (bytes <= this.maxBytes) return;
+      if (users > 0 || !history || history.isBusy) continue;
+      this.open.delete(folder);
+      bytes -= history.size;
+    }
+  }
+
+  /** `step` takes the folder away; the next one who asks finds a new chat. */
+  async end(folder: string, step: () => Promise<void>): Promise<void> {
+    await this.use(folder, (history) => history.end(step));
+    this.open.delete(folder);
+  }
+
+  /** Those of the folders that lie in `parent`. */
+  async flush(parent: string): Promise<void> {
+    const folders = [...this.open.keys()].filter((folder) => folder.startsWith(join(parent, "/")));
+    await Promise.all(folders.map((folder) => this.use(folder, (history) => history.flush())));
+  }
+}

@@ -1,0 +1,22 @@
+import type { ChatMessage, ConversationSnapshot } from "../../../contract";
+
+/** Small histories for tests: an id that begins with "u" is the user's, each message newer than the last. */
+
+let time = 0;
+export const message = (id: string, parent: string | null, more: Partial<ChatMessage> = {}): ChatMessage => ({
+  id,
+  format_ver: "v2",
+  parent_id: parent,
+  children_id: [],
+  isUser: id.startsWith("u"),
+  timestamp: new Date(++time),
+  messageData: id.startsWith("u")
+    ? { variants: { original: { text: id, createdAt: new Date(time) } }, images: [] }
+    : { processingTime: 0, responseContent: [], isStreaming: true },
+  ...more,
+});
+export const tree = (path: string[], ...messages: ChatMessage[]): ConversationSnapshot => {
+  for (const { id, parent_id } of messages)
+    messages.find((one) => one.id === parent_id)?.children_id.push(id);
+  return { messages, activeBranchPath: path, revision: 7 };
+};

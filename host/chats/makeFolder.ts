@@ -1,0 +1,24 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+
+const OWN_FOLDER = ".vantre";
+const IGNORED = "# Conversations stay on this computer.\n/chats/\n/chats.guest/\n/.gitignore\n";
+
+/**
+ * Makes a folder inside a project's `.vantre`, and what lies above it. The project itself must be there:
+ * one that was moved away while a chat went on isn't made anew.
+ */
+export async function makeFolder(path: string): Promise<void> {
+  try {
+    await mkdir(path);
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === "EEXIST") return;
+    if (code !== "ENOENT" || basename(path) === OWN_FOLDER) throw error;
+    await makeFolder(dirname(path));
+    return makeFolder(path);
+  }
+  // Keeps chats out of reach of a careless commit; a file that the user wrote stays.
+  if (basename(dirname(path)) === OWN_FOLDER)
+    await writeFile(join(dirname(path), ".gitignore"), IGNORED, { flag: "wx" }).catch(() => {});
+}

@@ -1,0 +1,194 @@
+import { randomUUID } from "node:crypto";
+import { cp } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
+import type { Caller } from "../channels";
+import { type ChatFolder, chatFolder, chatsFolder, type DataProfile } from "./chatFolder";
+import type { ChatChange, ChatRecord, Chats, NewChat } from "./chats";
+import { copyHistory } from "./history/copyHistory";
+import type { History, HistoryEdit } from "./history/history";
+import { checkLineage } from "./history/lineage";
+import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
+import { ignoreMissing } from "./ignoreMissing";
+import { makeFolder } from "./makeFolder";
+import { ChatRecords } from "./records/chatRecords";
+
+export interface ChatsOptions {
+  profile: DataProfile;
+  /** the mode that a chat starts in */
+  newChatMode(): PermissionMode;
+  reportDamage(what: string): void;
+}
+
+/** Keeps the conversations of every project in the project's own folder. */
+export class OpenChats implements Chats {
+  private readonly projects = new Map<string, Promise<ChatRecords>>();
+  private readonly histories: OpenHistories;
+  private readonly listeners: ((change: ChatChange) => void)[] = [];
+
+  constructor(private readonly options: ChatsOptions) {
+    this.histories = new OpenHistories(options.reportDamage);
+  }
+
+  projectFolder(project: string): string {
+    return chatsFolder(project, this.options.profile);
+  }
+
+  folder(project: string, chatId: string): ChatFolder {
+    return chatFolder(this.projectFolder(project), chatId);
+  }
+
+  newChatMode(): PermissionMode {
+    return this.options.newChatMode();
+  }
+
+  makeProjectFolder(project: string): Promise<void> {
+    return makeFolder(this.projectFolder(project));
+  }
+
+  /** The records of a project, opened once. */
+  of(project: string): Promise<ChatRecords> {
+    const folder = this.projectFolder(project);
+    const known = this.projects.get(folder);
+    if (known) return known;
+    const opened = ChatRecords.open(folder, this.options.newChatMode);
+    this.projects.set(folder, opened);
+    opened.catch(() => this.projects.delete(folder));
+    return opened;
+  }
+
+  async record(project: string, chatId: string): Promise<ChatRecord | null> {
+    return (await this.of(project)).get(chatId) ?? null;
+  }
+
+  async records(project: string): Promise<ChatRecord[]> {
+    return (await this.of(project)).list();
+  }
+
+  async create(project: string, chat: NewChat, by?: Caller): Promise<ChatRecord> {
+    const record = await (await this.of(project)).create(chat);
+    this.tell({ project, chatId: chat.id, by, isListChanged: true });
+    return record;
+  }
+
+  async change(
+    project: string,
+    chatId: string,
+    changeIn: (record: ChatRecord) => Partial<ChatRecord>,
+    by?: Caller,
+  ): Promise<ChatRecord | null> {
+    const records = await this.of(project);
+    const before = records.get(chatId);
+    const record = await records.change(chatId, changeIn);
+    if (before && record) {
+      const title = record.title === before.title ? undefined : record.title;
+      const permissionMode =
+        record.permissionMode === before.permissionMode ? undefined : record.permissionMode;
+      this.tell({ project, chatId, by, title, permissionMode, isListChanged: title !== undefined });
+    }
+    return record;
+  }
+
+  setPermissionMode(project: string, chatId: string, permissionMode: PermissionMode, by?: Caller) {
+    return this.change(project, chatId, () => ({ permissionMode }), by);
+  }
+
+  async grant(project: string, chatId: string, kind: string, value: unknown): Promise<void> {
+    await this.change(project, chatId, (record) => withoutGrant(record, kind, value, [value]));
+  }
+
+  async withdrawGrant(project: string, chatId: string, kind: string, value: unknown): Promise<void> {
+    await this.change(project, chatId, (record) => withoutGrant(record, kind, value, []));
+  }
+
+  history(project: string, chatId: string): Promise<ConversationSnapshot> {
+    return this.withHistory(project, chatId, (history) => history.read());
+  }
+
+  withHistory<Result>(
+    project: string,
+    chatId: string,
+    work: (history: History) => Promise<Result>,
+  ): Promise<Result> {
+    return this.histories.use(this.folder(project, chatId).path, work);
+  }
+
+  writeHistory(project: string, chatId: string, messages: ChatMessage[], activeBranchPath: string[]) {
+    return this.edit(project, chatId, () => {
+      checkLineage({ messages, activeBranchPath });
+      return { messages, activeBranchPath };
+    });
+  }
+
+  /** Changes a chat's history; with its first message a chat becomes one of the project's. */
+  async edit(project: string, chatId: string, edit: HistoryEdit, by?: Caller): Promise<ConversationSnapshot> {
+    let isChanged = false;
+    const history = await this.withHistory(project, chatId, (open) =>
+      open.edit((now) => {
+        const next = edit(now);
+        isChanged = next !== undefined;
+        return next;
+      }),
+    );
+    if (!isChanged) return history;
+    const isListChanged = await (await this.of(project)).touch(chatId);
+    this.tell({ project, chatId, by, historyRevision: history.revision, isListChanged });
+    return history;
+  }
+
+  flush(project: string, chatId: string): Promise<void> {
+    return this.withHistory(project, chatId, (history) => history.flush());
+  }
+
+  flushAll(project: string): Promise<void> {
+    return this.histories.flush(this.projectFolder(project));
+  }
+
+  async remove(project: string, chatId: string, by?: Caller): Promise<void> {
+    const records = await this.of(project);
+    await this.histories.end(this.folder(project, chatId).path, () => records.remove(chatId));
+    this.tell({ project, chatId, by, isListChanged: true });
+  }
+
+  /** A copy with all that was said and attached, under a new id; what was allowed in the old chat isn't. */
+  async fork(project: string, chatId: string, title: string, by?: Caller): Promise<ChatRecord | null> {
+    const source = await this.record(project, chatId);
+    if (!source) return null;
+    const id = randomUUID();
+    const from = this.folder(project, chatId).path;
+    const to = this.folder(project, id).path;
+    await makeFolder(to);
+    await this.withHistory(project, chatId, (history) =>
+      history.whileStill(async () => {
+        const [old, copy] = [from, to].map((folder) => join(folder, HISTORY_FILE));
+        await copyHistory(old, copy, basename(from), basename(to)).catch(ignoreMissing);
+        for (const part of ["media", "tool-output", "records"])
+          await cp(join(from, part), join(to, part), { recursive: true }).catch(ignoreMissing);
+      }),
+    );
+    const { permissionMode } = source;
+    return this.create(project, { id, title, permissionMode }, by);
+  }
+
+  onChange(listener: (change: ChatChange) => void): void {
+    this.listeners.push(listener);
+  }
+
+  private tell(change: ChatChange): void {
+    for (const listener of this.listeners) listener(change);
+  }
+}
+
+/** The chat's grants without this one, and then with `added`: each is kept once. */
+function withoutGrant(
+  { allowedCommands = [], grants = [] }: ChatRecord,
+  kind: string,
+  value: unknown,
+  added: unknown[],
+): Partial<ChatRecord> {
+  if (kind === "bash")
+    return { allowedCommands: [...allowedCommands.filter((one) => one !== value), ...added.map(String)] };
+  const text = JSON.stringify(value);
+  const others = grants.filter((one) => one.kind !== kind || JSON.stringify(one.value) !== text);
+  return { grants: [...others, ...added.map((one) => ({ kind, value: one }))] };
+}

@@ -1,0 +1,33 @@
+import { allowsFileWrites, isValidPermissionMode, PermissionMode } from "../../contract";
+import type { RequestHandlers } from "../channels";
+import type { OpenChats } from "./openChats";
+
+/** A chat's permission mode and what its user has allowed for the rest of it. */
+export function permissionChannels(chats: OpenChats) {
+  const requests = {
+    "chat:loadPermissions": async (_caller, project, chatId) => {
+      const record = await chats.record(project, chatId);
+      const newChatPermissionMode = chats.newChatMode();
+      const permissionMode = record?.permissionMode ?? newChatPermissionMode;
+      return {
+        permissionMode,
+        fileEditingAllowed: allowsFileWrites(permissionMode),
+        chatRecordMissing: record === null,
+        newChatPermissionMode,
+      };
+    },
+    "chat:updatePermissionMode": async (caller, project, chatId, mode) =>
+      isValidPermissionMode(mode) && (await chats.setPermissionMode(project, chatId, mode, caller)) !== null,
+    "chat:updateFileEditingPermission": async (caller, project, chatId, allowed) => {
+      const record = await chats.record(project, chatId);
+      if (!record || allowsFileWrites(record.permissionMode) === allowed) return;
+      const mode = allowed ? PermissionMode.EditFreely : PermissionMode.AskBeforeEdits;
+      await chats.setPermissionMode(project, chatId, mode, caller);
+    },
+    "chat:grantPermission": (_caller, project, chatId, kind, value) =>
+      chats.grant(project, chatId, kind, value),
+    "chat:removePermission": (_caller, project, chatId, kind, value) =>
+      chats.withdrawGrant(project, chatId, kind, value),
+  } satisfies Partial<RequestHandlers>;
+  return requests;
+}

@@ -1,0 +1,180 @@
+import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { replaceFile } from "../../storage/replaceFile";
+import { chatFolder } from "../chatFolder";
+import type { ChatRecord, NewChat } from "../chats";
+import { HISTORY_FILE } from "../history/openHistories";
+import { ignoreMissing } from "../ignoreMissing";
+import { makeFolder } from "../makeFolder";
+import { type IndexContent, RecordIndex } from "./recordIndex";
+
+/** The title of a chat that nobody has named; only such a title is replaced by a made-up one. */
+const DEFAULT_TITLE = "Chat";
+const TOUCH_DELAY_MS = 1000;
+
+/**
+ * The records of a project's chats. A chat exists when its folder holds a record or a history; folders
+ * with nothing but attachments belong to drafts.
+ */
+export class ChatRecords {
+  /** chats whose first turn was admitted, but which hold nothing yet: in no list, and gone at the end */
+  private readonly unstored = new Map<string, ChatRecord>();
+  private readonly touched = new Set<string>();
+  private touchTimer?: NodeJS.Timeout;
+
+  private constructor(
+    private readonly folder: string,
+    private readonly index: RecordIndex,
+    private readonly content: IndexContent,
+    private readonly newChatMode: () => ChatRecord["permissionMode"],
+  ) {}
+
+  static async open(folder: string, newChatMode: () => ChatRecord["permissionMode"]): Promise<ChatRecords> {
+    const index = new RecordIndex(join(folder, "index.jsonl"));
+    const records = new ChatRecords(folder, index, await index.read(), newChatMode);
+    await records.reconcile();
+    return records;
+  }
+
+  get(chatId: string): ChatRecord | undefined {
+    return this.content.chats.get(chatId) ?? this.unstored.get(chatId);
+  }
+
+  /** Newest first. */
+  list(): ChatRecord[] {
+    return [...this.content.chats.values()].sort(
+      (a, b) => b.updatedAt - a.updatedAt || (a.id < b.id ? -1 : 1),
+    );
+  }
+
+  get current(): string | null {
+    return this.content.current;
+  }
+
+  /** The record of a chat that is about to get its first message; it's stored with that. */
+  expect(chatId: string, title = DEFAULT_TITLE): void {
+    if (!this.get(chatId)) this.unstored.set(chatId, this.make({ id: chatId, title }));
+    this.content.current = chatId;
+  }
+
+  /** Leaves a chat that exists as it is, except for a title that nobody chose. */
+  async create(chat: NewChat): Promise<ChatRecord> {
+    const stored = this.content.chats.get(chat.id);
+    if (stored) return stored;
+    const expected = this.unstored.get(chat.id);
+    const title = expected && expected.title !== DEFAULT_TITLE ? expected.title : chat.title;
+    const record = { ...(expected ?? this.make(chat)), title };
+    if (record.isOpen) this.content.current = chat.id;
+    return this.store(record);
+  }
+
+  private make({ permissionMode, ...chat }: NewChat): ChatRecord {
+    const now = Date.now();
+    return {
+      ...chat,
+      createdAt: now,
+      updatedAt: now,
+      isOpen: !chat.sessionType,
+      permissionMode: permissionMode ?? this.newChatMode(),
+    };
+  }
+
+  /** Answers nothing when there is no such chat. */
+  async change(
+    chatId: string,
+    changeIn: (record: ChatRecord) => Partial<ChatRecord>,
+  ): Promise<ChatRecord | null> {
+    const record = this.get(chatId);
+    return record ? this.store({ ...record, ...changeIn(record) }) : null;
+  }
+
+  async setCurrent(chatId: string | null): Promise<void> {
+    this.content.current = chatId;
+    await this.index.add({ current: chatId });
+  }
+
+  private async store(record: ChatRecord): Promise<ChatRecord> {
+    this.unstored.delete(record.id);
+    this.content.chats.set(record.id, record);
+    const { path } = chatFolder(this.folder, record.id);
+    await makeFolder(path);
+    await replaceFile(join(path, "chat.json"), JSON.stringify(record, null, 2));
+    await this.index.add({ chat: record }, { current: this.content.current });
+    return record;
+  }
+
+  /**
+   * The chat's history has changed. Its new place in the list is written down a moment later; a chat that
+   * wasn't listed yet is stored at once. Answers whether it's new.
+   */
+  async touch(chatId: string): Promise<boolean> {
+    const record = this.content.chats.get(chatId);
+    if (!record) {
+      this.expect(chatId);
+      await this.change(chatId, () => ({ updatedAt: Date.now() }));
+      return true;
+    }
+    this.content.chats.set(chatId, { ...record, updatedAt: Date.now() });
+    this.touched.add(chatId);
+    this.touchTimer ??= setTimeout(() => this.writeTouched().catch(() => {}), TOUCH_DELAY_MS).unref();
+    return false;
+  }
+
+  private writeTouched(): Promise<void> {
+    this.touchTimer = undefined;
+    const chats = [...this.touched].flatMap((id) => this.content.chats.get(id) ?? []);
+    this.touched.clear();
+    return this.index.add(...chats.map((chat) => ({ chat })));
+  }
+
+  /** The folder gets another name first, so that a crash can't leave half a chat behind. */
+  async remove(chatId: string): Promise<void> {
+    const { path } = chatFolder(this.folder, chatId);
+    const removed = join(this.folder, `${REMOVED}${chatId}-${Date.now()}`);
+    await rename(path, removed).catch(ignoreMissing);
+    this.unstored.delete(chatId);
+    this.content.chats.delete(chatId);
+    if (this.content.current === chatId) this.content.current = null;
+    await this.index.add({ removed: chatId }, { current: this.content.current });
+    rm(removed, { recursive: true, force: true }).catch(() => {});
+  }
+
+  /** Makes the list agree with the folders. */
+  async reconcile(): Promise<{ added: number; removed: number }> {
+    const names = await readdir(this.folder).catch(() => [] as string[]);
+    for (const name of names.filter((name) => name.startsWith(REMOVED)))
+      rm(join(this.folder, name), { recursive: true, force: true }).catch(() => {});
+    const ids = new Set(names.filter((name) => name.startsWith("chat-")).map((name) => name.slice(5)));
+    const { chats } = this.content;
+    const gone = [...chats.keys()].filter((id) => !ids.has(id));
+    const unknown = [...ids].filter((id) => !this.get(id));
+    const found: ChatRecord[] = [];
+    while (unknown.length)
+      found.push(
+        ...(await Promise.all(unknown.splice(0, 50).map((id) => this.recover(id)))).filter(
+          (one) => one !== null,
+        ),
+      );
+    for (const id of gone) chats.delete(id);
+    for (const record of found) chats.set(record.id, record);
+    if (this.content.current && gone.includes(this.content.current)) this.content.current = null;
+    if (gone.length || found.length) await this.index.replace(this.content);
+    return { added: found.length, removed: gone.length };
+  }
+
+  private async recover(id: string): Promise<ChatRecord | null> {
+    const { path } = chatFolder(this.folder, id);
+    const [stored, history] = await Promise.all([
+      readFile(join(path, "chat.json"), "utf8")
+        .then(JSON.parse)
+        .catch(() => null),
+      stat(join(path, HISTORY_FILE)).catch(() => null),
+    ]);
+    if (!stored && !history) return null;
+    const record: ChatRecord = { ...this.make({ id, title: DEFAULT_TITLE }), isOpen: false, ...stored, id };
+    const changedAt = history?.mtimeMs ?? record.updatedAt;
+    return { ...record, updatedAt: Math.max(stored?.updatedAt ?? 0, Math.floor(changedAt)) };
+  }
+}
+
+const REMOVED = "removed-";

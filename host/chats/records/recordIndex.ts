@@ -1,0 +1,65 @@
+import { appendFile, readFile } from "node:fs/promises";
+import { createPause } from "../../storage/createPause";
+import { replaceFile } from "../../storage/replaceFile";
+import type { ChatRecord } from "../chats";
+
+type Entry = { chat: ChatRecord } | { removed: string } | { current: string | null };
+
+export interface IndexContent {
+  chats: Map<string, ChatRecord>;
+  current: string | null;
+}
+
+/**
+ * One file for the records of all chats of a project, so that a list needs one read. Each line says what
+ * changed. It may be lost or behind by a moment: every chat's folder holds its record too.
+ */
+export class RecordIndex {
+  private writing: Promise<void> = Promise.resolve();
+
+  constructor(private readonly path: string) {}
+
+  async read(): Promise<IndexContent> {
+    const text = await readFile(this.path, "utf8").catch(() => "");
+    const content: IndexContent = { chats: new Map(), current: null };
+    const pause = createPause();
+    let lines = 0;
+    for (const line of text.split("\n")) {
+      if (line) applyLine(content, line);
+      if (++lines % 100 === 0) await pause();
+    }
+    if (lines > 2 * content.chats.size + 500) await this.replace(content);
+    return content;
+  }
+
+  /** Each entry begins with the line end, so that one cut off by a crash doesn't spoil the next. */
+  add(...entries: Entry[]): Promise<void> {
+    const text = entries.map((entry) => `\n${JSON.stringify(entry)}`).join("");
+    return this.inOrder(() => appendFile(this.path, text));
+  }
+
+  replace({ chats, current }: IndexContent): Promise<void> {
+    return this.inOrder(async () => {
+      const entries: Entry[] = [{ current }, ...[...chats.values()].map((chat) => ({ chat }))];
+      await replaceFile(this.path, entries.map((entry) => JSON.stringify(entry)).join("\n"));
+    });
+  }
+
+  private inOrder(write: () => Promise<void>): Promise<void> {
+    const written = this.writing.then(write);
+    this.writing = written.catch(() => {});
+    return written;
+  }
+}
+
+function applyLine(content: IndexContent, line: string): void {
+  let entry: Entry;
+  try {
+    entry = JSON.parse(line);
+  } catch {
+    return;
+  }
+  if ("chat" in entry) content.chats.set(entry.chat.id, entry.chat);
+  else if ("removed" in entry) content.chats.delete(entry.removed);
+  else content.current = entry.current;
+}

@@ -1,0 +1,72 @@
+import { join } from "node:path";
+import type { ChatModelConfig, PersistedWorkflowState } from "../../contract";
+import type { RequestHandlers } from "../channels";
+import { isFileName } from "./chatFolder";
+import type { OpenChats } from "./openChats";
+import { SideRecords } from "./sideRecords/sideRecords";
+
+const TEST_PLAN = "__test_plan";
+
+/**
+ * What windows keep beside the messages: choices, plans, file diffs, layouts. The host looks into none of
+ * it. A chat that has only these isn't listed.
+ */
+export function sideRecordChannels(chats: OpenChats) {
+  const records = new SideRecords();
+  const at = (project: string, chatId: string, ...names: string[]) => {
+    if (!names.every(isFileName)) throw new Error(`"${names.join("/")}" can't name a record.`);
+    return join(chats.folder(project, chatId).path, "records", ...names);
+  };
+  const read = (name: string) => (_caller: unknown, project: string, chatId: string) =>
+    records.read(at(project, chatId, `${name}.json`));
+  const readOr =
+    <Empty>(name: string, empty: Empty) =>
+    async (_caller: unknown, project: string, chatId: string) =>
+      ((await records.read(at(project, chatId, `${name}.json`))) ?? empty) as Empty;
+  const save = (name: string) => (_caller: unknown, project: string, chatId: string, value: unknown) =>
+    records.write(at(project, chatId, `${name}.json`), value);
+  const clear = (name: string) => (_caller: unknown, project: string, chatId: string) =>
+    records.write(at(project, chatId, `${name}.json`), null);
+
+  const plan = (project: string, key: string) =>
+    key.endsWith(TEST_PLAN)
+      ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
+      : at(project, key, "plan.json");
+  const workflow = (project: string, chatId: string, messageId: string) =>
+    at(project, chatId, "workflows", `${messageId}.json`);
+  const layout = (project: string, mode = "code") =>
+    join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json");
+
+  const requests = {
+    "chat:save-branch-selections": save("branch-selections"),
+    "chat:get-branch-selections": readOr("branch-selections", {}),
+    "chat:save-selected-paths": save("selected-paths"),
+    "chat:get-selected-paths": readOr("selected-paths", []),
+    "chat:save-chat-file-diffs": save("file-diffs"),
+    "chat:get-chat-file-diffs": readOr("file-diffs", {}),
+    "chat:clear-chat-file-diffs": clear("file-diffs"),
+    "chat:save-dag-state": save("task-graph"),
+    "chat:get-dag-state": read("task-graph"),
+    "chat:save-model-config": save("model-config"),
+    "chat:get-model-config": readOr<ChatModelConfig | null>("model-config", null),
+    "chat:save-save-state": save("save-state"),
+    "chat:get-save-state": read("save-state"),
+    "chat:save-chat-blocks": save("blocks"),
+    "chat:get-chat-blocks": readOr("blocks", {}),
+    "chat:clear-chat-blocks": clear("blocks"),
+    "chat:save-ui-state": (_caller, project, chatId, state) =>
+      records.merge(at(project, chatId, "ui-state.json"), state),
+    "chat:get-ui-state": readOr("ui-state", {}),
+    "chat:save-approved-plan": (_caller, project, key, value) => records.write(plan(project, key), value),
+    "chat:get-approved-plan": (_caller, project, key) => records.read(plan(project, key)),
+    "chat:save-workflow-state": (_caller, project, chatId, messageId, state) =>
+      records.write(workflow(project, chatId, messageId), state),
+    "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
+      records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
+    "chat:save-tab-state": (_caller, project, state, mode) => records.write(layout(project, mode), state),
+    "chat:get-tab-state": (_caller, project, mode) => records.read(layout(project, mode)),
+    "chat:save-chat-file": (_caller, project, chatId, fileName, content) =>
+      records.writeFile(at(project, chatId, "files", fileName), content),
+  } satisfies Partial<RequestHandlers>;
+  return requests;
+}

@@ -1,0 +1,30 @@
+import { createPause } from "../../storage/createPause";
+import { fromExactJson, toExactJson } from "../exactJson";
+
+/**
+ * Side records can hold the text of many files. Each field of such a record gets a line of its own, so
+ * that writing and reading it can stop between the fields and let other work in. It's plain JSON still.
+ */
+export async function toSteppedJson(value: unknown): Promise<string> {
+  const isList = Array.isArray(value);
+  if (isList || typeof value !== "object" || value === null || Object.keys(value).length < 2)
+    return toExactJson(value);
+  const pause = createPause();
+  const lines: string[] = [];
+  for (const [name, field] of Object.entries(value)) {
+    if (field !== undefined) lines.push(toExactJson({ [name]: field }).slice(1, -1));
+    await pause();
+  }
+  return `{\n${lines.join(",\n")}\n}`;
+}
+
+export async function fromSteppedJson(text: string): Promise<unknown> {
+  if (!text.startsWith("{\n")) return fromExactJson(text);
+  const pause = createPause();
+  const fields: [string, unknown][] = [];
+  for (const line of text.slice(2, -2).split("\n")) {
+    fields.push(...Object.entries(fromExactJson(`{${line.replace(/,$/, "")}}`) as object));
+    await pause();
+  }
+  return Object.fromEntries(fields);
+}

@@ -1,0 +1,100 @@
+import type { QueuedMessage } from "../../contract";
+import type { RunningTurn } from "./turns";
+
+interface WaitingTurn extends RunningTurn {
+  /** what the user wrote */
+  prompt: string;
+  admit(): void;
+  withdraw(reason: Error): void;
+}
+
+/** Longer turns are told to the windows; a send that is blocked at once doesn't flash there. */
+const ANNOUNCE_AFTER_MS = 100;
+
+export interface ChatTurnsListener {
+  queueChanged(): void;
+  /** a turn has lasted for a moment */
+  began(turn: RunningTurn): void;
+  /** `next` was admitted in its place, or the chat is idle */
+  ended(turn: RunningTurn, wasAnnounced: boolean, next: RunningTurn | null): void;
+}
+
+/** The turns of one chat: one runs, the others wait in the order in which they came. */
+export class ChatTurns {
+  running: RunningTurn | null = null;
+  private waiting: WaitingTurn[] = [];
+  private announcing?: NodeJS.Timeout;
+  private isAnnounced = false;
+
+  constructor(private readonly listener: ChatTurnsListener) {}
+
+  get isIdle(): boolean {
+    return this.running === null;
+  }
+
+  get queue(): QueuedMessage[] {
+    return this.waiting.map(({ token, prompt }) => ({ queueId: token, prompt, status: "queued" }));
+  }
+
+  /** Resolves when the turn is admitted. Its place is taken at once. */
+  reserve(turn: RunningTurn, prompt: string): Promise<void> {
+    return new Promise((admit, withdraw) => {
+      const waiting = { ...turn, prompt, admit, withdraw };
+      if (!this.running) return this.start(waiting);
+      this.waiting.push(waiting);
+      this.listener.queueChanged();
+    });
+  }
+
+  private start(turn: WaitingTurn): void {
+    const { prompt: _prompt, admit, withdraw: _withdraw, ...running } = turn;
+    this.running = running;
+    this.isAnnounced = false;
+    this.announcing = setTimeout(() => {
+      this.isAnnounced = true;
+      this.listener.began(running);
+    }, ANNOUNCE_AFTER_MS);
+    admit();
+  }
+
+  /** Ends the running turn, or takes a waiting one back. A turn that is neither is over already. */
+  release(token: string): void {
+    const ended = this.running;
+    if (ended?.token !== token) return void this.withdraw(token);
+    clearTimeout(this.announcing);
+    const wasAnnounced = this.isAnnounced;
+    this.running = null;
+    const next = this.waiting.shift();
+    if (next) {
+      this.start(next);
+      this.listener.queueChanged();
+    }
+    this.listener.ended(ended, wasAnnounced, this.running);
+  }
+
+  /** Answers whether the message was still waiting. */
+  withdraw(token: string): boolean {
+    const turn = this.waiting.find((waiting) => waiting.token === token);
+    if (!turn) return false;
+    this.waiting = this.waiting.filter((waiting) => waiting !== turn);
+    turn.withdraw(new Error("AbortError: the message was taken back before its turn."));
+    this.listener.queueChanged();
+    return true;
+  }
+
+  /** Answers whether the message was still waiting. */
+  moveToHead(token: string): boolean {
+    const turn = this.waiting.find((waiting) => waiting.token === token);
+    if (!turn) return false;
+    this.waiting = [turn, ...this.waiting.filter((waiting) => waiting !== turn)];
+    this.listener.queueChanged();
+    return true;
+  }
+
+  /** The tokens of a page: those that wait, then the one that runs. */
+  tokensOf(pageId: string): { waiting: string[]; running: string[] } {
+    const own = (turns: RunningTurn[]) =>
+      turns.filter(({ page }) => page.pageId === pageId).map(({ token }) => token);
+    return { waiting: own(this.waiting), running: own(this.running ? [this.running] : []) };
+  }
+}

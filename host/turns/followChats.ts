@@ -1,0 +1,18 @@
+import type { Chats } from "../chats/chats";
+import type { Windows } from "../windows/windows";
+import type { Watchers } from "./watchers";
+
+/** Tells a chat's changes to the windows that didn't make them. */
+export function followChats(chats: Chats, watchers: Watchers, windows: Pick<Windows, "list" | "send">): void {
+  chats.onChange(({ project, chatId, by, title, historyRevision, permissionMode, isListChanged }) => {
+    const others = () => windows.list().filter(({ pageId }) => pageId !== by?.pageId);
+    if (title !== undefined) watchers.tell(chatId, { kind: "meta", data: { title } }, by);
+    if (historyRevision !== undefined) watchers.tell(chatId, { kind: "meta", data: { historyRevision } }, by);
+    if (permissionMode !== undefined)
+      for (const page of others())
+        windows.send(page, "llm:permission-mode-updated", { chatId, permissionMode });
+    if (isListChanged)
+      for (const page of others())
+        windows.send(page, "remote-session:sessions-changed", { projectPath: project });
+  });
+}

@@ -1,0 +1,98 @@
+import type { PermissionResponse, TurnReservation } from "../../contract";
+import type { Caller } from "../channels";
+import type { Windows } from "../windows/windows";
+import { ChatTurns } from "./chatTurns";
+import type { RunningTurn, Turns } from "./turns";
+import { Watchers } from "./watchers";
+
+/** Admits the turns of all chats and tells the windows about them. */
+export class OpenTurns implements Turns {
+  readonly watchers: Watchers;
+  private readonly chats = new Map<string, ChatTurns>();
+  private readonly stopListeners: Parameters<Turns["onStop"]>[0][] = [];
+  private readonly responseListeners: ((answer: PermissionResponse) => void)[] = [];
+
+  constructor(private readonly windows: Pick<Windows, "broadcast" | "send">) {
+    this.watchers = new Watchers(windows);
+  }
+
+  running(chatId: string): RunningTurn | null {
+    return this.chats.get(chatId)?.running ?? null;
+  }
+
+  /** Resolves when the turn is admitted, and rejects when it's taken back before. */
+  reserve({ chatId, token, prompt, cwd }: TurnReservation, page: Caller): Promise<void> {
+    const turns = this.chats.get(chatId) ?? this.open(chatId);
+    return turns.reserve({ chatId, token, project: cwd, page }, prompt);
+  }
+
+  private open(chatId: string): ChatTurns {
+    const turns = new ChatTurns({
+      queueChanged: () => this.watchers.tell(chatId, this.queueOf(chatId)),
+      began: ({ token, page }) => {
+        this.windows.broadcast("chat:generating-changed", { chatId, isGenerating: true });
+        const data = { source: "desktop", turnId: token };
+        this.watchers.tell(chatId, { kind: "turn-start", data }, page);
+      },
+      ended: ({ page }, wasAnnounced, next) => {
+        if (wasAnnounced)
+          this.watchers.tell(chatId, { kind: "turn-end", data: { status: "completed" } }, page);
+        if (next) return;
+        this.chats.delete(chatId);
+        this.windows.broadcast("chat:generating-changed", { chatId, isGenerating: false });
+      },
+    });
+    this.chats.set(chatId, turns);
+    return turns;
+  }
+
+  release(chatId: string, token: string): void {
+    this.chats.get(chatId)?.release(token);
+  }
+
+  withdraw(chatId: string, token: string): boolean {
+    return this.chats.get(chatId)?.withdraw(token) ?? false;
+  }
+
+  moveToHead(chatId: string, token: string): boolean {
+    return this.chats.get(chatId)?.moveToHead(token) ?? false;
+  }
+
+  watch(page: Caller, chatId: string): void {
+    this.watchers.add(page, chatId);
+    this.watchers.resync(page, chatId, this.queueOf(chatId));
+  }
+
+  private queueOf(chatId: string) {
+    return { kind: "queue" as const, data: { messages: this.chats.get(chatId)?.queue ?? [] } };
+  }
+
+  /** The page has forgotten the calls that it was waiting for, so nobody would run these turns. */
+  withdrawWaiting({ pageId }: Caller): void {
+    for (const turns of this.chats.values())
+      for (const token of turns.tokensOf(pageId).waiting) turns.withdraw(token);
+  }
+
+  pageGone(page: Caller): void {
+    this.watchers.removePage(page);
+    this.withdrawWaiting(page);
+    for (const turns of [...this.chats.values()])
+      for (const token of turns.tokensOf(page.pageId).running) turns.release(token);
+  }
+
+  onStop(listener: Parameters<Turns["onStop"]>[0]): void {
+    this.stopListeners.push(listener);
+  }
+
+  async stop(chatId: string, options: { keepBackgroundTasks: boolean }): Promise<void> {
+    await Promise.all(this.stopListeners.map((listener) => listener(chatId, options)));
+  }
+
+  onPermissionResponse(listener: (answer: PermissionResponse) => void): void {
+    this.responseListeners.push(listener);
+  }
+
+  respond(answer: PermissionResponse): void {
+    for (const listener of this.responseListeners) listener(answer);
+  }
+}

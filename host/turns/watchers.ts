@@ -1,0 +1,58 @@
+import type { SessionEvent } from "../../contract";
+import type { Caller } from "../channels";
+import type { Windows } from "../windows/windows";
+
+/** The pages that show a chat, and the numbered events that keep them up to date. */
+export class Watchers {
+  /** for each chat the pages, each as often as one of its views shows the chat */
+  private readonly pages = new Map<string, Caller[]>();
+  private readonly lastNumbers = new Map<string, number>();
+
+  constructor(private readonly windows: Pick<Windows, "send">) {}
+
+  add(page: Caller, chatId: string): void {
+    this.pages.set(chatId, [...(this.pages.get(chatId) ?? []), page]);
+  }
+
+  remove(page: Caller, chatId: string): void {
+    const pages = this.pages.get(chatId) ?? [];
+    const index = pages.findIndex(({ pageId }) => pageId === page.pageId);
+    this.keep(chatId, pages.toSpliced(index, index < 0 ? 0 : 1));
+  }
+
+  removePage({ pageId }: Caller): void {
+    for (const [chatId, pages] of this.pages)
+      this.keep(
+        chatId,
+        pages.filter((page) => page.pageId !== pageId),
+      );
+  }
+
+  private keep(chatId: string, pages: Caller[]): void {
+    if (pages.length) this.pages.set(chatId, pages);
+    else this.pages.delete(chatId);
+  }
+
+  /** To every page that shows the chat, except the one that knows already. */
+  tell(chatId: string, event: SessionEvent, except?: Caller): void {
+    const pages = new Map((this.pages.get(chatId) ?? []).map((page) => [page.pageId, page]));
+    if (except) pages.delete(except.pageId);
+    if (!pages.size) return;
+    const seq = this.nextNumber(chatId);
+    for (const page of pages.values())
+      this.windows.send(page, "remote-session:event", { chatId, seq, event });
+  }
+
+  /** To one page, which takes it whatever it has seen before. */
+  resync(page: Caller, chatId: string, event: SessionEvent): void {
+    const seq = this.nextNumber(chatId);
+    this.windows.send(page, "remote-session:event", { chatId, seq, resync: true, event });
+  }
+
+  /** Windows drop lower numbers, also those of a host that was started anew; hence the clock. */
+  private nextNumber(chatId: string): number {
+    const next = Math.max((this.lastNumbers.get(chatId) ?? 0) + 1, Date.now());
+    this.lastNumbers.set(chatId, next);
+    return next;
+  }
+}
