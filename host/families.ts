@@ -9,6 +9,7 @@ import { chatsChannels } from "./chats/channels";
 import type { OpenChats } from "./chats/openChats";
 import type { Ending } from "./ending";
 import { fileChangesChannels } from "./fileChanges/channels";
+import type { FileChanges } from "./fileChanges/fileChanges";
 import { filesChannels } from "./files/channels";
 import { modelsChannels } from "./models/channels";
 import { settingsChannels } from "./settings/channels";
@@ -49,6 +50,7 @@ export interface Services {
   startCommand: string[];
   /** for work that would hold the host's loop */
   threads: Threads;
+  fileChanges: FileChanges;
 }
 
 /** Joins the families into one handler for every channel; a channel without one doesn't compile. */
@@ -60,7 +62,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     assistance: assistanceChannels(),
     browser: browserChannels(),
     chats: chatsChannels(services),
-    fileChanges: fileChangesChannels(),
+    fileChanges: fileChangesChannels(services),
     files: filesChannels(),
     models: modelsChannels(),
     settings: settingsChannels(services),

@@ -7,6 +7,7 @@ import { type Log, openLog } from "./application/log";
 import { OpenChats } from "./chats/openChats";
 import { createEnding } from "./ending";
 import { createHandlers } from "./families";
+import { createFileChanges } from "./fileChanges/fileChanges";
 import { announce, type OpenRequest, takeDataFolder } from "./instance";
 import { type Options, readOptions, USAGE } from "./options";
 import { startContentServer } from "./server/contentServer";
@@ -61,6 +62,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const ending = createEnding(quit, log);
   const targets = createTargets(windows, projects);
   const content = await startContentServer(projects.opened);
+  const threads = createThreads();
   const { requests, messages } = createHandlers({
     ...folders,
     startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
@@ -74,7 +76,8 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     log,
     quit,
     ending,
-    threads: createThreads(),
+    threads,
+    fileChanges: createFileChanges({ dataDir, windows, threads }),
   });
 
   const windowServer = startWindowServer({

@@ -1,19 +1,64 @@
-import { ignore, refuse } from "../refuse";
+import type { Family } from "../channels";
+import type { Windows } from "../windows/windows";
+import type { FileChanges } from "./fileChanges";
+import { listChanges, sumChanges } from "./listChanges";
+import { restoreSnapshot } from "./restoreSnapshot";
+import { revertAll, revertFile } from "./revertFile";
+import { clearCompleted, setCompleted, writeAllReviewed, writeReviewed } from "./writeReviewed";
 
-export const fileChangesChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "fcs:list",
-    "fcs:stats",
-    "fcs:delete-chat",
-    "fcs:revertFile",
-    "fcs:revertAll",
-    "fcs:clearCompleted",
-    "fcs:setCompleted",
-    "fcs:writeReviewMerged",
-    "fcs:writeReviewMergedBatch",
-    "fcs:restoreSnapshot",
-    "fcs:start-watch",
-    "fcs:stop-watch",
-  ]),
-  messages: ignore([]),
-});
+type Channel =
+  | "fcs:list"
+  | "fcs:stats"
+  | "fcs:delete-chat"
+  | "fcs:revertFile"
+  | "fcs:revertAll"
+  | "fcs:clearCompleted"
+  | "fcs:setCompleted"
+  | "fcs:writeReviewMerged"
+  | "fcs:writeReviewMergedBatch"
+  | "fcs:restoreSnapshot"
+  | "fcs:start-watch"
+  | "fcs:stop-watch";
+
+export function fileChangesChannels({
+  fileChanges,
+  windows,
+}: {
+  fileChanges: FileChanges;
+  windows: Windows;
+}): Family<Channel> {
+  const { review } = fileChanges;
+  /** what each page watches, by chat; a page may watch a chat more than once */
+  const watches = new Map<string, Map<string, (() => void)[]>>();
+  windows.onPageGone(({ pageId }) => {
+    for (const ends of watches.get(pageId)?.values() ?? []) for (const end of ends) end();
+    watches.delete(pageId);
+  });
+
+  return {
+    requests: {
+      "fcs:list": (_caller, { chatId }) => review(chatId, listChanges),
+      "fcs:stats": (_caller, { chatId }) => review(chatId, sumChanges),
+      "fcs:delete-chat": (_caller, { chatId }) => fileChanges.forget(chatId),
+      "fcs:revertFile": (_caller, { chatId, filePath }) =>
+        review(chatId, (chat) => revertFile(chat, filePath)),
+      "fcs:revertAll": (_caller, { chatId }) => review(chatId, revertAll),
+      "fcs:clearCompleted": (_caller, { chatId }) => review(chatId, clearCompleted),
+      "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
+        review(chatId, (chat) => setCompleted(chat, filePath, completed)),
+      "fcs:writeReviewMerged": (_caller, { chatId, filePath, content }) =>
+        review(chatId, (chat) => writeReviewed(chat, filePath, content)),
+      "fcs:writeReviewMergedBatch": (_caller, { chatId, files }) =>
+        review(chatId, (chat) => writeAllReviewed(chat, files)),
+      "fcs:restoreSnapshot": (_caller, request) =>
+        review(request.chatId, (chat) => restoreSnapshot(chat, request)),
+      "fcs:start-watch": ({ pageId }, { chatId }) => {
+        const chats = watches.get(pageId) ?? new Map<string, (() => void)[]>();
+        watches.set(pageId, chats);
+        chats.set(chatId, [...(chats.get(chatId) ?? []), fileChanges.watch(chatId)]);
+      },
+      "fcs:stop-watch": ({ pageId }, { chatId }) => watches.get(pageId)?.get(chatId)?.pop()?.(),
+    },
+    messages: {},
+  };
+}

@@ -1,3 +1,15 @@
+import { dirname, join, resolve } from "node:path";
+import { isFileName } from "../chats/chatFolder";
+import { createQueues } from "../files/disk/inOrder";
+import type { Threads } from "../threads/threads";
+import type { Windows } from "../windows/windows";
+import { beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
+import { createLineCounter } from "./createLineCounter";
+import { noticeChanges } from "./noticeChanges";
+import { openRows, type ReviewedChat } from "./reviewedChat";
+import { openSnapshots, type Snapshot } from "./snapshots";
+import { createFolderSetWatcher } from "./watchFolders";
+
 /** Keeps what files were before a chat changed them, so that every change can be reviewed and taken back. */
 export interface FileChanges {
   /**
@@ -7,11 +19,16 @@ export interface FileChanges {
   beginWrite(file: ChatFile): Promise<ChatWrite>;
   /** A command of the chat has ended: finds out which of the files under review it changed. */
   checkAfterCommand(chatId: string): Promise<void>;
+  /** Does one piece of reviewing; those of one chat follow one another. */
+  review<Result>(chatId: string, work: (chat: ReviewedChat) => Promise<Result>): Promise<Result>;
+  /** Tells the windows of changes by others for as long as one watches; answers what ends it. */
+  watch(chatId: string): () => void;
+  /** Forgets everything about the chat; its files stay as they are. */
+  forget(chatId: string): Promise<void>;
 }
 
 export interface ChatFile {
   chatId: string;
-  projectDir?: string;
   /** absolute */
   filePath: string;
 }
@@ -21,4 +38,92 @@ export interface ChatWrite {
   finish(): Promise<void>;
   /** Forgets the snapshot, unless the file was changed meanwhile. */
   cancel(): Promise<void>;
+}
+
+interface Options {
+  dataDir: string;
+  windows: Windows;
+  threads: Threads;
+}
+
+/** Several changes in a row ask the windows for one new list. */
+const GATHER_MS = 100;
+
+export function createFileChanges({ dataDir, windows, threads }: Options): FileChanges {
+  const inOrder = createQueues();
+  const countChangedLines = createLineCounter(threads);
+  const chats = new Map<string, Promise<ReviewedChat>>();
+  const told = new WeakMap<Snapshot, string | null>();
+  const gathering = new Map<string, NodeJS.Timeout>();
+  const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
+
+  async function openChat(chatId: string): Promise<ReviewedChat> {
+    if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);
+    return {
+      snapshots: await openSnapshots(join(dataDir, "file-changes", chatId), console.error),
+      fileCaptured: (filePath, reason) => windows.broadcast("fcs:captured", { chatId, filePath, reason }),
+      changed: () => tellChanged(chatId),
+      countChangedLines,
+      beingWritten: new Set(),
+    };
+  }
+
+  const review: FileChanges["review"] = (chatId, work) =>
+    inOrder(chatId, async () => {
+      const chat = chats.get(chatId) ?? openChat(chatId);
+      chats.set(chatId, chat);
+      chat.catch(() => chats.delete(chatId));
+      return work(await chat);
+    });
+
+  function tellChanged(chatId: string): void {
+    void followFiles(chatId);
+    if (gathering.has(chatId)) return;
+    const tell = () => {
+      gathering.delete(chatId);
+      windows.broadcast("fcs:updated", { chatId });
+    };
+    gathering.set(chatId, setTimeout(tell, GATHER_MS).unref());
+  }
+
+  async function followFiles(chatId: string): Promise<void> {
+    const chat = await chats.get(chatId);
+    if (chat) watched.get(chatId)?.watcher.watch(openRows(chat).map(({ filePath }) => dirname(filePath)));
+  }
+
+  return {
+    review,
+    beginWrite: async ({ chatId, filePath }) => {
+      const write = await review(chatId, (chat) => beginChatWrite(chat, resolve(filePath)));
+      return {
+        finish: () => review(chatId, (chat) => finishChatWrite(chat, write)),
+        cancel: () => review(chatId, (chat) => cancelChatWrite(chat, write)),
+      };
+    },
+    checkAfterCommand: (chatId) => review(chatId, (chat) => noticeChanges(chat, "currentChatWrite", told)),
+
+    watch: (chatId) => {
+      const check = () =>
+        void review(chatId, (chat) => noticeChanges(chat, "externalChange", told)).catch(() => {});
+      const entry = watched.get(chatId) ?? { count: 0, watcher: createFolderSetWatcher(check) };
+      watched.set(chatId, entry);
+      entry.count++;
+      // Opens the chat's snapshots, and finds what changed while nobody watched.
+      if (entry.count === 1) void review(chatId, async () => followFiles(chatId)).then(check, () => {});
+      let ended = false;
+      return () => {
+        if (ended) return;
+        ended = true;
+        if (--entry.count > 0) return;
+        entry.watcher.close();
+        watched.delete(chatId);
+      };
+    },
+
+    forget: (chatId) =>
+      review(chatId, async ({ snapshots, changed }) => {
+        await snapshots.removeAll();
+        changed();
+      }),
+  };
 }

@@ -1,6 +1,7 @@
 import { open, rename, rm } from "node:fs/promises";
 
 export interface ReplaceOptions {
+  /** exactly these permissions; without it, those of any new file */
   mode?: number;
   /** waits until the bytes are on the disk, so that a power cut can't leave half a file */
   flush?: boolean;
@@ -10,12 +11,13 @@ export interface ReplaceOptions {
 export async function replaceFile(
   path: string,
   content: string | Uint8Array,
-  { mode = 0o666, flush = false }: ReplaceOptions = {},
+  { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
   const next = `${path}.${process.pid}.${++count}.tmp`;
   try {
     const file = await open(next, "w", mode);
     try {
+      if (mode !== undefined) await file.chmod(mode);
       await file.writeFile(content);
       if (flush) await file.datasync();
     } finally {

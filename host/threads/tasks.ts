@@ -11,6 +11,10 @@ export const tasks = {
     load: () => import("../agent/tools/htmlToMarkdown").then((code) => code.htmlToMarkdown),
     limitMs: 20_000,
   },
+  countChangedLines: {
+    load: () => import("../fileChanges/countChangedLines").then((code) => code.countChangedLines),
+    limitMs: 10_000,
+  },
 };
 
 type Table = typeof tasks;

@@ -19,10 +19,10 @@ export interface FileChange {
  */
 export async function prepareFileChange(
   { path, before, after, what, why, done }: FileChange,
-  { chatId, projectDir, paths }: ToolContext,
+  { chatId, paths }: ToolContext,
   fileChanges: FileChanges,
 ): Promise<PreparedCall> {
-  const write = await fileChanges.beginWrite({ chatId, projectDir, filePath: path });
+  const write = await fileChanges.beginWrite({ chatId, filePath: path });
   const asked = {
     type: "file_editing" as const,
     filepath: path,

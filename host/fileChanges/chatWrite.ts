@@ -1,0 +1,65 @@
+import { randomUUID } from "node:crypto";
+import { readContent } from "./readContent";
+import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import type { Snapshot } from "./snapshots";
+
+/** A write of the chat that has begun. */
+export interface BegunWrite {
+  /** the snapshot that covers it */
+  row: Snapshot;
+  /** hash of the file just before */
+  before: string | null;
+  /** the snapshot was taken for this write */
+  isNew: boolean;
+  /** the reviewed snapshot whose place it took; it comes back when nothing is written */
+  replaced?: Snapshot;
+}
+
+/**
+ * Takes the file's snapshot unless the chat has one that is still under review. A file whose review is
+ * finished starts anew, from its present text.
+ */
+export async function beginChatWrite(chat: ReviewedChat, filePath: string): Promise<BegunWrite> {
+  const { snapshots, beingWritten } = chat;
+  const known = openRows(chat).find((row) => row.filePath === filePath);
+  const content = await readContent(filePath);
+  const before = hashOf(content);
+  if (known && !known.completed) {
+    beingWritten.add(known);
+    return { row: known, before, isNew: false };
+  }
+  const row: Snapshot = {
+    snapshotId: randomUUID(),
+    createdAt: Date.now(),
+    filePath,
+    baselineExisted: content !== null,
+    baselineMode: content?.mode,
+    completed: false,
+    lastSeen: before,
+  };
+  if (content) await snapshots.keep(row.snapshotId, "baseline", filePath);
+  if (known) snapshots.rows.splice(snapshots.rows.indexOf(known), 1);
+  snapshots.rows.push(row);
+  await snapshots.save();
+  beingWritten.add(row);
+  return { row, before, isNew: true, replaced: known };
+}
+
+export async function finishChatWrite(chat: ReviewedChat, { row, replaced }: BegunWrite): Promise<void> {
+  chat.beingWritten.delete(row);
+  if (replaced) await chat.snapshots.forget(replaced);
+  row.lastSeen = hashOf(await readContent(row.filePath));
+  await chat.snapshots.save();
+  chat.fileCaptured(row.filePath, "currentChatWrite");
+  chat.changed();
+}
+
+/** The user may have written the file while asked about it; then the snapshot stays. */
+export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Promise<void> {
+  const { row, before, isNew, replaced } = write;
+  if (hashOf(await readContent(row.filePath)) !== before) return finishChatWrite(chat, write);
+  chat.beingWritten.delete(row);
+  if (!isNew) return;
+  if (replaced) chat.snapshots.rows.push(replaced);
+  await chat.snapshots.forget(row);
+}

@@ -1,0 +1,23 @@
+import { diffLines } from "diff";
+
+export interface ChangedLines {
+  added: number;
+  removed: number;
+}
+
+/** Two texts that have little in common would take minutes to compare line by line. */
+const PATIENCE_MS = 2000;
+
+/** Counts as the review draws it: lines that differ only in white space haven't changed. */
+export function countChangedLines(before: string, after: string): ChangedLines {
+  const parts = diffLines(before, after, { ignoreWhitespace: true, timeout: PATIENCE_MS });
+  if (!parts) return { added: lineCount(after), removed: lineCount(before) };
+  const count = { added: 0, removed: 0 };
+  for (const part of parts) {
+    if (part.added) count.added += part.count;
+    if (part.removed) count.removed += part.count;
+  }
+  return count;
+}
+
+const lineCount = (text: string) => text.split("\n").length - (text.endsWith("\n") || !text ? 1 : 0);

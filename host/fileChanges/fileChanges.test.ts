@@ -1,0 +1,193 @@
+import { chmod, mkdir, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { Threads } from "../threads/threads";
+import { Windows } from "../windows/windows";
+import { fileChangesChannels } from "./channels";
+import { createFileChanges, type FileChanges } from "./fileChanges";
+
+const CALLER = { windowId: "1", pageId: "p" };
+const chatId = "chat-a";
+let folder: string;
+let changes: FileChanges;
+let fcs: ReturnType<typeof fileChangesChannels>["requests"];
+let events: string[];
+
+function start(): void {
+  const windows = new Windows();
+  const seen: string[] = [];
+  events = seen;
+  windows.broadcast = (channel, ...[event]) => {
+    const { reason } = event as { reason?: string };
+    seen.push(reason ? `${channel} ${reason}` : channel);
+  };
+  const threads = { run: () => Promise.reject(new Error("not for small texts")) } as unknown as Threads;
+  changes = createFileChanges({ dataDir: join(folder, "data"), windows, threads });
+  fcs = fileChangesChannels({ fileChanges: changes, windows }).requests;
+}
+
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "vantre-changes-"));
+  start();
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+const at = (name: string) => join(folder, name);
+const list = async () => (await fcs["fcs:list"](CALLER, { chatId })).entries;
+
+/** What the agent does with a file. */
+async function chatWrites(name: string, content: string | Buffer | null): Promise<void> {
+  const write = await changes.beginWrite({ chatId, filePath: at(name) });
+  if (content === null) await rm(at(name));
+  else await writeFile(at(name), content);
+  await write.finish();
+}
+
+it("takes a file back to its very bytes, and forth again", async () => {
+  const before = Buffer.from([0xef, 0xbb, 0xbf, 0x63, 0x61, 0x66, 0xe9, 0x0d, 0x0a]);
+  const after = Buffer.from([0x74, 0x68, 0xe9, 0x0d, 0x0a]);
+  await writeFile(at("old.txt"), before);
+  await chmod(at("old.txt"), 0o750);
+  await chatWrites("old.txt", "first try");
+  await chatWrites("old.txt", after);
+  await chmod(at("old.txt"), 0o600);
+  expect(events.slice(0, 2)).toEqual(["fcs:captured currentChatWrite", "fcs:captured currentChatWrite"]);
+
+  const reverted = await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("old.txt") });
+  expect(reverted).toMatchObject({ reverted: true, previousOnDiskContent: after.toString() });
+  expect(await readFile(at("old.txt"))).toEqual(before);
+  expect((await stat(at("old.txt"))).mode & 0o777).toBe(0o750);
+  expect(await list()).toEqual([]);
+
+  const { deletedRow, previousOnDiskContent } = reverted;
+  if (!deletedRow) throw new Error("can't be undone");
+  await fcs["fcs:restoreSnapshot"](CALLER, {
+    chatId,
+    filePath: at("old.txt"),
+    ...deletedRow,
+    previousOnDiskContent,
+  });
+  expect(await readFile(at("old.txt"))).toEqual(after);
+  expect((await stat(at("old.txt"))).mode & 0o777).toBe(0o600);
+  expect(await list()).toMatchObject([{ filePath: at("old.txt"), added: 1, removed: 1 }]);
+});
+
+it("counts changed lines without white space, and lists what the chat made and deleted", async () => {
+  await writeFile(at("a.c"), "int a;\nint b;\n");
+  await writeFile(at("gone.c"), "int g;\n");
+  await chatWrites("a.c", "  int a;\nint c;\nint d;\n");
+  await chatWrites("new.c", "x\ny\n");
+  await chatWrites("gone.c", null);
+  await chatWrites("same.c", "x");
+  await chatWrites("same.c", null);
+  expect(await list()).toMatchObject([
+    { filePath: at("a.c"), added: 2, removed: 1, baselineExisted: true },
+    { filePath: at("new.c"), added: 2, removed: 0, baselineExisted: false, baselineContent: "" },
+    { filePath: at("gone.c"), removed: 1, currentContent: null },
+  ]);
+  expect(await fcs["fcs:stats"](CALLER, { chatId })).toEqual({
+    rows: 4,
+    visible: 3,
+    pendingVisible: 3,
+    totalAdded: 4,
+    totalRemoved: 2,
+  });
+  const answers = await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(answers.map(({ reverted }) => reverted)).toEqual([true, true, true, true]);
+  expect(await readFile(at("gone.c"), "utf8")).toBe("int g;\n");
+  await expect(stat(at("new.c"))).rejects.toThrow("ENOENT");
+});
+
+it("never writes over what somebody else changed", async () => {
+  await writeFile(at("a.txt"), "1\n");
+  await chatWrites("a.txt", "2\n");
+  await list();
+  await writeFile(at("a.txt"), "mine\n");
+  events.length = 0;
+  const file = { chatId, filePath: at("a.txt") };
+  await expect(fcs["fcs:revertFile"](CALLER, file)).rejects.toThrow("has changed meanwhile");
+  await expect(fcs["fcs:writeReviewMerged"](CALLER, { ...file, content: "1\n" })).rejects.toThrow();
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: false }]);
+  expect(events).toContain("fcs:captured externalChange");
+  expect(await readFile(at("a.txt"), "utf8")).toBe("mine\n");
+  await list();
+  await fcs["fcs:revertFile"](CALLER, file);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
+});
+
+it("writes what the user decided, but no text that would damage the file", async () => {
+  const latin = Buffer.from([0x61, 0xe9, 0x0a]);
+  await writeFile(at("latin.txt"), latin);
+  await chatWrites("latin.txt", Buffer.concat([latin, latin]));
+  await chatWrites("made.txt", "x\n");
+  const write = (name: string, content: string) =>
+    fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at(name), content });
+  const shown = (await list())[0]?.currentContent ?? "";
+  expect(await write("latin.txt", shown)).toMatchObject({ written: true });
+  await expect(write("latin.txt", "a\ufffd\n")).rejects.toThrow("UTF-8");
+  expect(await readFile(at("latin.txt"))).toEqual(Buffer.concat([latin, latin]));
+
+  expect(await write("made.txt", "")).toMatchObject({ written: true, previousOnDiskContent: "x\n" });
+  await expect(stat(at("made.txt"))).rejects.toThrow("ENOENT");
+  await write("made.txt", "x\n");
+  expect(await readFile(at("made.txt"), "utf8")).toBe("x\n");
+  await expect(write("other.txt", "x")).rejects.toThrow("isn't among the files");
+});
+
+it("starts a reviewed file anew with the chat's next write", async () => {
+  await writeFile(at("a.txt"), "1\n");
+  await chatWrites("a.txt", "2\n");
+  await list();
+  const files = [
+    { filePath: at("a.txt"), content: "2\n" },
+    { filePath: at("b.txt"), content: "" },
+  ];
+  expect(await fcs["fcs:writeReviewMergedBatch"](CALLER, { chatId, files })).toMatchObject([
+    { written: true },
+    { written: false },
+  ]);
+  const denied = await changes.beginWrite({ chatId, filePath: at("a.txt") });
+  await denied.cancel();
+  expect(await list()).toMatchObject([{ completed: true, baselineContent: "1\n" }]);
+  await chatWrites("a.txt", "3\n");
+  expect(await list()).toMatchObject([{ completed: false, baselineContent: "2\n" }]);
+  await fcs["fcs:setCompleted"](CALLER, { chatId, filePath: at("a.txt"), completed: true });
+  expect(await fcs["fcs:clearCompleted"](CALLER, { chatId })).toEqual([at("a.txt")]);
+  expect(await fcs["fcs:list"](CALLER, { chatId })).toEqual({ entries: [], knownPaths: [] });
+});
+
+it("forgets a denied write, but not one that the user made in its place", async () => {
+  await writeFile(at("a.txt"), "1\n");
+  const denied = await changes.beginWrite({ chatId, filePath: at("a.txt") });
+  await denied.cancel();
+  expect((await fcs["fcs:list"](CALLER, { chatId })).knownPaths).toEqual([]);
+  const chosen = await changes.beginWrite({ chatId, filePath: at("a.txt") });
+  await writeFile(at("a.txt"), "chosen\n");
+  await list();
+  await chosen.cancel();
+  expect(await list()).toMatchObject([{ baselineContent: "1\n", currentContent: "chosen\n" }]);
+});
+
+it("knows after a restart what to take back, and after a command what it changed", async () => {
+  await writeFile(at("a.txt"), "1\n");
+  await chatWrites("a.txt", "2\n");
+  start();
+  await writeFile(at("a.txt"), "by sed\n");
+  await changes.checkAfterCommand(chatId);
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("a.txt") });
+  expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
+});
+
+it("tells a watching window of others' changes, once", async () => {
+  await mkdir(at("src"));
+  await writeFile(at("src/a.txt"), "1\n");
+  await chatWrites("src/a.txt", "2\n");
+  await fcs["fcs:start-watch"](CALLER, { chatId });
+  await vi.waitFor(() => expect(events).toContain("fcs:updated"));
+  events.length = 0;
+  await writeFile(at("src/a.txt"), "3\n");
+  await vi.waitFor(() => expect(events).toContain("fcs:updated"));
+  expect(events).toEqual(["fcs:captured externalChange", "fcs:updated"]);
+  await fcs["fcs:stop-watch"](CALLER, { chatId });
+});

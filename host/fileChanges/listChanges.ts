@@ -1,0 +1,73 @@
+import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
+import { type Content, readContent } from "./readContent";
+import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import type { Snapshot } from "./snapshots";
+
+export interface ChangeList {
+  entries: ReviewSnapshotEntry[];
+  knownPaths: string[];
+}
+
+/** The chat's files that differ from what they were, or were reviewed. What it answers counts as seen. */
+export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
+  const entries: ReviewSnapshotEntry[] = [];
+  let seen = false;
+  for (const row of openRows(chat)) {
+    const { entry, hash } = await compare(chat, row);
+    if (hash !== row.lastSeen) {
+      row.lastSeen = hash;
+      seen = true;
+      if (!chat.beingWritten.has(row)) {
+        chat.fileCaptured(row.filePath, "externalChange");
+        if (row.completed) {
+          await chat.snapshots.forget(row);
+          continue;
+        }
+      }
+    }
+    if (entry) entries.push(entry);
+  }
+  if (seen) await chat.snapshots.save();
+  return { entries, knownPaths: openRows(chat).map(({ filePath }) => filePath) };
+}
+
+export async function sumChanges(chat: ReviewedChat): Promise<ReviewStats> {
+  const rows = openRows(chat);
+  const sum = { rows: rows.length, visible: 0, pendingVisible: 0, totalAdded: 0, totalRemoved: 0 };
+  for (const row of rows) {
+    const { entry } = await compare(chat, row);
+    if (!entry) continue;
+    sum.visible++;
+    if (entry.completed) continue;
+    sum.pendingVisible++;
+    sum.totalAdded += entry.added;
+    sum.totalRemoved += entry.removed;
+  }
+  return sum;
+}
+
+interface Comparison {
+  /** nothing for a file that is as it was */
+  entry: ReviewSnapshotEntry | null;
+  hash: string | null;
+}
+
+async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
+  const { filePath, baselineExisted, completed } = row;
+  const [current, baseline] = await Promise.all([readContent(filePath), readBaseline(chat, row)]);
+  const hash = hashOf(current);
+  if (hash === hashOf(baseline) && !completed) return { entry: null, hash };
+  const entry: ReviewSnapshotEntry = {
+    filePath,
+    baselineContent: baseline?.text ?? "",
+    baselineExisted,
+    currentContent: current?.text ?? null,
+    ...(await chat.countChangedLines(baseline, current)),
+    completed,
+  };
+  return { entry, hash };
+}
+
+/** The file from before the chat; null when there was none. */
+export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>
+  row.baselineExisted ? readContent(snapshots.pathOf(row.snapshotId, "baseline")) : null;

@@ -1,0 +1,28 @@
+import { readContent } from "./readContent";
+import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import type { Snapshot } from "./snapshots";
+
+/**
+ * Compares the chat's files with the disk. What a command of the chat changed is the chat's own work;
+ * anything else is somebody else's. Either drops a file whose review was finished. `told` holds what was
+ * reported already: for others' changes only a list counts as seen.
+ */
+export async function noticeChanges(
+  chat: ReviewedChat,
+  reason: "currentChatWrite" | "externalChange",
+  told: WeakMap<Snapshot, string | null>,
+): Promise<void> {
+  let changed = false;
+  for (const row of openRows(chat)) {
+    const hash = hashOf(await readContent(row.filePath));
+    if (hash === row.lastSeen || told.get(row) === hash || chat.beingWritten.has(row)) continue;
+    changed = true;
+    if (reason === "currentChatWrite") row.lastSeen = hash;
+    else told.set(row, hash);
+    if (row.completed) await chat.snapshots.forget(row);
+    chat.fileCaptured(row.filePath, reason);
+  }
+  if (!changed) return;
+  await chat.snapshots.save();
+  chat.changed();
+}

@@ -1,0 +1,36 @@
+import { createHash } from "node:crypto";
+import { createReadStream } from "node:fs";
+import { readFile, stat } from "node:fs/promises";
+import { LARGEST_SHOWN_BYTES, nameContent, type ReviewText, reviewTextOf } from "./reviewText";
+
+/** One file as it is now. */
+export interface Content extends ReviewText {
+  /** of the bytes */
+  hash: string;
+  mode: number;
+}
+
+/** Null for a missing file. */
+export async function readContent(path: string): Promise<Content | null> {
+  try {
+    const { size, mode } = await stat(path);
+    const permissions = mode & 0o7777;
+    if (size > LARGEST_SHOWN_BYTES) {
+      const hash = await hashOf(path);
+      return { ...nameContent("Large file", size, hash), hash, mode: permissions };
+    }
+    const bytes = await readFile(path);
+    const hash = createHash("sha256").update(bytes).digest("hex");
+    return { ...reviewTextOf(bytes, hash), hash, mode: permissions };
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code === "ENOENT" || code === "ENOTDIR") return null;
+    throw error;
+  }
+}
+
+async function hashOf(path: string): Promise<string> {
+  const hash = createHash("sha256");
+  for await (const chunk of createReadStream(path)) hash.update(chunk);
+  return hash.digest("hex");
+}

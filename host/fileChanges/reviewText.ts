@@ -1,0 +1,22 @@
+import { isUtf8 } from "node:buffer";
+
+/** What a file holds, as the review shows it. */
+export interface ReviewText {
+  text: string;
+  /** writing the text gives the file's very bytes */
+  isExact: boolean;
+}
+
+/** Larger files are named, not shown. */
+export const LARGEST_SHOWN_BYTES = 10 * 1024 * 1024;
+
+/** How a file that can't be reviewed line by line stands in the review; each content has its own line. */
+export const nameContent = (kind: string, size: number, hash: string): ReviewText => ({
+  text: `${kind}, ${size.toLocaleString("en")} bytes (${hash.slice(0, 12)})\n`,
+  isExact: false,
+});
+
+export function reviewTextOf(bytes: Buffer, hash: string): ReviewText {
+  if (bytes.includes(0)) return nameContent("Binary file", bytes.length, hash);
+  return { text: bytes.toString("utf8"), isExact: isUtf8(bytes) };
+}

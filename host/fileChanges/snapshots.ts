@@ -1,0 +1,83 @@
+import { constants, copyFile, mkdir, open, readFile, rename, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { isRecord } from "../../contract";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+
+/** One file of a chat as it was before the chat changed it. */
+export interface Snapshot {
+  snapshotId: string;
+  createdAt: number;
+  /** absolute; the key within the chat */
+  filePath: string;
+  baselineExisted: boolean;
+  baselineMode?: number;
+  /** the user has finished reviewing it */
+  completed: boolean;
+  /** hash of what the window last got or the host last wrote; null for a missing file */
+  lastSeen: string | null;
+  /** there was no file when the review last wrote it */
+  wasMissing?: boolean;
+  /** the snapshot was taken back with its file; it's kept so that this can be undone */
+  reverted?: { existed: boolean; mode?: number };
+}
+
+/** Which bytes of a snapshot: the file before the chat, or what a revert replaced. */
+type Part = "baseline" | "reverted";
+
+/** The snapshots of one chat, kept in a folder of their own: a list, and the files' very bytes. */
+export interface ChatSnapshots {
+  /** in the order in which they were taken */
+  rows: Snapshot[];
+  save(): Promise<void>;
+  /** Copies a file's bytes; they are on the disk when this ends. */
+  keep(snapshotId: string, part: Part, path: string): Promise<void>;
+  read(snapshotId: string, part: Part): Promise<Buffer>;
+  pathOf(snapshotId: string, part: Part): string;
+  forget(snapshot: Snapshot): Promise<void>;
+  removeAll(): Promise<void>;
+}
+
+export async function openSnapshots(
+  folder: string,
+  reportDamage: (what: string) => void,
+): Promise<ChatSnapshots> {
+  const listPath = join(folder, "snapshots.json");
+  const { rows: stored } = await readRecordFile(listPath, reportDamage);
+  const rows = Array.isArray(stored) ? stored.filter((row): row is Snapshot => isRecord(row)) : [];
+  const save = createSaver(listPath, () => JSON.stringify({ rows }), { flush: true });
+  const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
+
+  const forget = async (snapshot: Snapshot) => {
+    const place = rows.indexOf(snapshot);
+    if (place >= 0) rows.splice(place, 1);
+    await save();
+    for (const part of ["baseline", "reverted"] as const)
+      await rm(pathOf(snapshot.snapshotId, part), { force: true });
+  };
+  // The windows that could undo these reverts are gone.
+  for (const row of rows.filter(({ reverted }) => reverted)) await forget(row);
+
+  return {
+    rows,
+    save: async () => {
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      await save();
+    },
+    keep: async (snapshotId, part, path) => {
+      await mkdir(folder, { recursive: true, mode: 0o700 });
+      const target = pathOf(snapshotId, part);
+      await copyFile(path, `${target}.tmp`, constants.COPYFILE_FICLONE);
+      const copy = await open(`${target}.tmp`, "r");
+      await copy.datasync().finally(() => copy.close());
+      await rename(`${target}.tmp`, target);
+    },
+    read: (snapshotId, part) => readFile(pathOf(snapshotId, part)),
+    pathOf,
+    forget,
+    removeAll: async () => {
+      rows.length = 0;
+      await rm(folder, { recursive: true, force: true });
+    },
+  };
+}

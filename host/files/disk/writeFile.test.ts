@@ -1,0 +1,56 @@
+import {
+  chmod,
+  link,
+  lstat,
+  mkdtemp,
+  readdir,
+  readFile,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { writeProjectFile } from "./writeFile";
+
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "vantre-write-"));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+it("keeps links, names and permissions, and leaves nothing behind", async () => {
+  const [script, alias, twin] = ["script", "alias", "twin"].map((name) => join(folder, name)) as [
+    string,
+    string,
+    string,
+  ];
+  await writeFile(script, "old");
+  await chmod(script, 0o775);
+  await symlink("script", alias);
+  await writeProjectFile(alias, "new");
+  expect((await lstat(alias)).isSymbolicLink()).toBe(true);
+  expect((await stat(script)).mode & 0o777).toBe(0o775);
+  await link(script, twin);
+  await writeProjectFile(script, "newer");
+  expect(await readFile(twin, "utf8")).toBe("newer");
+  expect(await readdir(folder)).toEqual(["alias", "script", "twin"]);
+});
+
+it("makes missing folders, writes in order, and deletes with null", async () => {
+  const path = join(folder, "a/b/c.txt");
+  await Promise.all(Array.from({ length: 20 }, (_, count) => writeProjectFile(path, String(count))));
+  expect(await readFile(path, "utf8")).toBe("19");
+  await writeProjectFile(path, null);
+  await writeProjectFile(path, null);
+  expect(await readdir(join(folder, "a/b"))).toEqual([]);
+});
+
+it("writes through a link to nothing, and refuses a folder", async () => {
+  await symlink("later", join(folder, "link"));
+  await writeProjectFile(join(folder, "link"), "x");
+  expect(await readFile(join(folder, "later"), "utf8")).toBe("x");
+  await expect(writeProjectFile(folder, "x")).rejects.toThrow("EISDIR");
+});

@@ -1,0 +1,45 @@
+import { access, constants, lstat, mkdir, realpath, rm, stat, writeFile } from "node:fs/promises";
+import { dirname, resolve } from "node:path";
+import { replaceFile } from "../../storage/replaceFile";
+import { createQueues } from "./inOrder";
+
+/** One disk under all who write: each file's writes follow one another, whoever asks. */
+const inOrder = createQueues();
+
+/**
+ * Writes a file of the user whole or not at all, through symbolic links and with its permissions, and
+ * makes the folders that are missing. Null deletes it; one that isn't there stays away.
+ */
+export const writeProjectFile = (
+  path: string,
+  content: string | Uint8Array | null,
+  { mode }: { mode?: number } = {},
+): Promise<void> =>
+  inOrder(resolve(path), async () => {
+    if (content === null) return rm(path, { force: true });
+    await mkdir(dirname(path), { recursive: true });
+    const target = await realpath(path).catch(missingAsNull);
+    if (target === null) {
+      // A link to nothing gets its target made.
+      const isLink = await lstat(path).catch(missingAsNull);
+      return isLink ? writeFile(path, content) : replaceFile(path, content, { mode });
+    }
+    await access(target, constants.W_OK);
+    const there = await stat(target);
+    // A file with further names, or of another owner, must stay the same file.
+    if (!there.isFile() || there.nlink > 1 || there.uid !== process.getuid?.())
+      return writeFile(target, content);
+    try {
+      await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });
+    } catch (error) {
+      const { code } = error as NodeJS.ErrnoException;
+      // The folder takes no new file, but this one may be written.
+      if (code !== "EACCES" && code !== "EPERM" && code !== "EROFS") throw error;
+      await writeFile(target, content);
+    }
+  });
+
+function missingAsNull(error: NodeJS.ErrnoException): null {
+  if (error.code === "ENOENT") return null;
+  throw error;
+}
