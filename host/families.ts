@@ -12,6 +12,7 @@ import { fileChangesChannels } from "./fileChanges/channels";
 import type { FileChanges } from "./fileChanges/fileChanges";
 import { filesChannels } from "./files/channels";
 import { modelsChannels } from "./models/channels";
+import { createHostModels } from "./models/hostModels";
 import { settingsChannels } from "./settings/channels";
 import type { Settings } from "./settings/openSettings";
 import type { Vault } from "./settings/openVault";
@@ -55,6 +56,7 @@ export interface Services {
 
 /** Joins the families into one handler for every channel; a channel without one doesn't compile. */
 export function createHandlers(services: Services): { requests: RequestHandlers; messages: MessageHandlers } {
+  const hostModels = createHostModels(services);
   const families = {
     account: accountChannels(),
     agent: agentChannels(),
@@ -64,7 +66,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     chats: chatsChannels(services),
     fileChanges: fileChangesChannels(services),
     files: filesChannels(),
-    models: modelsChannels(),
+    models: modelsChannels({ ...services, hostModels }),
     settings: settingsChannels(services),
     sourceControl: sourceControlChannels(),
     terminals: terminalsChannels(),

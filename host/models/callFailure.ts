@@ -14,11 +14,11 @@ interface Failure {
 }
 
 /** A refused or failed request, told in the provider's own words. */
-export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
+export function callFailure(thrown: unknown, ...keys: string[]): ModelCallError {
   if (thrown instanceof ModelCallError) return thrown;
   const failure = (thrown ?? {}) as Failure;
   const failed = (message: string, details?: ModelCallError["details"]) =>
-    new ModelCallError(withoutKey(message, apiKey), details);
+    new ModelCallError(withoutKeys(message, keys), details);
 
   const connection = connectionError(failure);
   if (connection) return failed(connection, { connectionLost: true });
@@ -37,10 +37,10 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
   const connection = connectionError(failure);
-  if (connection) return new ModelCallError(withoutKey(connection, apiKey), { connectionLost: true });
+  if (connection) return new ModelCallError(withoutKeys(connection, [apiKey]), { connectionLost: true });
   const raw = ((failure.value as Failure | undefined)?.error ?? failure.value ?? event) as Failure | string;
   const { message, type, code } = typeof raw === "string" ? { message: raw } : raw;
-  const words = withoutKey(message ?? JSON.stringify(raw), apiKey);
+  const words = withoutKeys(message ?? JSON.stringify(raw), [apiKey]);
   if (!hasBegun && Number(code) >= 400 && Number(code) < 600)
     return new ModelCallError(words, { status: Number(code) });
   const kind = String(type ?? code ?? "");
@@ -48,7 +48,8 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`);
 }
 
-const withoutKey = (text: string, key: string): string => (key.length > 5 ? text.replaceAll(key, "…") : text);
+const withoutKeys = (text: string, keys: string[]): string =>
+  keys.reduce((clean, key) => (key.length > 5 ? clean.replaceAll(key, "…") : clean), text);
 
 /**
  * Node's code and words for a connection that failed or broke off. The window repeats a request whose error

@@ -51,7 +51,7 @@ export function createCallModel(mediaFolder: MediaFolder): CallModel {
       for (let at = 0; at < routes.length; ) {
         const route = routes[at];
         const answer = await open(call, route, refused).catch((error: unknown) => {
-          const failure = callFailure(error, preset.apiKey);
+          const failure = callFailure(error, preset.apiKey ?? "");
           const { status } = failure.details;
           const extra = refusedExtra(status, failure.message);
           if (extra && !refused.has(extra)) refused.add(extra);
@@ -75,7 +75,7 @@ export function createCallModel(mediaFolder: MediaFolder): CallModel {
       }
       throw firstFailure;
     } catch (error) {
-      if (!signal.aborted) throw callFailure(error, preset.apiKey);
+      if (!signal.aborted) throw callFailure(error, preset.apiKey ?? "");
     }
   };
 }

@@ -1,16 +1,41 @@
-import { ignore, refuse } from "../refuse";
+import { join } from "node:path";
+import { isLocalEndpoint } from "../../contract";
+import type { RequestHandlers } from "../channels";
+import type { Settings } from "../settings/openSettings";
+import { customProviders, type HostModels } from "./hostModels";
+import { checkKey } from "./listing/checkKey";
+import { discoverModels } from "./listing/discoverModels";
+import { probeLocalModels } from "./listing/probeLocalModels";
+import { openModelNotes } from "./openModelNotes";
 
-export const modelsChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "providers:get",
-    "providers:set",
-    "on-provider-load",
-    "on-merge-model-update",
-    "provider:list-models",
-    "provider:discover-models",
-    "probe-local-models",
-    "project:set-merge-model",
-    "project:get-merge-model",
-  ]),
-  messages: ignore([]),
-});
+interface ModelServices {
+  dataDir: string;
+  settings: Settings;
+  hostModels: HostModels;
+}
+
+export function modelsChannels({ dataDir, settings, hostModels }: ModelServices) {
+  const notes = openModelNotes(join(dataDir, "models.json"), console.error);
+  const requests = {
+    "providers:get": () => customProviders(settings),
+    "providers:set": (_caller, providers) =>
+      settings.set(
+        "customProviders",
+        providers.filter(({ isPredefined, isVantreProvider }) => !isPredefined && !isVantreProvider),
+      ),
+    "on-provider-load": (_caller, providers) => hostModels.setCheckedProviders(providers),
+    "on-merge-model-update": (_caller, preset) => hostModels.setHelper(preset),
+    "provider:list-models": (_caller, { provider, apiEndpoint, apiKey }) =>
+      checkKey(provider, apiEndpoint, apiKey),
+    "provider:discover-models": async (_caller, { endpoint, apiKey }) => {
+      const result = await discoverModels(endpoint, apiKey);
+      if (result.ok && isLocalEndpoint(result.endpoint))
+        notes.setLocalPort(Number(new URL(result.endpoint).port || 80)).catch(console.error);
+      return result;
+    },
+    "probe-local-models": async () => probeLocalModels(await notes.localPort()),
+    "project:set-merge-model": (_caller, project, selection) => notes.setHelperModel(project, selection),
+    "project:get-merge-model": (_caller, project) => notes.helperModel(project),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: {} };
+}

@@ -19,7 +19,8 @@ export interface ProviderOptions {
   port?: number;
   /** protocols it answers; others get a 404 */
   speaks?: SeenRequest["protocol"][];
-  models?: ListedModel[];
+  /** null for a provider that doesn't list its models */
+  models?: ListedModel[] | null;
   /** refused with a 401: by default a missing key when another host than this machine was asked, and "wrong-key" */
   acceptsKey?: (key: string, host: string) => boolean;
   /** milliseconds between two words */
@@ -74,7 +75,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
 
     if (incoming.method === "GET") {
       const key = headers["x-goog-api-key"] ?? anthropicMessages.key(headers);
-      const answer = listing(path, headers, models);
+      const answer = models && listing(path, headers, models);
       if (!answer) return json(404, { error: { message: "Not found" } });
       // OpenRouter shows its models to everyone
       const open = path.endsWith("/api/v1/models");

@@ -1,0 +1,39 @@
+import { type DiscoveryResult, modelInfoUrlCandidates } from "../../../contract";
+import { ModelCallError } from "../modelCall";
+import { anthropicHeaders } from "./anthropicHeaders";
+import { askForJson } from "./askForJson";
+import { readModelList } from "./readModelList";
+
+const WHOLE_SEARCH_MS = 10_000;
+
+/** Finds the models behind an address, with or without "/v1". The address that answers is the one to keep. */
+export async function discoverModels(endpoint: string, apiKey = ""): Promise<DiscoveryResult> {
+  if (!endpoint.trim())
+    return { ok: false, models: [], endpoint, error: "This provider has no address yet." };
+  const signal = AbortSignal.timeout(WHOLE_SEARCH_MS);
+  let failure: Pick<DiscoveryResult, "error" | "status" | "url"> = {};
+  for (const base of modelInfoUrlCandidates(endpoint)) {
+    const url = `${base}/models`;
+    try {
+      const models = readModelList(await askWithKey(url, apiKey, signal));
+      if (models) return { ok: true, models, endpoint: base };
+      failure = { error: "The server answers, but with no list of models.", url };
+    } catch (error) {
+      const { message, details } = error as ModelCallError;
+      failure = { error: message, status: details.status, url };
+      if (details.status !== 404 && details.status !== 405)
+        return { ok: false, models: [], endpoint, ...failure };
+    }
+  }
+  return { ok: false, models: [], endpoint, unsupported: true, ...failure };
+}
+
+async function askWithKey(url: string, apiKey: string, signal: AbortSignal): Promise<unknown> {
+  try {
+    return await askForJson({ url, headers: { authorization: `Bearer ${apiKey}` }, apiKey, signal });
+  } catch (error) {
+    const isRefused = error instanceof ModelCallError && error.details.status === 401;
+    if (!isRefused || !apiKey) throw error;
+    return askForJson({ url, headers: anthropicHeaders(apiKey), apiKey, signal });
+  }
+}

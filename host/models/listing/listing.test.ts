@@ -1,0 +1,97 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { type ScriptedProvider, startProvider } from "../../../tests/support/provider";
+import { checkKey } from "./checkKey";
+import { discoverModels } from "./discoverModels";
+import { probeLocalModels } from "./probeLocalModels";
+import { readModelList } from "./readModelList";
+
+let provider: ScriptedProvider;
+beforeEach(async () => {
+  provider = await startProvider({
+    models: [{ id: "text-embedding-3" }, { id: "chat", context: 32_768, output: 32_768 }],
+  });
+  process.env.VANTRE_PROVIDER_HOSTS = provider.env.VANTRE_PROVIDER_HOSTS;
+});
+afterEach(async () => {
+  delete process.env.VANTRE_PROVIDER_HOSTS;
+  await provider.stop();
+});
+
+const VENDORS = {
+  Anthropic: "https://api.anthropic.com/v1/messages",
+  OpenAI: "https://api.openai.com/v1/",
+  Google: "https://generativelanguage.googleapis.com/v1beta/models/",
+  OpenRouter: "https://openrouter.ai/api/v1/",
+  Deepseek: "https://api.deepseek.com/v1",
+};
+it.each(Object.entries(VENDORS))("tells a working key of %s from a wrong one", async (name, endpoint) => {
+  expect(await checkKey(name, endpoint, "good-key")).toEqual({ ok: true });
+  expect(await checkKey(name, endpoint, "wrong-key")).toMatchObject({ ok: false, error: "Invalid API key" });
+});
+
+it.each(["/v1", "", "/", "/v1/chat/completions?x=1"])(
+  "finds models behind an address with %j",
+  async (path) => {
+    const found = await discoverModels(provider.address + path);
+    expect(found).toMatchObject({ ok: true, endpoint: `${provider.address}/v1` });
+    expect(found.models[1]).toEqual({ id: "chat", max_tokens: 32_768, max_completion_tokens: 32_768 });
+    expect((await discoverModels(found.endpoint)).endpoint).toBe(found.endpoint);
+  },
+);
+
+it("tells a server without a list of models from one that refuses or isn't there", async () => {
+  const silent = await startProvider({ models: null });
+  expect(await discoverModels(silent.address)).toMatchObject({ ok: false, unsupported: true });
+  await silent.stop();
+  const refused = await discoverModels("https://models.example", "wrong-key");
+  expect(refused).toMatchObject({ ok: false, status: 401, error: "Invalid API key" });
+  expect(refused.unsupported).toBeUndefined();
+  await provider.stop();
+  const gone = await discoverModels(provider.address);
+  expect(gone.error).toContain("ECONNREFUSED");
+  expect(gone.unsupported).toBeUndefined();
+});
+
+it("finds a server on this machine by its port, without what can't chat", async () => {
+  const port = Number(new URL(provider.address).port);
+  expect(await probeLocalModels(port)).toEqual({
+    port,
+    models: [{ name: "chat", maxTokens: 32_768, maxOutTokens: 8192 }],
+  });
+});
+
+it.each([
+  [
+    "OpenRouter",
+    {
+      id: "a/b",
+      name: "A: B",
+      context_length: 1000,
+      architecture: { input_modalities: ["text", "image"], output_modalities: ["text"] },
+      pricing: { prompt: "0.0000003", completion: "0.00000125" },
+      top_provider: { max_completion_tokens: 200 },
+      supported_parameters: ["tools", "reasoning"],
+    },
+    {
+      id: "a/b",
+      displayName: "A: B",
+      max_tokens: 1000,
+      max_completion_tokens: 200,
+      input_cpm: 0.3,
+      output_cpm: 1.25,
+      visionEnabled: true,
+      outputModalities: ["text"],
+      capabilities: {
+        supportsImage: true,
+        supportsVideo: false,
+        supportsAudio: false,
+        supportsReasoning: true,
+        supportsToolUse: true,
+      },
+    },
+  ],
+  ["vLLM", { id: "m", max_model_len: 4096 }, { id: "m", max_tokens: 4096 }],
+  ["a server that tells only names", { id: "m", object: "model", owned_by: "me" }, { id: "m" }],
+])("reads what %s tells of a model, and no more", (_server, entry, model) => {
+  expect(readModelList({ data: [entry] })).toEqual([model]);
+});

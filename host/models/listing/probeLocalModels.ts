@@ -1,0 +1,34 @@
+import { defaultCompletionReserve, isChatModel, isRecord, type LocalModelsFound } from "../../../contract";
+import { askForJson } from "./askForJson";
+import { readModelList } from "./readModelList";
+
+/** Where the usual model servers listen: Ollama, LM Studio, vLLM and LocalAI. */
+const USUAL_PORTS = [11434, 1234, 8000, 8080];
+/** The window waits for the answer while it starts. */
+const ANSWER_MS = 800;
+const UNKNOWN_WINDOW = 8192;
+
+export async function probeLocalModels(lastPort?: number): Promise<LocalModelsFound> {
+  const ports = [...new Set([...(lastPort ? [lastPort] : []), ...USUAL_PORTS])];
+  const signal = AbortSignal.timeout(ANSWER_MS);
+  const found = await Promise.all(ports.map((port) => modelsAt(port, signal)));
+  const at = found.findIndex((models) => models.length > 0);
+  return at < 0 ? { port: null, models: [] } : { port: ports[at], models: found[at] };
+}
+
+/** The first of them can become the default model, so those that can't chat are left out. */
+async function modelsAt(port: number, signal: AbortSignal): Promise<LocalModelsFound["models"]> {
+  const listing = await askForJson({ url: `http://localhost:${port}/v1/models`, signal }).catch(
+    () => undefined,
+  );
+  if (!isRecord(listing) || !Array.isArray(listing.data)) return [];
+  return (readModelList(listing) ?? []).filter(isChatModel).map((model) => {
+    const { max_tokens: maxTokens = UNKNOWN_WINDOW, max_completion_tokens: limit = 0 } = model;
+    const isUsable = limit > 0 && limit < maxTokens;
+    return {
+      name: model.id,
+      maxTokens,
+      maxOutTokens: isUsable ? limit : (defaultCompletionReserve(maxTokens) ?? 1),
+    };
+  });
+}

@@ -1,0 +1,48 @@
+import { resolve } from "node:path";
+import type { ModelSelection } from "../../contract";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+
+/** What the host keeps about models beside the settings. */
+export interface ModelNotes {
+  /** the last port of this machine where a model server answered */
+  localPort(): Promise<number | undefined>;
+  setLocalPort(port: number): Promise<void>;
+  /** the model for the small tasks of one project */
+  helperModel(project: string): Promise<ModelSelection | null>;
+  setHelperModel(project: string, selection: ModelSelection | null): Promise<void>;
+}
+
+interface Notes {
+  localPort?: number;
+  helperModels?: Record<string, ModelSelection>;
+}
+
+/** Reads its file at the first use. */
+export function openModelNotes(path: string, reportDamage: (what: string) => void): ModelNotes {
+  let opened: Promise<Notes> | undefined;
+  let notes: Notes = {};
+  const open = () => {
+    opened ??= readRecordFile(path, reportDamage).then((record) => {
+      notes = record as Notes;
+      return notes;
+    });
+    return opened;
+  };
+  const save = createSaver(path, () => JSON.stringify(notes, null, 2));
+
+  return {
+    localPort: async () => (await open()).localPort,
+    setLocalPort: async (port) => {
+      if ((await open()).localPort === port) return;
+      notes.localPort = port;
+      await save();
+    },
+    helperModel: async (project) => (await open()).helperModels?.[resolve(project)] ?? null,
+    setHelperModel: async (project, selection) => {
+      const { [resolve(project)]: _, ...others } = (await open()).helperModels ?? {};
+      notes.helperModels = selection ? { ...others, [resolve(project)]: selection } : others;
+      await save();
+    },
+  };
+}
