@@ -38,7 +38,7 @@ export const createPresetActions = ({ get, set }: StoreAccess): PresetActions =>
     const changed = reconcilePresets(state, providers, useAuthStore.getState().unlimitedTier);
     if (Object.keys(changed).length === 0) return;
     set(changed);
-    persistReconciledPresets(changed);
+    persistReconciledPresets(state, changed);
   },
   setOrchestrationModels: (orchestrationModels) => {
     set({ orchestrationModels });

@@ -60,7 +60,7 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
       const presets = reconcilePresets(state, providers, useAuthStore.getState().unlimitedTier);
       set({ providers, providerApiKeys, ...presets });
       persistCustomProviders(providers);
-      persistReconciledPresets(presets);
+      persistReconciledPresets(state, presets);
 
       const vault = getStoreApi();
       if (!vault) return;
@@ -75,7 +75,7 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
       const presets = reconcilePresets(state, providers, useAuthStore.getState().unlimitedTier);
       if (Object.keys(presets).length === 0 && isSameValue(providers, state.providers)) return;
       set({ providers, ...presets });
-      persistReconciledPresets(presets);
+      persistReconciledPresets(state, presets);
     },
 
     updateProviderFields: (providerId, fields) => {

@@ -4,14 +4,20 @@ import { LogCategory, logger } from "../../logger";
 import { getProjectStoreState } from "../../project/currentProject";
 import { getStoreApi } from "../../settings/host";
 import { saveDefaultMainModelPreset, toStoredModelChoice } from "../../settings/storedModelChoice";
+import { isSameValue } from "../isSameValue";
 import type { ReconciledPresets } from "./reconcilePresets";
 
-/** Stores what a reconciliation has changed. */
-export function persistReconciledPresets(changed: ReconciledPresets): void {
-  if (changed.selectedMergeModelPreset !== undefined)
-    void persistMergeModelPreset(changed.selectedMergeModelPreset);
-  if (changed.defaultMainModelPreset !== undefined)
-    void saveDefaultMainModelPreset(changed.defaultMainModelPreset);
+/**
+ * Stores what a reconciliation has changed. Only another model or effort counts: writing the same helper
+ * model again would put it over the open project's own, which may not be loaded yet.
+ */
+export function persistReconciledPresets(before: ReconciledPresets, changed: ReconciledPresets): void {
+  const { selectedMergeModelPreset: merge, defaultMainModelPreset: main } = changed;
+  if (merge !== undefined && !isSameValue(toSelection(merge), toSelection(before.selectedMergeModelPreset)))
+    void persistMergeModelPreset(merge);
+  const wasMain = toStoredModelChoice(before.defaultMainModelPreset);
+  if (main !== undefined && !isSameValue(toStoredModelChoice(main), wasMain))
+    void saveDefaultMainModelPreset(main);
 }
 
 /**

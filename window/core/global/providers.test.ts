@@ -1,0 +1,240 @@
+// @vitest-environment happy-dom
+import { renderHook } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ModelProvider, ProviderModel } from "../../../contract";
+import { openWindow } from "../../../tests/support/openWindow";
+
+beforeEach(() => vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  localStorage.clear();
+});
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+
+const model = (id: string, more: Partial<ProviderModel> = {}): ProviderModel => ({
+  id,
+  name: `model-${id}`,
+  max_tokens: 100_000,
+  max_completion_tokens: 10_000,
+  ...more,
+});
+const mine = (more: Partial<ModelProvider> = {}): ModelProvider => ({
+  id: "mine",
+  name: "Mine",
+  apiEndpoint: "https://mine.example/v1",
+  apiKey: "",
+  models: [model("a"), model("b", { apiEndpoint: "https://other.example" })],
+  ...more,
+});
+const localServer = (...models: ProviderModel[]): ModelProvider => ({
+  id: "4",
+  name: "Local",
+  apiEndpoint: "http://localhost:8080/v1/",
+  apiKey: "",
+  isPredefined: true,
+  isLocal: true,
+  models,
+});
+
+test("a loaded list keeps what the user has set, and the providers that it lacks", async () => {
+  const { global, store, vault } = await openWindow({
+    customProviders: [mine()],
+    providerApiKeys: { mine: "key", "1": "old" },
+  });
+  const anthropic = global().providers.find(({ id }) => id === "1") as ModelProvider;
+  global().removeProvider("1");
+  global().setProviders([
+    { ...mine({ name: "Found", models: [model("a", { name: "found", max_tokens: 5 })] }), apiKey: " " },
+    { ...mine({ id: "second", name: "Second" }), apiKey: "second-key" },
+  ]);
+  const { providers } = global();
+  expect(providers[0]).toMatchObject({
+    name: "Mine",
+    apiKey: "key",
+    models: [{ name: "model-a", max_tokens: 5 }],
+  });
+  expect(providers.map(({ id }) => id)).toEqual(expect.arrayContaining(["mine", "second", "vantre", "4"]));
+  expect(providers).not.toContainEqual(anthropic);
+  await settle(300);
+  expect(vault).toEqual({ mine: "key", second: "second-key" });
+  expect(store.customProviders).toMatchObject([{ id: "mine" }, { id: "second" }]);
+  expect(JSON.stringify(store.customProviders)).not.toContain("key");
+});
+
+test("custom providers are written when the changes pause, every two seconds while they go on, and at the end", async () => {
+  const { host, global } = await openWindow();
+  const writes = () => host.sent.filter(([, key]) => key === "customProviders").length;
+  for (let change = 0; change < 20; change++) {
+    global().addProvider(mine({ id: `p${change}` }));
+    await settle(250);
+  }
+  expect(writes()).toBe(2);
+  await settle(300);
+  expect(writes()).toBe(3);
+  global().removeProvider("p1");
+  window.dispatchEvent(new Event("beforeunload"));
+  expect(writes()).toBe(4);
+  await settle(300);
+  expect(writes()).toBe(4);
+});
+
+test("a provider's new address moves the models that used the old one", async () => {
+  const { global } = await openWindow({ customProviders: [mine()] });
+  global().updateProviderFields("mine", { apiEndpoint: "https://new.example" });
+  const models = global().providers.at(-1)?.models;
+  expect(models?.map(({ apiEndpoint }) => apiEndpoint)).toEqual([
+    "https://new.example",
+    "https://other.example",
+  ]);
+  global().addProvider(mine({ id: "x", name: " " }));
+  expect(global().providers.at(-1)?.name).toBe("Custom Provider 2");
+});
+
+test("requests that run get a new budget once the typing has paused", async () => {
+  const { core, host, global } = await openWindow({ customProviders: [mine()] });
+  host.answer("llm:update-model-budget", () => {});
+  const request = (requestId: string, model_id: string) => ({
+    requestId,
+    sessionId: "chat",
+    preset: { provider_id: "mine", model_id },
+  });
+  core.connectCore({ liveModelRequests: () => [request("r1", "a"), request("r2", "b")] });
+  global().updateModelOnProvider("mine", "a", { max_completion_tokens: 2000 });
+  await settle(300);
+  global().updateModelOnProvider("mine", "a", { max_completion_tokens: 20_000 });
+  global().updateModelOnProvider("mine", "a", { temperature: 1 });
+  await settle(400);
+  expect(host.sent.filter(([channel]) => channel === "llm:update-model-budget")).toEqual([
+    ["llm:update-model-budget", "r1", { max_tokens: 100_000, max_completion_tokens: 20_000 }],
+  ]);
+});
+
+test("a key that another window has stored meanwhile stays in the vault", async () => {
+  const { global, vault } = await openWindow({ providerApiKeys: { "1": "a", "2": "b" } });
+  vault["2"] = "";
+  global().setProviderApiKeys({ "3": "c" });
+  await settle();
+  expect(vault).toEqual({ "1": "a", "3": "c" });
+});
+
+test("only verdicts are stored, and an own write's echo is passed over", async () => {
+  const { core, host, store, global } = await openWindow();
+  const { unmount } = renderHook(() => core.useStoreSync());
+  global().updateApiKeyValidationStatus("1", { status: "invalid", message: "refused" });
+  global().updateApiKeyValidationStatus("2", { status: "loading" });
+  await settle();
+  const echo = { key: "apiKeyValidationStatus", value: store.apiKeyValidationStatus };
+  expect(echo.value).toEqual({
+    "1": { valid: false, checkedAt: expect.any(String), errorMessage: "refused" },
+  });
+  core.useGlobalStore.setState({ apiKeyValidationStatus: {} });
+  host.emit("store:changed", echo);
+  host.emit("store:changed", echo);
+  expect(global().apiKeyValidationStatus).toEqual({});
+  host.emit("store:changed", echo);
+  expect(global().apiKeyValidationStatus).toMatchObject({ "1": { status: "invalid" } });
+  unmount();
+});
+
+test("another window's providers are taken over with this window's keys", async () => {
+  const { core, host, global } = await openWindow({
+    customProviders: [mine()],
+    providerApiKeys: { new: "key" },
+  });
+  const { unmount } = renderHook(() => core.useStoreSync());
+  host.emit("store:changed", { key: "customProviders", value: [mine({ id: "new" })] });
+  expect(global().providers).toHaveLength(9);
+  expect(global().providers.at(-1)).toMatchObject({ id: "new", apiKey: "key" });
+  host.emit("store:changed", { key: "customProviders", value: undefined });
+  expect(global().providers).toHaveLength(8);
+  unmount();
+});
+
+test("settings are read from the host's store once it is in use", async () => {
+  const { core, host, store, vault, global } = await openWindow();
+  Object.assign(store, {
+    selectedModelPreset: { providerId: "1", modelId: "1l", reasoningEffort: "max" },
+    selectedMergeModelPreset: { providerId: "gone", modelId: "vantre-x" },
+    selectedSubagentModelPreset: { providerId: "2", modelId: "2b", reasoningEffort: "none" },
+    uiState: { expandedProviders: ["1"] },
+    companionConfig: { enabled: true },
+  });
+  vault["1"] = "key";
+  const { result, unmount } = renderHook(() => core.useStoreHydration());
+  expect(result.current.isHydrated).toBe(false);
+  await vi.waitFor(() => expect(result.current).toEqual({ isHydrated: true, useHostStore: true }));
+  expect(global()).toMatchObject({
+    defaultMainModelPreset: { model: "claude-opus-4-6", reasoning_effort: "max" },
+    selectedMergeModelPreset: { provider: "gone", model: "x" },
+    subagentModelPreset: { model: "gpt-5.1", reasoning_effort: "none" },
+    expandedProviders: { "1": true },
+    companionConfig: { enabled: true },
+    providerApiKeys: { "1": "key" },
+  });
+  expect(global().orchestrationModels).toHaveLength(5);
+  unmount();
+
+  host.sent.length = 0;
+  host.answer("store:getMigrationVersion", () => 0);
+  const old = renderHook(() => core.useStoreHydration());
+  await vi.waitFor(() => expect(old.result.current).toEqual({ isHydrated: true, useHostStore: false }));
+  expect(host.sent).toEqual([["store:getMigrationVersion"]]);
+  old.unmount();
+});
+
+test("a chosen local model is there again when its server is", async () => {
+  const { core, store, global } = await openWindow();
+  const choice = { providerId: "4", modelId: "local-1" };
+  Object.assign(store, { selectedModelPreset: choice, selectedSubagentModelPreset: choice });
+  await core.hydrateSettingsStore();
+  global().updateProviderApiKey("1", "cloud-key");
+  expect(core.getActiveMainPreset()).toBeNull();
+  global().setProviders([localServer()]);
+  global().setProviders([localServer(model("local-0"), model("local-1"))]);
+  expect(core.getActiveMainPreset()).toMatchObject({ model_id: "local-1", model: "model-local-1" });
+  expect(global().subagentModelPreset).toMatchObject({ model: "model-local-1" });
+  await settle();
+  expect(store.selectedModelPreset).toMatchObject(choice);
+});
+
+test("a model that vanished is replaced for chats, but not as the user's helper", async () => {
+  const { core, store, global } = await openWindow({
+    customProviders: [mine()],
+    providerApiKeys: { "2": "key" },
+  });
+  const preset = core.resolveStoredMergePreset({ provider_id: "mine", model_id: "a" }, global().providers);
+  global().setDefaultMainModelPreset(preset);
+  global().setSelectedMergeModelPreset(preset);
+  global().applyProvidersFromSync(
+    global().providers.map((provider) =>
+      provider.id === "mine" ? mine({ models: [model("b")] }) : provider,
+    ),
+  );
+  await settle();
+  expect(global().selectedMergeModelPreset).toMatchObject({ model_id: "a" });
+  expect(store.selectedModelPreset).toEqual({ providerId: "2", modelId: "2b", reasoningEffort: "high" });
+  global().removeProviderApiKey("2");
+  await settle();
+  expect([global().defaultMainModelPreset, store.selectedModelPreset]).toEqual([null, null]);
+});
+
+test("a helper model stays with the project that it was chosen in", async () => {
+  const { core, host, store, global } = await openWindow({ customProviders: [mine()] });
+  for (const channel of ["on-merge-model-update", "window:save-project", "project:getGitStatus"])
+    host.answer(channel, () => {});
+  const stored: unknown[] = [];
+  host.answer("project:set-merge-model", async (...args: unknown[]) => {
+    stored.push(args);
+    core.getProjectStoreState()?.setCurrentPath("/b");
+  });
+  const { unmount } = renderHook(() => core.useCurrentProjectPath(), {
+    wrapper: ({ children }) => core.ProjectProvider({ projectPath: "/a", children }),
+  });
+  global().setSelectedMergeModelPreset(
+    core.resolveStoredMergePreset({ provider_id: "mine", model_id: "a" }, global().providers),
+  );
+  await settle();
+  expect(stored).toEqual([["/a", { provider_id: "mine", model_id: "a" }]]);
+  expect(store.selectedMergeModelPreset).toBeUndefined();
+  unmount();
+});
