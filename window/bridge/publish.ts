@@ -1,6 +1,7 @@
 import { createConnectionNotice } from "./connectionNotice";
 import { setContentServer } from "./contentAddress";
 import { type Bridge, createBridge, type LocalLlmAPI } from "./createBridge";
+import { withHistoryCopies } from "./historyCopies";
 import { closePage } from "./leavePage";
 import { showNotice } from "./notice";
 import { openSocketTransport, type StartRecord } from "./socketTransport";
@@ -28,5 +29,5 @@ if (start) {
     isDictationWindow: start.role === "dictation",
     isExecutorWindow: start.role === "routine-executor",
   };
-  Object.assign(window, createBridge(transport, facts));
+  Object.assign(window, createBridge(withHistoryCopies(transport), facts));
 }

@@ -1,0 +1,106 @@
+import type {
+  AppendConversationNodeRequest,
+  ChatMessage,
+  ConversationSnapshot,
+  HistoryUpdate,
+  TurnReservation,
+} from "../../contract";
+import { applyChange, changeBetween } from "../../contract/valueChange";
+import type { Transport } from "./transport";
+
+/** For so many chats the last history is kept, the ones used last. */
+const KEPT_CHATS = 12;
+
+type Content = Pick<ConversationSnapshot, "activeBranchPath" | "messages">;
+
+/**
+ * Lets the requests about histories send and fetch only what changed since the window's last copy. Their
+ * callers see nothing of it: they give and get whole histories, which are theirs to change.
+ */
+export function withHistoryCopies(transport: Transport): Transport {
+  const copies = new Map<string, ConversationSnapshot>();
+
+  async function ask(
+    project: string,
+    chatId: string,
+    channel: string,
+    argsFor: (known: number | undefined) => unknown[],
+  ): Promise<ConversationSnapshot> {
+    const key = `${project}\0${chatId}`;
+    const base = copies.get(key);
+    const update = (await transport.invoke(channel, ...argsFor(base?.revision))) as HistoryUpdate;
+    return keep(key, base, update);
+  }
+
+  function keep(
+    key: string,
+    base: ConversationSnapshot | undefined,
+    update: HistoryUpdate,
+  ): ConversationSnapshot {
+    const history =
+      "history" in update
+        ? update.history
+        : { ...(update.changes.reduce(applyChange, contentOf(base)) as Content), revision: update.revision };
+    const newer = copies.get(key);
+    if (!newer || newer === base || newer.revision <= history.revision) {
+      copies.delete(key);
+      copies.set(key, history);
+      for (const oldest of [...copies.keys()].slice(0, -KEPT_CHATS)) copies.delete(oldest);
+    }
+    return copyOf(history);
+  }
+
+  async function commit(
+    project: string,
+    chatId: string,
+    messages: ChatMessage[],
+    activeBranchPath: string[],
+    revision: number,
+  ): Promise<unknown> {
+    const key = `${project}\0${chatId}`;
+    const base = copies.get(key);
+    if (base?.revision !== revision)
+      return transport.invoke(COMMIT, project, chatId, messages, activeBranchPath, revision);
+    const found = changeBetween(contentOf(base), { activeBranchPath, messages }) ?? { fields: {} };
+    const change = copyOf(found);
+    const answer = (await transport.invoke("history:commit", project, chatId, change, revision)) as
+      | number
+      | HistoryUpdate;
+    return keep(key, base, typeof answer === "number" ? { revision: answer, changes: [change] } : answer);
+  }
+
+  const handlers: Record<string, (...args: never[]) => Promise<unknown>> = {
+    "chat:get-conversation-history": (project: string, chatId: string) =>
+      ask(project, chatId, "history:read", (known) => [project, chatId, known]),
+    "chat:append-conversation-node": (request: AppendConversationNodeRequest) =>
+      ask(request.projectPath, request.chatId, "history:append", (known) => [request, known]),
+    "chat:prepare-turn": (reservation: TurnReservation) =>
+      ask(reservation.cwd, reservation.chatId, "history:prepare-turn", (known) => [reservation, known]),
+    [COMMIT]: commit,
+  };
+  return {
+    ...transport,
+    invoke: (channel, ...args) =>
+      Object.hasOwn(handlers, channel)
+        ? handlers[channel](...(args as never[]))
+        : transport.invoke(channel, ...args),
+  };
+}
+
+const COMMIT = "chat:commit-conversation-history";
+
+const contentOf = (history: ConversationSnapshot | undefined): Content => ({
+  activeBranchPath: history?.activeBranchPath ?? [],
+  messages: history?.messages ?? [],
+});
+
+/** Texts, which make up nearly all of a history, are shared with the copy. */
+function copyOf<Value>(value: Value): Value {
+  if (typeof value !== "object" || value === null) return value;
+  if (Array.isArray(value)) return value.map(copyOf) as Value;
+  if (value instanceof Date) return new Date(value) as Value;
+  if (Object.getPrototypeOf(value) !== Object.prototype) return structuredClone(value);
+  const copy: Record<string, unknown> = {};
+  for (const name in value) copy[name] = copyOf(value[name]);
+  return copy as Value;
+}
