@@ -1,6 +1,7 @@
 export * from "./attachmentTypes";
 export * from "./chatModels";
 export * from "./keyValidation";
+export * from "./localizeModelNames";
 export * from "./localModels";
 export * from "./modelInfo";
 export * from "./modelRefs";

@@ -1,8 +1,8 @@
-import { useEffect, useLayoutEffect, useRef } from "react";
+import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { useTranslation } from "react-i18next";
 import { resolvePlatform, useGlobalStore } from "../../core";
-import { useModalFocusTrap } from "../../workspace/kit";
+import { useBorrowedFocus, useModalFocusTrap } from "../../workspace/kit";
 import { SettingsCloseButton } from "./SettingsCloseButton";
 import styles from "./SettingsModal.module.css";
 import { SettingsPanel } from "./SettingsPanel";
@@ -34,13 +34,7 @@ function OpenSettings({ onClose }: Pick<SettingsModalProps, "onClose">) {
   );
   const holdFocus = useModalFocusTrap(box, onClose);
 
-  useLayoutEffect(() => {
-    const before = document.activeElement;
-    box.current?.focus();
-    return () => {
-      if (before instanceof HTMLElement) before.focus();
-    };
-  }, []);
+  useBorrowedFocus(box);
 
   // On the window, so that whatever lies over the settings can keep the key for itself.
   useEffect(() => {

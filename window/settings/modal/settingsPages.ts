@@ -1,6 +1,7 @@
 import type { ParseKeys } from "i18next";
 import type { ComponentType } from "react";
-import { type Icon, KeyboardIcon, LockIcon, SettingsIcon } from "../../workspace/kit";
+import { CodeIcon, type Icon, KeyboardIcon, LockIcon, SettingsIcon } from "../../workspace/kit";
+import { CodeSettingsPage } from "../code/CodeSettingsPage";
 import type { SettingsPageProps } from "../controls";
 import { GeneralSettingsPage } from "../general/GeneralSettingsPage";
 import { PermissionsSettingsPage } from "../permissions/PermissionsSettingsPage";
@@ -17,6 +18,7 @@ interface SettingsPageEntry {
 const settingsPages: Partial<Record<SettingsTab, SettingsPageEntry>> = {
   general: { title: "settings:tabs.general", icon: SettingsIcon, Page: GeneralSettingsPage },
   shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
+  code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },
 };
 

@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
+import { Button } from "./Button";
 import { ModalContent } from "./ModalElements";
 import { ModalPortal } from "./ModalPortal";
 
@@ -46,4 +47,17 @@ test("Tab stays among the controls of the dialog", () => {
   expect(document.activeElement).toBe(first);
   fireEvent.keyDown(first, { key: "Tab", shiftKey: true });
   expect(document.activeElement).toBe(last);
+});
+
+test("the focus goes to the safe button, and back to where it was", () => {
+  const opener = document.body.appendChild(document.createElement("button"));
+  opener.focus();
+  const { unmount } = render(
+    <ModalPortal>
+      <Button autoFocus>Cancel</Button>
+    </ModalPortal>,
+  );
+  expect(document.activeElement).toBe(screen.getByText("Cancel"));
+  unmount();
+  expect(document.activeElement).toBe(opener);
 });

@@ -1,6 +1,7 @@
-import { type ComponentProps, useLayoutEffect, useRef } from "react";
+import { type ComponentProps, useRef } from "react";
 import { createPortal } from "react-dom";
 import { ModalOverlay } from "./ModalElements";
+import { useBorrowedFocus } from "./useBorrowedFocus";
 import { useModalFocusTrap } from "./useModalFocusTrap";
 
 interface ModalPortalProps extends Omit<ComponentProps<"div">, "onClick"> {
@@ -14,13 +15,7 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   const pressedOutside = useRef(false);
   const handleKeys = useModalFocusTrap(overlay, () => onCancel?.());
 
-  useLayoutEffect(() => {
-    const before = document.activeElement;
-    if (!overlay.current?.contains(before)) overlay.current?.focus();
-    return () => {
-      if (before instanceof HTMLElement) before.focus();
-    };
-  }, []);
+  useBorrowedFocus(overlay);
 
   return createPortal(
     <ModalOverlay

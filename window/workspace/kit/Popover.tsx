@@ -2,6 +2,7 @@ import { type ComponentProps, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import styles from "./Popover.module.css";
 import { placeAtAnchor } from "./placeAtAnchor";
+import { useBorrowedFocus } from "./useBorrowedFocus";
 import { useCapturedKeys } from "./useCapturedKeys";
 import { zIndexLayers } from "./zIndexLayers";
 
@@ -32,13 +33,7 @@ export function Popover({ anchorRect, align = "end", onClose, className = "", ..
       setPlace(placeAtAnchor(anchorRect, align, surface.current.getBoundingClientRect(), { width, height }));
   }, [anchorRect, align]);
 
-  useLayoutEffect(() => {
-    const before = document.activeElement;
-    if (!surface.current?.contains(before)) surface.current?.focus({ preventScroll: true });
-    return () => {
-      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
-    };
-  }, []);
+  useBorrowedFocus(surface);
 
   useLayoutEffect(() => {
     const closeUnlessInside = (event: Event) => {

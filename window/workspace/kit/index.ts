@@ -13,5 +13,6 @@ export { Spinner } from "./Spinner";
 export { styledElement } from "./styledElement";
 export { Tooltip, type TooltipProps } from "./Tooltip";
 export { tidyRunErrorText } from "./tidyRunErrorText";
+export { useBorrowedFocus } from "./useBorrowedFocus";
 export { useModalFocusTrap } from "./useModalFocusTrap";
 export { zIndexLayers } from "./zIndexLayers";

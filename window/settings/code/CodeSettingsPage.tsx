@@ -1,0 +1,14 @@
+import { useCurrentProjectPath } from "../../core";
+import { SettingsPage } from "../controls";
+import { GitAutomationSection } from "./GitAutomationSection";
+import { ProjectDescriptionSection } from "./ProjectDescriptionSection";
+
+export function CodeSettingsPage() {
+  const projectPath = useCurrentProjectPath();
+  return (
+    <SettingsPage>
+      {projectPath && <ProjectDescriptionSection key={projectPath} projectPath={projectPath} />}
+      <GitAutomationSection />
+    </SettingsPage>
+  );
+}

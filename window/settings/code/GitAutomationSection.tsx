@@ -1,0 +1,19 @@
+import { useTranslation } from "react-i18next";
+import { useEnableGitHubIssueCreation, useSetEnableGitHubIssueCreation } from "../../core";
+import { SettingContainer, SettingTitle, SwitchSetting } from "../controls";
+
+export function GitAutomationSection() {
+  const { t } = useTranslation();
+  return (
+    <SettingContainer id="setting-git-automation">
+      <SettingTitle>{t("settings:gitAutomation.title")}</SettingTitle>
+      <SwitchSetting
+        label={t("settings:gitAutomation.enableGitHubIssueCreation")}
+        description={t("settings:gitAutomation.gitHubIssueCreationDescription")}
+        checked={useEnableGitHubIssueCreation()}
+        onChange={useSetEnableGitHubIssueCreation()}
+        testId="github-issue-creation-toggle"
+      />
+    </SettingContainer>
+  );
+}

@@ -1,0 +1,75 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import {
+  debounceLatest,
+  getProjectStoreState,
+  setProjectStorageItem,
+  useAppDescriptionProgress,
+  useHasAppDescriptionGenerated,
+  useProjectDescription,
+} from "../../core";
+import { SettingContainer, SettingDescription, SettingInfo, SettingTitle } from "../controls";
+import styles from "./ProjectDescriptionSection.module.css";
+
+const SAVE_AFTER_MS = 3000;
+
+/** Another project may be open by the time a text is saved. */
+function saveDescription(projectPath: string, text: string) {
+  const open = getProjectStoreState();
+  if (open?.currentProjectPath === projectPath) open.setProjectDescription(text);
+  else setProjectStorageItem(projectPath, "projectDescription", text);
+}
+
+/** What the agents are told of the open project. */
+export function ProjectDescriptionSection({ projectPath }: { projectPath: string }) {
+  const { t } = useTranslation();
+  const progress = useAppDescriptionProgress();
+  return (
+    <SettingContainer id="setting-project-description">
+      <SettingTitle>{t("settings:projectDescription.title")}</SettingTitle>
+      {useHasAppDescriptionGenerated() ? (
+        <DescriptionField projectPath={projectPath} />
+      ) : (
+        <SettingInfo role="status">
+          {progress < 1
+            ? t("settings:projectDescription.generationProgress", { percent: Math.floor(100 * progress) })
+            : t("settings:projectDescription.generationInProgress")}
+        </SettingInfo>
+      )}
+      <SettingDescription>{t("settings:projectDescription.description")}</SettingDescription>
+    </SettingContainer>
+  );
+}
+
+function DescriptionField({ projectPath }: { projectPath: string }) {
+  const { t } = useTranslation();
+  const stored = useProjectDescription() ?? "";
+  const [text, setText] = useState(stored);
+  const field = useRef<HTMLTextAreaElement>(null);
+  const save = useMemo(
+    () => debounceLatest((latest: string) => saveDescription(projectPath, latest), SAVE_AFTER_MS),
+    [projectPath],
+  );
+
+  useEffect(() => setText(stored), [stored]);
+  useEffect(() => save.flush, [save]);
+  useLayoutEffect(() => {
+    field.current?.focus();
+    field.current?.setSelectionRange(0, 0);
+  }, []);
+
+  return (
+    <textarea
+      ref={field}
+      id="appDescription"
+      className={styles.field}
+      aria-label={t("settings:projectDescription.title")}
+      placeholder={t("settings:projectDescription.placeholder")}
+      value={text}
+      onChange={(event) => {
+        setText(event.target.value);
+        save(event.target.value);
+      }}
+    />
+  );
+}

@@ -1,0 +1,57 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { afterEach, expect, test } from "vitest";
+import { ProjectProvider } from "../../core";
+import "../../i18n";
+import { useSettingsModalStore } from "./settingsModalStore";
+import { WindowSettings } from "./WindowSettings";
+
+afterEach(cleanup);
+
+const ask = (name: string, detail?: object) =>
+  act(() => void window.dispatchEvent(new CustomEvent(name, { detail })));
+const page = () => document.querySelector('[aria-current="page"]')?.textContent;
+
+test("opens where it is asked to, and again where it was; Escape closes it unless the search needs the key", () => {
+  render(
+    <ProjectProvider projectPath={null}>
+      <WindowSettings />
+    </ProjectProvider>,
+  );
+  ask("open-settings", { tab: "permissions" });
+  expect(page()).toBe("Permissions");
+  ask("close-settings");
+  expect(screen.queryByRole("dialog")).toBeNull();
+  ask("open-settings", { tab: "nothing known" });
+  expect(page()).toBe("Permissions");
+  ask("open-settings", { tab: "system-prompts" });
+  expect(useSettingsModalStore.getState().activeTab).toBe("llm_providers");
+
+  const search = screen.getByRole("combobox") as HTMLInputElement;
+  search.focus();
+  fireEvent.change(search, { target: { value: "theme" } });
+  fireEvent.keyDown(search, { key: "Escape" });
+  expect(search.value).toBe("");
+  fireEvent.keyDown(search, { key: "Escape" });
+  expect(document.activeElement).not.toBe(search);
+  expect(screen.queryByRole("dialog")).not.toBeNull();
+  fireEvent.keyDown(document.body, { key: "Escape" });
+  expect(screen.queryByRole("dialog")).toBeNull();
+});
+
+test("a found setting opens its page; one whose section isn't shown isn't offered", () => {
+  render(
+    <ProjectProvider projectPath={null}>
+      <WindowSettings />
+    </ProjectProvider>,
+  );
+  ask("open-settings", { tab: "general" });
+  const search = screen.getByRole("combobox");
+  act(() => search.focus());
+  fireEvent.change(search, { target: { value: "project description" } });
+  expect(screen.getByText("No settings found")).toBeTruthy();
+  fireEvent.change(search, { target: { value: "auto-answer" } });
+  fireEvent.keyDown(search, { key: "Enter" });
+  expect(page()).toBe("Permissions");
+  expect(document.querySelector(".settings-highlight")?.id).toBe("setting-auto-answer-questions");
+});
