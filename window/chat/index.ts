@@ -1,9 +1,3 @@
-import type { ReactNode } from "react";
-import type { WorkspaceMode } from "../../contract";
-import { notBuilt } from "./notBuilt";
-import type { SelectorStore } from "./selectorStore";
-import type { Tab, TabActions, TabGroup, TabStoreState, TabType } from "./tabs/types";
-
 export { filterCommands } from "./commands/commandRanking";
 export {
   expandCommand,
@@ -76,49 +70,33 @@ export type * from "./store/types";
 export { updateChatPermissionMode } from "./store/updateChatPermissionMode";
 export type { NewUserMessage, UserMessageChange } from "./store/userMessageActions";
 export * from "./streams/streamRegistry";
+export type { TabStore } from "./tabs/access";
+export { setTabCorrelationId, takeTabCorrelationId } from "./tabs/correlationIds";
+export { TAB_GROUP_COLORS } from "./tabs/groupActions";
+export * from "./tabs/groupNames";
+export * from "./tabs/hooks";
+export { isMountedTabStore, tabStoreKeyForPath } from "./tabs/mountedKey";
+export { triggerGroupNameGeneration } from "./tabs/nameGroup";
 export {
   getCurrentTabStoreActions,
   getMountedTabStoreActions,
   type PublishedTabActions,
 } from "./tabs/publishedActions";
+export { TabProvider } from "./tabs/TabProvider";
+export {
+  getDisplayTabTitle,
+  getTabsInPane,
+  isTabActiveAndFocused,
+  paneOf,
+  pickActiveTabId,
+  resolvePaneId,
+} from "./tabs/tabKinds";
+export {
+  countTabsBeforeGroup,
+  isUngroupedTab,
+  orderTabIdsByGroups,
+  orderVisibleTabIds,
+} from "./tabs/tabOrder";
+export { acquireTabStore, dropTabStore, ensureTabsRestored } from "./tabs/tabStoreCache";
 export type * from "./tabs/types";
 export * from "./titles/chatTitles";
-
-// Tabs
-
-export type TabStore = SelectorStore<TabStoreState>;
-export const TabProvider =
-  notBuilt<(props: { currentPath: string | null; children?: ReactNode }) => ReactNode>("TabProvider");
-export const useTabActions = notBuilt<() => TabActions>("useTabActions");
-export const useTabStore =
-  notBuilt<<Slice>(selector: (state: TabStoreState) => Slice) => Slice>("useTabStore");
-export const useTabStoreContext = notBuilt<() => TabStore>("useTabStoreContext");
-export const useTabs = notBuilt<() => Tab[]>("useTabs");
-export const useTabGroups = notBuilt<() => TabGroup[]>("useTabGroups");
-export const useActiveTabId = notBuilt<() => string | null>("useActiveTabId");
-export const useActiveTabIdByPane = notBuilt<() => Record<string, string | null>>("useActiveTabIdByPane");
-export const useUnsavedFiles = notBuilt<() => ReadonlySet<string>>("useUnsavedFiles");
-export const useIsWaitingForInitialChat = notBuilt<() => boolean>("useIsWaitingForInitialChat");
-export const useDockedBrowserTabs = notBuilt<() => Record<string, string>>("useDockedBrowserTabs");
-export const useTabWorkspaceMode = notBuilt<() => WorkspaceMode>("useTabWorkspaceMode");
-export const acquireTabStore =
-  notBuilt<(projectPath: string | null, mode?: WorkspaceMode) => TabStore>("acquireTabStore");
-export const dropTabStore = notBuilt<(projectPath: string) => boolean>("dropTabStore");
-export const ensureTabsRestored = notBuilt<(store: TabStore) => Promise<void>>("ensureTabsRestored");
-export const takeTabCorrelationId = notBuilt<(tabId: string) => string | undefined>("takeTabCorrelationId");
-export const orderTabIdsByGroups =
-  notBuilt<(tabs: readonly Tab[], groups: readonly TabGroup[]) => string[]>("orderTabIdsByGroups");
-export const countTabsBeforeGroup =
-  notBuilt<(tabs: readonly Tab[], groups: readonly TabGroup[], groupId: string) => number>(
-    "countTabsBeforeGroup",
-  );
-export const isUngroupedTab =
-  notBuilt<(tab: Tab, groupIds: ReadonlySet<string>) => boolean>("isUngroupedTab");
-export const getDisplayTabTitle = notBuilt<(title: string, type: TabType) => string>("getDisplayTabTitle");
-export const getDisplayGroupName = notBuilt<(name: string) => string>("getDisplayGroupName");
-export const getEditableGroupName = notBuilt<(name: string) => string>("getEditableGroupName");
-export const triggerGroupNameGeneration = notBuilt<
-  (groupId: string, titles: string[], getState: () => TabStoreState) => void
->("triggerGroupNameGeneration");
-
-export const GROUP_NAME_PLACEHOLDER = "Naming...";

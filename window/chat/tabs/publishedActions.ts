@@ -1,3 +1,4 @@
+import { connectStoresAbove } from "../persistence/above";
 import type { TabActions, TabStoreState } from "./types";
 
 /** The tab store of the shown project, for code outside the views. */
@@ -40,3 +41,5 @@ export const getCurrentTabStoreActions = (): PublishedTabActions | null =>
 
 /** Nothing once the provider is gone. */
 export const getMountedTabStoreActions = (): PublishedTabActions | null => mounted;
+
+connectStoresAbove({ saveTabLayout: async () => getCurrentTabStoreActions()?.saveTabState() });

@@ -138,6 +138,8 @@ export interface TabActions {
   setIsWaitingForInitialChat(waiting: boolean): void;
   scrollToTab(tabId: string): void;
   _publishChatSwitchEvent(chatId: string): void;
+  /** makes the active tab's chat active in the other stores */
+  _followActiveTab(): void;
 
   createGroup(
     name: string,
@@ -168,7 +170,10 @@ export interface TabActions {
 
   /** resolves once the write is scheduled */
   saveTabState(): Promise<void>;
-  loadTabs(): Promise<void>;
+  /** reads the saved layout again; false when the host couldn't tell it */
+  loadTabs(): Promise<boolean>;
+  /** reads the saved layout once; whoever asks meanwhile shares the load */
+  _restoreTabs(): Promise<void>;
 
   handleAddChat(options?: AddChatOptions): Promise<string | undefined>;
   promoteToTab(request: PromoteToTabRequest): void;

@@ -1,0 +1,149 @@
+import { createContext, type ReactNode, useEffect, useLayoutEffect, useMemo, useRef } from "react";
+import { shallow } from "zustand/shallow";
+import type { OpenBrowserTabRequest } from "../../../contract";
+import { usePaneLayoutStore, useWorkspaceMode } from "../../core";
+import { hostAPI } from "../hostAPI";
+import { needs } from "../needs";
+import type { TabStore } from "./access";
+import { panesOf } from "./makeTabStore";
+import { setMountedKey, tabStoreKeyForPath } from "./mountedKey";
+import { publishTabActions } from "./publishedActions";
+import { openRequestedBrowserTab, type StartNewChatDetail, startNewChat } from "./startNewChat";
+import { directionOfShortcut, goToAdjacentTab } from "./tabNavigation";
+import { acquireTabStore, ensureTabsRestored, keepHoldingProject } from "./tabStoreCache";
+
+export const TabStoreContext = createContext<TabStore | null>(null);
+
+interface TabProviderProps {
+  currentPath: string | null;
+  children?: ReactNode;
+}
+
+/** Shows the tabs of one project, and has the window's requests for new tabs answered in the right one. */
+export function TabProvider({ currentPath, children }: TabProviderProps) {
+  const mode = useWorkspaceMode();
+  const store = useMemo(() => acquireTabStore(currentPath, mode), [currentPath, mode]);
+  // Before any effect: the store that was shown must not switch chats from now on.
+  setMountedKey(tabStoreKeyForPath(currentPath, mode));
+
+  useHeldProject(currentPath);
+  useLayoutEffect(() => panesOf(store).show(), [store]);
+  useRestoredTabs(store, currentPath);
+  useEffect(() => publishStore(store), [store]);
+  useEffect(() => listenForRequests(store), [store]);
+  useEffect(() => listenForNavigation(store), [store]);
+
+  return <TabStoreContext.Provider value={store}>{children}</TabStoreContext.Provider>;
+}
+
+function useHeldProject(currentPath: string | null): void {
+  const previous = useRef(currentPath);
+  useEffect(() => {
+    if (previous.current && previous.current !== currentPath) keepHoldingProject(previous.current);
+    previous.current = currentPath;
+  }, [currentPath]);
+}
+
+const RESTORE_RETRY_MS = 2000;
+
+/** Once the saved tabs are there, they follow every change of the panes. */
+function useRestoredTabs(store: TabStore, currentPath: string | null): void {
+  useEffect(() => {
+    if (!currentPath) return;
+    let unsubscribe: (() => void) | undefined;
+    let retry: ReturnType<typeof setTimeout> | undefined;
+    let isOver = false;
+    const restore = () => {
+      ensureTabsRestored(store).then(followPanes, () => {
+        if (!isOver) retry = setTimeout(restore, RESTORE_RETRY_MS);
+      });
+    };
+    const followPanes = () => {
+      if (isOver) return;
+      let shown = layoutOfWindow();
+      store.getState().reconcilePanes();
+      unsubscribe = usePaneLayoutStore.subscribe(() => {
+        const layout = layoutOfWindow();
+        if (shallow(layout, shown)) return;
+        shown = layout;
+        store.getState().reconcilePanes();
+        void store.getState().saveTabState();
+      });
+    };
+    restore();
+    return () => {
+      isOver = true;
+      clearTimeout(retry);
+      unsubscribe?.();
+    };
+  }, [store, currentPath]);
+}
+
+const layoutOfWindow = () => {
+  const { rootPane, activePaneId } = usePaneLayoutStore.getState();
+  return { rootPane, activePaneId };
+};
+
+function publishStore(store: TabStore): () => void {
+  const { getState } = store;
+  const actions = getState();
+  needs.setActiveTabIdProvider(() => getState().activeTabId);
+  const removeBridge = needs.installBrowserBridge(() =>
+    getState().tabs.map(({ id, type, sourceChatId, createdAt }) => ({ id, type, sourceChatId, createdAt })),
+  );
+  const unpublish = publishTabActions({
+    getState,
+    addTab: actions.addTab,
+    removeTab: actions.removeTab,
+    updateTab: actions.updateTab,
+    setActiveTabId: actions.setActiveTabId,
+    setActiveTabIdForPane: actions.setActiveTabIdForPane,
+    handleSelectTab: actions.handleSelectTab,
+    saveTabState: actions.saveTabState,
+    handleCloseTab: actions.handleCloseTab,
+    setCurrentPath: actions.setCurrentPath,
+    getActiveTabId: () => getState().activeTabId,
+  });
+  return () => {
+    removeBridge();
+    unpublish();
+  };
+}
+
+/** Listens to an event of the window until the returned function is called. */
+function listen<Detail>(name: string, handle: (detail: Detail) => void): () => void {
+  const listener = (event: Event) => handle((event as CustomEvent<Detail>).detail);
+  window.addEventListener(name, listener);
+  return () => window.removeEventListener(name, listener);
+}
+
+function listenForRequests(store: TabStore): () => void {
+  const ends = [
+    listen<StartNewChatDetail>("chat:start-new", (detail) => void startNewChat(store, detail ?? {})),
+    listen<OpenBrowserTabRequest>(
+      "browser:open-internal-tab",
+      (request) => void openRequestedBrowserTab(store, request),
+    ),
+    hostAPI().on?.("reopen-closed-tab", () => void store.getState().reopenLastClosedTab()),
+  ];
+  return () => {
+    for (const end of ends) end?.();
+  };
+}
+
+function listenForNavigation(store: TabStore): () => void {
+  const endEvents = listen<{ direction: "next" | "prev" }>("webview-tab-nav", ({ direction }) =>
+    goToAdjacentTab(store, direction),
+  );
+  const onKeyDown = (event: KeyboardEvent) => {
+    const direction = directionOfShortcut(event);
+    if (!direction) return;
+    event.preventDefault();
+    goToAdjacentTab(store, direction);
+  };
+  window.addEventListener("keydown", onKeyDown, { capture: true });
+  return () => {
+    endEvents();
+    window.removeEventListener("keydown", onKeyDown, { capture: true });
+  };
+}

@@ -1,0 +1,111 @@
+import { ROOT_PANE_ID } from "../../../contract";
+import { attemptStep } from "../attempt";
+import { needs } from "../needs";
+import { chatStore } from "../store/chatStore";
+import type { TabAccess } from "./access";
+import { paneOf, withSlashes } from "./tabKinds";
+import type { TabActions, TabStoreFields, TabType } from "./types";
+
+export type BasicActions = Pick<
+  TabActions,
+  | "setCurrentPath"
+  | "setTabs"
+  | "setActiveTabId"
+  | "addTab"
+  | "updateTab"
+  | "isTabActive"
+  | "getActiveTabIdForPane"
+  | "setActiveTabIdForPane"
+  | "getTabsForPane"
+  | "openSingletonTab"
+  | "setUnsavedFiles"
+  | "addUnsavedFile"
+  | "removeUnsavedFile"
+  | "setIsWaitingForInitialChat"
+  | "scrollToTab"
+>;
+
+export const NO_TABS = {
+  tabs: [],
+  tabGroups: [],
+  activeTabId: null,
+  activeTabIdByPane: { [ROOT_PANE_ID]: null },
+  spawnedByTabId: {},
+  dockedBrowserTabs: {},
+  closedTabStack: [],
+} satisfies Partial<TabStoreFields>;
+
+export function createBasicActions(
+  tabs: TabAccess,
+  setUnsaved: (paths: ReadonlySet<string>) => void,
+): BasicActions {
+  const activateInPane = (paneId: string, tabId: string | null) =>
+    tabs.write({
+      activeTabId: tabId,
+      activeTabIdByPane: { ...tabs.get().activeTabIdByPane, [paneId]: tabId },
+    });
+
+  function createSingleton(type: TabType, title: string): string {
+    const now = Date.now();
+    const id = `${type}-${now}`;
+    const paneId = tabs.panes.activeLeafId();
+    tabs.get().addTab({ id, title, type, createdAt: now, updatedAt: now, isActive: true, paneId });
+    return id;
+  }
+
+  return {
+    setCurrentPath: (path) => {
+      if (path === tabs.get().currentPath) return;
+      // nothing of one project's layout may end up in another's
+      if (path === null) tabs.write({ currentPath: null, tabs: [], activeTabId: null });
+      else tabs.write({ ...NO_TABS, currentPath: path, tabsRestored: false });
+      void attemptStep(() => chatStore.getState().setCurrentPath(path ?? ""));
+      void attemptStep(() => needs.setFileDiffProject(path ?? ""));
+      if (path !== null) void attemptStep(() => tabs.get()._restoreTabs());
+    },
+
+    setTabs: (list) => tabs.write({ tabs: list }),
+    setActiveTabId: (tabId) => {
+      if (tabId === tabs.get().activeTabId) return;
+      if (tabId !== null) needs.clearTabStatus(tabId);
+      activateInPane(tabs.panes.layout().activePaneId || ROOT_PANE_ID, tabId);
+    },
+    addTab: (tab) => {
+      if (tabs.findTab(tab.id)) return;
+      tabs.write({ tabs: [...tabs.get().tabs, { ...tab, isActive: true }] });
+      void tabs.get().saveTabState();
+    },
+    updateTab: (tabId, patch) => {
+      tabs.write({ tabs: tabs.get().tabs.map((tab) => (tab.id === tabId ? { ...tab, ...patch } : tab)) });
+      void tabs.get().saveTabState();
+    },
+    isTabActive: (tabId) => tabs.findTab(tabId)?.isActive === true,
+
+    getActiveTabIdForPane: (paneId) => tabs.get().activeTabIdByPane[paneId] ?? null,
+    setActiveTabIdForPane: (paneId, tabId) => {
+      if (tabs.get().getActiveTabIdForPane(paneId) !== tabId) activateInPane(paneId, tabId);
+    },
+    getTabsForPane: (paneId) => tabs.get().tabs.filter((tab) => paneOf(tab) === paneId),
+
+    openSingletonTab: (type, title) => {
+      const tabId = tabs.get().tabs.find((tab) => tab.type === type)?.id ?? createSingleton(type, title);
+      tabs.get().handleSelectTab(tabId);
+      return tabId;
+    },
+
+    setUnsavedFiles: setUnsaved,
+    addUnsavedFile: (path) => setUnsaved(new Set([...tabs.get().unsavedFiles, withSlashes(path)])),
+    removeUnsavedFile: (path) =>
+      setUnsaved(new Set([...tabs.get().unsavedFiles].filter((file) => file !== withSlashes(path)))),
+    setIsWaitingForInitialChat: (isWaitingForInitialChat) => tabs.write({ isWaitingForInitialChat }),
+
+    scrollToTab: (tabId) => {
+      const strip = document.querySelector(".chat-header-tabs");
+      const tab = document.querySelector(`.chat-header-tab[data-tab-id="${CSS.escape(tabId)}"]`);
+      if (!strip || !tab) return;
+      const [frame, box] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()];
+      const distance = box.left < frame.left ? box.left - frame.left : Math.max(0, box.right - frame.right);
+      if (distance !== 0) strip.scrollBy({ left: distance, behavior: "smooth" });
+    },
+  };
+}

@@ -1,0 +1,141 @@
+import { type PlanSeed, ROOT_PANE_ID } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { hostAPI } from "../hostAPI";
+import { needs } from "../needs";
+import type { TabAccess } from "./access";
+import { setTabCorrelationId } from "./correlationIds";
+import { openGroupOfActiveTab } from "./newChatGroup";
+import { groupWithSource } from "./openedTabGroup";
+import { planFieldsOf, withoutPlanFields } from "./planFields";
+import { paneOf, timedId } from "./tabKinds";
+import type { Tab, TabActions } from "./types";
+
+export type BrowserTabActions = Pick<TabActions, "handleOpenBrowserTab">;
+
+interface PageRequest {
+  url: string;
+  title?: string;
+  source?: string;
+  correlationId?: string;
+  planSeed: PlanSeed | null;
+}
+
+const MAX_TITLE = 30;
+
+const titleOfAddress = (url: string): string =>
+  URL.canParse(url) ? new URL(url).hostname : url.slice(0, MAX_TITLE);
+
+async function detectPlanSeed(url: string): Promise<PlanSeed | null> {
+  try {
+    return (await hostAPI().ipc?.invoke("browser:detect-plan-seed", url)) ?? null;
+  } catch {
+    return null;
+  }
+}
+
+export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
+  const newestOf = (source: string): Tab | undefined =>
+    tabs
+      .get()
+      .tabs.filter(({ type, sourceChatId }) => type === "browser" && sourceChatId === source)
+      .toSorted((a, b) => a.createdAt - b.createdAt)
+      .at(-1);
+
+  async function navigate(tab: Tab, source: string, request: PageRequest): Promise<void> {
+    const { url, title, correlationId, planSeed } = request;
+    logger.info(LogCategory.CHAT, `TabStore: Navigating existing browser tab ${tab.id} to ${url}`);
+    if (correlationId) setTabCorrelationId(tab.id, correlationId);
+    const navigated: Tab = {
+      ...withoutPlanFields(tab),
+      url,
+      requestedUrl: url,
+      navToken: (tab.navToken ?? 0) + 1,
+      title: title || tab.title,
+      updatedAt: Date.now(),
+      ...planFieldsOf(planSeed),
+    };
+    tabs.write({ tabs: tabs.get().tabs.map((other) => (other.id === tab.id ? navigated : other)) });
+    tabs.get().dockBrowserTab(source, tab.id);
+    await tabs.get().saveTabState();
+  }
+
+  function prune(tab: Tab, source: string): void {
+    logger.warn(
+      LogCategory.CHAT,
+      `TabStore: Pruning stale browser tab ${tab.id} (webview not registered); creating replacement`,
+    );
+    tabs.write({ tabs: tabs.get().tabs.filter(({ id }) => id !== tab.id) });
+    if (tabs.get().dockedBrowserTabs[source] === tab.id) tabs.get().undockBrowserTab(source);
+  }
+
+  async function openNewTab({ url, title, source, correlationId, planSeed }: PageRequest): Promise<string> {
+    const id = timedId("browser");
+    if (correlationId) setTabCorrelationId(id, correlationId);
+    const activePane = tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+    const sourceTab = tabs.findTab(source);
+    const paneId = sourceTab ? paneOf(sourceTab) : activePane;
+    const groupId = source ? undefined : openGroupOfActiveTab(tabs);
+    const now = Date.now();
+    const tab: Tab = {
+      id,
+      title: title || titleOfAddress(url),
+      type: "browser",
+      createdAt: now,
+      updatedAt: now,
+      isActive: true,
+      url,
+      requestedUrl: url,
+      navToken: 1,
+      paneId,
+      ...(groupId && { groupId }),
+      ...(source && { sourceChatId: source }),
+      ...planFieldsOf(planSeed),
+    };
+    const { tabs: list, activeTabId, activeTabIdByPane } = tabs.get();
+    const neighbour = list.findIndex((other) => other.id === (source ?? activeTabId));
+    const shown = source ? (paneId === activePane ? activeTabId : null) : id;
+    tabs.write({
+      tabs: list.toSpliced(neighbour < 0 ? list.length : neighbour + 1, 0, tab),
+      ...(!source && { activeTabId: id }),
+      ...(shown && { activeTabIdByPane: { ...activeTabIdByPane, [paneId]: shown } }),
+    });
+    if (source) tabs.get().dockBrowserTab(source, id);
+    await tabs.get().saveTabState();
+    if (source) await groupWithSource(tabs, source, id);
+    logger.info(LogCategory.CHAT, `TabStore: Created browser tab ${id} for ${url}`);
+    setTimeout(() => tabs.get().scrollToTab(id));
+    return id;
+  }
+
+  return {
+    handleOpenBrowserTab: async (url, title, sourceChatId, correlationId, planSeed) => {
+      try {
+        const request: PageRequest = {
+          url,
+          title: title ?? undefined,
+          source: sourceChatId ?? undefined,
+          correlationId: correlationId ?? undefined,
+          planSeed: planSeed ?? (await detectPlanSeed(url)),
+        };
+        logger.info(LogCategory.CHAT, `TabStore: Opening browser tab for ${url}`);
+        const { source } = request;
+        const open = source && newestOf(source);
+        if (source && open) {
+          if (needs.hasLiveWebView(open.id)) {
+            await navigate(open, source, request);
+            return undefined;
+          }
+          prune(open, source);
+        }
+        return await openNewTab(request);
+      } catch (error) {
+        logger.error(
+          LogCategory.CHAT,
+          `TabStore: Error opening browser tab for ${url}: {}`,
+          error instanceof Error ? (error.stack ?? error.message) : String(error),
+        );
+        return undefined;
+      }
+    },
+  };
+}

@@ -1,0 +1,110 @@
+import {
+  getProjectStorageItem,
+  LogCategory,
+  removeProjectStorageItem,
+  setProjectStorageItem,
+} from "../../core";
+import { toRelativePath } from "../../workspace/files";
+import { attemptStep } from "../attempt";
+import { needs } from "../needs";
+import { getChatStorage } from "../persistence/chatStorage";
+import { chatStore } from "../store/chatStore";
+import type { TabAccess } from "./access";
+import { closedCopy, pushClosedTabEntry } from "./closedTabs";
+import { chatTabIds } from "./tabKinds";
+import type { ClosedTabEntry, Tab, TabActions, TabGroup } from "./types";
+
+export type CloseActions = Pick<TabActions, "handleCloseTab">;
+
+/** Which group a closed chat was in; the history of chats shows it. */
+const GROUP_MEMORY_KEY = "chat-group-map";
+type GroupMemory = Record<string, { groupId: string; groupName: string; groupColor: string }>;
+
+export function createCloseActions(tabs: TabAccess): CloseActions {
+  const undock = (tab: Tab): void => {
+    const { dockedBrowserTabs, removeTab } = tabs.get();
+    const dockedId = dockedBrowserTabs[tab.id];
+    const left = Object.entries(dockedBrowserTabs).filter(
+      ([chatId, browserId]) => chatId !== tab.id && browserId !== tab.id,
+    );
+    tabs.write({ dockedBrowserTabs: Object.fromEntries(left) });
+    if (dockedId && tabs.findTab(dockedId)) removeTab(dockedId);
+  };
+
+  function rememberGroup(projectPath: string, tab: Tab, group: TabGroup): void {
+    const memory = getProjectStorageItem<GroupMemory>(projectPath, GROUP_MEMORY_KEY) ?? {};
+    memory[tab.id] = { groupId: group.id, groupName: group.name, groupColor: group.color };
+    setProjectStorageItem(projectPath, GROUP_MEMORY_KEY, memory);
+  }
+
+  /** The last tab of a group takes the group with it. */
+  function pushClosed(tab: Tab, group: TabGroup | undefined, wasEphemeral: boolean): void {
+    const isLastOfGroup = group && tabs.get().getTabsInGroup(group.id).length === 1;
+    const entry: ClosedTabEntry = isLastOfGroup
+      ? {
+          kind: "group",
+          group: { ...group },
+          tabs: [closedCopy(tab)],
+          ...(wasEphemeral && { ephemeralTabIds: [tab.id] }),
+        }
+      : { kind: "tab", tab: closedCopy(tab), wasEphemeral };
+    tabs.write({
+      closedTabStack: pushClosedTabEntry(tabs.get().closedTabStack, entry, (older) =>
+        older.kind === "tab"
+          ? older.tab.id === tab.id
+          : entry.kind === "group" && older.group.id === entry.group.id,
+      ),
+    });
+  }
+
+  /** What a closed tab leaves behind, once the views no longer show it. */
+  async function cleanUp(projectPath: string, tab: Tab, isOfTaskGraph: boolean, wasEphemeral: boolean) {
+    if (tab.type === "file") {
+      if (tab.filePath)
+        removeProjectStorageItem(
+          projectPath,
+          `edited-file:${toRelativePath(tab.filePath, projectPath, "/")}`,
+        );
+      return;
+    }
+    const isOpenAgain = tabs.findTab(tab.id) !== undefined;
+    if (tab.type === "chat" && !isOfTaskGraph && !isOpenAgain) {
+      if (!wasEphemeral) await getChatStorage(projectPath).closeChat(tab.id);
+      await attemptStep(
+        () => chatStore.getState().purgeSession(tab.id),
+        `TabStore: Failed to purge session for chat ${tab.id}:`,
+        LogCategory.CHAT,
+      );
+    }
+    await attemptStep(
+      () => needs.ensureFileDiffSync(chatTabIds(tabs.get().tabs), tabs.get().currentPath),
+      `TabStore: Failed to clean file diffs for chat ${tab.id}:`,
+      LogCategory.CHAT,
+    );
+  }
+
+  return {
+    handleCloseTab: async (tabId, { skipStackCapture = false } = {}) => {
+      const tab = tabs.findTab(tabId);
+      const { currentPath, tabGroups } = tabs.get();
+      if (!tab || !currentPath) return;
+      const isOfTaskGraph = needs.isDagChildChatTab(tab);
+      undock(tab);
+      if (tab.type === "review" && tab.chatId) needs.resetReviewScroll(tab.chatId);
+      const group = tabGroups.find(({ id }) => id === tab.groupId);
+      if (tab.type === "chat" && group) rememberGroup(currentPath, tab, group);
+      const wasEphemeral = tab.type === "chat" && getChatStorage(currentPath).isEphemeral(tabId);
+      if (!skipStackCapture) pushClosed(tab, group, wasEphemeral);
+      needs.clearTabStatus(tabId);
+      tabs.get().removeTab(tabId);
+      setTimeout(
+        () =>
+          void attemptStep(
+            () => cleanUp(currentPath, tab, isOfTaskGraph, wasEphemeral),
+            `Error in deferred closeTab cleanup for tab ${tabId}:`,
+            LogCategory.CHAT,
+          ),
+      );
+    },
+  };
+}

@@ -1,0 +1,11 @@
+/** Which request of the host opened a browser tab, until that tab's page is ready to say so. */
+const correlationIds = new Map<string, string>();
+
+export const setTabCorrelationId = (tabId: string, correlationId: string): void =>
+  void correlationIds.set(tabId, correlationId);
+
+export function takeTabCorrelationId(tabId: string): string | undefined {
+  const correlationId = correlationIds.get(tabId);
+  correlationIds.delete(tabId);
+  return correlationId;
+}

@@ -1,0 +1,138 @@
+import { ROOT_PANE_ID } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { pathBaseName, setPendingRevealLine } from "../../workspace/files";
+import { needs } from "../needs";
+import type { TabAccess } from "./access";
+import { groupWithSource } from "./openedTabGroup";
+import { planFieldsOf } from "./planFields";
+import { paneOf, withSlashes } from "./tabKinds";
+import type { OpenFileOptions, Tab, TabActions } from "./types";
+
+export type FileTabActions = Pick<TabActions, "handleFileOpened">;
+
+export function createFileTabActions(tabs: TabAccess): FileTabActions {
+  /** two paths that differ in signs only would share an id */
+  function freeTabId(path: string): string {
+    const id = `file-${withSlashes(path).replace(/[^A-Za-z0-9]/g, "-")}`;
+    let free = id;
+    for (let number = 2; tabs.findTab(free); number++) free = `${id}-${number}`;
+    return free;
+  }
+
+  /** Links in the text of a file belong to that file. */
+  function findSource(sourceChatId: string | null | undefined, isInlineLink = false): string | undefined {
+    const activePane = tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+    const inPane = tabs.get().getTabsForPane(activePane);
+    const shown = inPane.find(({ id }) => id === tabs.get().activeTabIdByPane[activePane]) ?? inPane[0];
+    return isInlineLink && shown?.type === "file" ? shown.id : (sourceChatId ?? undefined);
+  }
+
+  async function showOpenTab(tab: Tab, source: string | undefined, options: OpenFileOptions): Promise<void> {
+    const { planSeed, lineNumber } = options;
+    const filePath = tab.filePath ?? "";
+    if (planSeed && tab.kind !== "plan")
+      tabs.write({
+        tabs: tabs
+          .get()
+          .tabs.map((other) =>
+            other.id === tab.id
+              ? { ...tab, ...planFieldsOf(planSeed), ...(source && { sourceChatId: source }) }
+              : other,
+          ),
+      });
+    if (tabs.get().activeTabId !== tab.id) needs.clearTabStatus(tab.id);
+    tabs.panes.setActivePane(paneOf(tab));
+    tabs.write({
+      activeTabId: tab.id,
+      activeTabIdByPane: { ...tabs.get().activeTabIdByPane, [paneOf(tab)]: tab.id },
+    });
+    await tabs.get().saveTabState();
+    tabs.get().scrollToTab(tab.id);
+    if (lineNumber === undefined) return;
+    setPendingRevealLine(filePath, lineNumber);
+    window.dispatchEvent(new CustomEvent("vantre-monaco-reveal-line", { detail: { filePath, lineNumber } }));
+  }
+
+  /** Behind its source, or behind the source's whole group, which it then joins. */
+  function place(tab: Tab, source: string | undefined, atEndOfGroup: boolean): Tab[] {
+    const { tabs: list, activeTabId } = tabs.get();
+    if (atEndOfGroup && source) {
+      const groupId = tabs.findTab(source)?.groupId;
+      if (!groupId) return [...list, tab];
+      return list.toSpliced(list.findLastIndex((other) => other.groupId === groupId) + 1, 0, {
+        ...tab,
+        groupId,
+      });
+    }
+    const neighbour = list.findIndex(({ id }) => id === (source ?? activeTabId));
+    return neighbour < 0 ? [...list, tab] : list.toSpliced(neighbour + 1, 0, tab);
+  }
+
+  /** A file that a chat opens takes the focus only while the user is at that chat. */
+  function takesFocus(source: string | undefined, paneId: string): boolean {
+    if (!source) return true;
+    const activePane = tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+    const { activeTabId, activeTabIdByPane } = tabs.get();
+    if (paneId !== activePane && activeTabId !== source) return false;
+    const shown = tabs.findTab(activeTabIdByPane[activePane]);
+    const groupId = tabs.findTab(source)?.groupId;
+    return shown?.id === source || (groupId !== undefined && shown?.groupId === groupId);
+  }
+
+  async function openNewTab(
+    path: string,
+    source: string | undefined,
+    options: OpenFileOptions,
+  ): Promise<void> {
+    const { placement = "after-source", planSeed, lineNumber, focus = false } = options;
+    if (lineNumber !== undefined) setPendingRevealLine(path, lineNumber);
+    logger.info(LogCategory.CHAT, `TabStore: Creating new tab for file ${path}`);
+    const sourceTab = tabs.findTab(source);
+    const activeTab = tabs.findTab(tabs.get().activeTabId);
+    const paneId = sourceTab ? paneOf(sourceTab) : tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+    const sourceChatId = source ?? (activeTab?.type === "chat" ? activeTab.id : undefined);
+    const now = Date.now();
+    const tab: Tab = {
+      id: freeTabId(path),
+      title: pathBaseName(path) || "Untitled",
+      type: "file",
+      createdAt: now,
+      updatedAt: now,
+      isActive: true,
+      filePath: path,
+      paneId,
+      ...(sourceChatId && { sourceChatId }),
+      ...planFieldsOf(planSeed),
+    };
+    const isFocused = focus || takesFocus(source, paneId);
+    tabs.write({
+      tabs: place(tab, source, placement === "end-of-group"),
+      ...(isFocused && {
+        activeTabId: tab.id,
+        activeTabIdByPane: { ...tabs.get().activeTabIdByPane, [paneId]: tab.id },
+      }),
+    });
+    if (isFocused) tabs.panes.setActivePane(paneId);
+    await tabs.get().saveTabState();
+    if (source && placement === "after-source") await groupWithSource(tabs, source, tab.id);
+    setTimeout(() => tabs.get().scrollToTab(tab.id));
+  }
+
+  return {
+    handleFileOpened: async (path, sourceChatId, options = {}) => {
+      logger.info(LogCategory.CHAT, `TabStore: Handling file open request for ${path}`);
+      try {
+        const source = findSource(sourceChatId, options.fromInlineFileLink);
+        const open = tabs
+          .get()
+          .tabs.find(
+            ({ filePath, type }) => type === "file" && withSlashes(filePath ?? "") === withSlashes(path),
+          );
+        if (open) await showOpenTab(open, source, options);
+        else await openNewTab(path, source, options);
+      } catch (error) {
+        logger.error(LogCategory.CHAT, `TabStore: Error handling file open for ${path}: {}`, String(error));
+      }
+    },
+  };
+}

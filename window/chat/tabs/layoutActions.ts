@@ -1,0 +1,70 @@
+import { LogCategory, logger } from "../../core";
+import { hostAPI } from "../hostAPI";
+import type { TabAccess } from "./access";
+import { buildSavedTabState } from "./layoutRecord";
+import { loadTabs } from "./loadTabs";
+import type { TabActions } from "./types";
+
+export type LayoutActions = Pick<TabActions, "saveTabState" | "loadTabs" | "_restoreTabs">;
+
+const SAVE_DELAY_MS = 100;
+
+export function createLayoutActions(tabs: TabAccess): LayoutActions {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let restore: { projectPath: string | null; done: Promise<void> } | undefined;
+
+  /** Until the layout has been read nothing is saved: the saved one would be lost. */
+  async function restoreTabs(): Promise<void> {
+    if (!(await tabs.get().loadTabs())) throw new Error("The tabs of the project could not be read.");
+    tabs.write({ tabsRestored: true });
+  }
+
+  async function write(): Promise<void> {
+    const { currentPath, workspaceMode } = tabs.get();
+    if (!currentPath) return;
+    const { chatSaveTabState } = hostAPI();
+    if (!chatSaveTabState) {
+      logger.error(LogCategory.CHAT, "TabStore: chatSaveTabState is not available");
+      return;
+    }
+    try {
+      const record = buildSavedTabState(tabs.get(), tabs.panes.layout());
+      if (!(await chatSaveTabState(currentPath, record, workspaceMode)))
+        logger.error(LogCategory.CHAT, "TabStore: Failed to save tab state - operation returned false");
+    } catch (error) {
+      logger.error(LogCategory.CHAT, "TabStore: Failed to save tab state {}", String(error));
+    }
+  }
+
+  return {
+    saveTabState: async () => {
+      const { currentPath, tabsRestored } = tabs.get();
+      if (!currentPath) {
+        logger.warn(LogCategory.CHAT, "TabStore: Cannot save tab state - no current path");
+        return;
+      }
+      if (!tabsRestored) {
+        logger.warn(
+          LogCategory.CHAT,
+          `TabStore: Refusing to persist tab state for ${currentPath} — tabs were never restored`,
+        );
+        return;
+      }
+      clearTimeout(timer);
+      timer = setTimeout(write, SAVE_DELAY_MS);
+    },
+    loadTabs: () => loadTabs(tabs),
+    _restoreTabs: () => {
+      const { tabsRestored, currentPath } = tabs.get();
+      if (tabsRestored) return Promise.resolve();
+      if (restore?.projectPath === currentPath) return restore.done;
+      const started = { projectPath: currentPath, done: restoreTabs() };
+      restore = started;
+      const forget = () => {
+        if (restore === started) restore = undefined;
+      };
+      started.done.then(forget, forget);
+      return started.done;
+    },
+  };
+}

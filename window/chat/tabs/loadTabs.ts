@@ -1,0 +1,177 @@
+import type { ChatMetadata } from "../../../contract";
+import { LogCategory, logger, useGlobalStore } from "../../core";
+import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
+import { needs } from "../needs";
+import { getChatStorage } from "../persistence/chatStorage";
+import { getChatRegistryStore, toChatRecord } from "../registry/chatRegistry";
+import { chatStore } from "../store/chatStore";
+import { DEFAULT_CHAT_TITLE } from "../titles/chatTitles";
+import type { TabAccess } from "./access";
+import {
+  collectRestoreSessionIds,
+  mergeInFlightChatTabs,
+  readSavedTabState,
+  type SavedTabState,
+} from "./layoutRecord";
+import { recordChatProject } from "./recordChatProject";
+import { chatTabIds } from "./tabKinds";
+import type { Tab } from "./types";
+
+/** Rebuilds the store from its saved layout, else from the host's open chats, else with a first chat. */
+export async function loadTabs(tabs: TabAccess): Promise<boolean> {
+  const { currentPath: projectPath, workspaceMode } = tabs.get();
+  const { chatGetTabState } = hostAPI();
+  if (!projectPath) {
+    logger.warn(LogCategory.CHAT, "TabStore: Cannot load tabs - no current path");
+    return false;
+  }
+  if (!chatGetTabState) {
+    logger.error(LogCategory.CHAT, "TabStore: chatGetTabState is not available");
+    return false;
+  }
+  const knownIds = new Set(tabs.get().tabs.map(({ id }) => id));
+  try {
+    const saved = (await chatGetTabState(projectPath, workspaceMode)) as Partial<SavedTabState> | null;
+    if (tabs.get().currentPath !== projectPath) return false;
+    if (saved) await restoreLayout(tabs, projectPath, saved, knownIds);
+    else await openListedChats(tabs, projectPath, knownIds);
+    return true;
+  } catch (error) {
+    // what is open stays open, and the saved layout stays as it was
+    logger.error(LogCategory.CHAT, "TabStore: Failed to load tabs {}", String(error));
+    return false;
+  }
+}
+
+async function restoreLayout(
+  tabs: TabAccess,
+  projectPath: string,
+  saved: Partial<SavedTabState>,
+  knownIds: ReadonlySet<string>,
+): Promise<void> {
+  const layout = readSavedTabState(saved);
+  tabs.write({ ...layout, tabs: mergeInFlightChatTabs(layout.tabs, tabs.get(), knownIds) });
+  if (saved.paneTree)
+    tabs.panes.replace({ rootPane: saved.paneTree, activePaneId: saved.activePaneId || "root" });
+
+  const openTabs = await withoutLostChats(projectPath, layout.tabs);
+  const restoredIds = new Set([...knownIds, ...layout.tabs.map(({ id }) => id)]);
+  const list = mergeInFlightChatTabs(openTabs, tabs.get(), restoredIds);
+  const isOpen = (id: string | null) => list.some((tab) => tab.id === id);
+  const firstId = (list.find(({ type }) => type === "chat") ?? list[0])?.id ?? null;
+  const before = tabs.get();
+  tabs.write({
+    tabs: list,
+    activeTabId: isOpen(layout.activeTabId) ? layout.activeTabId : firstId,
+    activeTabIdByPane: Object.fromEntries(
+      Object.entries(layout.activeTabIdByPane).map(([paneId, id]) => [paneId, isOpen(id) ? id : null]),
+    ),
+  });
+  if (tabs.get() !== before) void tabs.get().saveTabState();
+  tabs.get().reconcilePanes();
+
+  const { activeTabId, activeTabIdByPane } = tabs.get();
+  const restoreIds = collectRestoreSessionIds(activeTabId, activeTabIdByPane, chatTabIds(list));
+  showActiveChat(tabs, projectPath);
+  syncOpenChats(tabs, projectPath, restoreIds);
+}
+
+/** A chat that the host no longer has loses its tab. While the host can't tell, all tabs stay. */
+async function withoutLostChats(projectPath: string, restored: Tab[]): Promise<Tab[]> {
+  const chatIds = [...chatTabIds(restored)];
+  let found: ChatMetadata[];
+  try {
+    found = await getChatStorage(projectPath).fetchChatsByIds(chatIds);
+  } catch (error) {
+    logger.error(LogCategory.CHAT, "TabStore: could not look up the chats of saved tabs {}", String(error));
+    return restored;
+  }
+  listChats(projectPath, found);
+  const foundIds = new Set(found.map(({ id }) => id));
+  return restored.filter(({ id, type }) => type !== "chat" || foundIds.has(id));
+}
+
+function listChats(projectPath: string, chats: ChatMetadata[]): void {
+  const registry = getChatRegistryStore(projectPath).getState();
+  registry.upsertChats(chats.map(toChatRecord));
+  registry.resetPagination();
+  void registry.loadNextPage();
+}
+
+async function openListedChats(
+  tabs: TabAccess,
+  projectPath: string,
+  knownIds: ReadonlySet<string>,
+): Promise<void> {
+  const storage = getChatStorage(projectPath);
+  const open = await storage.getActiveChats();
+  await storage.refreshChatList();
+  listChats(projectPath, open);
+  if (open.length === 0 && (await createFirstChat(tabs, projectPath, knownIds))) return;
+
+  const chatTabs = open.map(({ id, title, createdAt, updatedAt }) =>
+    chatTab(id, title, createdAt, updatedAt),
+  );
+  const currentId = storage.getCurrentChatId();
+  const active = chatTabs.find(({ id }) => id === currentId) ?? chatTabs[0];
+  showOnly(tabs, projectPath, chatTabs, active?.id ?? null, knownIds);
+}
+
+async function createFirstChat(
+  tabs: TabAccess,
+  projectPath: string,
+  knownIds: ReadonlySet<string>,
+): Promise<boolean> {
+  tabs.get().setIsWaitingForInitialChat(true);
+  try {
+    const chatId = await getChatStorage(projectPath).createChat(DEFAULT_CHAT_TITLE);
+    recordChatProject(chatId, projectPath);
+    const now = Date.now();
+    showOnly(tabs, projectPath, [chatTab(chatId, DEFAULT_CHAT_TITLE, now, now)], chatId, knownIds);
+    void tabs.get().saveTabState();
+    const { lastChosenPermissionMode } = useGlobalStore.getState();
+    chatStore.getState().updateChatState({ permissionMode: lastChosenPermissionMode }, chatId);
+    return true;
+  } catch (error) {
+    logger.error(LogCategory.CHAT, "TabStore: Failed to create initial chat {}", String(error));
+    return false;
+  } finally {
+    tabs.get().setIsWaitingForInitialChat(false);
+  }
+}
+
+const chatTab = (id: string, title: string, createdAt: number, updatedAt: number): Tab => ({
+  id,
+  title,
+  type: "chat",
+  createdAt,
+  updatedAt,
+  isActive: true,
+  chatId: id,
+});
+
+function showOnly(
+  tabs: TabAccess,
+  projectPath: string,
+  list: Tab[],
+  activeTabId: string | null,
+  knownIds: ReadonlySet<string>,
+): void {
+  tabs.write({ tabs: mergeInFlightChatTabs(list, tabs.get(), knownIds), activeTabId });
+  showActiveChat(tabs, projectPath);
+  syncOpenChats(tabs, projectPath, new Set(activeTabId ? [activeTabId] : []));
+}
+
+/** also when the active tab is the same as before, which nobody is told of */
+function showActiveChat(tabs: TabAccess, projectPath: string): void {
+  if (tabs.isMounted()) void attemptStep(() => chatStore.getState().setCurrentPath(projectPath));
+  if (tabs.get().activeTabId !== null) tabs.get()._followActiveTab();
+}
+
+/** Tells the stores of messages and file diffs which chats are open. */
+export function syncOpenChats(tabs: TabAccess, projectPath: string, restoreIds: ReadonlySet<string>): void {
+  const openChatIds = chatTabIds(tabs.get().tabs);
+  void attemptStep(() => chatStore.getState().ensureSessionsSynced(openChatIds, restoreIds, projectPath));
+  void attemptStep(() => needs.ensureFileDiffSync(openChatIds, projectPath));
+}

@@ -1,0 +1,207 @@
+import { ROOT_PANE_ID } from "../../../contract";
+import { LogCategory, logger, useGlobalStore } from "../../core";
+import { i18n } from "../../i18n";
+import { attemptStep } from "../attempt";
+import { promptInputStore } from "../input/promptInputStore";
+import { getChatStorage } from "../persistence/chatStorage";
+import { getChatRegistryStore } from "../registry/chatRegistry";
+import { chatStore } from "../store/chatStore";
+import { updateChatPermissionMode } from "../store/updateChatPermissionMode";
+import { DEFAULT_CHAT_TITLE } from "../titles/chatTitles";
+import type { TabAccess } from "./access";
+import { collectRestoreSessionIds, excludedFromRestoreChatIds } from "./layoutRecord";
+import { syncOpenChats } from "./loadTabs";
+import { chooseGroupOfNewChat } from "./newChatGroup";
+import { recordChatProject } from "./recordChatProject";
+import { sendFirstPrompt } from "./sendFirstPrompt";
+import { chatTabIds, paneOf } from "./tabKinds";
+import type { AddChatOptions, Tab, TabActions } from "./types";
+
+export type NewChatActions = Pick<TabActions, "handleAddChat" | "promoteToTab">;
+
+export function createNewChatActions(tabs: TabAccess): NewChatActions {
+  const activePaneId = () => tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+
+  /** A chat that comes from another tab takes the focus only where the user is at that work. */
+  function takesFocus(options: AddChatOptions, paneId: string): boolean {
+    if (options.background) return false;
+    if (!options.sourceChatId) return true;
+    const { activeTabId } = tabs.get();
+    if (activeTabId === options.sourceChatId) return true;
+    const groupId = tabs.findTab(activeTabId)?.groupId;
+    return (
+      paneId === activePaneId() &&
+      groupId !== undefined &&
+      groupId === tabs.findTab(options.sourceChatId)?.groupId
+    );
+  }
+
+  function insert(tab: Tab, isFocused: boolean): void {
+    const { tabs: list, tabGroups, activeTabIdByPane } = tabs.get();
+    const group = tabGroups.find(({ id }) => id === tab.groupId);
+    if (isFocused && group?.isCollapsed)
+      logger.info(
+        LogCategory.CHAT,
+        `TabStore: Expanded collapsed group ${group.id} for focused new tab ${tab.id}`,
+      );
+    tabs.write({
+      tabs: [...list, tab],
+      ...(isFocused && {
+        activeTabId: tab.id,
+        activeTabIdByPane: { ...activeTabIdByPane, [paneOf(tab)]: tab.id },
+        tabGroups: tabGroups.map((other) =>
+          other === group && other.isCollapsed ? { ...other, isCollapsed: false } : other,
+        ),
+      }),
+    });
+    if (!isFocused && tab.groupId) tabs.get()._maybeAutoCollapseGroup(tab.groupId);
+  }
+
+  /** Each setting stands alone: the tab stays when one can't be made. */
+  async function applySettings(chatId: string, projectPath: string, options: AddChatOptions): Promise<void> {
+    const { mainModelPreset, permissionMode } = options;
+    if (mainModelPreset)
+      await attemptStep(
+        () => chatStore.getState().setSessionModelPresets(chatId, mainModelPreset),
+        `TabStore: Failed to set model presets for ${chatId}:`,
+        LogCategory.CHAT,
+      );
+    if (permissionMode == null) {
+      const { lastChosenPermissionMode } = useGlobalStore.getState();
+      chatStore.getState().updateChatState({ permissionMode: lastChosenPermissionMode }, chatId);
+    } else
+      await attemptStep(
+        () => updateChatPermissionMode({ chatId, projectPath, mode: permissionMode }),
+        `TabStore: Failed to set permission mode for ${chatId}:`,
+        LogCategory.CHAT,
+      );
+  }
+
+  async function addChat(projectPath: string, options: AddChatOptions, onFilled: (id: string) => void) {
+    const { title = DEFAULT_CHAT_TITLE, prompt, autoSend = true, sourceChatId } = options;
+    const source = tabs.findTab(sourceChatId);
+    const paneId = options.paneId || (source && paneOf(source)) || activePaneId();
+    logger.info(LogCategory.CHAT, `TabStore: Attempting to create new ephemeral chat (title=${title})`);
+    const chatId = await getChatStorage(projectPath).createChat(title);
+    if (!chatId) return undefined;
+    recordChatProject(chatId, projectPath);
+    if (prompt && !autoSend) {
+      promptInputStore.getState().setInput(chatId, { text: prompt });
+      onFilled(chatId);
+    }
+    if (options.excludeFromRestore) excludedFromRestoreChatIds.add(chatId);
+
+    const groupId = chooseGroupOfNewChat(tabs, options);
+    if (groupId)
+      logger.info(
+        LogCategory.CHAT,
+        `TabStore: New chat inheriting group ${groupId} from ${sourceChatId ? "source tab" : "active tab"}`,
+      );
+    if (tabs.isMounted()) void attemptStep(() => chatStore.getState().setCurrentPath(projectPath));
+    const now = Date.now();
+    const { parentSessionId } = options;
+    const tab: Tab = {
+      id: chatId,
+      title,
+      type: "chat",
+      createdAt: now,
+      updatedAt: now,
+      isActive: true,
+      chatId,
+      ...(groupId && { groupId }),
+      paneId,
+      ...(parentSessionId && { parentSessionId }),
+    };
+    insert(tab, takesFocus(options, paneId));
+    await tabs.get().saveTabState();
+    logger.info(
+      LogCategory.CHAT,
+      `TabStore: Created chat ${chatId}${options.background ? " (background)" : ""}`,
+    );
+
+    const { activeTabId, activeTabIdByPane, tabs: list } = tabs.get();
+    syncOpenChats(
+      tabs,
+      projectPath,
+      collectRestoreSessionIds(activeTabId, activeTabIdByPane, chatTabIds(list)),
+    );
+    await attemptStep(
+      () => options.onTabCreated?.(chatId),
+      `TabStore: onTabCreated callback threw for ${chatId}:`,
+      LogCategory.CHAT,
+    );
+    await applySettings(chatId, projectPath, options);
+    if (!options.background) setTimeout(() => tabs.get().scrollToTab(chatId));
+    if (prompt && autoSend) await sendFirstPrompt(tabs, chatId, projectPath, prompt, options);
+    return chatId;
+  }
+
+  return {
+    handleAddChat: async (options = {}) => {
+      const { currentPath } = tabs.get();
+      if (!currentPath) return undefined;
+      let filledChatId: string | undefined;
+      try {
+        return await addChat(currentPath, options, (chatId) => {
+          filledChatId = chatId;
+        });
+      } catch (error) {
+        logger.error(LogCategory.CHAT, "TabStore: Failed to create new chat {}", String(error));
+        if (filledChatId) promptInputStore.getState().setInput(filledChatId, { text: "" });
+        await tabs.get().loadTabs();
+        return undefined;
+      }
+    },
+
+    promoteToTab: ({ taskId, sessionId, name, parentSessionId, asSubagent = true, ...request }) => {
+      const open = tabs.get().tabs.find(({ chatId, type }) => type === "chat" && chatId === sessionId);
+      if (open) {
+        logger.info(LogCategory.CHAT, `TabStore: promoteToTab reusing existing tab for session ${sessionId}`);
+        tabs.get().setActiveTabId(open.id);
+        tabs.get().scrollToTab(open.id);
+        return;
+      }
+      const title = request.title || i18n.t("chat:tabStore.agentTabTitle", { name });
+      const now = Date.now();
+      void attemptStep(
+        () => {
+          const registry = getChatRegistryStore(tabs.get().currentPath).getState();
+          if (registry.getChat(sessionId)) return;
+          const record = { id: sessionId, title, createdAt: now, updatedAt: now, parentSessionId };
+          registry.upsertChats([{ ...record, sessionType: "headless" }]);
+        },
+        "TabStore: promoteToTab failed to register session in registry (continuing)",
+        LogCategory.CHAT,
+      );
+
+      const { tabs: list, tabGroups, activeTabIdByPane } = tabs.get();
+      const parent = list.find(({ id, chatId }) => id === parentSessionId || chatId === parentSessionId);
+      const parentTab = tabs.findTab(parentSessionId);
+      const paneId = parentTab ? paneOf(parentTab) : activePaneId();
+      const groupId = tabGroups.find(({ id }) => id === parent?.groupId)?.id;
+      const tab: Tab = {
+        id: sessionId,
+        chatId: sessionId,
+        title,
+        type: "chat",
+        createdAt: now,
+        updatedAt: now,
+        isActive: true,
+        ...(asSubagent && { subagentTaskId: taskId, isSubagent: true }),
+        paneId,
+        ...(parentSessionId && { parentSessionId }),
+        ...(groupId && { groupId }),
+      };
+      const lastOfGroup = groupId
+        ? list.findLastIndex((other) => other.groupId === groupId)
+        : list.length - 1;
+      tabs.write({
+        tabs: list.toSpliced(lastOfGroup + 1, 0, tab),
+        activeTabId: sessionId,
+        activeTabIdByPane: { ...activeTabIdByPane, [paneId]: sessionId },
+      });
+      void tabs.get().saveTabState();
+      setTimeout(() => tabs.get().scrollToTab(sessionId));
+    },
+  };
+}

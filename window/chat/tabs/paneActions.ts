@@ -1,0 +1,132 @@
+import { countPaneLeaves, findNeighbourLeaf, listPaneLeafIds } from "../../core";
+import { attemptStep } from "../attempt";
+import { needs } from "../needs";
+import { chatStore } from "../store/chatStore";
+import type { TabAccess } from "./access";
+import { withGroup } from "./groupActions";
+import { paneOf } from "./tabKinds";
+import { withoutEmptyGroups } from "./tabOrder";
+import type { Tab, TabActions } from "./types";
+
+export type PaneActions = Pick<
+  TabActions,
+  "removeTab" | "moveTabToPane" | "moveGroupToPane" | "reconcilePanes" | "closePaneAndRehomeTabs"
+>;
+
+export function createPaneActions(tabs: TabAccess): PaneActions {
+  const save = () => void tabs.get().saveTabState();
+  const dockedTabOf = (tabId: string): Tab | undefined => tabs.findTab(tabs.get().dockedBrowserTabs[tabId]);
+
+  /** the nearest tab to the left in the pane, else the pane's first; never one that is docked beside its chat */
+  function successorOf(removed: Tab): string | null {
+    const { tabs: all, dockedBrowserTabs } = tabs.get();
+    const docked = new Set(Object.values(dockedBrowserTabs));
+    const inPane = all.filter((tab) => paneOf(tab) === paneOf(removed) && !docked.has(tab.id));
+    const before = all.slice(0, all.indexOf(removed)).findLast((tab) => inPane.includes(tab));
+    return (before ?? inPane.find((tab) => tab !== removed))?.id ?? null;
+  }
+
+  /** Puts the tabs behind the last one of the pane, where the first of them becomes active. */
+  function moveToPane(moved: Tab[], paneId: string): void {
+    const ids = new Set(moved.map(({ id }) => id));
+    const rest = tabs.get().tabs.filter(({ id }) => !ids.has(id));
+    const last = rest.findLastIndex((tab) => paneOf(tab) === paneId);
+    const list = rest.toSpliced(last < 0 ? rest.length : last + 1, 0, ...moved);
+    const activeTabIdByPane = { ...tabs.get().activeTabIdByPane, [paneId]: moved[0].id };
+    for (const [otherPane, activeId] of Object.entries(activeTabIdByPane))
+      if (otherPane !== paneId && activeId && ids.has(activeId))
+        activeTabIdByPane[otherPane] = rest.find((tab) => paneOf(tab) === otherPane)?.id ?? null;
+    tabs.write({ tabs: list, activeTabIdByPane });
+    save();
+  }
+
+  function closeEmptiedPane(paneId: string): void {
+    const isEmpty = tabs.get().getTabsForPane(paneId).length === 0;
+    if (!isEmpty || countPaneLeaves(tabs.panes.layout().rootPane) < 2) return;
+    const { [paneId]: _, ...activeTabIdByPane } = tabs.get().activeTabIdByPane;
+    tabs.write({ activeTabIdByPane });
+    tabs.panes.closePane(paneId);
+  }
+
+  return {
+    removeTab: (tabId) => {
+      const tab = tabs.findTab(tabId);
+      if (tab) {
+        const { activeTabId, activeTabIdByPane, tabGroups } = tabs.get();
+        const paneId = paneOf(tab);
+        const successor = successorOf(tab);
+        const list = tabs.get().tabs.filter((other) => other !== tab);
+        tabs.write({
+          tabs: list,
+          tabGroups: withoutEmptyGroups(tabGroups, list),
+          activeTabId: activeTabId === tabId ? successor : activeTabId,
+          activeTabIdByPane:
+            activeTabIdByPane[paneId] === tabId
+              ? { ...activeTabIdByPane, [paneId]: successor }
+              : activeTabIdByPane,
+        });
+        // a running task graph goes on writing into its chats
+        if (tab.type === "chat" && !needs.isDagChildChatTab(tab))
+          void attemptStep(() => chatStore.getState().purgeSession(tabId));
+      }
+      tabs.get().clearSpawnedByForTab(tabId);
+      if (tab) closeEmptiedPane(paneOf(tab));
+      save();
+    },
+
+    moveTabToPane: (tabId, paneId) => {
+      const tab = tabs.findTab(tabId);
+      if (!tab || paneOf(tab) === paneId) return;
+      const docked = dockedTabOf(tabId);
+      moveToPane([{ ...withGroup(tab, null), paneId }, ...(docked ? [{ ...docked, paneId }] : [])], paneId);
+    },
+
+    moveGroupToPane: (groupId, paneId) => {
+      const members = tabs.get().getTabsInGroup(groupId);
+      const companions = members
+        .flatMap(({ id }) => dockedTabOf(id) ?? [])
+        .filter((tab) => !members.includes(tab));
+      if (members.length > 0)
+        moveToPane(
+          [...members, ...companions].map((tab) => ({ ...tab, paneId })),
+          paneId,
+        );
+    },
+
+    reconcilePanes: ({ fallbackPaneId } = {}) => {
+      const { rootPane, activePaneId } = tabs.panes.layout();
+      const leafIds = listPaneLeafIds(rootPane);
+      const activeLeaf = tabs.panes.activeLeafId();
+      const fallback = fallbackPaneId && leafIds.includes(fallbackPaneId) ? fallbackPaneId : activeLeaf;
+      const { tabs: before, activeTabId, activeTabIdByPane } = tabs.get();
+      const list = before.map((tab) => (leafIds.includes(paneOf(tab)) ? tab : { ...tab, paneId: fallback }));
+      const hasMoved = list.some((tab, index) => tab !== before[index]);
+
+      const entries = leafIds.map((leafId): [string, string | null] => {
+        const inLeaf = list.filter((tab) => paneOf(tab) === leafId).map(({ id }) => id);
+        const shown = [activeTabIdByPane[leafId], activeTabId].find((id) => id && inLeaf.includes(id));
+        return [leafId, shown ?? inLeaf[0] ?? null];
+      });
+      const active = Object.fromEntries(entries);
+      const activeIndex = list.findIndex(({ id }) => id === activeTabId);
+      if (activeTabId && activeIndex >= 0 && list[activeIndex] !== before[activeIndex])
+        active[fallback] = activeTabId;
+
+      const hasOtherEntries =
+        Object.keys(activeTabIdByPane).length !== leafIds.length ||
+        leafIds.some((leafId) => (activeTabIdByPane[leafId] ?? null) !== active[leafId]);
+      if (!hasMoved && !hasOtherEntries && activeLeaf === activePaneId) return false;
+      tabs.write({ tabs: list, activeTabIdByPane: active });
+      tabs.panes.setActivePane(activeLeaf);
+      save();
+      return true;
+    },
+
+    closePaneAndRehomeTabs: (paneId) => {
+      const { rootPane } = tabs.panes.layout();
+      const fallbackPaneId = findNeighbourLeaf(rootPane, paneId);
+      tabs.panes.closePane(paneId);
+      if (tabs.panes.layout().rootPane !== rootPane) tabs.get().reconcilePanes({ fallbackPaneId });
+    },
+  };
+}

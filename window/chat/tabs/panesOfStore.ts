@@ -1,0 +1,56 @@
+import { ROOT_PANE_ID } from "../../../contract";
+import { listPaneLeafIds, type PaneLayout, rootLeaf, usePaneLayoutStore, withoutPane } from "../../core";
+
+/**
+ * The panes of one tab store. A window shows the panes of one project; the stores of the others remember
+ * theirs, so that what happens to their tabs doesn't touch what the user sees.
+ */
+export interface StorePanes {
+  layout(): PaneLayout;
+  replace(layout: PaneLayout): void;
+  setActivePane(paneId: string): void;
+  closePane(paneId: string): void;
+  /** the active pane, or the first one when that isn't in the tree */
+  activeLeafId(): string;
+  /** puts this store's panes into the window until the returned function takes them out again */
+  show(): () => void;
+}
+
+const freshLayout = (): PaneLayout => ({ rootPane: rootLeaf(), activePaneId: ROOT_PANE_ID });
+const visibleLayout = (): PaneLayout => {
+  const { rootPane, activePaneId } = usePaneLayoutStore.getState();
+  return { rootPane, activePaneId };
+};
+
+/** none before any project is shown; a store then works on the window's panes */
+let shown: StorePanes | null = null;
+
+export function createStorePanes(): StorePanes {
+  let remembered = freshLayout();
+  const isShown = () => shown === null || shown === panes;
+
+  const panes: StorePanes = {
+    layout: () => (isShown() ? visibleLayout() : remembered),
+    replace: (layout) => {
+      if (isShown()) usePaneLayoutStore.setState(layout);
+      else remembered = layout;
+    },
+    setActivePane: (activePaneId) => {
+      if (panes.layout().activePaneId !== activePaneId) panes.replace({ ...panes.layout(), activePaneId });
+    },
+    closePane: (paneId) => panes.replace(withoutPane(panes.layout(), paneId)),
+    activeLeafId: () => {
+      const { rootPane, activePaneId } = panes.layout();
+      const leafIds = listPaneLeafIds(rootPane);
+      return leafIds.includes(activePaneId) ? activePaneId : leafIds[0];
+    },
+    show: () => {
+      if (!isShown()) usePaneLayoutStore.setState(remembered);
+      shown = panes;
+      return () => {
+        remembered = visibleLayout();
+      };
+    },
+  };
+  return panes;
+}

@@ -1,0 +1,10 @@
+import type { PlanSeed } from "../../../contract";
+import type { Tab } from "./types";
+
+/** Marks a tab as the plan of an issue. */
+export const planFieldsOf = (
+  seed: PlanSeed | null | undefined,
+): Pick<Tab, "kind" | "planUrl" | "planIssueNumber"> =>
+  seed ? { kind: seed.kind, planUrl: seed.planUrl, planIssueNumber: seed.planIssueNumber } : {};
+
+export const withoutPlanFields = ({ kind: _, planUrl: __, planIssueNumber: ___, ...tab }: Tab): Tab => tab;

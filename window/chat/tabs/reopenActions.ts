@@ -1,0 +1,126 @@
+import { LogCategory, logger } from "../../core";
+import { hostAPI } from "../hostAPI";
+import { getChatStorage } from "../persistence/chatStorage";
+import type { TabAccess } from "./access";
+import { closedEntryKey } from "./closedTabs";
+import { withGroup } from "./groupActions";
+import { recordChatProject } from "./recordChatProject";
+import { releasePaneEntry } from "./selectActions";
+import { paneOf } from "./tabKinds";
+import type { ClosedTabEntry, Tab, TabActions } from "./types";
+
+export type ReopenActions = Pick<TabActions, "reopenLastClosedTab">;
+
+/** Whether what a closed tab showed is still there; when that can't be told, it counts as there. */
+export async function tabExistsOnDisk(tab: Tab, projectPath: string): Promise<boolean> {
+  try {
+    if (tab.type === "chat") return (await getChatStorage(projectPath).fetchChatsByIds([tab.id])).length > 0;
+    if (tab.type === "file")
+      return (
+        Boolean(tab.filePath) && (await hostAPI().getFileLastModified?.(tab.filePath as string)) !== null
+      );
+    return true;
+  } catch (error) {
+    logger.warn(
+      LogCategory.CHAT,
+      `TabStore: resourceExistsForTab check failed for ${tab.id} {}`,
+      String(error),
+    );
+    return true;
+  }
+}
+
+export function createReopenActions(tabs: TabAccess): ReopenActions {
+  const drop = (keys: ReadonlySet<string>) =>
+    tabs.write({
+      closedTabStack: tabs.get().closedTabStack.filter((entry) => !keys.has(closedEntryKey(entry))),
+    });
+
+  /** The tab as it can be opened again: a chat that existed only in memory comes back empty, under a new id. */
+  async function revive(
+    tab: Tab,
+    projectPath: string,
+    wasEphemeral: boolean,
+    groupName?: string,
+  ): Promise<Tab | undefined> {
+    if (await tabExistsOnDisk(tab, projectPath)) return tab;
+    if (!wasEphemeral) {
+      const what = groupName ? "group-member" : "closed-tab entry";
+      const when = groupName ? ` while reopening group ${groupName}` : "";
+      logger.info(LogCategory.CHAT, `TabStore: Dropping stale ${what} ${tab.id} (resource missing)${when}`);
+      return undefined;
+    }
+    const inGroup = groupName ? ` in group ${groupName}` : "";
+    try {
+      const id = await getChatStorage(projectPath).createChat(tab.title);
+      recordChatProject(id, projectPath);
+      return { ...tab, id, chatId: id };
+    } catch (error) {
+      logger.warn(
+        LogCategory.CHAT,
+        `TabStore: createChat failed while reopening ${tab.id}${inGroup} {}`,
+        String(error),
+      );
+      return undefined;
+    }
+  }
+
+  async function reviveAll(entry: ClosedTabEntry, projectPath: string): Promise<Tab[]> {
+    if (entry.kind === "tab") {
+      const tab = await revive(entry.tab, projectPath, entry.wasEphemeral === true);
+      return tab ? [tab] : [];
+    }
+    const revived: Tab[] = [];
+    for (const tab of entry.tabs) {
+      const wasEphemeral = entry.ephemeralTabIds?.includes(tab.id) ?? false;
+      const again = await revive(tab, projectPath, wasEphemeral, entry.group.name);
+      if (again) revived.push(again);
+    }
+    return revived;
+  }
+
+  /** One that is open already comes over from its pane. */
+  function open(tab: Tab, groupId: string | undefined, paneId: string): void {
+    const held = tabs.findTab(tab.id);
+    if (!held) return tabs.get().addTab({ ...withGroup(tab, groupId), isActive: true, paneId });
+    if (!groupId) return;
+    if (paneOf(held) !== paneId) releasePaneEntry(tabs, paneOf(held), held.id);
+    tabs.get().updateTab(held.id, { groupId, paneId });
+  }
+
+  function reopen(entry: ClosedTabEntry, revived: Tab[]): void {
+    const paneId = tabs.panes.layout().activePaneId;
+    const isOpenGroup = (id: string | undefined) => tabs.get().tabGroups.some((group) => group.id === id);
+    if (entry.kind === "group" && !isOpenGroup(entry.group.id))
+      tabs.write({ tabGroups: [...tabs.get().tabGroups, entry.group] });
+    for (const tab of revived) {
+      const groupId = entry.kind === "group" ? entry.group.id : tab.groupId;
+      open(tab, isOpenGroup(groupId) ? groupId : undefined, paneId);
+    }
+    tabs.get().handleSelectTab(revived[0].id);
+  }
+
+  return {
+    reopenLastClosedTab: async () => {
+      const { currentPath, closedTabStack } = tabs.get();
+      if (!currentPath) return false;
+      const done = new Set<string>();
+      for (const entry of closedTabStack.toReversed()) {
+        done.add(closedEntryKey(entry));
+        const revived = await reviveAll(entry, currentPath);
+        if (revived.length === 0) continue;
+        drop(done);
+        reopen(entry, revived);
+        logger.info(
+          LogCategory.CHAT,
+          `TabStore: Reopened ${closedEntryKey(entry)} with ${revived.length} tab(s)`,
+        );
+        await tabs.get().saveTabState();
+        return true;
+      }
+      drop(done);
+      await tabs.get().saveTabState();
+      return false;
+    },
+  };
+}

@@ -1,0 +1,44 @@
+import { ROOT_PANE_ID } from "../../../contract";
+import { i18n } from "../../i18n";
+import { needs } from "../needs";
+import type { TabAccess } from "./access";
+import { paneOf } from "./tabKinds";
+import type { Tab, TabActions } from "./types";
+
+export type ReviewTabActions = Pick<TabActions, "handleOpenReviewTab">;
+
+export function createReviewTabActions(tabs: TabAccess): ReviewTabActions {
+  function createTab(id: string, chatId: string, title: string, paneId: string | undefined): Tab {
+    const chatTab = tabs.findTab(chatId);
+    const now = Date.now();
+    const tab: Tab = {
+      id,
+      title: i18n.t("chat:tabStore.reviewTabTitle", { title }),
+      type: "review",
+      createdAt: now,
+      updatedAt: now,
+      isActive: true,
+      chatId,
+      ...(chatTab?.groupId && { groupId: chatTab.groupId }),
+      paneId: paneId || (chatTab ? paneOf(chatTab) : tabs.panes.layout().activePaneId || ROOT_PANE_ID),
+      ...(tabs.projectPath && { projectPath: tabs.projectPath }),
+    };
+    const list = tabs.get().tabs;
+    const position = chatTab ? list.indexOf(chatTab) + 1 : list.length;
+    tabs.write({ tabs: list.toSpliced(position, 0, tab) });
+    return tab;
+  }
+
+  return {
+    handleOpenReviewTab: async (chatId, title, paneId) => {
+      const id = `review:${chatId}`;
+      const tab = tabs.findTab(id) ?? createTab(id, chatId, title, paneId);
+      needs.clearTabStatus(id);
+      tabs.panes.setActivePane(paneOf(tab));
+      tabs.get().setActiveTabIdForPane(paneOf(tab), id);
+      tabs.get().setActiveTabId(id);
+      await tabs.get().saveTabState();
+      tabs.get().scrollToTab(id);
+    },
+  };
+}

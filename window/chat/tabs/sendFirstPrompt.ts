@@ -1,0 +1,68 @@
+import { LogCategory, logger, useGlobalStore } from "../../core";
+import { expandSlashCommandAsync } from "../commands/expandCommand";
+import { effectiveWorkflowMode } from "../input/promptInput";
+import { needs } from "../needs";
+import { chatStore } from "../store/chatStore";
+import type { TabAccess } from "./access";
+import type { AddChatOptions } from "./types";
+
+const POLL_MS = 50;
+const TAB_LIMIT_MS = 2000;
+
+/** Sends a new chat's first message as a turn. The chat and its tab stay when that fails. */
+export async function sendFirstPrompt(
+  tabs: TabAccess,
+  chatId: string,
+  projectPath: string,
+  prompt: string,
+  {
+    sourceChatId,
+    sourceSessionId,
+    mode = "agentic",
+    autoAcceptEdits = false,
+    permissionMode,
+  }: AddChatOptions,
+): Promise<void> {
+  if (!(await tabAppears(tabs, chatId))) {
+    logger.error(LogCategory.CHAT, `TabStore: Aborting autoSend - tab ${chatId} never appeared in store`);
+    return;
+  }
+  logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
+  try {
+    const userText = await expandSlashCommandAsync(prompt);
+    if (userText !== prompt)
+      logger.info(
+        LogCategory.CHAT,
+        `TabStore: Expanded slash command: ${prompt.split(/\s/, 1)[0]} -> ${userText.length} chars`,
+      );
+    if (sourceSessionId) {
+      chatStore.getState().cloneMessagesIntoSession(sourceSessionId, chatId);
+      await chatStore.getState().storeClonedMessages(chatId);
+    }
+    const { workspaceMode } = useGlobalStore.getState();
+    await needs.handleUserMessage({
+      sessionId: chatId,
+      userText,
+      ...(sourceChatId && { llmTextOverride: `${parentChatNote(sourceChatId)}\n\n${userText}` }),
+      currentPath: projectPath,
+      workflowMode: effectiveWorkflowMode(mode, workspaceMode),
+      fileEditingAllowed: autoAcceptEdits,
+      permissionMode: permissionMode ?? undefined,
+    });
+  } catch (error) {
+    logger.error(LogCategory.CHAT, "TabStore: Failed to send prompt to new chat: {}", String(error));
+  }
+}
+
+async function tabAppears(tabs: TabAccess, chatId: string): Promise<boolean> {
+  const limit = Date.now() + TAB_LIMIT_MS;
+  while (!tabs.findTab(chatId)) {
+    if (Date.now() >= limit) return false;
+    await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+  }
+  return true;
+}
+
+/** Tells the model where the chat came from, without putting all of that into its context. */
+const parentChatNote = (chatId: string): string =>
+  `[Parent chat context] This chat was spawned from parent chat ${chatId}. If (and only if) you need its context, pull it on demand with the SearchHistory tool: \`SearchHistory(chat_id: "${chatId}")\` reads it in full, \`SearchHistory(chat_id: "${chatId}", query: "…")\` searches within it. (Scripted Bash equivalent: \`"$VANTRE_SEARCH_HISTORY" --chat ${chatId}\`.)`;

@@ -1,0 +1,90 @@
+import type { ModelPreset, OpenBrowserTabRequest } from "../../../contract";
+import { LogCategory, logger, useAuthStore, useGlobalStore } from "../../core";
+import { isSamePresetIdentity, resolveMainFromDefaultAndComputed } from "../../models/catalogue";
+import { chatStore } from "../store/chatStore";
+import type { TabStore } from "./access";
+import { armSpawnerCloseOnTabCreated } from "./closeSpawnerTab";
+import { panesOf } from "./makeTabStore";
+import { ensureTabsRestored, storeForSourceChat } from "./tabStoreCache";
+import type { AddChatOptions } from "./types";
+
+export interface StartNewChatDetail extends AddChatOptions {
+  /** the project of the source chat, when it isn't the shown one */
+  sourceProjectDir?: string;
+  /** closes the source's tab once the new chat is there, after asking */
+  closeCurrentTab?: boolean;
+}
+
+/** A requested model thinks as hard as the same model did in the chat it comes from. */
+export function resolveSpawnedMainModelPreset(
+  requested: ModelPreset | null | undefined,
+  base: ModelPreset | null,
+): ModelPreset | null {
+  if (!requested) return base;
+  if (requested.reasoning_effort || !base?.reasoning_effort) return requested;
+  const isSameModel =
+    isSamePresetIdentity(requested, base) ||
+    (Boolean(requested.provider && requested.model) &&
+      requested.provider === base.provider &&
+      requested.model === base.model);
+  return isSameModel ? { ...requested, reasoning_effort: base.reasoning_effort } : requested;
+}
+
+function chooseModel({ mainModelPreset, sourceChatId }: StartNewChatDetail): ModelPreset | null {
+  const { getChatStateBySession, chatState } = chatStore.getState();
+  const { defaultMainModelPreset, providers, apiKeyValidationStatus } = useGlobalStore.getState();
+  const base =
+    (sourceChatId && getChatStateBySession(sourceChatId)?.mainModelPreset) ||
+    chatState.mainModelPreset ||
+    resolveMainFromDefaultAndComputed(
+      defaultMainModelPreset,
+      providers,
+      apiKeyValidationStatus,
+      useAuthStore.getState().unlimitedTier,
+    );
+  return resolveSpawnedMainModelPreset(mainModelPreset, base);
+}
+
+/** Opens a chat in the project it comes from; the window stays where it is. */
+export async function startNewChat(shown: TabStore, detail: StartNewChatDetail): Promise<void> {
+  const { title, prompt, autoSend, sourceChatId, sourceProjectDir, closeCurrentTab, ...options } = detail;
+  logger.info(
+    LogCategory.CHAT,
+    `[StartNewChat] Creating new chat: title=${title ?? "default"}, prompt=${prompt ? "yes" : "no"}${autoSend === false ? ", autoSend=false" : ""}`,
+  );
+  try {
+    const source = sourceChatId ?? shown.getState().activeTabId;
+    const target = storeForSourceChat(sourceChatId, sourceProjectDir, shown);
+    const paneId = options.paneId ?? (target === shown ? panesOf(shown).layout().activePaneId : undefined);
+    const mainModelPreset = chooseModel(detail);
+    if (target !== shown) await ensureTabsRestored(target);
+    await target.getState().handleAddChat({
+      ...options,
+      title,
+      prompt,
+      autoSend,
+      paneId,
+      mainModelPreset,
+      sourceChatId: source,
+      onTabCreated: (tabId) => armSpawnerCloseOnTabCreated(target, tabId, source, closeCurrentTab),
+    });
+  } catch (error) {
+    logger.error(LogCategory.CHAT, `[StartNewChat] Failed to create new chat: ${error}`);
+  }
+}
+
+export async function openRequestedBrowserTab(
+  shown: TabStore,
+  request: OpenBrowserTabRequest,
+): Promise<void> {
+  const { url, title, correlationId, planSeed, sourceChatId, sourceProjectDir } = request;
+  logger.info(LogCategory.CHAT, `[OpenBrowserTab] Opening internal browser tab: ${url}`);
+  try {
+    const source = sourceChatId ?? shown.getState().activeTabId;
+    const target = storeForSourceChat(sourceChatId, sourceProjectDir, shown);
+    if (target !== shown) await ensureTabsRestored(target);
+    await target.getState().handleOpenBrowserTab(url, title, source, correlationId, planSeed ?? null);
+  } catch (error) {
+    logger.error(LogCategory.CHAT, `[OpenBrowserTab] Failed to open tab: ${error}`);
+  }
+}

@@ -1,0 +1,102 @@
+import type { WorkspaceMode } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { attemptStep } from "../attempt";
+import { hostAPI } from "../hostAPI";
+import { isSameProjectPath } from "../persistence/projectPath";
+import { chatStore } from "../store/chatStore";
+import type { TabStore } from "./access";
+import { makeTabStore } from "./makeTabStore";
+import { isMountedKey, type TabStoreKey, tabStoreKeyForPath } from "./mountedKey";
+
+/**
+ * The tab stores that this window keeps at hand, the one used last standing last. Projects in the
+ * background keep theirs, so that their chats go on and coming back is instant.
+ */
+const stores = new Map<TabStoreKey, TabStore>();
+
+export const MAX_LIVE_TAB_STORES = 12;
+
+const keysOf = (projectPath: string): TabStoreKey[] => [
+  tabStoreKeyForPath(projectPath, "code"),
+  tabStoreKeyForPath(projectPath, "studio"),
+];
+
+/** tells the host whether this window still works on the project */
+const holdProject = (projectPath: string, isHeld: boolean): void =>
+  void attemptStep(() => hostAPI().holdWindowProject?.(projectPath, isHeld));
+
+const hasStoreOf = (projectPath: string): boolean => keysOf(projectPath).some((key) => stores.has(key));
+
+/** of the projects in which a chat is generating */
+function busyKeys(): Set<TabStoreKey> {
+  const { generatingSessionIds, _projectBySession } = chatStore.getState();
+  return new Set(
+    generatingSessionIds.flatMap((chatId) => {
+      const projectPath = _projectBySession.get(chatId);
+      return projectPath ? keysOf(projectPath) : [];
+    }),
+  );
+}
+
+function drop(key: TabStoreKey): void {
+  const projectPath = stores.get(key)?.getState().currentPath;
+  stores.delete(key);
+  if (projectPath && !hasStoreOf(projectPath)) holdProject(projectPath, false);
+}
+
+export function acquireTabStore(projectPath: string | null, mode: WorkspaceMode = "code"): TabStore {
+  const key = tabStoreKeyForPath(projectPath, mode);
+  const known = stores.get(key);
+  stores.delete(key);
+  const store = known ?? makeTabStore(projectPath, mode);
+  stores.set(key, store);
+  if (!known) {
+    if (projectPath) holdProject(projectPath, true);
+    dropUnused(key);
+  }
+  return store;
+}
+
+/** What a dropped store held is saved; it is read again when the project is. */
+function dropUnused(newKey: TabStoreKey): void {
+  const busy = busyKeys();
+  for (const key of [...stores.keys()]) {
+    if (stores.size <= MAX_LIVE_TAB_STORES) return;
+    if (key !== newKey && !isMountedKey(key) && !busy.has(key)) drop(key);
+  }
+}
+
+/** Has the project's tabs read afresh next time. The shown store stays, and so do those that are at work. */
+export function dropTabStore(projectPath: string | null | undefined): boolean {
+  if (!projectPath) return false;
+  const busy = busyKeys();
+  const dropped = keysOf(projectPath).filter((key) => {
+    if (!stores.has(key) || isMountedKey(key)) return false;
+    if (!busy.has(key)) return true;
+    logger.warn(LogCategory.CHAT, `TabStore: Not dropping ${key} — a chat there is mid-turn`);
+    return false;
+  });
+  dropped.forEach(drop);
+  return dropped.length > 0;
+}
+
+/** The host keeps the project's work going while the window shows another one. */
+export function keepHoldingProject(projectPath: string): void {
+  if (hasStoreOf(projectPath)) holdProject(projectPath, true);
+}
+
+/** The store in which something that comes from a chat happens: that of the chat's project. */
+export function storeForSourceChat(
+  sourceChatId: string | null | undefined,
+  sourceProjectDir: string | null | undefined,
+  fallback: TabStore,
+): TabStore {
+  const projectPath = sourceProjectDir || chatStore.getState()._projectBySession.get(sourceChatId ?? "");
+  const { currentPath, workspaceMode } = fallback.getState();
+  if (!projectPath || isSameProjectPath(currentPath, projectPath)) return fallback;
+  const key = keysOf(projectPath).find((candidate) => stores.has(candidate));
+  return (key && stores.get(key)) ?? acquireTabStore(projectPath, workspaceMode);
+}
+
+/** Settles once the store's saved layout has been read; rejects when the host couldn't tell it. */
+export const ensureTabsRestored = (store: TabStore): Promise<void> => store.getState()._restoreTabs();
