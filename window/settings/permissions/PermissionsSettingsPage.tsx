@@ -1,5 +1,6 @@
 import { useTranslation } from "react-i18next";
-import { useCurrentProjectPath, useProjectStore } from "../../core";
+import { useChatStore } from "../../chat";
+import { useCurrentProjectPath } from "../../core";
 import { SettingContainer, SettingsPage } from "../controls";
 import { AutoAnswerSettings } from "./AutoAnswerSettings";
 import { PermissionsManager } from "./PermissionsManager";
@@ -8,7 +9,7 @@ import styles from "./PermissionsManager.module.css";
 export function PermissionsSettingsPage() {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();
-  const chatId = useProjectStore((state) => state.activeChatSessionId);
+  const chatId = useChatStore((state) => state._activeSessionId);
   return (
     <SettingsPage id="setting-permissions">
       <AutoAnswerSettings />
