@@ -13,5 +13,6 @@ export default defineConfig({
     emptyOutDir: true,
     target: "chrome120",
     chunkSizeWarningLimit: 4000,
+    rolldownOptions: { input: ["window/index.html", "window/migration.html"] },
   },
 });

@@ -3,7 +3,7 @@ import { readFile } from "node:fs/promises";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { join, normalize, sep } from "node:path";
 import { type WebSocket, WebSocketServer } from "ws";
-import type { StartReads } from "../../contract";
+import { normalizePreferences, type StartReads } from "../../contract";
 import { packFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
 import type { PageSocket, WindowRole, Windows } from "../windows/windows";
@@ -33,7 +33,12 @@ export interface WindowServer {
   close(): Promise<void>;
 }
 
-const ROLES: readonly string[] = ["main", "dictation", "routine-executor"] satisfies WindowRole[];
+const ROLES: readonly string[] = [
+  "main",
+  "dictation",
+  "routine-executor",
+  "storage-migration",
+] satisfies WindowRole[];
 const readRole = (value: string | null): WindowRole =>
   value && ROLES.includes(value) ? (value as WindowRole) : "main";
 
@@ -41,6 +46,8 @@ const readRole = (value: string | null): WindowRole =>
 const MAX_FRAME_BYTES = 1024 * 1024 * 1024;
 const GOODBYE_MS = 1000;
 const NEVER_STORED = { "Cache-Control": "no-store" };
+/** The names of built files change with their content. */
+const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
 
 /**
  * Serves the window's page and its socket. The bridge behind the socket can run commands and hands out
@@ -53,7 +60,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
   const origin = `http://127.0.0.1:${port}`;
   const secret = randomBytes(24).toString("base64url");
   const base = `/${secret}/`;
-  const policy = windowPolicy(port, content.origin);
+  const pageHeaders = { ...NEVER_STORED, "Content-Security-Policy": windowPolicy(port, content.origin) };
   const onceAddresses = new Map<string, string>();
 
   const comesFromHere = ({ headers }: IncomingMessage) =>
@@ -87,8 +94,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     response.writeHead(200, {
       ...SAFE,
       "Content-Type": contentType(path),
-      // The names of built files change with their content.
-      "Cache-Control": "private, max-age=31536000, immutable",
+      ...(path.endsWith(".html") ? pageHeaders : KEPT),
     });
     response.end(file);
   }
@@ -106,12 +112,15 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     const page = await readFile(join(root, "index.html"), "utf8");
     response.writeHead(200, {
       ...SAFE,
-      ...NEVER_STORED,
+      ...pageHeaders,
       "Content-Type": contentType("index.html"),
-      "Content-Security-Policy": policy,
     });
+    // The page is painted before its scripts run, so it is told its theme here.
+    const { theme } = normalizePreferences(record.reads["store:getInitialState-sync"].preferences);
     response.end(
-      page.replace("<!--start-->", () => `<script type="application/json" id="start">${json}</script>`),
+      page
+        .replace("<html", `<html data-theme="${theme}"`)
+        .replace("<!--start-->", () => `<script type="application/json" id="start">${json}</script>`),
     );
   }
 

@@ -8,7 +8,7 @@ export interface PageSocket {
   close(code: number, reason: string): void;
 }
 
-export type WindowRole = "main" | "dictation" | "routine-executor";
+export type WindowRole = "main" | "dictation" | "routine-executor" | "storage-migration";
 
 export interface Page extends Caller {
   role: WindowRole;

@@ -6,7 +6,7 @@ import type { RawListener, Transport } from "./transport";
 /** What the host writes into the page. */
 export interface StartRecord {
   reads: StartReads;
-  role: "main" | "dictation" | "routine-executor";
+  role: "main" | "dictation" | "routine-executor" | "storage-migration";
   /** serves files and media */
   contentServer: string;
 }

@@ -2,7 +2,7 @@
 import { renderHook } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ModelProvider, ProviderModel } from "../../../contract";
-import { openWindow } from "../../../tests/support/openWindow";
+import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {
@@ -37,7 +37,7 @@ const localServer = (...models: ProviderModel[]): ModelProvider => ({
 });
 
 test("a loaded list keeps what the user has set, and the providers that it lacks", async () => {
-  const { global, store, vault } = await openWindow({
+  const { global, store, vault } = await openScriptedWindow({
     customProviders: [mine()],
     providerApiKeys: { mine: "key", "1": "old" },
   });
@@ -62,7 +62,7 @@ test("a loaded list keeps what the user has set, and the providers that it lacks
 });
 
 test("custom providers are written when the changes pause, every two seconds while they go on, and at the end", async () => {
-  const { host, global } = await openWindow();
+  const { host, global } = await openScriptedWindow();
   const writes = () => host.sent.filter(([, key]) => key === "customProviders").length;
   for (let change = 0; change < 20; change++) {
     global().addProvider(mine({ id: `p${change}` }));
@@ -79,7 +79,7 @@ test("custom providers are written when the changes pause, every two seconds whi
 });
 
 test("a provider's new address moves the models that used the old one", async () => {
-  const { global } = await openWindow({ customProviders: [mine()] });
+  const { global } = await openScriptedWindow({ customProviders: [mine()] });
   global().updateProviderFields("mine", { apiEndpoint: "https://new.example" });
   const models = global().providers.at(-1)?.models;
   expect(models?.map(({ apiEndpoint }) => apiEndpoint)).toEqual([
@@ -91,7 +91,7 @@ test("a provider's new address moves the models that used the old one", async ()
 });
 
 test("requests that run get a new budget once the typing has paused", async () => {
-  const { core, host, global } = await openWindow({ customProviders: [mine()] });
+  const { core, host, global } = await openScriptedWindow({ customProviders: [mine()] });
   host.answer("llm:update-model-budget", () => {});
   const request = (requestId: string, model_id: string) => ({
     requestId,
@@ -110,7 +110,7 @@ test("requests that run get a new budget once the typing has paused", async () =
 });
 
 test("a key that another window has stored meanwhile stays in the vault", async () => {
-  const { global, vault } = await openWindow({ providerApiKeys: { "1": "a", "2": "b" } });
+  const { global, vault } = await openScriptedWindow({ providerApiKeys: { "1": "a", "2": "b" } });
   vault["2"] = "";
   global().setProviderApiKeys({ "3": "c" });
   await settle();
@@ -118,7 +118,7 @@ test("a key that another window has stored meanwhile stays in the vault", async 
 });
 
 test("only verdicts are stored, and an own write's echo is passed over", async () => {
-  const { core, host, store, global } = await openWindow();
+  const { core, host, store, global } = await openScriptedWindow();
   const { unmount } = renderHook(() => core.useStoreSync());
   global().updateApiKeyValidationStatus("1", { status: "invalid", message: "refused" });
   global().updateApiKeyValidationStatus("2", { status: "loading" });
@@ -137,7 +137,7 @@ test("only verdicts are stored, and an own write's echo is passed over", async (
 });
 
 test("another window's providers are taken over with this window's keys", async () => {
-  const { core, host, global } = await openWindow({
+  const { core, host, global } = await openScriptedWindow({
     customProviders: [mine()],
     providerApiKeys: { new: "key" },
   });
@@ -151,7 +151,7 @@ test("another window's providers are taken over with this window's keys", async 
 });
 
 test("settings are read from the host's store once it is in use", async () => {
-  const { core, host, store, vault, global } = await openWindow();
+  const { core, host, store, vault, global } = await openScriptedWindow();
   Object.assign(store, {
     selectedModelPreset: { providerId: "1", modelId: "1l", reasoningEffort: "max" },
     selectedMergeModelPreset: { providerId: "gone", modelId: "vantre-x" },
@@ -183,7 +183,7 @@ test("settings are read from the host's store once it is in use", async () => {
 });
 
 test("a chosen local model is there again when its server is", async () => {
-  const { core, store, global } = await openWindow();
+  const { core, store, global } = await openScriptedWindow();
   const choice = { providerId: "4", modelId: "local-1" };
   Object.assign(store, { selectedModelPreset: choice, selectedSubagentModelPreset: choice });
   await core.hydrateSettingsStore();
@@ -198,7 +198,7 @@ test("a chosen local model is there again when its server is", async () => {
 });
 
 test("a model that vanished is replaced for chats, but not as the user's helper", async () => {
-  const { core, store, global } = await openWindow({
+  const { core, store, global } = await openScriptedWindow({
     customProviders: [mine()],
     providerApiKeys: { "2": "key" },
   });
@@ -219,7 +219,7 @@ test("a model that vanished is replaced for chats, but not as the user's helper"
 });
 
 test("a helper model stays with the project that it was chosen in", async () => {
-  const { core, host, store, global } = await openWindow({ customProviders: [mine()] });
+  const { core, host, store, global } = await openScriptedWindow({ customProviders: [mine()] });
   for (const channel of ["on-merge-model-update", "window:save-project", "project:getGitStatus"])
     host.answer(channel, () => {});
   const stored: unknown[] = [];

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { openWindow } from "../../../tests/support/openWindow";
+import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {
@@ -11,7 +11,7 @@ const settle = () => vi.advanceTimersByTimeAsync(0);
 
 test("the window starts with what was stored", async () => {
   localStorage.setItem("app:isAddingModel", "false");
-  const { global } = await openWindow({
+  const { global } = await openScriptedWindow({
     preferences: { theme: "light", workspaceMode: "studio" },
     providerApiKeys: { "2": "key-2" },
     customProviders: [
@@ -45,7 +45,7 @@ test("the window starts with what was stored", async () => {
 });
 
 test("changes made together don't lose each other, and a failed write doesn't stop the next", async () => {
-  const { core, host, store, global } = await openWindow({ preferences: { enableWebSearch: false } });
+  const { core, host, store, global } = await openScriptedWindow({ preferences: { enableWebSearch: false } });
   global().setTheme("light");
   global().setEnableDAGOrchestration(true);
   await settle();
@@ -61,7 +61,7 @@ test("changes made together don't lose each other, and a failed write doesn't st
 });
 
 test("the news of an older write doesn't undo a newer choice", async () => {
-  const { core, host, global } = await openWindow();
+  const { core, host, global } = await openScriptedWindow();
   const { renderHook } = await import("@testing-library/react");
   const { unmount } = renderHook(() => core.useStoreSync());
   global().setEnableWebSearch(false);
@@ -75,7 +75,7 @@ test("the news of an older write doesn't undo a newer choice", async () => {
 });
 
 test("a workspace mode that another window has chosen is announced and followed", async () => {
-  const { core, host, global } = await openWindow();
+  const { core, host, global } = await openScriptedWindow();
   const { renderHook } = await import("@testing-library/react");
   const heard: unknown[] = [];
   core.connectCore({
@@ -90,7 +90,7 @@ test("a workspace mode that another window has chosen is announced and followed"
 });
 
 test("the theme reaches the document and the window's frame once for each change", async () => {
-  const { host, global } = await openWindow();
+  const { host, global } = await openScriptedWindow();
   host.answer("window:set-native-theme", () => {});
   expect(document.documentElement.dataset.theme).toBe("dark");
   global().toggleTheme();
@@ -102,7 +102,7 @@ test("the theme reaches the document and the window's frame once for each change
 });
 
 test("widths of closed panes make room for new ones; those of open panes stay", async () => {
-  const { core, global } = await openWindow();
+  const { core, global } = await openScriptedWindow();
   core.useGlobalStore.setState({
     verticalTabRailWidthByPane: Object.fromEntries(
       Array.from({ length: 32 }, (_, index) => [index === 0 ? "root" : `gone-${index}`, 200]),
@@ -116,7 +116,7 @@ test("widths of closed panes make room for new ones; those of open panes stay", 
 });
 
 test("what the system refuses is taken back", async () => {
-  const { core, host, global } = await openWindow();
+  const { core, host, global } = await openScriptedWindow();
   host.answer("app-behavior:set-start-on-boot", () => false);
   global().setStartOnBoot(true);
   expect(global().startOnBoot).toBe(true);
@@ -128,7 +128,7 @@ test("what the system refuses is taken back", async () => {
 });
 
 test("dictation keeps its shortcut and fields of other versions", async () => {
-  const { store, global } = await openWindow({
+  const { store, global } = await openScriptedWindow({
     voiceConfig: { globalDictation: { enabled: false, shortcut: "F9" }, voice: "deep" },
   });
   global().setGlobalDictationEnabled(true);
@@ -138,7 +138,7 @@ test("dictation keeps its shortcut and fields of other versions", async () => {
 });
 
 test("code-map settings are stored as fields of their own, and their write is counted", async () => {
-  const { store, global } = await openWindow();
+  const { store, global } = await openScriptedWindow();
   global().setCodeMapSettings({ dailyLimitUsd: 250, namingModel: { provider_id: "1", model_id: "" } });
   expect(global().codeMapSettings.dailyLimitUsd).toBe(250);
   await settle();
@@ -147,7 +147,7 @@ test("code-map settings are stored as fields of their own, and their write is co
 });
 
 test("flags that windows share are written together and followed", async () => {
-  const { core, global } = await openWindow();
+  const { core, global } = await openScriptedWindow();
   const { renderHook } = await import("@testing-library/react");
   const { unmount } = renderHook(() => core.useCrossWindowSync());
   global().setIsAddingModel({ a: true });
@@ -167,7 +167,7 @@ test("flags that windows share are written together and followed", async () => {
 });
 
 test("every diff view hears of a changed configuration, which is read once", async () => {
-  const { core, host, store } = await openWindow({ diffConfig: { enableWrap: true } });
+  const { core, host, store } = await openScriptedWindow({ diffConfig: { enableWrap: true } });
   const heard: unknown[] = [];
   core.subscribeToDiffConfig((config) => heard.push(config));
   await Promise.all([core.loadDiffConfig(), core.loadDiffConfig()]);

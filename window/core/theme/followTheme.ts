@@ -1,16 +1,13 @@
+import "./colourSheet";
 import type { Theme } from "../../../contract";
 import { useGlobalStore } from "../global/store";
-import { darkThemeCss, lightThemeCss } from "./themeColors";
 
 const show = (theme: Theme): void => {
   document.documentElement.dataset.theme = theme;
 };
 
-/** Gives the document its colours and keeps them, and the window's frame, at the chosen theme. */
-function followTheme(): void {
-  const style = document.createElement("style");
-  style.textContent = `${darkThemeCss}\n${lightThemeCss}`;
-  document.head.append(style);
+/** Keeps the document and the window's frame at the chosen theme. */
+if (typeof document !== "undefined") {
   show(useGlobalStore.getState().theme);
   useGlobalStore.subscribe(
     ({ theme }) => theme,
@@ -20,5 +17,3 @@ function followTheme(): void {
     },
   );
 }
-
-if (typeof document !== "undefined") followTheme();

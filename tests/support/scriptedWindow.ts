@@ -9,7 +9,7 @@ import "../../window/core";
  * A window as it loads with these settings, before a host that keeps a settings store and a key vault.
  * The page's globals are needed, so a test file that opens one runs in a DOM.
  */
-export async function openWindow(stored: Partial<SettingsSnapshot> = {}) {
+export async function openScriptedWindow(stored: Partial<SettingsSnapshot> = {}) {
   const { providerApiKeys = {}, ...settings } = structuredClone(stored);
   const snapshot = { apiKeyValidationStatus: {}, customProviders: [], providerApiKeys, ...settings };
   const host = createFakeTransport({ "store:getInitialState-sync": structuredClone(snapshot) });
