@@ -27,8 +27,8 @@ const LONGEST_RETRY_MS = 60_000;
 const SILENCE_MS = 10 * 60_000;
 
 /**
- * Gets one answer. Rate limits are waited out, and passing trouble is repeated as long as nothing of the
- * answer was shown. Answers what has come so far when the signal ends it.
+ * Gets one answer. Rate limits are waited out; passing trouble is repeated as long as nothing of the
+ * answer was shown, and so is an empty answer, once. Answers what has come so far when the signal ends it.
  */
 export async function askModel(question: Question): Promise<Answer> {
   const { preset, alive, signal } = question;
@@ -41,8 +41,7 @@ export async function askModel(question: Question): Promise<Answer> {
       if (signal.aborted) return answer;
       const failure = oddEnd(answer);
       if (failure) throw new RunFailure(failure);
-      if (!answer.isEmpty || answer.reason === "length" || answer.reason === "content-filter") return answer;
-      if (emptyOnce) throw new RunFailure("Provider round produced no output");
+      if (!answer.isEmpty || emptyOnce || answer.reason !== "stop") return answer;
       emptyOnce = true;
     } catch (error) {
       if (signal.aborted) return answer;

@@ -1,6 +1,5 @@
 import type { ContentBlock, PermissionInfo } from "../../../contract";
-import type { Caller } from "../../channels";
-import type { ChatPaths } from "../paths/chatPaths";
+import type { Actor } from "../actor";
 import type { AgentModels } from "../tasks/agentModels";
 
 /**
@@ -11,6 +10,8 @@ export interface Tool {
   name: string;
   /** tells the model what the tool does and when to use it */
   description: string;
+  /** where the description depends on the models that can be used */
+  describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
   /** changes nothing, so it may run beside others of its kind */
   readsOnly?: boolean;
@@ -75,17 +76,10 @@ export class ToolError extends Error {
   }
 }
 
-export interface ToolContext {
+export interface ToolContext extends Actor {
   callId: string;
-  chatId: string;
-  projectDir: string;
   /** ends the call */
   signal: AbortSignal;
-  /** the page whose turn it is; nothing for an agent that works on its own */
-  page?: Caller;
-  paths: ChatPaths;
   /** shows what a command prints while it runs */
   showOutput(text: string): void;
-  /** what agents of this chat run on; nothing for agents, which start none */
-  models?: AgentModels;
 }

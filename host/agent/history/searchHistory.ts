@@ -1,0 +1,61 @@
+import type { Chats } from "../../chats/chats";
+import { chatText } from "./chatText";
+
+export interface HistorySearch {
+  chatId?: string;
+  query?: string;
+  /** the project's own chats; those of every project; or those and the ones of agents */
+  scope?: "current" | "vantre" | "all";
+}
+
+export interface HistoryPlaces {
+  chats: Chats;
+  project: string;
+  /** every project that was opened lately */
+  projects: string[];
+}
+
+const MOST_CHATS = 200;
+const MOST_HITS = 40;
+const SHOWN_AROUND = 200;
+
+/** Reads one past chat, or finds where something was said in many. */
+export async function searchHistory(
+  { chatId, query = "", scope = "current" }: HistorySearch,
+  { chats, project, projects }: HistoryPlaces,
+): Promise<string> {
+  const words = query.trim().toLowerCase();
+  const places = scope === "current" && !chatId ? [project] : [...new Set([project, ...projects])];
+  if (chatId) {
+    const place = await findProject(chatId, places, chats);
+    if (!place) return `There is no chat ${chatId}.`;
+    const text = chatText(await chats.history(place, chatId));
+    if (!words) return text.join("\n\n") || "This chat is empty.";
+    return text.flatMap((one) => extracts(one, words)).join("\n…\n") || "Nothing in this chat fits.";
+  }
+  if (!words) return "Give a query, a chat_id, or both.";
+  const hits: string[] = [];
+  for (const place of places) {
+    const records = (await chats.records(place).catch(() => [])).slice(0, MOST_CHATS);
+    for (const { id, title, sessionType, updatedAt } of records) {
+      if (sessionType === "headless" && scope !== "all") continue;
+      const found = chatText(await chats.history(place, id)).flatMap((one) => extracts(one, words));
+      if (found.length)
+        hits.push(
+          `chat_id ${id} "${title}" (${place}, ${new Date(updatedAt).toISOString().slice(0, 10)})\n${found.slice(0, 3).join("\n…\n")}`,
+        );
+      if (hits.length >= MOST_HITS) return hits.join("\n\n");
+    }
+  }
+  return hits.join("\n\n") || "Nothing was found.";
+}
+
+async function findProject(chatId: string, places: string[], chats: Chats): Promise<string | undefined> {
+  for (const place of places) if (await chats.record(place, chatId).catch(() => null)) return place;
+  return undefined;
+}
+
+function extracts(text: string, words: string): string[] {
+  const at = text.toLowerCase().indexOf(words);
+  return at < 0 ? [] : [text.slice(Math.max(0, at - SHOWN_AROUND), at + words.length + SHOWN_AROUND)];
+}

@@ -1,0 +1,52 @@
+import { buildEvictionStubIfShorter, isEvictableToolResult } from "../../../contract";
+import { blocksOf, type Conversation, type ToolResultBlock, type ToolUse } from "./conversation";
+import { blockTokens, resultText } from "./tokenSize";
+
+interface Candidate {
+  message: number;
+  block: ToolResultBlock;
+  stub: string;
+  tokens: number;
+}
+
+/**
+ * Puts stubs in the place of old results until the conversation is small enough, the oldest first. The
+ * newest ones stay, up to a share of the window: the model is at work with them.
+ */
+export function evictResults(conversation: Conversation, target: number, spared: number): string[] {
+  const candidates = findCandidates(conversation, spared);
+  const evicted: string[] = [];
+  for (const { message, block, stub } of candidates) {
+    if (conversation.tokens <= target) break;
+    const now = conversation.messages[message];
+    conversation.replace(message, {
+      ...now,
+      content: blocksOf(now).map((other) => (other === block ? { ...block, content: stub } : other)),
+    });
+    evicted.push(block.tool_use_id);
+  }
+  return evicted;
+}
+
+function findCandidates({ messages }: Conversation, spared: number): Candidate[] {
+  const calls = new Map<string, ToolUse>();
+  const candidates: Candidate[] = [];
+  for (const [message, one] of messages.entries())
+    for (const block of blocksOf(one)) {
+      if (block.type === "tool_use") calls.set(block.id, block);
+      if (block.type !== "tool_result" || block.is_error) continue;
+      const call = calls.get(block.tool_use_id);
+      const { content, outputFile } = block;
+      if (
+        !call ||
+        !isEvictableToolResult({ toolName: call.name, args: call.input, resultPayload: content, outputFile })
+      )
+        continue;
+      const stub = buildEvictionStubIfShorter(call.name, call.input, resultText(content), { outputFile });
+      if (stub) candidates.push({ message, block, stub, tokens: blockTokens(block) });
+    }
+  let kept = 0;
+  while (candidates.length && kept + (candidates.at(-1) as Candidate).tokens <= spared)
+    kept += (candidates.pop() as Candidate).tokens;
+  return candidates;
+}

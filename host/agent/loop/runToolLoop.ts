@@ -1,0 +1,212 @@
+import { isLocalEndpoint, type ModelPreset, type RequestUsage } from "../../../contract";
+import type { CallModel, ModelMessage, ModelTool } from "../../models/modelCall";
+import type { Actor } from "../actor";
+import type { Consent } from "../permissions/consent";
+import type { Tool } from "../tools/tool";
+import type { Answer } from "./answer";
+import { askModel, RunFailure } from "./askModel";
+import { Conversation } from "./conversation";
+import type { Emit } from "./events";
+import { fitContext } from "./fitContext";
+import { keepAlive } from "./keepAlive";
+import { linkedAbort } from "./linkedAbort";
+import { runCalls } from "./runCalls";
+import { CANCELLED_FOR_MESSAGE, type Steering } from "./steering";
+import { textTokens } from "./tokenSize";
+import { createUsageTotals, type UsageTotals } from "./usage";
+
+export interface ToolLoop {
+  callModel: CallModel;
+  /** read again before each round, since its budget may change */
+  preset: ModelPreset;
+  helper?: ModelPreset | null;
+  messages: ModelMessage[];
+  /** nobody to act for: the model answers in plain text */
+  actor?: Actor;
+  consent: Consent;
+  tools: Tool[];
+  steering: Steering;
+  signal: AbortSignal;
+  emit: Emit;
+  /** gets what a command needs ready while the model thinks */
+  warmUp(): void;
+  /** ends the loop after so many calls */
+  mostCalls?: number;
+}
+
+export interface LoopEnd {
+  usage: RequestUsage;
+  /** what the model said last */
+  text: string;
+  calls: number;
+  ranOut: boolean;
+}
+
+/** A failed run still tells what it cost. */
+export class LoopFailure extends Error {
+  constructor(
+    cause: unknown,
+    readonly usage: RequestUsage,
+  ) {
+    super(cause instanceof Error ? cause.message : String(cause), { cause });
+  }
+}
+
+const GO_ON_OR_END =
+  "Your last message was empty. If you still have work to do, issue the next tool call now. If you are done, say so in a sentence.";
+
+/**
+ * Calls the model, runs the tools it asks for and calls it again, until it asks for none. Ends quietly
+ * when the signal ends it.
+ */
+export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
+  const { preset, steering, signal, actor } = loop;
+  const alive = keepAlive(loop.emit);
+  const { emit } = alive;
+  const usage = createUsageTotals(preset);
+  const tools = new Map(loop.tools.map((tool) => [tool.name, tool]));
+  const offered = loop.tools.map(
+    ({ name, description, parameters }): ModelTool => ({
+      name,
+      description,
+      parameters: parameters as unknown as Record<string, unknown>,
+    }),
+  );
+  const conversation = new Conversation([...loop.messages], textTokens(JSON.stringify(offered)));
+  const isLocal = isLocalEndpoint(preset.apiEndpoint);
+  let last: Answer | undefined;
+  let text = "";
+  let calls = 0;
+  let rounds = 0;
+  let correctiveIssued = false;
+
+  /** Messages of the user enter here, between two calls of the model. */
+  const takeInjections = (): boolean => {
+    const injections = steering.take();
+    if (!injections.length) return false;
+    for (const { blocks } of injections) conversation.add({ role: "user", content: blocks });
+    emit({ userInjectionApplied: true, appliedInjectionIds: injections.map(({ id }) => id) });
+    return true;
+  };
+
+  /** Runs something that the user's next message may break off. */
+  async function steered<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
+    const abort = linkedAbort(signal);
+    const release = steering.during(() => abort.abort(CANCELLED_FOR_MESSAGE));
+    try {
+      return await work(abort.signal);
+    } finally {
+      release();
+      abort.release();
+    }
+  }
+
+  const end = (ranOut = false): LoopEnd => ({
+    usage: {
+      ...usage.final(finishReasonOf(last)),
+      ...(correctiveIssued ? { silentEosCorrectiveIssued: true } : {}),
+    },
+    text,
+    calls,
+    ranOut,
+  });
+
+  try {
+    while (!signal.aborted) {
+      takeInjections();
+      // The window has looked at the first prompt of a model on this machine.
+      if (!isLocal || rounds > 0)
+        await fitContext(conversation, preset, {
+          callModel: loop.callModel,
+          helper: loop.helper,
+          usage,
+          emit,
+          signal,
+        });
+      rounds++;
+      if (offered.length) loop.warmUp();
+      const answer = await steered((signal) =>
+        askModel({
+          callModel: loop.callModel,
+          preset,
+          messages: conversation.messages,
+          tools: offered,
+          alive,
+          signal,
+        }),
+      );
+      last = answer;
+      if (answer.text) text = answer.text;
+      countUsage(answer, conversation, usage);
+      answer.discardCalls(signal.aborted || answer.reason === undefined);
+      if (signal.aborted) break;
+
+      if (answer.calls.length && actor) {
+        const asked = answer.calls;
+        const { results, left, endsRun } = await steered((signal) =>
+          runCalls(asked, { tools, actor, consent: loop.consent, emit }, signal),
+        );
+        calls += results.length;
+        if (left.length) {
+          answer.keepCalls(asked.filter((call) => !left.includes(call)));
+          emit({ toolCallDiscard: { toolCallIds: left.map(({ id }) => id) } });
+        }
+        addAnswer(answer, conversation);
+        if (results.length) conversation.add({ role: "user", content: results });
+        emit({ usageUpdate: usage.live() });
+        if (endsRun) break;
+        if (loop.mostCalls !== undefined && calls >= loop.mostCalls) return end(true);
+        continue;
+      }
+
+      answer.discardCalls(true);
+      addAnswer(answer, conversation);
+      emit({ usageUpdate: usage.live() });
+      if (!steering.isEmpty) continue;
+      if (answer.text.trim() || answer.reason !== "stop") break;
+      if (rounds > 1 && !correctiveIssued) {
+        correctiveIssued = true;
+        conversation.add({ role: "user", content: GO_ON_OR_END });
+        continue;
+      }
+      if (text.trim() || answer.reasoning) break;
+      throw new RunFailure("Provider round produced no output");
+    }
+    return end();
+  } catch (error) {
+    if (signal.aborted) return end();
+    throw new LoopFailure(error, usage.final(undefined));
+  } finally {
+    alive.stop();
+  }
+}
+
+function addAnswer(answer: Answer, conversation: Conversation): void {
+  const message = answer.message();
+  if (message) conversation.add(message);
+}
+
+/** Where the provider tells no figures, such as for a broken-off answer, they are estimated. */
+function countUsage(answer: Answer, conversation: Conversation, usage: UsageTotals): void {
+  if (answer.firstPartAt === undefined) return;
+  const { inputTokens, outputTokens, cachedInputTokens = 0 } = answer.usage;
+  const promptTokens = inputTokens ?? conversation.tokens;
+  usage.add({
+    usage: {
+      inputTokens: promptTokens,
+      outputTokens: outputTokens ?? textTokens(answer.text + answer.reasoning),
+      cachedInputTokens,
+    },
+    estimated: inputTokens === undefined || outputTokens === undefined,
+    streamedMs: performance.now() - answer.firstPartAt,
+  });
+  if (inputTokens) conversation.measured(inputTokens);
+}
+
+const WINDOW_WORDS: Record<string, string> = {
+  "content-filter": "content_filter",
+  "tool-calls": "tool_calls",
+};
+
+const finishReasonOf = (answer: Answer | undefined): string | undefined =>
+  answer?.reason && (WINDOW_WORDS[answer.reason] ?? answer.reason);

@@ -1,0 +1,169 @@
+import type { LLMRequestPayload, ModelPreset, PermissionMode } from "../../../contract";
+import type { Caller } from "../../channels";
+import type { Page, Windows } from "../../windows/windows";
+import type { Actor } from "../actor";
+import type { LoopEvent } from "../loop/events";
+import { hideSecrets } from "../loop/providerFailure";
+import { LoopFailure } from "../loop/runToolLoop";
+import { Steering } from "../loop/steering";
+import { PAGE_GONE } from "../permissions/permissionRequests";
+import type { RunLoop } from "../runLoop";
+import { agentModelsOf } from "../tasks/agentModels";
+
+/** A model request of a window while the host works on it. */
+interface Run {
+  id: string;
+  chatId?: string;
+  page: Caller;
+  preset: ModelPreset;
+  mode?: PermissionMode;
+  steering: Steering;
+  abort: AbortController;
+  /** its events no longer matter to anyone */
+  isMuted: boolean;
+  ended: Promise<void>;
+}
+
+export interface Runs {
+  /** Takes the request; its events follow the answer to the call. */
+  start(page: Caller, request: LLMRequestPayload): void;
+  abort(requestId: string): void;
+  /** ends all that runs for a chat */
+  abortChat(chatId: string): Promise<void>;
+  abortAll(): Promise<void>;
+  setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
+  setMode(chatId: string, mode: PermissionMode): void;
+  /** throws when the request doesn't run any more, so that the message waits for a turn of its own */
+  steeringOf(requestId: string): Steering;
+}
+
+export interface RunServices {
+  windows: Windows;
+  runLoop: RunLoop;
+  pathsOf(projectDir: string, chatId: string): Actor["paths"];
+  /** the mode that is stored with a chat */
+  storedMode(projectDir: string, chatId: string): Promise<PermissionMode>;
+}
+
+const EARLY_ABORT_MS = 5000;
+const REMEMBERED_IDS = 500;
+
+export function createRuns({ windows, runLoop, pathsOf, storedMode }: RunServices): Runs {
+  const runs = new Map<string, Run>();
+  /** ids that were seen; an abort of any other may have overtaken its request */
+  const seen = new Set<string>();
+  const abortedEarly = new Set<string>();
+
+  function remember(id: string): void {
+    seen.delete(id);
+    seen.add(id);
+    if (seen.size > REMEMBERED_IDS) seen.delete(seen.values().next().value as string);
+  }
+
+  async function actorOf(run: Run, request: LLMRequestPayload): Promise<Actor | undefined> {
+    const { projectDir, chatId, disableTools } = request;
+    if (!projectDir || !chatId || disableTools) return undefined;
+    const stored = run.mode ?? (await storedMode(projectDir, chatId));
+    return {
+      chatId,
+      projectDir,
+      page: run.page,
+      paths: pathsOf(projectDir, chatId),
+      models: agentModelsOf(request),
+      mode: () => run.mode ?? stored,
+    };
+  }
+
+  async function work(run: Run, before: Run | undefined, request: LLMRequestPayload): Promise<void> {
+    // Events that come before the call's answer would never reach the screen.
+    await new Promise(setImmediate);
+    await before?.ended;
+    const { id, page, preset, steering, abort } = run;
+    const send = (event: LoopEvent) => {
+      if (!run.isMuted) windows.send(page, "llm:response", { id, ...event });
+    };
+    try {
+      const { usage } = await runLoop({
+        preset,
+        helper: request.helperModelPreset,
+        messages: request.messages,
+        actor: await actorOf(run, request),
+        steering,
+        signal: abort.signal,
+        emit: send,
+      });
+      send({ done: true, usage });
+    } catch (error) {
+      const usage = error instanceof LoopFailure ? error.usage : undefined;
+      send({ error: hideSecrets((error as Error).message || String(error), secretsOf(request)), usage });
+    } finally {
+      if (runs.get(id) === run) runs.delete(id);
+    }
+  }
+
+  function end(run: Run, reason: unknown): Promise<void> {
+    run.abort.abort(reason);
+    return run.ended;
+  }
+
+  windows.onPageGone((gone: Page) => {
+    for (const run of runs.values()) if (run.page.pageId === gone.pageId) end(run, PAGE_GONE);
+  });
+
+  return {
+    start(page, request) {
+      const { id, modelPreset, messages } = request;
+      if (typeof id !== "string" || !modelPreset?.model || !Array.isArray(messages))
+        throw new Error("The request names no model or no messages.");
+      const before = runs.get(id);
+      if (before) {
+        before.isMuted = true;
+        before.abort.abort("The request was sent again.");
+      }
+      remember(id);
+      const run: Run = {
+        id,
+        chatId: request.chatId,
+        page,
+        preset: { ...modelPreset },
+        mode: request.permissionMode,
+        steering: new Steering(),
+        abort: new AbortController(),
+        isMuted: false,
+        ended: Promise.resolve(),
+      };
+      if (abortedEarly.delete(id)) run.abort.abort("The request was stopped before it came.");
+      runs.set(id, run);
+      run.ended = work(run, before, request);
+    },
+    abort(requestId) {
+      const run = runs.get(requestId);
+      if (run) return void end(run, "The request was stopped.");
+      if (seen.has(requestId)) return;
+      abortedEarly.add(requestId);
+      setTimeout(() => abortedEarly.delete(requestId), EARLY_ABORT_MS).unref();
+    },
+    abortChat: async (chatId) => {
+      const ofChat = [...runs.values()].filter((run) => run.chatId === chatId);
+      await Promise.all(ofChat.map((run) => end(run, "The chat was stopped.")));
+    },
+    abortAll: async () => {
+      await Promise.all([...runs.values()].map((run) => end(run, "Vantre quits.")));
+    },
+    setBudget: (requestId, budget) => {
+      const run = runs.get(requestId);
+      if (run) Object.assign(run.preset, budget);
+    },
+    setMode: (chatId, mode) => {
+      for (const run of runs.values()) if (run.chatId === chatId) run.mode = mode;
+    },
+    steeringOf: (requestId) => {
+      const run = runs.get(requestId);
+      if (!run || run.abort.signal.aborted) throw new Error("This request has ended; the message waits for its turn.");
+      return run.steering;
+    },
+  };
+}
+
+const secretsOf = ({ modelPreset, helperModelPreset, availableProviders = [] }: LLMRequestPayload): string[] =>
+  [modelPreset, helperModelPreset, ...availableProviders].flatMap((one) => one?.apiKey ?? []);

@@ -1,0 +1,40 @@
+import { readOutput } from "../tasks/readOutput";
+import { isOver, type Tasks } from "../tasks/tasks";
+import { describeTask, findTask } from "./findTask";
+import type { Tool } from "./tool";
+
+export const createCheckTaskOutput = (tasks: Tasks): Tool => ({
+  name: "CheckTaskOutput",
+  description:
+    "Shows what a background task has printed, or an agent's result. Also for tasks that are over.",
+  parameters: {
+    type: "object",
+    properties: {
+      task_id: { type: "string" },
+      offset: { type: "integer", description: "Where to go on, as the last call told" },
+    },
+    required: ["task_id"],
+  },
+  inReadOnlyChats: true,
+  prepare: ({ task_id, offset = 0 }, context) => ({
+    run: async () => {
+      const task = findTask(tasks, task_id, context);
+      const outputFile = task.outputFile as string | undefined;
+      if (!outputFile) {
+        const steps = (task.toolHistory ?? [])
+          .slice(-20)
+          .map(({ name, preview }) => `${name} ${preview ?? ""}`);
+        const text = isOver(task) ? String(task.result ?? "") : `Last steps:\n${steps.join("\n")}`;
+        return { raw: `${describeTask(task)}\n${text}`, task: { task_id } };
+      }
+      const { text, next, size } = await readOutput(outputFile, offset);
+      const rest =
+        next < size || !isOver(task) ? `\n[${next} of ${size} bytes; go on with offset ${next}]` : "";
+      return {
+        raw: text || "(no output yet)",
+        forModel: `${describeTask(task)}\n${text || "(no output)"}${rest}`,
+        task: { task_id, outputFile },
+      };
+    },
+  }),
+});

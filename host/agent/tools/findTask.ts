@@ -1,0 +1,16 @@
+import type { BackgroundTask } from "../../../contract";
+import type { Tasks } from "../tasks/tasks";
+import { type ToolContext, ToolError } from "./tool";
+
+/** A task that this chat started. */
+export function findTask(tasks: Tasks, taskId: string, { chatId }: ToolContext): BackgroundTask {
+  const task = tasks.get(taskId);
+  if (task?.sessionId === chatId) return task;
+  const known = tasks.list(chatId).map(({ id }) => id);
+  throw new ToolError(
+    `There is no task ${taskId}.${known.length ? ` This chat's tasks: ${known.join(", ")}.` : ""}`,
+  );
+}
+
+export const describeTask = ({ id, type, name, status }: BackgroundTask): string =>
+  `${id} (${type === "agent" ? "agent" : "command"}, ${status}): ${name}`;

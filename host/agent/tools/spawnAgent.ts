@@ -1,0 +1,73 @@
+import { chooseAgentModel, modelNames } from "../tasks/agentModels";
+import type { AgentRecord, Agents } from "../tasks/agents";
+import { type Tool, ToolError, type ToolResult } from "./tool";
+
+const DESCRIPTION =
+  "Starts an agent on a task of its own. It sees nothing of this conversation but its prompt, so put in all it needs and say what it should report. Independent pieces of work go to several agents at once, with background: true in one answer; you're told when each is done. Without background the call waits for the agent's report.";
+
+export const createSpawnAgent = (agents: Agents): Tool => ({
+  name: "SpawnAgent",
+  description: DESCRIPTION,
+  describe: (models) =>
+    models.mode === "llm"
+      ? `${DESCRIPTION} Choose a model that fits the task: ${modelNames(models).slice(0, 40).join(", ")}.`
+      : DESCRIPTION,
+  parameters: {
+    type: "object",
+    properties: {
+      name: { type: "string", description: "Two to four words that name the task" },
+      prompt: { type: "string", description: "The whole task" },
+      background: { type: "boolean" },
+      model: { type: "string", description: "Only where you're given models to choose from" },
+    },
+    required: ["name", "prompt"],
+  },
+  inReadOnlyChats: true,
+  prepare: ({ name, prompt, background = false, model }, context) => {
+    const { models } = context;
+    if (!models) throw new ToolError("Agents can't start agents.");
+    return {
+      run: async () => {
+        const agent = await agents.start({
+          name,
+          prompt,
+          background,
+          ...chooseAgentModel(models, model),
+          mostCalls: models.mostToolCalls,
+          toolCallId: context.callId,
+          parent: context,
+        });
+        if (background) return started({ ...agent.record, status: "running" });
+        const stop = () => void agent.stop();
+        context.signal.addEventListener("abort", stop, { once: true });
+        try {
+          const end = await Promise.race([agent.ended, agent.backgrounded]);
+          context.signal.throwIfAborted();
+          return end ? report(end) : started({ ...agent.record, status: "backgrounded" });
+        } finally {
+          context.signal.removeEventListener("abort", stop);
+        }
+      },
+    };
+  },
+});
+
+const started = (record: AgentRecord): ToolResult => ({
+  raw: record,
+  task: { task_id: record.task_id },
+  forModel: `The agent "${record.name}" works in the background as task ${record.task_id}. You'll be told when it's done; WaitForTask waits for it.`,
+});
+
+function report(record: AgentRecord): ToolResult {
+  if (record.error || record.status === "cancelled")
+    throw new ToolError(
+      record.error ? `The agent failed: ${record.error}` : "The agent was stopped before it was done.",
+      undefined,
+      record,
+    );
+  return {
+    raw: record,
+    task: { task_id: record.task_id },
+    forModel: record.result || "(The agent gave no report.)",
+  };
+}

@@ -1,0 +1,20 @@
+import type { Notifications } from "../tasks/notifications";
+import { isOver, type Tasks } from "../tasks/tasks";
+import { describeTask, findTask } from "./findTask";
+import type { Tool } from "./tool";
+
+export const createStopTask = (tasks: Tasks, notifications: Notifications): Tool => ({
+  name: "StopTask",
+  description: "Ends a background task with everything it started.",
+  parameters: { type: "object", properties: { task_id: { type: "string" } }, required: ["task_id"] },
+  inReadOnlyChats: true,
+  prepare: ({ task_id }, context) => ({
+    run: async () => {
+      const task = findTask(tasks, task_id, context);
+      if (isOver(task)) return { raw: `It was over already: ${describeTask(task)}` };
+      await tasks.control(task_id)?.stop();
+      notifications.dropTask(task_id);
+      return { raw: `Stopped: ${describeTask(findTask(tasks, task_id, context))}` };
+    },
+  }),
+});
