@@ -1,33 +1,58 @@
-import { ignore, refuse } from "../refuse";
+import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { Chats } from "../chats/chats";
+import type { Threads } from "../threads/threads";
+import type { Agent } from "./openAgent";
+import { countToolTokens } from "./tools/countToolTokens";
 
-export const agentChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "llm:request",
-    "llm:abort",
-    "llm:update-model-budget",
-    "llm:inject-user-message",
-    "llm:cancel-user-injection",
-    "llm:flush-user-injection",
-    "estimate-tokens-for-text",
-    "estimate-tokens-for-text-batch",
-    "estimate-assembled-tool-tokens",
-    "get-env-var",
-    "task:list",
-    "task:get",
-    "task:kill",
-    "task:cleanup-session",
-    "task:background",
-    "notification:enqueue",
-    "notification:drain",
-    "notification:peek",
-    "notification:count",
-    "notification:clear-session",
-    "chat:get-pending-permission",
-    "chat:clear-pending-permission",
-    "chat:resume-from-permission",
-    "project:loadPermissions",
-    "project:grantPermission",
-    "project:removePermission",
-  ]),
-  messages: ignore(["llm:permission-response", "llm:cancel-auto-answer"]),
-});
+interface AgentChannelServices {
+  agent: Agent;
+  chats: Chats;
+  threads: Threads;
+}
+
+export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) => {
+  const { runs, requests, resumePermission, projectGrants, tasks, notifications } = agent;
+  const toolTokens = countToolTokens(agent.tools, chats, threads);
+  return {
+    requests: {
+      "llm:request": (page, request) => runs.start(page, request),
+      "llm:abort": (_page, requestId) => runs.abort(requestId),
+      "llm:update-model-budget": (_page, requestId, budget) => runs.setBudget(requestId, budget),
+      "llm:inject-user-message": (_page, text, requestId, blocks, id) =>
+        runs.steeringOf(requestId).add({ id, blocks: blocks?.length ? blocks : [{ type: "text", text }] }),
+      "llm:cancel-user-injection": (_page, requestId) => runs.steeringOf(requestId).cancelAll(),
+      "llm:flush-user-injection": (_page, requestId) => runs.steeringOf(requestId).deliverNow(),
+
+      "estimate-tokens-for-text": (_page, text) => threads.run("countTokens", text),
+      "estimate-tokens-for-text-batch": (_page, texts) =>
+        Promise.all(texts.map((text) => threads.run("countTokens", text))),
+      "estimate-assembled-tool-tokens": (_page, query) => toolTokens(query),
+      "get-env-var": (_page, name) => process.env[name] ?? null,
+
+      "task:list": () => tasks.list(),
+      "task:get": (_page, taskId) => tasks.get(taskId),
+      "task:kill": async (_page, taskId) => {
+        await tasks.control(taskId)?.stop();
+      },
+      "task:background": (_page, taskId) => tasks.control(taskId)?.toBackground?.(),
+      "task:cleanup-session": (_page, chatId) => tasks.remove(chatId),
+      "notification:enqueue": (_page, notification) => notifications.add(notification),
+      "notification:drain": (_page, chatId) => notifications.drain(chatId),
+      "notification:peek": (_page, chatId) => notifications.peek(chatId),
+      "notification:count": (_page, chatId) => notifications.peek(chatId).length,
+      "notification:clear-session": (_page, chatId) => notifications.clear(chatId),
+
+      "chat:get-pending-permission": (_page, _project, chatId) => requests.pending(chatId),
+      "chat:clear-pending-permission": (_page, _project, chatId) => requests.clearStored(chatId),
+      "chat:resume-from-permission": (page, project, chatId, answer) =>
+        resumePermission.resume(page, project, chatId, answer),
+      "project:loadPermissions": (_page, project) => projectGrants.load(project),
+      "project:grantPermission": (_page, project, kind, value) => projectGrants.grant(project, kind, value),
+      "project:removePermission": (_page, project, kind, value) => projectGrants.remove(project, kind, value),
+    } satisfies Partial<RequestHandlers>,
+    messages: {
+      "llm:permission-response": (_page, answer) => requests.answer(answer),
+      "llm:cancel-auto-answer": (_page, requestId) => requests.cancelAutoAnswer(requestId),
+    } satisfies Partial<MessageHandlers>,
+  };
+};

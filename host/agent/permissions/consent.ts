@@ -1,4 +1,4 @@
-import type { PermissionInfo, PermissionResponse } from "../../../contract";
+import { type PermissionInfo, PermissionMode, type PermissionResponse } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Actor } from "../actor";
 import { grantsOf, isGranted } from "./grants";
@@ -83,7 +83,12 @@ export function createConsent(
         : { kind: "settled", result: answer.customResult };
     },
     async keepGrants(info, answer, project, chatId) {
-      for (const { kind, value } of grantsOf(info, answer)) await chats.grant(project, chatId, kind, value);
+      const grants = grantsOf(info, answer);
+      const mode = (await chats.record(project, chatId))?.permissionMode;
+      // Where edits are all that a mode asks about, the next mode says the same, and the user sees it.
+      if (grants.length && info.type === "file_editing" && !info.isExternal && mode === PermissionMode.AskBeforeEdits)
+        return void (await chats.setPermissionMode(project, chatId, PermissionMode.EditFreely));
+      for (const { kind, value } of grants) await chats.grant(project, chatId, kind, value);
     },
   };
   return consent;

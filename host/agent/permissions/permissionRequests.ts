@@ -18,6 +18,8 @@ export const PAGE_GONE = "The page that ran this turn is gone.";
 export const ABORTED_BY_USER = "Session aborted by user";
 
 const DANGER_ANSWER_MS = 5 * 60_000;
+/** A window holds an agent's question only once it shows the agent, so the question is asked again. */
+const ASK_AGAIN_MS = 5000;
 
 export interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
   /** the mode in force, which may change while the question is open */
@@ -45,14 +47,13 @@ export interface PermissionRequests {
   clearStored(chatId: string): void;
   /** denies what a chat and its agents ask */
   denyAll(chatId: string): void;
-  /** the open questions of agents, for a page that just loaded */
-  ofAgents(): PermissionRequest[];
 }
 
 interface Open {
   request: PermissionRequest;
   settle(answer: GivenAnswer): void;
   timer?: NodeJS.Timeout;
+  repeat?: NodeJS.Timeout;
 }
 
 export async function openPermissionRequests(
@@ -70,8 +71,9 @@ export async function openPermissionRequests(
   const open = new Map<string, Open>();
   const turns = new Map<string, Promise<unknown>>();
 
-  function settled({ request, timer }: Open, keep: boolean): void {
+  function settled({ request, timer, repeat }: Open, keep: boolean): void {
     clearTimeout(timer);
+    clearInterval(repeat);
     open.delete(request.requestId);
     if (keep) return;
     if (stored.get(request.chatId)?.requestId === request.requestId) {
@@ -129,11 +131,13 @@ export async function openPermissionRequests(
       signal.addEventListener("abort", withdraw, { once: true });
       open.set(request.requestId, entry);
       startClock(entry, mode);
-      if (!request.subagentChatId) {
+      const tell = () => windows.broadcast("llm:permission-request", request);
+      if (request.subagentChatId) entry.repeat = setInterval(tell, ASK_AGAIN_MS).unref();
+      else {
         stored.set(request.chatId, request);
         store();
       }
-      windows.broadcast("llm:permission-request", request);
+      tell();
       onRaised(request.permissionInfo);
     });
   }
@@ -181,8 +185,6 @@ export async function openPermissionRequests(
         if (request.chatId === chatId || request.parentSessionId === chatId)
           settle({ requestId: request.requestId, approved: false, denialReason: ABORTED_BY_USER });
     },
-    ofAgents: () =>
-      [...open.values()].map(({ request }) => request).filter((request) => request.subagentChatId),
   };
   return requests;
 }

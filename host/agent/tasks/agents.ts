@@ -58,7 +58,7 @@ export interface AgentServices {
   tasks: Tasks;
   notifications: Notifications;
   runLoop: RunLoop;
-  pathsOf(projectDir: string, chatId: string, parentChatId: string): Actor["paths"];
+  pathsOf(projectDir: string, chatId: string): Actor["paths"];
 }
 
 const instructions = (projectDir: string): string =>
@@ -144,7 +144,7 @@ export function createAgents(services: AgentServices): Agents {
               chatId,
               projectDir: parent.projectDir,
               mode: parent.mode,
-              paths: services.pathsOf(parent.projectDir, chatId, parent.chatId),
+              paths: services.pathsOf(parent.projectDir, chatId),
               agent: { name, parentChatId: parent.chatId },
             },
             steering,

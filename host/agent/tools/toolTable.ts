@@ -5,8 +5,9 @@ import type { Tool } from "./tool";
 /** All tools there are. Other parts of the program add theirs. */
 export interface ToolTable {
   add(...tools: Tool[]): void;
+  all(): Tool[];
   /** those that a chat or an agent can use now */
-  offer(actor: Pick<Actor, "mode" | "agent" | "models">, preset: ModelPreset): Tool[];
+  offer(actor: Pick<Actor, "mode" | "agent" | "models">, preset: Pick<ModelPreset, "enableWebSearch">): Tool[];
 }
 
 /** Agents work alone: they start no others and open nothing on the screen. */
@@ -16,6 +17,7 @@ export function createToolTable(tools: Tool[]): ToolTable {
   const table = [...tools];
   return {
     add: (...more) => void table.push(...more),
+    all: () => table,
     offer: ({ mode, agent, models }, preset) => {
       const onlyReads = mode() === PermissionMode.ReadOnly;
       return table

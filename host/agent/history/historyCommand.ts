@@ -1,0 +1,30 @@
+import { chmod, mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import { replaceFile } from "../../storage/replaceFile";
+import { shellQuote } from "../commands/quote";
+
+const DOCUMENTATION = `# Searching past conversations from a shell
+
+"$VANTRE_SEARCH_HISTORY" --chat ID                 reads one chat in full
+"$VANTRE_SEARCH_HISTORY" --chat ID --query "TEXT"  finds a text in it
+"$VANTRE_SEARCH_HISTORY" --query "TEXT"            finds a text in this project's chats
+    --scope vantre    looks into the chats of all projects
+    --scope all       looks into agents' chats too
+`;
+
+/**
+ * Puts a program for the agent's shell in place, which reads past conversations. Answers the variables
+ * that name it and its documentation.
+ */
+export async function historyCommand(dataDir: string): Promise<Record<string, string>> {
+  const folder = join(dataDir, "bin");
+  const command = join(folder, "search-history");
+  const documentation = join(folder, "search-history.md");
+  const program = join(import.meta.dirname, "searchHistoryCommand.js");
+  const call = [process.execPath, program, "--data-dir", dataDir].map(shellQuote).join(" ");
+  await mkdir(folder, { recursive: true });
+  await replaceFile(command, `#!/bin/sh\nexec ${call} "$@"\n`);
+  await chmod(command, 0o755);
+  await replaceFile(documentation, DOCUMENTATION);
+  return { VANTRE_SEARCH_HISTORY: command, VANTRE_SEARCH_HISTORY_DOC: documentation };
+}

@@ -1,0 +1,136 @@
+import { isRecord } from "../../contract";
+import type { Chats } from "../chats/chats";
+import type { FileChanges } from "../fileChanges/fileChanges";
+import type { CallModel } from "../models/modelCall";
+import type { Settings } from "../settings/openSettings";
+import type { Vault } from "../settings/openVault";
+import type { Threads } from "../threads/threads";
+import type { Turns } from "../turns/turns";
+import type { Windows } from "../windows/windows";
+import type { Actor } from "./actor";
+import { createShells } from "./commands/shells";
+import { historyCommand } from "./history/historyCommand";
+import { createChatPaths } from "./paths/chatPaths";
+import { createConsent } from "./permissions/consent";
+import { openPermissionRequests, type PermissionRequests } from "./permissions/permissionRequests";
+import { openProjectGrants, type ProjectGrants } from "./permissions/projectPermissions";
+import { createResumePermission, type ResumePermission } from "./permissions/resumePermission";
+import { createRunLoop } from "./runLoop";
+import { createRuns, type Runs } from "./runs/runs";
+import { createAgents } from "./tasks/agents";
+import { createBackgroundCommands } from "./tasks/backgroundCommands";
+import { type Notifications, openNotifications } from "./tasks/notifications";
+import { openTasks, type Tasks } from "./tasks/tasks";
+import { allTools } from "./tools/allTools";
+import { createToolTable, type ToolTable } from "./tools/toolTable";
+
+export interface AgentNeeds {
+  dataDir: string;
+  windows: Windows;
+  settings: Settings;
+  vault: Vault;
+  threads: Threads;
+  chats: Chats;
+  turns: Turns;
+  fileChanges: FileChanges;
+  callModel: CallModel;
+  reportDamage(what: string): void;
+}
+
+/** Model requests, their tools, and all that works for chats beside them. */
+export interface Agent {
+  runs: Runs;
+  requests: PermissionRequests;
+  resumePermission: ResumePermission;
+  projectGrants: ProjectGrants;
+  tasks: Tasks;
+  notifications: Notifications;
+  /** other parts of the program add their tools here */
+  tools: ToolTable;
+  /** ends every run, command and agent */
+  close(): Promise<void>;
+}
+
+export async function openAgent(needs: AgentNeeds): Promise<Agent> {
+  const { dataDir, windows, settings, chats, turns, reportDamage } = needs;
+  const [tasks, notifications, requests] = await Promise.all([
+    openTasks(dataDir, windows),
+    openNotifications(dataDir, windows, reportDamage),
+    openPermissionRequests(dataDir, windows, settings, reportDamage),
+  ]);
+  const projectGrants = openProjectGrants(dataDir, reportDamage);
+  const shells = createShells();
+  const consent = createConsent(requests, chats, projectGrants);
+
+  /** What a chat has read is remembered from turn to turn. */
+  const chatPaths = new Map<string, Actor["paths"]>();
+  const pathsOf = (projectDir: string, chatId: string): Actor["paths"] => {
+    const known = chatPaths.get(chatId);
+    if (known) return known;
+    const { toolOutput } = chats.folder(projectDir, chatId);
+    const paths = createChatPaths(projectDir, toolOutput, async () => {
+      const { allowedDirectories } = await projectGrants.load(projectDir);
+      return allowedDirectories;
+    });
+    chatPaths.set(chatId, paths);
+    return paths;
+  };
+
+  const runLoop = createRunLoop({
+    callModel: needs.callModel,
+    consent,
+    warmUp: shells.warmUp,
+    table: () => tools,
+  });
+  const agents = createAgents({ windows, settings, chats, tasks, notifications, runLoop, pathsOf });
+  const searchCommand = await historyCommand(dataDir);
+  const tools = createToolTable(
+    allTools({
+      ...needs,
+      shells,
+      tasks,
+      notifications,
+      agents,
+      backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
+      environment: ({ projectDir }) => ({ ...searchCommand, VANTRE_PROJECT: projectDir }),
+      recentProjects: () => recentProjects(settings),
+    }),
+  );
+  const runs = createRuns({
+    windows,
+    runLoop,
+    pathsOf,
+    storedMode: async (project, chatId) =>
+      (await chats.record(project, chatId))?.permissionMode ?? chats.newChatMode(),
+  });
+  const resumePermission = createResumePermission({ windows, requests, consent, tools, chats, pathsOf });
+
+  chats.onChange(({ chatId, permissionMode }) => {
+    if (permissionMode !== undefined) runs.setMode(chatId, permissionMode);
+  });
+  turns.onPermissionResponse(requests.answer);
+  turns.onStop(async (chatId, { keepBackgroundTasks }) => {
+    requests.denyAll(chatId);
+    resumePermission.abortChat(chatId);
+    await Promise.all([runs.abortChat(chatId), keepBackgroundTasks ? undefined : tasks.stopAll(chatId)]);
+  });
+
+  return {
+    runs,
+    requests,
+    resumePermission,
+    projectGrants,
+    tasks,
+    notifications,
+    tools,
+    close: async () => {
+      await Promise.all([runs.abortAll(), tasks.stopAll()]);
+      await shells.stopAll();
+    },
+  };
+}
+
+function recentProjects(settings: Settings): string[] {
+  const recent = settings.get("recentProjects");
+  return Array.isArray(recent) ? recent.filter(isRecord).map(({ path }) => String(path)) : [];
+}

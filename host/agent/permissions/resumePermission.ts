@@ -1,0 +1,81 @@
+import type { PermissionResponse, ResumedPermission, ToolPayload } from "../../../contract";
+import type { Chats } from "../../chats/chats";
+import type { Caller } from "../../channels";
+import type { Windows } from "../../windows/windows";
+import type { Actor } from "../actor";
+import { runCalls } from "../loop/runCalls";
+import type { ToolTable } from "../tools/toolTable";
+import type { Consent } from "./consent";
+import type { PermissionRequests } from "./permissionRequests";
+
+export interface ResumeServices {
+  windows: Windows;
+  requests: PermissionRequests;
+  consent: Consent;
+  tools: ToolTable;
+  chats: Chats;
+  pathsOf(projectDir: string, chatId: string): Actor["paths"];
+}
+
+/**
+ * Answers questions whose turn is gone, after a reload or a restart. An approved call runs here; the
+ * window goes on from its result with a new turn.
+ */
+export interface ResumePermission {
+  resume(
+    page: Caller,
+    project: string,
+    chatId: string,
+    answer: PermissionResponse,
+  ): Promise<ResumedPermission>;
+  abortChat(chatId: string): void;
+}
+
+const ALLOWED = { decide: async () => ({ kind: "run" as const }), keepGrants: async () => {} };
+
+export function createResumePermission(services: ResumeServices): ResumePermission {
+  const { windows, requests, consent, tools, chats, pathsOf } = services;
+  const running = new Set<{ chatId: string; pageId: string; abort: AbortController }>();
+  const abort = (fits: (call: { chatId: string; pageId: string }) => boolean) => {
+    for (const call of running) if (fits(call)) call.abort.abort("The chat was stopped.");
+  };
+  windows.onPageGone(({ pageId }) => abort((call) => call.pageId === pageId));
+
+  return {
+    async resume(page, project, chatId, answer) {
+      const request = requests.takeStored(chatId, answer.requestId);
+      if (!request) return { success: false, error: "This request was answered already." };
+      const { toolCall, permissionInfo: info } = request;
+      const resumed = { success: true, approved: answer.approved, pendingPermission: { toolCall } };
+      if (!answer.approved) return resumed;
+      await consent.keepGrants(info, answer, project, chatId);
+      if (info.type === "question" || !toolCall) return resumed;
+
+      const record = await chats.record(project, chatId);
+      const mode = record?.permissionMode ?? chats.newChatMode();
+      const actor: Actor = { chatId, projectDir: project, page, paths: pathsOf(project, chatId), mode: () => mode };
+      const call = { chatId, pageId: page.pageId, abort: new AbortController() };
+      let result: ToolPayload = {};
+      running.add(call);
+      try {
+        const offered = new Map(tools.all().map((tool) => [tool.name, tool]));
+        const emit = (event: { toolResult?: ToolPayload }) => {
+          result = event.toolResult ?? result;
+        };
+        await runCalls(
+          [{ id: toolCall.id, name: toolCall.name, input: toolCall.args }],
+          { tools: offered, actor, consent: ALLOWED, emit },
+          call.abort.signal,
+        );
+      } finally {
+        running.delete(call);
+      }
+      const { error, raw } = result;
+      return {
+        ...resumed,
+        toolResult: error === undefined ? { success: true, output: raw } : { success: false, error: String(error) },
+      };
+    },
+    abortChat: (chatId) => abort((call) => call.chatId === chatId),
+  };
+}

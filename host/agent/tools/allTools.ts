@@ -1,0 +1,70 @@
+import type { Chats } from "../../chats/chats";
+import type { Vault } from "../../settings/openVault";
+import type { Threads } from "../../threads/threads";
+import type { Windows } from "../../windows/windows";
+import type { Agents } from "../tasks/agents";
+import type { Notifications } from "../tasks/notifications";
+import type { Tasks } from "../tasks/tasks";
+import { askUserQuestion } from "./askUserQuestion";
+import { type BashServices, createBash } from "./bash";
+import { createCheckTaskOutput } from "./checkTaskOutput";
+import { createEdit } from "./edit";
+import { endTurn } from "./endTurn";
+import { createGlob } from "./glob";
+import { createGrep } from "./grep";
+import { createListTasks } from "./listTasks";
+import { createMessageAgent } from "./messageAgent";
+import { createNotebookEdit } from "./notebookEdit";
+import { createOpenBrowserTab } from "./openBrowserTab";
+import { read } from "./read";
+import { readRange } from "./readRange";
+import { createSearchHistory } from "./searchHistory";
+import { createSearchWeb } from "./searchWeb";
+import { createSpawnAgent } from "./spawnAgent";
+import { createStartNewChat } from "./startNewChat";
+import { createStopTask } from "./stopTask";
+import { todoWrite } from "./todoWrite";
+import type { Tool } from "./tool";
+import { createWaitForTask } from "./waitForTask";
+import { createWebFetch } from "./webFetch";
+import { createWrite } from "./write";
+
+export interface ToolServices extends BashServices {
+  windows: Windows;
+  vault: Vault;
+  threads: Threads;
+  chats: Chats;
+  tasks: Tasks;
+  notifications: Notifications;
+  agents: Agents;
+  /** folders that were opened lately */
+  recentProjects(): string[];
+}
+
+export const allTools = (services: ToolServices): Tool[] => {
+  const { shells, fileChanges, windows, vault, threads, chats, tasks, notifications, agents } = services;
+  return [
+    read,
+    readRange,
+    createWrite(fileChanges),
+    createEdit(fileChanges),
+    createNotebookEdit(fileChanges),
+    createBash(services),
+    createGrep(shells),
+    createGlob(shells),
+    createWebFetch(threads),
+    createSearchWeb(vault),
+    askUserQuestion,
+    todoWrite,
+    createSpawnAgent(agents),
+    createWaitForTask(tasks, notifications),
+    createCheckTaskOutput(tasks),
+    createListTasks(tasks),
+    createStopTask(tasks, notifications),
+    createMessageAgent(tasks),
+    createStartNewChat(windows),
+    createOpenBrowserTab(windows),
+    createSearchHistory(chats, services.recentProjects),
+    endTurn,
+  ];
+};

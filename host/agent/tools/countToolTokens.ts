@@ -1,0 +1,22 @@
+import type { ToolTokensQuery } from "../../../contract";
+import type { Chats } from "../../chats/chats";
+import type { Threads } from "../../threads/threads";
+import type { ToolTable } from "./toolTable";
+
+/** Tells what the tools of a request would take in the model's window. */
+export function countToolTokens(tools: ToolTable, chats: Chats, threads: Threads) {
+  const counted = new Map<string, Promise<number>>();
+  return async ({ projectDir, chatId, modelPreset }: ToolTokensQuery = {}): Promise<number> => {
+    const record = projectDir && chatId ? await chats.record(projectDir, chatId) : null;
+    const mode = record?.permissionMode ?? chats.newChatMode();
+    const offered = tools.offer({ mode: () => mode }, modelPreset ?? {});
+    const text = JSON.stringify(
+      offered.map(({ name, description, parameters }) => ({ name, description, parameters })),
+    );
+    const known = counted.get(text) ?? threads.run("countTokens", text);
+    counted.clear();
+    counted.set(text, known);
+    known.catch(() => counted.delete(text));
+    return known;
+  };
+}
