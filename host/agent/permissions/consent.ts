@@ -86,7 +86,12 @@ export function createConsent(
       const grants = grantsOf(info, answer);
       const mode = (await chats.record(project, chatId))?.permissionMode;
       // Where edits are all that a mode asks about, the next mode says the same, and the user sees it.
-      if (grants.length && info.type === "file_editing" && !info.isExternal && mode === PermissionMode.AskBeforeEdits)
+      if (
+        grants.length &&
+        info.type === "file_editing" &&
+        !info.isExternal &&
+        mode === PermissionMode.AskBeforeEdits
+      )
         return void (await chats.setPermissionMode(project, chatId, PermissionMode.EditFreely));
       for (const { kind, value } of grants) await chats.grant(project, chatId, kind, value);
     },

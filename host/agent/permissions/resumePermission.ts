@@ -1,6 +1,6 @@
 import type { PermissionResponse, ResumedPermission, ToolPayload } from "../../../contract";
-import type { Chats } from "../../chats/chats";
 import type { Caller } from "../../channels";
+import type { Chats } from "../../chats/chats";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
 import { runCalls } from "../loop/runCalls";
@@ -53,7 +53,13 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
 
       const record = await chats.record(project, chatId);
       const mode = record?.permissionMode ?? chats.newChatMode();
-      const actor: Actor = { chatId, projectDir: project, page, paths: pathsOf(project, chatId), mode: () => mode };
+      const actor: Actor = {
+        chatId,
+        projectDir: project,
+        page,
+        paths: pathsOf(project, chatId),
+        mode: () => mode,
+      };
       const call = { chatId, pageId: page.pageId, abort: new AbortController() };
       let result: ToolPayload = {};
       running.add(call);
@@ -73,7 +79,8 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
       const { error, raw } = result;
       return {
         ...resumed,
-        toolResult: error === undefined ? { success: true, output: raw } : { success: false, error: String(error) },
+        toolResult:
+          error === undefined ? { success: true, output: raw } : { success: false, error: String(error) },
       };
     },
     abortChat: (chatId) => abort((call) => call.chatId === chatId),

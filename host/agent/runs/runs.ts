@@ -159,11 +159,16 @@ export function createRuns({ windows, runLoop, pathsOf, storedMode }: RunService
     },
     steeringOf: (requestId) => {
       const run = runs.get(requestId);
-      if (!run || run.abort.signal.aborted) throw new Error("This request has ended; the message waits for its turn.");
+      if (!run || run.abort.signal.aborted)
+        throw new Error("This request has ended; the message waits for its turn.");
       return run.steering;
     },
   };
 }
 
-const secretsOf = ({ modelPreset, helperModelPreset, availableProviders = [] }: LLMRequestPayload): string[] =>
+const secretsOf = ({
+  modelPreset,
+  helperModelPreset,
+  availableProviders = [],
+}: LLMRequestPayload): string[] =>
   [modelPreset, helperModelPreset, ...availableProviders].flatMap((one) => one?.apiKey ?? []);

@@ -8,7 +8,6 @@ import { hideSecrets } from "../loop/providerFailure";
 import { type LoopEnd, LoopFailure } from "../loop/runToolLoop";
 import { Steering } from "../loop/steering";
 import type { RunLoop } from "../runLoop";
-import { writeAgentChat } from "./agentChat";
 import { liveAgent } from "./liveAgent";
 import type { Notifications } from "./notifications";
 import { Slots } from "./slots";

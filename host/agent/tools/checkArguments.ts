@@ -21,13 +21,10 @@ export function checkArguments(schema: ArgumentSchema, input: Record<string, unk
 
 function read(name: string, type: ArgumentType, value: unknown): unknown {
   if (type.anyOf) {
-    for (const option of type.anyOf)
-      if (
-        fits(option, value) ||
-        (option.type === "array" && typeof value === "string" && value.startsWith("["))
-      )
-        return read(name, option, value);
-    return read(name, type.anyOf[0], value);
+    const list = type.anyOf.find((option) => option.type === "array");
+    const meant = typeof value === "string" && value.startsWith("[") ? parse(value) : undefined;
+    if (list && Array.isArray(meant) && meant.every((item) => typeof item === "string")) return meant;
+    return read(name, type.anyOf.find((option) => fits(option, value)) ?? type.anyOf[0], value);
   }
   if (fits(type, value)) return value;
   const meant =

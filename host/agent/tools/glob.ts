@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { resolve } from "node:path";
 import type { Shells } from "../commands/shells";
+import { fileFilter } from "./fileFilter";
 import { readingConsent } from "./readingConsent";
 import { runRipgrep } from "./runRipgrep";
 import type { Tool } from "./tool";
@@ -27,19 +28,12 @@ export const createGlob = (shells: Shells): Tool => ({
   readsOnly: true,
   async prepare({ pattern, path = "." }, context) {
     const folder = context.paths.resolve(path);
-    const patterns: string[] = [pattern].flat();
-    const args = [
-      "--files",
-      "--hidden",
-      "--glob=!.git",
-      ...patterns.map((one) => `--glob=${one.replace(/^\.\//, "")}`),
-      "--",
-      context.paths.label(folder),
-    ];
+    const filter = fileFilter([pattern].flat());
+    const args = ["--files", "--hidden", "--glob=!.git", "--", context.paths.label(folder)];
     return {
       consent: await readingConsent("Glob", [folder], context),
       run: async () => {
-        const { lines, cut } = await runRipgrep(shells, args, MOST_LISTED, context);
+        const { lines, cut } = await runRipgrep(shells, { args, filter, most: MOST_LISTED }, context);
         const files = lines.map((line) => line.replace(/^\.\//, ""));
         const newest = cut ? files : await sortByAge(files, context.projectDir);
         const shown = newest.slice(0, MOST_FILES);

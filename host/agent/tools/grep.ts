@@ -1,4 +1,5 @@
 import type { Shells } from "../commands/shells";
+import { fileFilter } from "./fileFilter";
 import { readingConsent } from "./readingConsent";
 import { runRipgrep } from "./runRipgrep";
 import type { Tool } from "./tool";
@@ -39,16 +40,16 @@ export const createGrep = (shells: Shells): Tool => ({
       ...(files_only ? ["--files-with-matches"] : ["--line-number", "--with-filename", "--no-heading"]),
       ...(around > 0 && !files_only ? ["--context", String(around)] : []),
       ...(ignore_case ? ["--ignore-case"] : []),
-      ...(glob ? ["--glob", glob] : []),
       `--max-columns=${LONGEST_LINE}`,
       "--max-columns-preview",
       "--",
       ...places.map(context.paths.label),
     ];
+    const filter = fileFilter(glob ? [glob] : []);
     return {
       consent: await readingConsent("Grep", places, context),
       run: async () => {
-        const found = await runRipgrep(shells, args, most, context);
+        const found = await runRipgrep(shells, { args, filter, most }, context);
         const text = found.lines.map((line) => line.replace(/^\.\//, "")).join("\n");
         const note = found.cut ? `\n[Only the first ${most} lines; narrow the search to see others.]` : "";
         return { raw: text, forModel: text ? text + note : "No match." };

@@ -1,6 +1,7 @@
 import { rgPath } from "@vscode/ripgrep";
 import { shellQuote } from "../commands/quote";
 import type { Shells } from "../commands/shells";
+import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
 const NOTHING_FOUND = 1;
@@ -11,28 +12,32 @@ export interface FoundLines {
   cut: boolean;
 }
 
+/** Each line begins with a path, which a NUL ends where more follows. */
+const pathOf = (line: string): string => line.split("\0", 1)[0];
+
 /** Runs ripgrep in the project and ends it as soon as it has found enough. */
 export async function runRipgrep(
   shells: Shells,
-  args: string[],
-  most: number,
+  { args, filter, most }: { args: string[]; filter: FileFilter; most: number },
   { projectDir, signal }: ToolContext,
 ): Promise<FoundLines> {
   signal.throwIfAborted();
   const command = shells.run({
-    text: `exec ${[rgPath, "--no-config", "--color=never", ...args].map(shellQuote).join(" ")}`,
+    text: `exec ${[rgPath, "--no-config", "--color=never", "--null", ...filter.args, ...args].map(shellQuote).join(" ")}`,
     cwd: projectDir,
   });
   signal.addEventListener("abort", command.stop, { once: true });
+  // Lists of files have nothing but NULs between the paths.
+  const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : "\n";
   const lines: string[] = [];
   let begun = "";
   let complaint = "";
   let cut = false;
   command.stdout.setEncoding("utf8").on("data", (text: string) => {
     if (cut) return;
-    const pieces = (begun + text).split("\n");
+    const pieces = (begun + text).split(separator);
     begun = pieces.pop() as string;
-    lines.push(...pieces);
+    for (const line of pieces) if (filter.accepts(pathOf(line))) lines.push(line.replace("\0", ":"));
     if (lines.length <= most) return;
     cut = true;
     lines.length = most;

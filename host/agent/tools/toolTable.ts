@@ -7,7 +7,10 @@ export interface ToolTable {
   add(...tools: Tool[]): void;
   all(): Tool[];
   /** those that a chat or an agent can use now */
-  offer(actor: Pick<Actor, "mode" | "agent" | "models">, preset: Pick<ModelPreset, "enableWebSearch">): Tool[];
+  offer(
+    actor: Pick<Actor, "mode" | "agent" | "models">,
+    preset: Pick<ModelPreset, "enableWebSearch">,
+  ): Tool[];
 }
 
 /** Agents work alone: they start no others and open nothing on the screen. */

@@ -1,0 +1,261 @@
+import { expect, it, vi } from "vitest";
+import type { ModelPreset } from "../../../contract";
+import { type CallModel, type ModelCall, ModelCallError, type ModelPart } from "../../models/modelCall";
+import type { Actor } from "../actor";
+import type { Consent } from "../permissions/consent";
+import { type Tool, ToolError } from "../tools/tool";
+import type { LoopEvent } from "./events";
+import { runToolLoop, type ToolLoop } from "./runToolLoop";
+import { Steering } from "./steering";
+
+type Script = (ModelPart | ModelCallError | "wait")[];
+
+const text = (text: string): ModelPart => ({ type: "text", text });
+const finish = (reason = "stop", inputTokens = 100, outputTokens = 10): ModelPart => ({
+  type: "finish",
+  reason,
+  usage: { inputTokens, outputTokens, cachedInputTokens: 40 },
+});
+let lastId = 0;
+const call = (name: string, input: Record<string, unknown> | null = {}): ModelPart[] => {
+  const id = `call${++lastId}`;
+  return [
+    { type: "tool-start", id, name },
+    { type: "tool-arguments", id, text: JSON.stringify(input) },
+    { type: "tool-call", id, name, input },
+  ];
+};
+
+const tool = (name: string, run: Tool["prepare"], more: Partial<Tool> = {}): Tool => ({
+  name,
+  description: name,
+  parameters: { type: "object", properties: {} },
+  prepare: run,
+  ...more,
+});
+const echo = tool("Echo", ({ say }) => ({ run: () => ({ raw: say }) }));
+
+/** Plays one script a round, and records what was asked and what was told. */
+function play(scripts: Script[], more: Partial<ToolLoop> = {}) {
+  const asked: ModelCall["messages"][] = [];
+  const events: LoopEvent[] = [];
+  const abort = new AbortController();
+  const steering = new Steering();
+  const callModel: CallModel = async function* ({ messages, signal }) {
+    asked.push([...messages]);
+    for (const part of scripts.shift() ?? [text("(end of the script)"), finish()]) {
+      if (part instanceof ModelCallError) throw part;
+      if (part === "wait")
+        return void (await new Promise((resolve) => signal.addEventListener("abort", resolve)));
+      yield part;
+    }
+  };
+  const consent: Consent = { decide: async () => ({ kind: "run" }), keepGrants: async () => {} };
+  const preset = {
+    provider_id: "p",
+    model_id: "m",
+    model: "m",
+    apiEndpoint: "https://x.example",
+  } as ModelPreset;
+  const end = runToolLoop({
+    callModel,
+    preset,
+    messages: [{ role: "user", content: "Go" }],
+    actor: { chatId: "c", projectDir: "/tmp", mode: () => 4 } as Actor,
+    consent,
+    tools: [echo],
+    steering,
+    signal: abort.signal,
+    emit: (event) => events.push(event),
+    warmUp: () => {},
+    ...more,
+  });
+  return { end, asked, events, abort, steering };
+}
+
+const kinds = (events: LoopEvent[]) => events.map((event) => Object.keys(event)[0]);
+
+it("runs tools round by round, tells everything in order and adds up the usage", async () => {
+  const { end, asked, events } = play([
+    [text("I'll "), text("look."), ...call("Echo", { say: "hi" }), finish("tool-calls")],
+    [text("Done."), finish("stop", 150, 5)],
+  ]);
+  const { usage } = await end;
+  expect(kinds(events)).toEqual([
+    "delta",
+    "delta",
+    "toolCallStart",
+    "toolCallArgUpdate",
+    "toolCall",
+    "toolResult",
+    "usageUpdate",
+    "delta",
+    "usageUpdate",
+  ]);
+  const toolCallId = `call${lastId}`;
+  expect(events[3].toolCallArgUpdate).toEqual({ toolCallId, argName: "say", argValue: "hi" });
+  expect(events[4].toolCall).toEqual({
+    toolCallId,
+    name: "Echo",
+    args: { say: "hi" },
+    meta: { call_id: toolCallId },
+  });
+  expect(events[5].toolResult).toEqual({ toolCallId, raw: "hi" });
+  expect(asked[1].slice(1)).toEqual([
+    {
+      role: "assistant",
+      content: [
+        { type: "text", text: "I'll look." },
+        { type: "tool_use", id: toolCallId, name: "Echo", input: { say: "hi" } },
+      ],
+    },
+    { role: "user", content: [{ type: "tool_result", tool_use_id: toolCallId, content: "hi" }] },
+  ]);
+  expect(usage).toMatchObject({
+    prompt_tokens: 250,
+    completion_tokens: 15,
+    finish_reason: "stop",
+    first_round_prompt_tokens: 100,
+    last_round_prompt_tokens: 150,
+    last_round_completion_tokens: 5,
+    cacheMetrics: { cacheHitRate: 32 },
+  });
+});
+
+it.each([
+  ["an unknown tool", call("Nope"), /no tool "Nope".*Echo/],
+  ["broken arguments", call("Echo", null), /JSON/],
+  ["a tool that fails", call("Bad"), /^it broke$/],
+  ["a tool that crashes", call("Crash"), /Crash failed: oops/],
+])("answers %s with an error and goes on", async (_, parts, message) => {
+  const fail = (error: Error) => () => ({
+    run: () => {
+      throw error;
+    },
+  });
+  const tools = [echo, tool("Bad", fail(new ToolError("it broke"))), tool("Crash", fail(new Error("oops")))];
+  const { end, events, asked } = play(
+    [
+      [...parts, finish("tool-calls")],
+      [text("I see."), finish()],
+    ],
+    { tools },
+  );
+  expect((await end).text).toBe("I see.");
+  expect(events.filter(({ toolCall }) => toolCall)).toHaveLength(1);
+  expect(events.find(({ toolResult }) => toolResult)?.toolResult?.error).toMatch(message);
+  expect(asked[1].at(-1)?.content).toMatchObject([{ type: "tool_result", is_error: true }]);
+});
+
+it("runs neighbours that only read side by side, and others one after another", async () => {
+  const log: string[] = [];
+  const slow = (name: string, readsOnly: boolean) =>
+    tool(
+      name,
+      () => ({
+        run: async () => {
+          log.push(`${name} begins`);
+          await new Promise((resolve) => setTimeout(resolve, 5));
+          log.push(`${name} ends`);
+          return { raw: name };
+        },
+      }),
+      { readsOnly },
+    );
+  const tools = [slow("A", true), slow("B", true), slow("C", false)];
+  await play([[...call("A"), ...call("B"), ...call("C"), finish("tool-calls")]], { tools }).end;
+  expect(log).toEqual(["A begins", "B begins", "A ends", "B ends", "C begins", "C ends"]);
+});
+
+it("waits out a rate limit, and repeats passing trouble only while nothing was shown", async () => {
+  const limited = new ModelCallError("slow down", { status: 429, retryAfterMs: 20 });
+  const overloaded = new ModelCallError("busy", { status: 529, retryAfterMs: 10 });
+  const good = play([[limited], [...call("Echo"), overloaded], [text("Hello"), finish()]]);
+  await good.end;
+  expect(kinds(good.events).filter((kind) => !/Countdown|usage|ArgUpdate/.test(kind))).toEqual([
+    "rateLimitWait",
+    "toolCallStart",
+    "toolCallDiscard",
+    "transientRetry",
+    "delta",
+  ]);
+  const bad = play([[text("Half a sen"), new ModelCallError("read ECONNRESET", { connectionLost: true })]]);
+  await expect(bad.end).rejects.toThrow("read ECONNRESET");
+  expect(bad.asked).toHaveLength(1);
+});
+
+it.each([
+  [new ModelCallError("Invalid key", { status: 401 }), "Error 401 Invalid key"],
+  [new ModelCallError("the pipe closed", { connectionLost: true }), "the pipe closed (premature close)"],
+  [new ModelCallError("[api_error] it broke"), "[api_error] it broke"],
+])("fails with the provider's words: %s", async (error, message) => {
+  const { end } = play([[text("x"), error]]);
+  await expect(end).rejects.toThrow(message);
+});
+
+it("asks again when an answer is empty, and then says so", async () => {
+  await expect(play([[finish()], [finish()]]).end).rejects.toThrow("Provider round produced no output");
+  const { end, asked } = play([[finish()], [text("Now."), finish()]]);
+  expect((await end).text).toBe("Now.");
+  expect(asked).toHaveLength(2);
+});
+
+it("runs the finished calls of a cut answer and discards the half-written one", async () => {
+  const { end, events } = play([
+    [...call("Echo", { say: "a" }), { type: "tool-start", id: "half", name: "Echo" }, finish("length")],
+  ]);
+  await end;
+  expect(events.find(({ toolCallDiscard }) => toolCallDiscard)?.toolCallDiscard).toEqual({
+    toolCallIds: ["half"],
+  });
+  expect(events.filter(({ toolResult }) => toolResult)).toHaveLength(1);
+});
+
+const hang = tool("Hang", (_, { signal }) => ({
+  run: () => new Promise((_resolve, reject) => signal.addEventListener("abort", () => reject(signal.reason))),
+}));
+
+it("lets a message of the user in between two rounds, or at once by breaking off a tool", async () => {
+  const blocks = [{ type: "text" as const, text: "Stop that" }];
+  const late = play([["wait"]]);
+  await vi.waitFor(() => expect(late.asked).toHaveLength(1));
+  late.steering.add({ id: "i1", blocks });
+  late.steering.deliverNow();
+  await late.end;
+  expect(late.asked[1].at(-1)).toEqual({ role: "user", content: blocks });
+
+  const { end, events, steering, asked } = play(
+    [
+      [text("I'll wait."), ...call("Hang"), ...call("Echo"), finish("tool-calls")],
+      [text("Stopped."), finish()],
+    ],
+    { tools: [hang, echo] },
+  );
+  await vi.waitFor(() => expect(events.some(({ toolCall }) => toolCall)).toBe(true));
+  steering.add({ id: "i2", blocks });
+  steering.deliverNow();
+  await end;
+  expect(kinds(events).slice(-6)).toEqual([
+    "toolResult",
+    "toolCallDiscard",
+    "usageUpdate",
+    "userInjectionApplied",
+    "delta",
+    "usageUpdate",
+  ]);
+  expect(events.find(({ toolResult }) => toolResult)?.toolResult?.error).toBe("tool_cancelled_by_user");
+  expect(events.find((event) => event.userInjectionApplied)?.appliedInjectionIds).toEqual(["i2"]);
+  expect(
+    asked[1].slice(-3).map(({ content }) => (content as { type: string }[]).map(({ type }) => type)),
+  ).toEqual([["text", "tool_use"], ["tool_result"], ["text"]]);
+});
+
+it("ends quietly when it's stopped, with a result for every call that began", async () => {
+  const { end, events, abort } = play([[...call("Hang"), ...call("Echo"), finish("tool-calls")]], {
+    tools: [hang, echo],
+  });
+  await vi.waitFor(() => expect(events.some(({ toolCall }) => toolCall)).toBe(true));
+  abort.abort("stop");
+  expect((await end).usage.prompt_tokens).toBe(100);
+  expect(kinds(events).slice(-3)).toEqual(["toolResult", "toolCallDiscard", "usageUpdate"]);
+});

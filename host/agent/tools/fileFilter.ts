@@ -1,0 +1,26 @@
+import picomatch from "picomatch";
+
+export interface FileFilter {
+  /** what ripgrep does itself */
+  args: string[];
+  /** decides what ripgrep leaves open */
+  accepts(path: string): boolean;
+}
+
+/**
+ * Chooses files by glob. Ripgrep's own option would bring back the files that the project ignores; its
+ * file types don't, but they look at names only.
+ */
+export function fileFilter(globs: string[]): FileFilter {
+  const wanted = globs.filter((glob) => !glob.startsWith("!")).map((glob) => glob.replace(/^\.\//, ""));
+  const args = globs.filter((glob) => glob.startsWith("!")).map((glob) => `--glob=${glob}`);
+  const names = wanted.map((glob) => glob.replace(/^\*\*\//, ""));
+  if (!wanted.length || names.includes("**") || names.includes("*")) return { args, accepts: () => true };
+  if (names.every((name) => !name.includes("/")))
+    return {
+      args: [...args, ...names.map((name) => `--type-add=wanted:${name}`), "--type=wanted"],
+      accepts: () => true,
+    };
+  const accepts = picomatch(wanted, { dot: true });
+  return { args, accepts: (path) => accepts(path.replace(/^\.\//, "")) };
+}

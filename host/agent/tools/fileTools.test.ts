@@ -1,0 +1,216 @@
+import { mkdir, mkdtemp, readFile, rm, stat, symlink, utimes, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
+import type { FileChanges } from "../../fileChanges/fileChanges";
+import { createShells } from "../commands/shells";
+import { createChatPaths } from "../paths/chatPaths";
+import { checkArguments } from "./checkArguments";
+import { createEdit } from "./edit";
+import { createGlob } from "./glob";
+import { createGrep } from "./grep";
+import { createNotebookEdit } from "./notebookEdit";
+import { read } from "./read";
+import type { PreparedCall, Tool, ToolContext } from "./tool";
+import { createWrite } from "./write";
+
+let outside: string;
+let project: string;
+let context: ToolContext;
+let writes: string[];
+const shells = createShells();
+
+const fileChanges: FileChanges = {
+  beginWrite: async () => {
+    writes.push("begin");
+    return { finish: async () => void writes.push("finish"), cancel: async () => void writes.push("cancel") };
+  },
+  checkAfterCommand: async () => {},
+};
+
+beforeEach(async () => {
+  outside = await mkdtemp(join(tmpdir(), "tools-"));
+  project = join(outside, "project");
+  await mkdir(project);
+  writes = [];
+  context = {
+    callId: "call",
+    chatId: "chat",
+    projectDir: project,
+    mode: () => 4,
+    signal: new AbortController().signal,
+    paths: createChatPaths(project, join(project, "out"), async () => [project]),
+    showOutput: () => {},
+  };
+});
+afterEach(() => rm(outside, { recursive: true }));
+afterAll(() => shells.stopAll());
+
+const put = (name: string, text: string | Buffer) => writeFile(join(project, name), text);
+const get = (name: string) => readFile(join(project, name), "utf8");
+const prepare = async (tool: Tool, input: Record<string, unknown>): Promise<PreparedCall> =>
+  tool.prepare(checkArguments(tool.parameters, input), context);
+const use = async (tool: Tool, input: Record<string, unknown>) => (await prepare(tool, input)).run();
+const about = { what: "w", why: "y" };
+
+it("reads text with line numbers, in parts", async () => {
+  await put("a.txt", "one\r\ntwo\nthree\n");
+  expect(await use(read, { file_path: "a.txt" })).toMatchObject({
+    raw: "     1\tone\n     2\ttwo\n     3\tthree",
+  });
+  expect(await use(read, { file_path: "a.txt", offset: "2", limit: 1 })).toMatchObject({
+    raw: "     2\ttwo",
+    forModel: "     2\ttwo\n[More lines follow; go on with offset 3.]",
+  });
+  expect(await use(read, { file_path: "a.txt", offset: 9 })).toMatchObject({
+    forModel: "[The file has only 3 lines.]",
+  });
+});
+
+it("pages through a line that is too long to show", async () => {
+  await put("long.txt", `${"a".repeat(50_000)}${"b".repeat(100)}\nend`);
+  expect((await use(read, { file_path: "long.txt" })).forModel).toMatch(
+    /go on with offset 1 and column 50001/,
+  );
+  expect(await use(read, { file_path: "long.txt", column: 50_001 })).toMatchObject({
+    raw: `     1\t${"b".repeat(100)}\n     2\tend`,
+  });
+});
+
+it("reads several files, pictures among them, and tells each failure", async () => {
+  const png = Buffer.from("89504e470d0a1a0a0000", "hex");
+  await put("a.txt", "one");
+  await put("wrong-name.txt", png);
+  const { raw, forModel } = await use(read, { file_path: '["a.txt", "wrong-name.txt", "gone.txt", "."]' });
+  expect(raw).toEqual({
+    _batch: true,
+    results: {
+      "a.txt": { success: true, output: "     1\tone" },
+      "wrong-name.txt": {
+        success: true,
+        output: { type: "image", fileName: "wrong-name.txt", mimeType: "image/png", fileSize: 10 },
+      },
+      "gone.txt": { success: false, error: "file_not_found: gone.txt" },
+      ".": { success: false, error: "is_directory" },
+    },
+  });
+  expect(forModel).toContainEqual({
+    type: "image",
+    source: { type: "base64", media_type: "image/png", data: png.toString("base64") },
+  });
+});
+
+it("edits a file with its line ends, rights and links, and shows both whole texts", async () => {
+  await writeFile(join(project, "real.sh"), "a\r\nb\r\nc\r\n", { mode: 0o755 });
+  await symlink("real.sh", join(project, "link.sh"));
+  const edit = createEdit(fileChanges);
+  const call = await prepare(edit, {
+    file_path: "link.sh",
+    old_string: "a\nb",
+    new_string: "a\nB$&",
+    ...about,
+  });
+  expect(call.change).toMatchObject({
+    action: "edit",
+    isExternal: false,
+    oldContent: "a\r\nb\r\nc\r\n",
+    newContent: "a\r\nB$&\r\nc\r\n",
+    editWhat: "w",
+  });
+  await call.run();
+  expect(await get("real.sh")).toBe("a\r\nB$&\r\nc\r\n");
+  expect((await stat(join(project, "real.sh"))).mode & 0o777).toBe(0o755);
+  expect(writes).toEqual(["begin", "finish"]);
+});
+
+it.each([
+  ["zzz", /isn't in the file/],
+  ["  a", /lines 1 to 1 differ from it in blanks/],
+  ["x", /2 times/],
+])("says why %j can't be replaced", async (old_string, message) => {
+  await put("a.txt", "\ta\nx\nx\n");
+  await expect(
+    use(createEdit(fileChanges), { file_path: "a.txt", old_string, new_string: "n", ...about }),
+  ).rejects.toThrow(message);
+  expect(writes).toEqual([]);
+});
+
+it("never writes over a text that it doesn't know", async () => {
+  const edit = createEdit(fileChanges);
+  const write = createWrite(fileChanges);
+  const change = { file_path: "a.txt", old_string: "one", new_string: "two", ...about };
+  await put("a.txt", "one");
+  await use(read, { file_path: "a.txt" });
+  await put("a.txt", "one, by the user");
+  await expect(use(edit, change)).rejects.toThrow(/changed since you read it/);
+  await expect(use(write, { file_path: "a.txt", content: "x", ...about })).rejects.toThrow(/changed since/);
+
+  await use(read, { file_path: "a.txt" });
+  const waiting = await prepare(edit, change);
+  await put("a.txt", "one, once more");
+  await expect(waiting.run()).rejects.toThrow(/changed meanwhile/);
+  expect(await get("a.txt")).toBe("one, once more");
+  expect(writes).toEqual(["begin", "cancel"]);
+
+  await put("latin1.txt", Buffer.from([0x66, 0xfc, 0x72]));
+  await expect(use(edit, { ...change, file_path: "latin1.txt", old_string: "f" })).rejects.toThrow(/UTF-8/);
+});
+
+it("makes new files with their folders, and knows what lies outside the project", async () => {
+  const write = createWrite(fileChanges);
+  const call = await prepare(write, { file_path: "new/deep/a.txt", content: "hi", ...about });
+  expect(call.consent).toMatchObject({ action: "create", isExternal: false });
+  expect(await call.run()).toEqual({ raw: "File successfully created: new/deep/a.txt" });
+  expect(await get("new/deep/a.txt")).toBe("hi");
+
+  await symlink(outside, join(project, "way-out"));
+  for (const file_path of ["../b.txt", join(outside, "b.txt"), "way-out/b.txt"])
+    expect((await prepare(write, { file_path, content: "", ...about })).consent).toMatchObject({
+      isExternal: true,
+    });
+  expect((await prepare(read, { file_path: "way-out/b.txt" })).consent).toMatchObject({ type: "directory" });
+});
+
+it("changes one cell of a notebook and leaves the rest", async () => {
+  const cell = (source: string) => ({
+    cell_type: "code",
+    id: source,
+    metadata: {},
+    outputs: [1],
+    execution_count: 3,
+    source: [source],
+  });
+  await put("n.ipynb", JSON.stringify({ cells: [cell("a"), cell("b")], nbformat: 4 }, null, 2));
+  const edit = createNotebookEdit(fileChanges);
+  const call = await prepare(edit, { target_notebook: "n.ipynb", cell_index: 1, new_string: "x\ny" });
+  expect(call.change).toBeUndefined();
+  await call.run();
+  expect(JSON.parse(await get("n.ipynb"))).toEqual({
+    cells: [cell("a"), { ...cell("b"), source: ["x\n", "y"], outputs: [], execution_count: null }],
+    nbformat: 4,
+  });
+});
+
+it("finds text and files, and leaves ignored ones out", async () => {
+  await mkdir(join(project, ".git"));
+  await put(".gitignore", "ignored.ts");
+  await put("ignored.ts", "needle");
+  await put("a.ts", "hay\nneedle's end\n");
+  await put("b.js", "needle");
+  await utimes(join(project, "a.ts"), 1, 1);
+  const grep = createGrep(shells);
+  expect(await use(grep, { pattern: "needle", glob: "*.ts" })).toEqual({
+    raw: "a.ts:2:needle's end",
+    forModel: "a.ts:2:needle's end",
+  });
+  expect((await use(grep, { pattern: "needle", files_only: true, limit: 1 })).forModel).toMatch(
+    /Only the first 1 lines/,
+  );
+  expect((await use(grep, { pattern: "nothing" })).raw).toBe("");
+  await expect(use(grep, { pattern: "(" })).rejects.toThrow(/search failed.*unclosed/s);
+  expect((await use(createGlob(shells), { pattern: ["**/*.ts", "*.js"] })).raw).toBe("b.js\na.ts");
+  await mkdir(join(project, "src/deep"), { recursive: true });
+  await put("src/deep/c.ts", "needle");
+  expect((await use(createGlob(shells), { pattern: "src/**/*.ts" })).raw).toBe("src/deep/c.ts");
+  expect((await use(grep, { pattern: "needle", glob: "src/**/*.ts" })).raw).toBe("src/deep/c.ts:1:needle");
+});
