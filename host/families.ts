@@ -1,5 +1,6 @@
 import { accountChannels } from "./account/channels";
 import { agentChannels } from "./agent/channels";
+import type { Agent } from "./agent/openAgent";
 import { applicationChannels } from "./application/channels";
 import type { Log } from "./application/log";
 import { assistanceChannels } from "./assistance/channels";
@@ -44,6 +45,7 @@ export interface Services {
   vault: Vault;
   chats: OpenChats;
   turns: OpenTurns;
+  agent: Agent;
   log: Log;
   quit: QuitExchange;
   ending: Ending;
@@ -59,7 +61,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
   const hostModels = createHostModels(services);
   const families = {
     account: accountChannels(),
-    agent: agentChannels(),
+    agent: agentChannels(services),
     application: applicationChannels(services),
     assistance: assistanceChannels(),
     browser: browserChannels(),

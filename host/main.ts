@@ -3,12 +3,14 @@ import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { LogCategory } from "../contract";
+import { openAgent } from "./agent/openAgent";
 import { type Log, openLog } from "./application/log";
 import { OpenChats } from "./chats/openChats";
 import { createEnding } from "./ending";
 import { createHandlers } from "./families";
 import { createFileChanges } from "./fileChanges/fileChanges";
 import { announce, type OpenRequest, takeDataFolder } from "./instance";
+import { createCallModel } from "./models/callModel";
 import { type Options, readOptions, USAGE } from "./options";
 import { startContentServer } from "./server/contentServer";
 import { createDispatch } from "./server/dispatch";
@@ -57,12 +59,26 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     reportDamage: tellUser,
   });
   const turns = new OpenTurns(windows);
+  const threads = createThreads();
+  const fileChanges = createFileChanges({ dataDir, windows, threads });
+  const agent = await openAgent({
+    dataDir,
+    windows,
+    settings,
+    vault,
+    threads,
+    chats,
+    turns,
+    fileChanges,
+    callModel: createCallModel((project, chatId) => chats.folder(project, chatId).media),
+    reportDamage: tellUser,
+  });
   const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
   const quit = createQuitExchange(windows);
   const ending = createEnding(quit, log);
+  ending.before(agent.close);
   const targets = createTargets(windows, projects);
   const content = await startContentServer(projects.opened);
-  const threads = createThreads();
   const { requests, messages } = createHandlers({
     ...folders,
     startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
@@ -73,11 +89,12 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     vault,
     chats,
     turns,
+    agent,
     log,
     quit,
     ending,
     threads,
-    fileChanges: createFileChanges({ dataDir, windows, threads }),
+    fileChanges,
   });
 
   const windowServer = startWindowServer({

@@ -7,6 +7,7 @@ await Promise.all([
     entryPoints: {
       "host/main": "host/main.ts",
       "host/taskWorker": "host/threads/taskWorker.ts",
+      "host/searchHistoryCommand": "host/agent/history/searchHistoryCommand.ts",
       "bench/main": "bench/main.ts",
     },
     outdir: "dist",

@@ -125,7 +125,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     tools,
     close: async () => {
       await Promise.all([runs.abortAll(), tasks.stopAll()]);
-      await shells.stopAll();
+      await Promise.all([shells.stopAll(), tasks.saved()]);
     },
   };
 }

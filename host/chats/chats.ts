@@ -40,6 +40,8 @@ export interface ChatChange {
 
 /** The conversations of all projects, for the families of the host that work with them. */
 export interface Chats {
+  /** the mode that a chat starts in */
+  newChatMode(): PermissionMode;
   /** where a chat keeps its files; asking makes nothing */
   folder(project: string, chatId: string): ChatFolder;
   /** null for a chat without a record */

@@ -28,6 +28,8 @@ export interface Tasks {
   stopAll(chatId?: string): Promise<void>;
   /** stops and forgets what belongs to a chat */
   remove(chatId: string): Promise<void>;
+  /** resolves when everything is on disk */
+  saved(): Promise<void>;
 }
 
 const PROGRESS_MS = 1000;
@@ -120,6 +122,9 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
         await writes.get(id);
         await rm(fileOf(id), { force: true });
       }
+    },
+    saved: async () => {
+      await Promise.all(writes.values());
     },
   };
   return self;

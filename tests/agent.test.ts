@@ -1,0 +1,250 @@
+import { execFileSync } from "node:child_process";
+import { readFile, stat, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { PermissionRequest, ToolPayload } from "../contract";
+import { type AgentRun, practicePreset, type RunOptions, runAgent } from "./support/agentRun";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { connectClient, type SocketClient } from "./support/socketClient";
+import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+
+let data: Awaited<ReturnType<typeof makeFolder>>;
+let project: Awaited<ReturnType<typeof makeFolder>>;
+let provider: ScriptedProvider;
+let vantre: RunningVantre;
+let client: SocketClient;
+
+beforeEach(async () => {
+  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+  vantre = await startVantre(data.path, [], provider.env);
+  client = await connectClient(vantre.address, "window");
+});
+afterEach(async () => {
+  await vantre.stop("SIGKILL");
+  await provider.stop();
+  await Promise.all([data.remove(), project.remove()]);
+  expect(provider.problems()).toEqual([]);
+});
+
+const chatId = "chat-of-tests";
+const run = (prompt: string, options: Partial<RunOptions> = {}): Promise<AgentRun> =>
+  runAgent(client, prompt, { projectDir: project.path, chatId, ...options });
+const resultsOf = (agent: AgentRun): ToolPayload[] =>
+  agent.events().flatMap(({ toolResult }) => (toolResult ? [toolResult] : []));
+const openRequest = (from: SocketClient): Promise<PermissionRequest> =>
+  vi.waitFor(() => {
+    const request = from.events("llm:permission-request").at(-1);
+    if (!request) throw new Error("Nothing was asked.");
+    return request;
+  }, 10_000);
+const running = (command: string): string[] =>
+  execFileSync("ps", ["-eo", "stat,args"], { encoding: "utf8" })
+    .split("\n")
+    .filter((line) => line.endsWith(command) && !line.startsWith("Z"));
+
+it("reads, edits and runs a failing command in one request", async () => {
+  await writeFile(join(project.path, "a.js"), "export const a = 1;\n");
+  provider.next("I'll look.", { call: "Read", input: { file_path: "a.js" } });
+  provider.next({
+    call: "Edit",
+    input: { file_path: "a.js", old_string: "a = 1", new_string: "a = 2", what: "Change a", why: "Asked" },
+  });
+  provider.next({ call: "Bash", input: { command: "echo out; echo bad >&2; exit 3", description: "Fail" } });
+  provider.next("It failed, but a is 2.");
+  const agent = await run("Make a 2");
+  expect(await agent.end()).toMatchObject({ done: true, usage: { finish_reason: "stop" } });
+
+  expect(await readFile(join(project.path, "a.js"), "utf8")).toBe("export const a = 2;\n");
+  const [read, edit, bash] = resultsOf(agent);
+  expect(read).toMatchObject({ raw: "     1\texport const a = 1;" });
+  expect(edit).toMatchObject({ raw: "Edited a.js." });
+  expect(bash).toEqual({ toolCallId: bash.toolCallId, error: "Exit code 3\nout\nbad\n" });
+  const calls = agent.events().flatMap(({ toolCall }) => toolCall ?? []);
+  expect(calls[1].permissionInfo).toMatchObject({
+    type: "file_editing",
+    oldContent: "export const a = 1;\n",
+    newContent: "export const a = 2;\n",
+  });
+  expect(provider.requests[3].messages.at(-1)?.results[0].text).toContain("Exit code 3\nout\nbad");
+});
+
+it("ends everything within moments when the chat is stopped", async () => {
+  provider.next({ call: "Bash", input: { command: "sleep 61 & sleep 62", description: "Wait" } });
+  const agent = await run("Wait");
+  await agent.event("toolCall");
+  await vi.waitFor(() => expect([...running("sleep 61"), ...running("sleep 62")]).toHaveLength(2));
+  const stoppedAt = Date.now();
+  await client.request("llm:abort", agent.id);
+  expect(await agent.end()).toMatchObject({ done: true });
+  expect(Date.now() - stoppedAt).toBeLessThan(2000);
+  expect([...running("sleep 61"), ...running("sleep 62")]).toEqual([]);
+});
+
+it("asks before a command, and runs it once though the page was loaded anew before the answer", async () => {
+  const command = "echo ran >> log.txt; cat log.txt";
+  provider.next({ call: "Bash", input: { command, description: "Log" } });
+  const agent = await run("Log it", { permissionMode: 2 });
+  const { requestId, toolCall } = await openRequest(client);
+  expect(await agent.event("toolCall")).toMatchObject({ permissionRequired: true });
+  expect(await client.request("chat:get-pending-permission", project.path, chatId)).toMatchObject({
+    isLive: true,
+  });
+
+  const reloaded = await connectClient(vantre.address, "window");
+  await vi.waitFor(async () =>
+    expect(await reloaded.request("chat:get-pending-permission", project.path, chatId)).toMatchObject({
+      requestId,
+      isLive: false,
+    }),
+  );
+  const answer = { requestId, approved: true, saveToChat: false };
+  const [first, second] = await Promise.all([
+    reloaded.request("chat:resume-from-permission", project.path, chatId, answer),
+    reloaded.request("chat:resume-from-permission", project.path, chatId, answer),
+  ]);
+  expect(first).toMatchObject({
+    success: true,
+    approved: true,
+    pendingPermission: { toolCall },
+    toolResult: { success: true, output: { stdout: "ran\n" } },
+  });
+  expect(second).toMatchObject({ success: false });
+  expect(provider.requests).toHaveLength(1);
+});
+
+it("keeps what the user allows, and tells the model of a denial", async () => {
+  const bash = (command: string) => ({ call: "Bash", input: { command, description: "Try" } });
+  provider.next(bash("echo one"));
+  provider.next(bash("echo two"));
+  provider.next(bash("date"));
+  provider.next("All right.");
+  await client.request("chat:create-chat", project.path, "Chat", chatId);
+  const agent = await run("Go", { permissionMode: 3 });
+  const first = await openRequest(client);
+  client.send("llm:permission-response", {
+    requestId: first.requestId,
+    approved: true,
+    saveToChat: true,
+    commandScope: "echo",
+  });
+  const second = await vi.waitFor(() => {
+    const request = client.events("llm:permission-request").at(-1) as PermissionRequest;
+    expect(request.requestId).not.toBe(first.requestId);
+    return request;
+  });
+  expect(second.permissionInfo).toMatchObject({ fullCommand: "date" });
+  client.send("llm:permission-response", {
+    requestId: second.requestId,
+    approved: false,
+    denialReason: "Not now",
+  });
+  await agent.end();
+  expect(resultsOf(agent).at(-1)?.error).toBe("The user denied this call: Not now");
+  expect(client.events("llm:permission-auto-resolved")).toHaveLength(2);
+});
+
+it("lets a command and an agent end after their turn, and tells the chat", async () => {
+  provider.whenever(
+    ({ system }) => system.includes("You are an agent"),
+    ["I found it.", { usage: { input: 50, output: 5 } }],
+  );
+  provider.next(
+    { call: "Bash", input: { command: "sleep 0.5; echo finished", description: "Wait", background: true } },
+    { call: "SpawnAgent", input: { name: "Finder", prompt: "Find it", background: true } },
+  );
+  provider.next("They work.");
+  const agent = await run("Start both");
+  await agent.end();
+  const news = await vi.waitFor(() => {
+    const enqueued = client.events("notification:enqueued");
+    expect(enqueued).toHaveLength(2);
+    return enqueued.map(({ notification }) => notification);
+  }, 10_000);
+  expect(news.find(({ type }) => type === "agent_completed")).toMatchObject({
+    sessionId: chatId,
+    outcome: "completed",
+    result: "I found it.",
+  });
+  const ended = news.find(({ type }) => type === "process_completed");
+  expect(ended).toMatchObject({ outcome: "completed", result: "finished\n", metadata: { exitCode: 0 } });
+  expect(await client.request("task:get", ended?.taskId as string)).toMatchObject({ status: "completed" });
+  expect(await client.request("notification:drain", chatId)).toHaveLength(2);
+  expect(await client.request("notification:drain", chatId)).toEqual([]);
+
+  const child = (await client.request("task:list")).find(({ type }) => type === "agent")
+    ?.childSessionId as string;
+  const { messages } = await client.request("chat:get-conversation-history", project.path, child);
+  expect(messages.map(({ id }) => id)).toEqual([`${child}::subagent-user`, `${child}::subagent-assistant`]);
+});
+
+it("reports a provider that breaks off in mid-sentence, and answers the next request of the same id", async () => {
+  provider.next("Half a sen", { breakOff: true });
+  const broken = await run("Talk");
+  expect((await broken.end()).error).toMatch(/ECONNRESET|socket hang up|premature close/i);
+  provider.next("A whole sentence.");
+  const again = await run("Talk", { id: broken.id });
+  expect(await again.end()).toMatchObject({ done: true });
+  expect(
+    again
+      .events()
+      .flatMap(({ delta }) => delta?.text ?? [])
+      .join(""),
+  ).toBe("A whole sentence.");
+});
+
+it("keeps 50 MB of output out of memory and out of the chat", async () => {
+  const rss = async () =>
+    Number(/VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${vantre.process.pid}/status`, "utf8"))?.[1]) / 1024;
+  provider.next({ call: "Bash", input: { command: "echo small", description: "Warm up" } });
+  provider.next("Ready.");
+  await (await run("Warm up")).end();
+  const before = await rss();
+  provider.next({
+    call: "Bash",
+    input: {
+      command: "yes 0123456789012345678901234567890123456789 | head -c 50000000",
+      description: "Print",
+    },
+  });
+  provider.next("That was much.");
+  const agent = await run("Print");
+  let most = 0;
+  const watch = setInterval(async () => {
+    most = Math.max(most, await rss().catch(() => 0));
+  }, 20);
+  await agent.end();
+  clearInterval(watch);
+  expect(most - before).toBeLessThan(50);
+  const { outputFile, outputLineCount, stdout } = resultsOf(agent)[0].raw as Record<string, string>;
+  expect((await stat(outputFile)).size).toBe(50_000_000);
+  expect(outputFile).toContain(join(project.path, ".vantre", "chats", `chat-${chatId}`, "tool-output"));
+  expect(outputLineCount).toBeGreaterThan(1_000_000);
+  expect(stdout.length).toBeLessThan(10_000);
+  expect(provider.requests.at(-1)?.messages.at(-1)?.results[0].text).toContain(outputFile);
+});
+
+it("answers questions by itself when the user lets it, and leaves keys out of errors", async () => {
+  await client.request("store:set", "preferences", { autoAnswerQuestionsTimeoutSeconds: 10 });
+  provider.next({ refuse: 400, message: `Bad key ${practicePreset.apiKey}` });
+  const refused = await run("Hello");
+  expect((await refused.end()).error).toMatch(/^Error 400 Bad key (?!.*practice-key)/);
+
+  provider.next({
+    call: "AskUserQuestion",
+    input: { questions: [{ question: "Tea?", options: [{ label: "Yes" }] }] },
+  });
+  const agent = await run("Ask");
+  const { requestId, permissionInfo } = await openRequest(client);
+  expect(permissionInfo).toMatchObject({ autoAnswerDeadline: expect.any(Number) });
+  client.send("llm:cancel-auto-answer", requestId);
+  await vi.waitFor(() =>
+    expect(client.events("llm:question-auto-answer-cancelled")).toEqual([{ requestId }]),
+  );
+  client.send("llm:permission-response", {
+    requestId,
+    approved: true,
+    userAnswers: [{ question: "Tea?", answer: "No" }],
+  });
+  await agent.end();
+  expect(resultsOf(agent)[0].raw).toBe('{"answers":[{"question":"Tea?","answer":"No"}]}');
+});
