@@ -59,7 +59,7 @@ it("reads, edits and runs a failing command in one request", async () => {
   expect(read).toMatchObject({ raw: "     1\texport const a = 1;" });
   expect(edit).toMatchObject({ raw: "Edited a.js." });
   expect(bash).toEqual({ toolCallId: bash.toolCallId, error: "Exit code 3\nout\nbad\n" });
-  const calls = agent.events().flatMap(({ toolCall }) => toolCall ?? []);
+  const calls = agent.events().flatMap(({ toolCall }) => (toolCall ? [toolCall] : []));
   expect(calls[1].permissionInfo).toMatchObject({
     type: "file_editing",
     oldContent: "export const a = 1;\n",

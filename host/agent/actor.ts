@@ -15,3 +15,6 @@ export interface Actor {
   /** an agent asks in its own chat; what is allowed to it holds for the chat that started it */
   agent?: { name: string; parentChatId: string };
 }
+
+/** The chat that the user follows the work in. */
+export const ownerChat = ({ agent, chatId }: Actor): string => agent?.parentChatId ?? chatId;

@@ -1,6 +1,6 @@
 import { type PermissionInfo, PermissionMode, type PermissionResponse } from "../../../contract";
 import type { Chats } from "../../chats/chats";
-import type { Actor } from "../actor";
+import { type Actor, ownerChat } from "../actor";
 import { grantsOf, isGranted } from "./grants";
 import { ruleFor } from "./modeRules";
 import { ABORTED_BY_USER, type GivenAnswer, type PermissionRequests } from "./permissionRequests";
@@ -43,12 +43,10 @@ export function createConsent(
   chats: Chats,
   projectGrants: ProjectGrants,
 ): Consent {
-  const ownerOf = ({ agent, chatId }: Actor): string => agent?.parentChatId ?? chatId;
-
   async function isAllowedBefore(info: PermissionInfo, actor: Actor): Promise<boolean> {
     const [project, record] = await Promise.all([
       projectGrants.load(actor.projectDir),
-      chats.record(actor.projectDir, ownerOf(actor)),
+      chats.record(actor.projectDir, ownerChat(actor)),
     ]);
     return isGranted(info, { project, commands: record?.allowedCommands ?? [], chat: record?.grants ?? [] });
   }
@@ -77,7 +75,7 @@ export function createConsent(
       );
       if (!answer.approved) return denial(answer);
       if (info.type === "question") return { kind: "answered", result: answersText(info, answer) };
-      await consent.keepGrants(info, answer, actor.projectDir, ownerOf(actor));
+      await consent.keepGrants(info, answer, actor.projectDir, ownerChat(actor));
       return answer.customResult === undefined
         ? { kind: "run" }
         : { kind: "settled", result: answer.customResult };

@@ -1,4 +1,5 @@
 import type { FileChanges } from "../../fileChanges/fileChanges";
+import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
 import { findDanger } from "../commands/findDanger";
 import { readCommand } from "../commands/readCommand";
@@ -13,7 +14,7 @@ const DANGER_ANSWER_MS = 5 * 60_000;
 export interface BashServices {
   shells: Shells;
   backgroundCommands: BackgroundCommands;
-  fileChanges: FileChanges;
+  fileChanges: Pick<FileChanges, "beginWrite" | "checkAfterCommand">;
   /** what the shell finds in its environment */
   environment(context: ToolContext): Record<string, string>;
 }
@@ -86,7 +87,7 @@ async function runAndWait(
   context: ToolContext,
   { shells, fileChanges, environment }: BashServices,
 ): Promise<ToolResult> {
-  const { signal, projectDir, chatId, callId } = context;
+  const { signal, projectDir, callId } = context;
   signal.throwIfAborted();
   const command = shells.run({ text, cwd: projectDir, env: environment(context) });
   const finish = collectOutput(command, context.paths.outputFile(`${callId}.txt`), context.showOutput);
@@ -104,7 +105,7 @@ async function runAndWait(
   } finally {
     clearTimeout(timer);
     signal.removeEventListener("abort", command.stop);
-    fileChanges.checkAfterCommand(chatId).catch(() => {});
+    fileChanges.checkAfterCommand(ownerChat(context)).catch(() => {});
   }
 }
 

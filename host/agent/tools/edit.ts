@@ -1,10 +1,9 @@
-import type { FileChanges } from "../../fileChanges/fileChanges";
-import { prepareFileChange } from "./fileChange";
+import { prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { replaceText } from "./replaceText";
 import { type Tool, ToolError } from "./tool";
 
-export const createEdit = (fileChanges: FileChanges): Tool => ({
+export const createEdit = (fileChanges: WriteKeeper): Tool => ({
   name: "Edit",
   description:
     "Replaces a passage of a file. The old text must stand in the file exactly once, blanks and indents included, and without the line numbers that Read shows.",

@@ -1,6 +1,10 @@
 import type { FileChanges } from "../../fileChanges/fileChanges";
+import { ownerChat } from "../actor";
 import { readTextFile, writeTextFile } from "./fileText";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
+
+/** Keeps what files were before they are written. */
+export type WriteKeeper = Pick<FileChanges, "beginWrite">;
 
 export interface FileChange {
   path: string;
@@ -19,10 +23,11 @@ export interface FileChange {
  */
 export async function prepareFileChange(
   { path, before, after, what, why, done }: FileChange,
-  { chatId, paths }: ToolContext,
-  fileChanges: FileChanges,
+  context: ToolContext,
+  fileChanges: WriteKeeper,
 ): Promise<PreparedCall> {
-  const write = await fileChanges.beginWrite({ chatId, filePath: path });
+  const { paths } = context;
+  const write = await fileChanges.beginWrite({ chatId: ownerChat(context), filePath: path });
   const asked = {
     type: "file_editing" as const,
     filepath: path,

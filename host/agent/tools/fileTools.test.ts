@@ -2,11 +2,11 @@ import { mkdir, mkdtemp, readFile, rm, stat, symlink, utimes, writeFile } from "
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
-import type { FileChanges } from "../../fileChanges/fileChanges";
 import { createShells } from "../commands/shells";
 import { createChatPaths } from "../paths/chatPaths";
 import { checkArguments } from "./checkArguments";
 import { createEdit } from "./edit";
+import type { WriteKeeper } from "./fileChange";
 import { createGlob } from "./glob";
 import { createGrep } from "./grep";
 import { createNotebookEdit } from "./notebookEdit";
@@ -20,12 +20,11 @@ let context: ToolContext;
 let writes: string[];
 const shells = createShells();
 
-const fileChanges: FileChanges = {
+const fileChanges: WriteKeeper = {
   beginWrite: async () => {
     writes.push("begin");
     return { finish: async () => void writes.push("finish"), cancel: async () => void writes.push("cancel") };
   },
-  checkAfterCommand: async () => {},
 };
 
 beforeEach(async () => {

@@ -1,5 +1,4 @@
-import type { FileChanges } from "../../fileChanges/fileChanges";
-import { prepareFileChange } from "./fileChange";
+import { prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
@@ -7,7 +6,7 @@ interface Notebook {
   cells: { cell_type: string; source: string[]; [field: string]: unknown }[];
 }
 
-export const createNotebookEdit = (fileChanges: FileChanges): Tool => ({
+export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
   name: "NotebookEdit",
   description: "Replaces, inserts or deletes one cell of a Jupyter notebook.",
   parameters: {

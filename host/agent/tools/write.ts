@@ -1,9 +1,8 @@
-import type { FileChanges } from "../../fileChanges/fileChanges";
-import { prepareFileChange } from "./fileChange";
+import { prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
-export const createWrite = (fileChanges: FileChanges): Tool => ({
+export const createWrite = (fileChanges: WriteKeeper): Tool => ({
   name: "Write",
   description:
     "Writes a whole file, with its folders. Use it for new files and for those that change completely; change the others with Edit.",
