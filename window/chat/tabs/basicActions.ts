@@ -68,7 +68,7 @@ export function createBasicActions(
     setActiveTabId: (tabId) => {
       if (tabId === tabs.get().activeTabId) return;
       if (tabId !== null) needs.clearTabStatus(tabId);
-      activateInPane(tabs.panes.layout().activePaneId || ROOT_PANE_ID, tabId);
+      activateInPane(tabs.panes.activePaneId(), tabId);
     },
     addTab: (tab) => {
       if (tabs.findTab(tab.id)) return;

@@ -1,4 +1,4 @@
-import { type PlanSeed, ROOT_PANE_ID } from "../../../contract";
+import type { PlanSeed } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { hostAPI } from "../hostAPI";
 import { needs } from "../needs";
@@ -71,7 +71,7 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
   async function openNewTab({ url, title, source, correlationId, planSeed }: PageRequest): Promise<string> {
     const id = timedId("browser");
     if (correlationId) setTabCorrelationId(id, correlationId);
-    const activePane = tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+    const activePane = tabs.panes.activePaneId();
     const sourceTab = tabs.findTab(source);
     const paneId = sourceTab ? paneOf(sourceTab) : activePane;
     const groupId = source ? undefined : openGroupOfActiveTab(tabs);

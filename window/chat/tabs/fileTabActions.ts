@@ -1,4 +1,3 @@
-import { ROOT_PANE_ID } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { pathBaseName, setPendingRevealLine } from "../../workspace/files";
 import { needs } from "../needs";
@@ -21,7 +20,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
 
   /** Links in the text of a file belong to that file. */
   function findSource(sourceChatId: string | null | undefined, isInlineLink = false): string | undefined {
-    const activePane = tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+    const activePane = tabs.panes.activePaneId();
     const inPane = tabs.get().getTabsForPane(activePane);
     const shown = inPane.find(({ id }) => id === tabs.get().activeTabIdByPane[activePane]) ?? inPane[0];
     return isInlineLink && shown?.type === "file" ? shown.id : (sourceChatId ?? undefined);
@@ -71,7 +70,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
   /** A file that a chat opens takes the focus only while the user is at that chat. */
   function takesFocus(source: string | undefined, paneId: string): boolean {
     if (!source) return true;
-    const activePane = tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+    const activePane = tabs.panes.activePaneId();
     const { activeTabId, activeTabIdByPane } = tabs.get();
     if (paneId !== activePane && activeTabId !== source) return false;
     const shown = tabs.findTab(activeTabIdByPane[activePane]);
@@ -89,7 +88,7 @@ export function createFileTabActions(tabs: TabAccess): FileTabActions {
     logger.info(LogCategory.CHAT, `TabStore: Creating new tab for file ${path}`);
     const sourceTab = tabs.findTab(source);
     const activeTab = tabs.findTab(tabs.get().activeTabId);
-    const paneId = sourceTab ? paneOf(sourceTab) : tabs.panes.layout().activePaneId || ROOT_PANE_ID;
+    const paneId = sourceTab ? paneOf(sourceTab) : tabs.panes.activePaneId();
     const sourceChatId = source ?? (activeTab?.type === "chat" ? activeTab.id : undefined);
     const now = Date.now();
     const tab: Tab = {

@@ -1,4 +1,3 @@
-import { ROOT_PANE_ID } from "../../../contract";
 import { LogCategory, logger, useGlobalStore } from "../../core";
 import { i18n } from "../../i18n";
 import { attemptStep } from "../attempt";
@@ -20,8 +19,6 @@ import type { AddChatOptions, Tab, TabActions } from "./types";
 export type NewChatActions = Pick<TabActions, "handleAddChat" | "promoteToTab">;
 
 export function createNewChatActions(tabs: TabAccess): NewChatActions {
-  const activePaneId = () => tabs.panes.layout().activePaneId || ROOT_PANE_ID;
-
   /** A chat that comes from another tab takes the focus only where the user is at that work. */
   function takesFocus(options: AddChatOptions, paneId: string): boolean {
     if (options.background) return false;
@@ -30,7 +27,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
     if (activeTabId === options.sourceChatId) return true;
     const groupId = tabs.findTab(activeTabId)?.groupId;
     return (
-      paneId === activePaneId() &&
+      paneId === tabs.panes.activePaneId() &&
       groupId !== undefined &&
       groupId === tabs.findTab(options.sourceChatId)?.groupId
     );
@@ -80,7 +77,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
   async function addChat(projectPath: string, options: AddChatOptions, onFilled: (id: string) => void) {
     const { title = DEFAULT_CHAT_TITLE, prompt, autoSend = true, sourceChatId } = options;
     const source = tabs.findTab(sourceChatId);
-    const paneId = options.paneId || (source && paneOf(source)) || activePaneId();
+    const paneId = options.paneId || (source && paneOf(source)) || tabs.panes.activePaneId();
     logger.info(LogCategory.CHAT, `TabStore: Attempting to create new ephemeral chat (title=${title})`);
     const chatId = await getChatStorage(projectPath).createChat(title);
     if (!chatId) return undefined;
@@ -177,7 +174,7 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
       const { tabs: list, tabGroups, activeTabIdByPane } = tabs.get();
       const parent = list.find(({ id, chatId }) => id === parentSessionId || chatId === parentSessionId);
       const parentTab = tabs.findTab(parentSessionId);
-      const paneId = parentTab ? paneOf(parentTab) : activePaneId();
+      const paneId = parentTab ? paneOf(parentTab) : tabs.panes.activePaneId();
       const groupId = tabGroups.find(({ id }) => id === parent?.groupId)?.id;
       const tab: Tab = {
         id: sessionId,

@@ -1,6 +1,8 @@
 import { ROOT_PANE_ID } from "../../../contract";
 import { listPaneLeafIds, type PaneLayout, rootLeaf, usePaneLayoutStore, withoutPane } from "../../core";
 
+import { resolvePaneId } from "./tabKinds";
+
 /**
  * The panes of one tab store. A window shows the panes of one project; the stores of the others remember
  * theirs, so that what happens to their tabs doesn't touch what the user sees.
@@ -10,6 +12,7 @@ export interface StorePanes {
   replace(layout: PaneLayout): void;
   setActivePane(paneId: string): void;
   closePane(paneId: string): void;
+  activePaneId(): string;
   /** the active pane, or the first one when that isn't in the tree */
   activeLeafId(): string;
   /** puts this store's panes into the window until the returned function takes them out again */
@@ -39,6 +42,7 @@ export function createStorePanes(): StorePanes {
       if (panes.layout().activePaneId !== activePaneId) panes.replace({ ...panes.layout(), activePaneId });
     },
     closePane: (paneId) => panes.replace(withoutPane(panes.layout(), paneId)),
+    activePaneId: () => resolvePaneId(panes.layout().activePaneId),
     activeLeafId: () => {
       const { rootPane, activePaneId } = panes.layout();
       const leafIds = listPaneLeafIds(rootPane);

@@ -89,7 +89,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
   }
 
   function reopen(entry: ClosedTabEntry, revived: Tab[]): void {
-    const paneId = tabs.panes.layout().activePaneId;
+    const paneId = tabs.panes.activePaneId();
     const isOpenGroup = (id: string | undefined) => tabs.get().tabGroups.some((group) => group.id === id);
     if (entry.kind === "group" && !isOpenGroup(entry.group.id))
       tabs.write({ tabGroups: [...tabs.get().tabGroups, entry.group] });

@@ -1,4 +1,3 @@
-import { ROOT_PANE_ID } from "../../../contract";
 import { i18n } from "../../i18n";
 import { needs } from "../needs";
 import type { TabAccess } from "./access";
@@ -20,7 +19,7 @@ export function createReviewTabActions(tabs: TabAccess): ReviewTabActions {
       isActive: true,
       chatId,
       ...(chatTab?.groupId && { groupId: chatTab.groupId }),
-      paneId: paneId || (chatTab ? paneOf(chatTab) : tabs.panes.layout().activePaneId || ROOT_PANE_ID),
+      paneId: paneId || (chatTab ? paneOf(chatTab) : tabs.panes.activePaneId()),
       ...(tabs.projectPath && { projectPath: tabs.projectPath }),
     };
     const list = tabs.get().tabs;

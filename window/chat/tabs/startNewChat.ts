@@ -55,7 +55,7 @@ export async function startNewChat(shown: TabStore, detail: StartNewChatDetail):
   try {
     const source = sourceChatId ?? shown.getState().activeTabId;
     const target = storeForSourceChat(sourceChatId, sourceProjectDir, shown);
-    const paneId = options.paneId ?? (target === shown ? panesOf(shown).layout().activePaneId : undefined);
+    const paneId = options.paneId ?? (target === shown ? panesOf(shown).activePaneId() : undefined);
     const mainModelPreset = chooseModel(detail);
     if (target !== shown) await ensureTabsRestored(target);
     await target.getState().handleAddChat({

@@ -1,0 +1,87 @@
+// @vitest-environment happy-dom
+import { describe, expect, it } from "vitest";
+import { createBridge } from "../../bridge/createBridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import { damerauLevenshteinDistance, filterCommands } from "./commandRanking";
+import { expandCommand, expandSlashCommandAsync, parseSlashInput } from "./expandCommand";
+import { getPartialCommandAtCursor } from "./partialCommand";
+import {
+  buildSkillPlaceholderText,
+  findInlineSkillMentions,
+  stripInlineSkillMentions,
+} from "./skillMentions";
+
+it.each([
+  ["ask /rev", 8, { partial: "/rev", startIndex: 4 }],
+  ["ask /review", 8, { partial: "/rev", startIndex: 4 }],
+  ["/", 1, { partial: "/", startIndex: 0 }],
+  ["a/rev", 5, null],
+  ["/1ab", 4, null],
+  ["/ x", 1, null],
+  ["path/to", 7, null],
+  ["/a b", 4, null],
+  ["/a", 0, null],
+  ["/a", 3, null],
+])("finds the command being typed in %j at %i", (text, cursor, found) => {
+  expect(getPartialCommandAtCursor(text, cursor)).toEqual(found);
+});
+
+it.each([
+  ["/rev", "review", 70],
+  ["view", "review", 40],
+  ["rv", "review", 13],
+  ["cr", "code-review", 22],
+  ["pln", "plan", 16],
+  ["plna", "plan", 28],
+  ["reveiw", "team:review", 28],
+  ["xyz", "review", undefined],
+  ["/", "review", 1],
+])("ranks %s against %s", (query, name, score) => {
+  expect(filterCommands(query, [{ name }])[0]?.score).toBe(score);
+});
+
+it("edits no part of a text twice", () => expect(damerauLevenshteinDistance("ca", "abc")).toBe(3));
+
+describe("expansion", () => {
+  it.each([
+    ["$1-$2 ($ARGUMENTS)", ["a", "b", "c"], "a-b (a b c)"],
+    ["$1-$2 ($ARGUMENTS)", [], "- ()"],
+    ["$10", "a b c d e f g h i j k".split(" "), "j"],
+    ["[$1]", ["$&$2$ARGUMENTS"], "[$&$2$ARGUMENTS]"],
+  ])("fills %s with %j", (template, args, text) => expect(expandCommand(template, args)).toBe(text));
+
+  it("splits at any white space", () => {
+    expect(parseSlashInput("/ Review  x")).toEqual({ commandName: "Review", args: ["x"] });
+    expect(parseSlashInput("/")).toEqual({ commandName: "", args: [] });
+    expect(parseSlashInput("x")).toBeNull();
+  });
+
+  it("asks the host for its commands, and sends the text as typed when it can't be expanded", async () => {
+    const transport = createFakeTransport();
+    Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
+    expect(await expandSlashCommandAsync("/review x")).toBe("/review x");
+    transport.answer("slashcommand:get-commands", () => [
+      { name: "review", type: "template", content: "Look at $1." },
+      { name: "clear", type: "builtin", content: "no" },
+    ]);
+    expect(await expandSlashCommandAsync("/clear")).toBe("/clear");
+    const lines = (await expandSlashCommandAsync("/Review x")).split("\n");
+    expect([lines[0], lines[3], lines.at(-1)]).toEqual([
+      "/Review x",
+      "**[ACTIVE COMMAND: /Review]**",
+      "Look at x.",
+    ]);
+  });
+});
+
+it("finds, cuts out and describes skills inside a message", () => {
+  const mentions = findInlineSkillMentions("use /lint and /fmt", new Set(["lint"]));
+  expect(mentions).toEqual([{ name: "lint", start: 4, end: 9 }]);
+  expect(stripInlineSkillMentions("use /lint and /fmt", mentions)).toBe("use and /fmt");
+  expect([[], ["a"], ["a", "b"], ["a", "b", "c"]].map(buildSkillPlaceholderText)).toEqual([
+    "",
+    "Apply the a skill.",
+    "Apply the a and b skills.",
+    "Apply the a, b, and c skills.",
+  ]);
+});

@@ -1,0 +1,151 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ChatMessage, ConversationSnapshot } from "../../../contract";
+import { createBridge } from "../../bridge/createBridge";
+import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
+import { buildConversationMutation } from "../history/buildMutation";
+import { answerChats, message } from "../testing/fakeChatHost";
+import { createMessageWrites } from "./messageWrites";
+
+const PROJECT = "/work/app";
+const CHAT = "chat-1";
+const first = message("a", null);
+
+let transport: FakeTransport;
+let host: ReturnType<typeof answerChats>;
+let writes: ReturnType<typeof createMessageWrites>;
+let held: ChatMessage;
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  transport = createFakeTransport();
+  host = answerChats(transport);
+  host.seed(CHAT, [first], ["a"]);
+  Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
+  writes = createMessageWrites();
+  held = first;
+});
+afterEach(() => vi.useRealTimers());
+
+/** one change of the message after another, as the window makes them */
+function label(modelLabel: string) {
+  const changed = { ...held, messageData: { ...held.messageData, modelLabel } } as ChatMessage;
+  const mutation = buildConversationMutation({ messages: [held], activeBranchPath: ["a"] }, [changed]);
+  held = changed;
+  return { changed, mutation };
+}
+const stream = (text: string) => {
+  const { changed, mutation } = label(text);
+  return writes.upsertMessageForPath(PROJECT, CHAT, changed, { mutation });
+};
+const storedLabel = () =>
+  (host.historyOf(CHAT).messages[0].messageData as { modelLabel?: string }).modelLabel;
+const commits = () => transport.sent.filter(([channel]) => channel === "chat:commit-conversation-history");
+
+describe("streamed updates", () => {
+  it.each([
+    ["goes out 1.5 s after a single update", [0], 1500],
+    ["waits for a pause between updates", [0, 400], 1900],
+    ["never waits longer than 2 s", [0, 1000, 1900], 2000],
+  ])("%s", async (_, times, due) => {
+    let now = 0;
+    for (const time of times) {
+      await vi.advanceTimersByTimeAsync(time - now);
+      now = time;
+      await stream(`at ${time}`);
+    }
+    await vi.advanceTimersByTimeAsync(due - now - 1);
+    expect(commits()).toHaveLength(0);
+    await vi.advanceTimersByTimeAsync(2);
+    expect(commits()).toHaveLength(1);
+    expect(storedLabel()).toBe(`at ${times.at(-1)}`);
+  });
+
+  it("go before an immediate write, so that the last change wins", async () => {
+    await stream("one");
+    await stream("two");
+    const { changed, mutation } = label("three");
+    await writes.upsertMessageForPath(PROJECT, CHAT, changed, { mutation, immediate: true });
+    expect(commits()).toHaveLength(2);
+    expect(storedLabel()).toBe("three");
+  });
+
+  it("report a failed commit once, with the next flush", async () => {
+    await stream("one");
+    host.change(CHAT, (stored) => ({
+      ...stored,
+      messageData: { ...stored.messageData, modelLabel: "other" },
+    }));
+    await expect(writes.flushSessionWrites(CHAT)).rejects.toThrow("CHAT_HISTORY_MUTATION_CONFLICT");
+    await writes.flushSessionWrites(CHAT);
+  });
+
+  it("are all stored when a flush ends, those that came meanwhile too", async () => {
+    await stream("one");
+    const flushed = writes.flushSessionWrites(CHAT);
+    await stream("two");
+    await flushed;
+    expect(storedLabel()).toBe("two");
+  });
+});
+
+describe("a commit", () => {
+  const commit = (text: string, onCommitted?: (snapshot: ConversationSnapshot) => void) =>
+    writes.saveMessagesForPath(PROJECT, CHAT, [], { mutation: label(text).mutation, onCommitted });
+
+  /** another writer comes between reading and storing, this many times */
+  function interfere(times: number) {
+    let left = times;
+    transport.answer("chat:get-conversation-history", () => {
+      const history = host.historyOf(CHAT);
+      if (left-- > 0) host.change(CHAT, (stored) => stored);
+      return history;
+    });
+  }
+
+  it("is tried three times against other writers", async () => {
+    interfere(2);
+    const revisions: number[] = [];
+    await commit("mine", ({ revision }) => revisions.push(revision));
+    expect(storedLabel()).toBe("mine");
+    expect(revisions).toEqual([host.historyOf(CHAT).revision]);
+    interfere(3);
+    await expect(commit("again")).rejects.toThrow("CHAT_HISTORY_STALE_REVISION");
+  });
+
+  it("isn't made for what the host holds already", async () => {
+    const { mutation } = label("same");
+    host.change(CHAT, () => held);
+    const onCommitted = vi.fn();
+    await writes.saveMessagesForPath(PROJECT, CHAT, [], { mutation, onCommitted });
+    expect(commits()).toHaveLength(0);
+    expect(onCommitted).not.toHaveBeenCalled();
+  });
+
+  it("is the only way to write while the host keeps revisions", async () => {
+    for (const write of [
+      writes.saveMessagesForPath(PROJECT, CHAT, [first]),
+      writes.upsertMessageForPath(PROJECT, CHAT, first),
+      writes.appendMessageForPath(PROJECT, CHAT, first),
+      writes.saveActiveBranchPathForPath(PROJECT, CHAT, [first], ["a"]),
+    ])
+      await expect(write).rejects.toThrow("CHAT_HISTORY_MUTATION_REQUIRED");
+  });
+});
+
+it("writes whole messages to a host without revisions", async () => {
+  Object.assign(window.hostAPI, { getConversationHistory: undefined, commitConversationHistory: undefined });
+  for (const channel of ["append-message", "save-chat-messages"])
+    transport.answer(`chat:${channel}`, () => true);
+  await writes.upsertMessageForPath(PROJECT, CHAT, first);
+  await writes.upsertMessageForPath(PROJECT, CHAT, message("a", null, { text: "newer" }));
+  await writes.flushSessionWrites(CHAT);
+  expect(transport.sent.map(([channel, , , sent]) => [channel, (sent as ChatMessage).messageData])).toEqual([
+    ["chat:append-message", message("a", null, { text: "newer" }).messageData],
+  ]);
+  transport.sent.length = 0;
+  await writes.upsertMessageForPath(PROJECT, CHAT, first);
+  await writes.saveMessagesForPath(PROJECT, CHAT, [first]);
+  await vi.runAllTimersAsync();
+  expect(transport.sent.map(([channel]) => channel)).toEqual(["chat:save-chat-messages"]);
+});
