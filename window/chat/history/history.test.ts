@@ -169,7 +169,7 @@ describe("applying a change to the host's copy", () => {
   ])("conflicts when %s", (_, apply) => expect(apply).toThrow(CONFLICT));
 
   it("keeps a tool payload that only the host changed", () => {
-    const event = (payload: object): ResponseContentItem => ({
+    const event = (payload: { out: number }): ResponseContentItem => ({
       type: "tool_event",
       content: { eventType: "call", toolName: "Bash", toolCallId: "t", payload, timestamp: "now" },
     });

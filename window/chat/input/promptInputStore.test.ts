@@ -1,0 +1,65 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { getProjectStorageItem, useGlobalStore } from "../../core";
+import { promptInputStore } from "./promptInputStore";
+
+const PROJECT = "/work/drafts";
+const input = () => promptInputStore.getState();
+/** as after a restart */
+const reload = (id: string) => {
+  input()._inputsBySession.delete(id);
+  input().setActiveSession(id);
+  return input().promptInput;
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  localStorage.clear();
+  useGlobalStore.setState({ workspaceMode: "code" });
+  input().setCurrentPath(PROJECT);
+});
+afterEach(() => vi.useRealTimers());
+
+it("writes a draft once typing pauses, into the project where it was typed", () => {
+  input().setActiveSession("a");
+  for (const text of ["H", "He", "Hey"]) {
+    input().setText(text);
+    input().persistEditorState("a", `{"${text}":1}`, text);
+    vi.advanceTimersByTime(300);
+  }
+  expect(getProjectStorageItem(PROJECT, "draft:a")).toBeNull();
+  input().setCurrentPath("/work/other");
+  vi.advanceTimersByTime(200);
+  input().setCurrentPath(PROJECT);
+  expect(reload("a")).toMatchObject({ text: "Hey", editorStateJSON: '{"Hey":1}' });
+
+  input().persistFileMentionContexts("a", [{ path: "x.ts" }]);
+  expect(reload("a").fileMentionContexts).toEqual([{ path: "x.ts" }]);
+  input().persistEditorState("a", null, "");
+  expect(input().promptInput.fileMentionContexts).toEqual([]);
+  expect(getProjectStorageItem(PROJECT, "draft:a")).toBeNull();
+});
+
+it("knows no manual mode in the studio", () => {
+  input().setActiveSession("b");
+  input().setWorkflowMode("manual");
+  expect(reload("b").workflowMode).toBe("manual");
+  useGlobalStore.setState({ workspaceMode: "studio" });
+  expect(reload("b").workflowMode).toBe("agentic");
+  input().setWorkflowMode("manual");
+  expect(input().promptInput.workflowMode).toBe("agentic");
+});
+
+it("drops a picked suggestion with the last of its text", () => {
+  input().setActiveSession("c");
+  input().setPendingShortcut({ kind: "fix", prompt: "Fix it" });
+  input().setText("x");
+  expect(input().promptInput.pendingShortcut).not.toBeNull();
+  input().setText("  ");
+  expect(input().promptInput.pendingShortcut).toBeNull();
+});
+
+it("answers a default for a chat it doesn't know, without making one", () => {
+  expect(input().getInput("unknown").text).toBe("");
+  expect(input().hasInput("unknown")).toBe(false);
+});

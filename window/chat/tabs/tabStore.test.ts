@@ -1,0 +1,317 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ChatMetadata } from "../../../contract";
+import { createBridge } from "../../bridge/createBridge";
+import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
+import { usePaneLayoutStore } from "../../core";
+import { promptInputStore } from "../input/promptInputStore";
+import { connectChat } from "../needs";
+import { getChatStorage } from "../persistence/chatStorage";
+import { chatStore } from "../store/chatStore";
+import { answerChats } from "../testing/fakeChatHost";
+import type { TabStore } from "./access";
+import type { SavedTabState } from "./layoutRecord";
+import { makeTabStore } from "./makeTabStore";
+import { ensureTabsRestored } from "./tabStoreCache";
+import type { Tab, TabGroup } from "./types";
+
+let transport: FakeTransport;
+let store: TabStore;
+let saved: Partial<SavedTabState> | null;
+let known: string[];
+
+const tabs = () => store.getState();
+const ids = () => tabs().tabs.map(({ id }) => id);
+const saves = () =>
+  transport.sent.flatMap(([channel, , state]) =>
+    channel === "chat:save-tab-state" ? (state as SavedTabState) : [],
+  );
+const tab = (id: string, fields: Partial<Tab> = {}): Tab => ({
+  id,
+  title: id,
+  type: "chat",
+  createdAt: 1,
+  updatedAt: 1,
+  isActive: true,
+  ...(fields.type ? {} : { chatId: id }),
+  ...fields,
+});
+const group = (id: string, position: number): TabGroup => ({
+  id,
+  name: id,
+  color: "#FF6B6B",
+  isCollapsed: false,
+  position,
+  createdAt: 1,
+});
+const settle = () => vi.advanceTimersByTimeAsync(1000);
+
+beforeEach(async () => {
+  vi.useFakeTimers();
+  usePaneLayoutStore.getState().resetPanes();
+  transport = createFakeTransport();
+  answerChats(transport);
+  saved = { tabs: [tab("a"), tab("b"), tab("c")], activeTabId: "b" };
+  known = ["a", "b", "c", "d", "closed"];
+  transport.answer("chat:get-tab-state", () => saved);
+  transport.answer("chat:save-tab-state", () => true);
+  transport.answer("chat:get-chats-by-ids", (_project: string, wanted: string[]) =>
+    known
+      .filter((id) => wanted.includes(id))
+      .map((id): ChatMetadata => ({ id, title: id, createdAt: 1, updatedAt: 1 })),
+  );
+  for (const channel of ["get-all-chats", "get-active-chats"]) transport.answer(`chat:${channel}`, () => []);
+  transport.answer("chat:get-current-chat-id", () => null);
+  transport.answer("chat:close-chat", () => true);
+  Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
+  store = makeTabStore(`/work/${crypto.randomUUID()}`);
+});
+afterEach(() => vi.useRealTimers());
+
+async function restored() {
+  await ensureTabsRestored(store);
+  await settle();
+  transport.sent.length = 0;
+}
+
+describe("a saved layout", () => {
+  it("is read before anything is written, and then written once for many changes", async () => {
+    tabs().addTab(tab("early"));
+    await settle();
+    expect(saves()).toEqual([]);
+    await restored();
+    expect(ids()).toEqual(["a", "b", "c"]);
+    expect(chatStore.getState()._activeSessionId).toBe("b");
+    for (const title of ["x", "y", "z"]) tabs().updateTab("a", { title });
+    await settle();
+    expect(saves().map((state) => state.tabs[0].title)).toEqual(["z"]);
+  });
+
+  it("loses the tabs of chats that are gone, and none while the host can't tell", async () => {
+    known = ["a", "c"];
+    await restored();
+    expect(ids()).toEqual(["a", "c"]);
+    expect(tabs().activeTabId).toBe("a");
+
+    store = makeTabStore("/work/unsure");
+    transport.answer("chat:get-chats-by-ids", () => {
+      throw new Error("busy");
+    });
+    await restored();
+    expect(ids()).toEqual(["a", "b", "c"]);
+  });
+
+  it("isn't overwritten when it couldn't be read", async () => {
+    transport.answer("chat:get-tab-state", () => {
+      throw new Error("busy");
+    });
+    await expect(ensureTabsRestored(store)).rejects.toThrow();
+    tabs().addTab(tab("new"));
+    await settle();
+    expect(saves()).toEqual([]);
+    transport.answer("chat:get-tab-state", () => saved);
+    await ensureTabsRestored(store);
+    expect(ids()).toEqual(["a", "b", "c"]);
+  });
+
+  it("gives tabs a place when their group or pane is gone, and docks a chat's newest page", async () => {
+    const page = (id: string, createdAt: number) =>
+      tab(id, { type: "browser", sourceChatId: "a", createdAt });
+    saved = {
+      tabs: [tab("a", { groupId: "lost", paneId: "gone" }), page("old", 1), page("new", 2)],
+      activeTabId: "a",
+      groups: [group("empty", 0)],
+      closedTabStack: [tab("closed"), { kind: "odd" }, null] as never,
+    };
+    await restored();
+    expect(tabs().tabs[0]).toEqual({ ...tab("a"), paneId: "root" });
+    expect(tabs().tabGroups).toEqual([]);
+    expect(tabs().dockedBrowserTabs).toEqual({ a: "new" });
+    expect(tabs().closedTabStack).toEqual([{ kind: "tab", tab: tab("closed") }]);
+  });
+
+  it("holds no chats that exist only in this window", async () => {
+    saved = null;
+    await restored();
+    const [first] = ids();
+    expect(tabs().tabs[0]).toMatchObject({ title: "Chat", type: "chat" });
+    tabs().addTab(tab("file", { type: "file" }));
+    await settle();
+    expect(saves().at(-1)).toMatchObject({ tabs: [{ id: "file" }], activeTabId: "file" });
+    expect(tabs().activeTabId).toBe(first);
+  });
+});
+
+describe("groups", () => {
+  beforeEach(restored);
+
+  it.each([
+    ["a", 3, undefined, ["b", "c", "a"]],
+    ["c", 0, undefined, ["c", "a", "b"]],
+    ["b", 1, undefined, ["a", "b", "c"]],
+    ["b", 2, undefined, ["a", "b", "c"]],
+  ])("moves %s to place %i", (id, index, groupId, order) => {
+    tabs().moveTab(id, index, groupId);
+    expect(ids()).toEqual(order);
+  });
+
+  it("go with their last tab, and reuse the first free colour", () => {
+    const one = tabs().createGroup("One", null, ["a"]);
+    const two = tabs().createGroup("Two", null, ["b"]);
+    expect(tabs().tabGroups.map(({ color }) => color)).toEqual(["#FF6B6B", "#FFA94D"]);
+    tabs().moveTab("a", 0, two);
+    expect(tabs().tabGroups.map(({ id }) => id)).toEqual([two]);
+    expect(tabs().createGroup("Three", null, ["missing"])).not.toBe(one);
+    expect(tabs().tabGroups).toHaveLength(1);
+  });
+
+  it("fold themselves once, when the second tab joins, unless the user has touched them", () => {
+    const folds = (touch: boolean) => {
+      const id = tabs().createGroup("Run", null, ["a"], { autoCollapseOnGrowth: true });
+      if (touch) for (let twice = 0; twice < 2; twice++) tabs().toggleGroupCollapsed(id);
+      tabs().addTabToGroup("b", id);
+      return tabs().tabGroups.find((other) => other.id === id)?.isCollapsed;
+    };
+    expect([folds(false), folds(true)]).toEqual([true, false]);
+  });
+});
+
+describe("panes", () => {
+  beforeEach(restored);
+  const split = () => usePaneLayoutStore.getState().splitPane("root", "vertical") as string;
+
+  it("close with their last tab, and hand the focus to the tab on the left", () => {
+    const right = split();
+    tabs().moveTabToPane("c", right);
+    tabs().setActiveTabId("c");
+    tabs().removeTab("c");
+    expect(usePaneLayoutStore.getState().getLeafIds()).toEqual(["root"]);
+    expect(Object.keys(tabs().activeTabIdByPane)).toEqual(["root"]);
+    tabs().handleSelectTab("b");
+    tabs().removeTab("b");
+    expect(tabs().activeTabId).toBe("a");
+    tabs().removeTab("a");
+    expect(tabs().activeTabId).toBeNull();
+  });
+
+  it("give their tabs to the neighbour, and a moved chat takes its page along", () => {
+    const right = split();
+    tabs().addTab(tab("page", { type: "browser" }));
+    tabs().dockBrowserTab("a", "page");
+    tabs().moveTabToPane("a", right);
+    expect(
+      tabs()
+        .getTabsForPane(right)
+        .map(({ id }) => id),
+    ).toEqual(["a", "page"]);
+    tabs().closePaneAndRehomeTabs(right);
+    expect(tabs().getTabsForPane("root")).toHaveLength(4);
+    expect(tabs().reconcilePanes()).toBe(false);
+  });
+});
+
+describe("closed tabs", () => {
+  beforeEach(restored);
+  const close = async (id: string) => {
+    await tabs().handleCloseTab(id);
+    await settle();
+  };
+
+  it("come back newest first, without those whose chat is gone", async () => {
+    await close("a");
+    await close("c");
+    known = ["a", "b"];
+    expect(await tabs().reopenLastClosedTab()).toBe(true);
+    expect(ids()).toEqual(["b", "a"]);
+    expect(tabs().activeTabId).toBe("a");
+    expect(tabs().closedTabStack).toEqual([]);
+    expect(await tabs().reopenLastClosedTab()).toBe(false);
+  });
+
+  it("bring their group back, and a chat that was never saved under a new id", async () => {
+    const chatId = (await tabs().handleAddChat({ title: "Draft", ungrouped: true })) as string;
+    const groupId = tabs().createGroup("Mine", "#123456", [chatId]);
+    await close(chatId);
+    expect(tabs().tabGroups).toEqual([]);
+    await tabs().reopenLastClosedTab();
+    expect(tabs().tabGroups).toMatchObject([{ id: groupId, name: "Mine", color: "#123456" }]);
+    expect(tabs().tabs.at(-1)).toMatchObject({ title: "Draft", groupId });
+    expect(tabs().tabs.at(-1)?.id).not.toBe(chatId);
+  });
+
+  it("leave the chat of a running task graph alone", async () => {
+    connectChat({ isDagChildChatTab: ({ id }) => id === "a" });
+    chatStore.getState().ensureSessionInitialized("a");
+    await close("a");
+    await close("b");
+    connectChat({ isDagChildChatTab: () => false });
+    expect(chatStore.getState().getChatStateBySession("a")).not.toBeNull();
+    expect(transport.sent.filter(([channel]) => channel === "chat:close-chat").map(([, , id]) => id)).toEqual(
+      ["b"],
+    );
+  });
+});
+
+describe("a new chat", () => {
+  beforeEach(restored);
+
+  it("joins the tab it comes from and has its first prompt sent", async () => {
+    const sent = vi.fn(async (_message: object) => {});
+    connectChat({ handleUserMessage: sent });
+    tabs().updateTab("b", { title: "Fix issue 42 crash" });
+    const chatId = await tabs().handleAddChat({ prompt: "Go on", sourceChatId: "b", permissionMode: 0 });
+    expect(tabs().tabGroups).toMatchObject([{ name: "Issue #42" }]);
+    expect(
+      tabs()
+        .getTabsInGroup(tabs().tabGroups[0].id)
+        .map(({ id }) => id),
+    ).toEqual(["b", chatId]);
+    expect(tabs().activeTabId).toBe(chatId);
+    expect(sent.mock.calls[0][0]).toMatchObject({
+      sessionId: chatId,
+      userText: "Go on",
+      llmTextOverride: expect.stringMatching(/parent chat b\..*\n\nGo on$/s),
+      permissionMode: 0,
+    });
+  });
+
+  it("takes no focus from other work, and keeps a prompt that isn't to be sent in its composer", async () => {
+    const chatId = (await tabs().handleAddChat({
+      prompt: "Later",
+      autoSend: false,
+      sourceChatId: "a",
+    })) as string;
+    expect(tabs().activeTabId).toBe("b");
+    expect(promptInputStore.getState().getInput(chatId).text).toBe("Later");
+    expect(getChatStorage(tabs().currentPath as string).isEphemeral(chatId)).toBe(true);
+  });
+});
+
+describe("what a chat opens", () => {
+  beforeEach(restored);
+
+  it("opens each file once, beside the chat and in its group", async () => {
+    await tabs().handleFileOpened("src\\a.ts", "b");
+    await tabs().handleFileOpened("src/a.ts", "b", { lineNumber: 4 });
+    expect(ids()).toEqual(["a", "b", "file-src-a-ts", "c"]);
+    expect(tabs().getTabsInGroup(tabs().tabGroups[0].id)).toHaveLength(2);
+    await tabs().handleFileOpened("src-a.ts", "b");
+    expect(new Set(ids()).size).toBe(5);
+  });
+
+  it("sends its pages to the tab beside it as long as that lives", async () => {
+    connectChat({ hasLiveWebView: () => true });
+    const page = (await tabs().handleOpenBrowserTab("https://a.test/x", null, "b")) as string;
+    expect(await tabs().handleOpenBrowserTab("https://b.test", "B", "b")).toBeUndefined();
+    expect(tabs().tabs.find(({ id }) => id === page)).toMatchObject({
+      url: "https://b.test",
+      title: "B",
+      navToken: 2,
+    });
+    expect(tabs().activeTabId).toBe("b");
+    connectChat({ hasLiveWebView: () => false });
+    const next = await tabs().handleOpenBrowserTab("https://c.test", null, "b");
+    expect(ids()).not.toContain(page);
+    expect(tabs().dockedBrowserTabs).toEqual({ b: next });
+  });
+});
