@@ -102,6 +102,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     root: join(PROGRAM, "dist", "window"),
     windows,
     content,
+    reportFailure: (error) => log.error(LogCategory.MAIN, "A page couldn't be served: {}", error),
     startReads: () => readStart({ ...folders, settings, vault }),
     receive: createDispatch(
       requests,

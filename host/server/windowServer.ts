@@ -2,11 +2,12 @@ import { randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { join, normalize, sep } from "node:path";
+import { gunzipSync } from "node:zlib";
 import { type WebSocket, WebSocketServer } from "ws";
 import { normalizePreferences, type StartReads } from "../../contract";
 import { packFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
-import type { PageSocket, WindowRole, Windows } from "../windows/windows";
+import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
 import type { ContentServer } from "./contentServer";
 import { contentType } from "./contentType";
 import { windowPolicy } from "./windowPolicy";
@@ -18,6 +19,7 @@ interface WindowServerOptions {
   windows: Windows;
   content: ContentServer;
   startReads(role: WindowRole): StartReads;
+  reportFailure(error: unknown): void;
   /** throws when the bytes are no frame */
   receive(caller: Caller, frame: Uint8Array): void;
   /** a later start hands over what it was asked to do; answers the address for its user */
@@ -69,7 +71,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     ["same-origin", "none", undefined].includes(headers["sec-fetch-site"] as string | undefined);
 
   server.on("request", (request, response) => {
-    serve(request, response).catch(() => {
+    serve(request, response).catch((error) => {
+      options.reportFailure(error);
       if (!response.headersSent) response.writeHead(500);
       response.end();
     });
@@ -86,7 +89,9 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     }
     if (!url.pathname.startsWith(base)) return refuse(response);
     const path = normalize(decodeURIComponent(url.pathname.slice(base.length)) || "index.html");
-    if (request.method === "POST" && path === "open") return void (await answerOpen(request, response));
+    if (request.method === "POST" && path === "open")
+      return void response.end(await options.open((await readBody(request)).toString()));
+    if (request.method === "POST" && path === "frame") return takeLastFrame(url, request, response);
     if (request.method !== "GET" || path.startsWith("..") || path.startsWith(sep)) return refuse(response);
     if (path === "index.html") return servePage(url, response);
     const file = await readFile(join(root, path)).catch(() => null);
@@ -124,10 +129,12 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     );
   }
 
-  async function answerOpen(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const chunks: Buffer[] = [];
-    for await (const chunk of request) chunks.push(chunk);
-    response.end(await options.open(Buffer.concat(chunks).toString()));
+  /** What a page sends while it goes, when its socket can't be relied on any more. */
+  async function takeLastFrame(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const page = readPage(url);
+    if (!page) return refuse(response);
+    options.receive(page, gunzipSync(await readBody(request)));
+    response.end();
   }
 
   const sockets = new WebSocketServer({
@@ -138,18 +145,14 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
   server.on("upgrade", (request, socket, head) => {
     socket.on("error", () => socket.destroy());
     const url = readUrl(request);
-    const windowId = url?.searchParams.get("window");
-    const pageId = url?.searchParams.get("page");
+    const page = url && readPage(url);
     const allowed =
       comesFromHere(request) && request.headers.origin === origin && url?.pathname === `${base}socket`;
-    if (!allowed || !windowId || !pageId) return void socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
-    const role = readRole(url.searchParams.get("role"));
-    sockets.handleUpgrade(request, socket, head, (webSocket) =>
-      attach(webSocket, { windowId, pageId, role }),
-    );
+    if (!allowed || !page) return void socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
+    sockets.handleUpgrade(request, socket, head, (webSocket) => attach(webSocket, page));
   });
 
-  function attach(webSocket: WebSocket, page: Caller & { role: WindowRole }): void {
+  function attach(webSocket: WebSocket, page: Page): void {
     const wire: PageSocket = {
       send: (frame) => webSocket.send(frame),
       close: (code, reason) => webSocket.close(code, reason),
@@ -198,6 +201,18 @@ function readUrl(request: IncomingMessage): URL | null {
   } catch {
     return null;
   }
+}
+
+function readPage({ searchParams }: URL): Page | null {
+  const windowId = searchParams.get("window");
+  const pageId = searchParams.get("page");
+  return windowId && pageId ? { windowId, pageId, role: readRole(searchParams.get("role")) } : null;
+}
+
+async function readBody(request: IncomingMessage): Promise<Buffer> {
+  const chunks: Buffer[] = [];
+  for await (const chunk of request) chunks.push(chunk);
+  return Buffer.concat(chunks);
 }
 
 function redirect(response: ServerResponse, location: string): void {

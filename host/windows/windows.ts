@@ -45,7 +45,7 @@ export class Windows {
     let number = 1;
     while (!windowId && this.isOpen(String(number))) number++;
     const id = windowId ?? String(number);
-    this.expect(id, LOADING_MS, this.expected.get(id)?.hadPage ?? false);
+    this.expect(id, LOADING_MS, this.expected.get(id)?.hadPage ?? this.hasPage(id));
     return id;
   }
 
@@ -114,7 +114,11 @@ export class Windows {
 
   /** Also while the window loads its page. */
   isOpen(windowId: string): boolean {
-    return this.expected.has(windowId) || [...this.pages.values()].some((page) => page.windowId === windowId);
+    return this.expected.has(windowId) || this.hasPage(windowId);
+  }
+
+  private hasPage(windowId: string): boolean {
+    return [...this.pages.values()].some((page) => page.windowId === windowId);
   }
 
   /** The window that opened when there was no other, also after it reloaded. */

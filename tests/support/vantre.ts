@@ -9,6 +9,8 @@ export interface RunningVantre {
   process: ChildProcess;
   /** all that the host has printed so far */
   output(): string;
+  /** resolves with its exit code */
+  ended: Promise<number | null>;
   /** ends it and answers its exit code */
   stop(signal?: NodeJS.Signals): Promise<number | null>;
 }
@@ -42,6 +44,7 @@ export async function startVantre(
     address,
     process: child,
     output: () => output,
+    ended,
     stop: (signal = "SIGTERM") => {
       child.kill(signal);
       return ended;

@@ -2,7 +2,7 @@ import { createConnectionNotice } from "./connectionNotice";
 import { setContentServer } from "./contentAddress";
 import { type Bridge, createBridge, type LocalLlmAPI } from "./createBridge";
 import { withHistoryCopies } from "./historyCopies";
-import { closePage } from "./leavePage";
+import { closePage, watchPageLeave } from "./leavePage";
 import { showNotice } from "./notice";
 import { openSocketTransport, type StartRecord } from "./socketTransport";
 
@@ -16,6 +16,7 @@ declare global {
 /** Sets the bridge up before any other code of the window runs: the window's entry imports this file first. */
 const start = JSON.parse(document.getElementById("start")?.textContent ?? "null") as StartRecord | null;
 if (start) {
+  watchPageLeave();
   setContentServer(start.contentServer);
   const showConnection = createConnectionNotice();
   const transport = openSocketTransport(start, (state) => {

@@ -1,6 +1,7 @@
+import { gzipSync } from "fflate";
 import type { StartReads } from "../../contract";
 import { type HostFrame, packFrame, SocketClose, unpackFrame, type WindowFrame } from "../../contract/wire";
-import { reloadPage } from "./leavePage";
+import { isPageLeaving, reloadPage } from "./leavePage";
 import type { RawListener, Transport } from "./transport";
 
 /** What the host writes into the page. */
@@ -55,14 +56,16 @@ export function openSocketTransport(
     onState(next);
   }
 
+  /** who asks, for the host */
+  const identity = new URLSearchParams({
+    window: new URLSearchParams(location.search).get("window") ?? "1",
+    page: pageId,
+    role: start.role,
+  });
+
   function connect(): void {
-    const address = new URL("socket", location.href);
+    const address = new URL(`socket?${identity}`, location.href);
     address.protocol = "ws:";
-    address.search = new URLSearchParams({
-      window: new URLSearchParams(location.search).get("window") ?? "1",
-      page: pageId,
-      role: start.role,
-    }).toString();
     socket = new WebSocket(address);
     socket.binaryType = "arraybuffer";
     socket.onmessage = ({ data }) => receive(unpackFrame<HostFrame>(new Uint8Array(data)));
@@ -136,7 +139,14 @@ export function openSocketTransport(
   function transmit(bytes: Uint8Array<ArrayBuffer>, id?: number): void {
     const call = id === undefined ? undefined : waiting.get(id);
     if (call) call.isSent = true;
-    socket.send(bytes);
+    if (isPageLeaving() && state !== "quit") sendLast(bytes);
+    else socket.send(bytes);
+  }
+
+  /** A socket's last messages get lost with its page; a request of this kind outlives it, if it's small. */
+  function sendLast(bytes: Uint8Array<ArrayBuffer>): void {
+    const body = gzipSync(bytes) as Uint8Array<ArrayBuffer>;
+    fetch(`frame?${identity}`, { method: "POST", body, keepalive: true }).catch(() => socket.send(bytes));
   }
 
   function post(frame: WindowFrame): void {

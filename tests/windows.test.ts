@@ -1,0 +1,126 @@
+import { mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+let dataDir: string;
+let vantre: RunningVantre;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  folder = await makeFolder();
+  dataDir = join(folder.path, "data");
+  for (const name of ["one", "two"]) await mkdir(join(folder.path, name));
+  vantre = await startVantre(dataDir, [join(folder.path, "one")]);
+});
+afterEach(async () => {
+  await vantre.stop("SIGKILL");
+  await folder.remove();
+});
+
+const identity = (page: Page) =>
+  page.evaluate(async () => [await window.hostAPI.getWindowProject(), await window.hostAPI.isFirstWindow()]);
+
+it("gives each window its own project back, after a reload and after a restart", async () => {
+  const [one, two] = [join(folder.path, "one"), join(folder.path, "two")];
+  const first = await openWindow(browser, vantre.address);
+  const second = await openWindow(browser, vantre.address);
+  expect([await identity(first), await identity(second)]).toEqual([
+    [one, true],
+    [null, false],
+  ]);
+  await second.evaluate((path) => window.hostAPI.saveWindowProject(path), two);
+  await Promise.all([first.reload(), second.reload()]);
+  expect([await identity(first), await identity(second)]).toEqual([
+    [one, true],
+    [two, false],
+  ]);
+
+  await vantre.stop();
+  vantre = await startVantre(dataDir);
+  const again = await openWindow(browser, vantre.address);
+  expect(await identity(again)).toEqual([one, true]);
+  await again.close();
+  // A window that doesn't come back was closed.
+  await new Promise((resolve) => setTimeout(resolve, 2500));
+  const next = await openWindow(browser, vantre.address);
+  expect(await identity(next)).toEqual([null, true]);
+  expect(await next.evaluate(() => window.hostAPI.getLastClosedProject())).toBe(one);
+});
+
+it("hands a second start over to the program that runs", async () => {
+  const page = await openWindow(browser, vantre.address);
+  const opened = page.evaluate(
+    () =>
+      new Promise((resolve) =>
+        window.hostAPI.ipc.on("file-association-open", (_event, file) => resolve(file)),
+      ),
+  );
+  await page.evaluate(() => window.hostAPI.notifyFileAssociationReady());
+  const file = join(folder.path, "one", "..", "data", "port");
+  const forFile = await startVantre(dataDir, [file]);
+  expect([await forFile.ended, await opened]).toEqual([0, { filePath: join(dataDir, "port") }]);
+
+  const forFolder = await startVantre(dataDir, [join(folder.path, "two")]);
+  expect(await forFolder.ended).toBe(0);
+  const other = await openWindow(browser, forFolder.address);
+  expect(await identity(other)).toEqual([join(folder.path, "two"), false]);
+});
+
+/** Plays an editor with one unsaved file, and the user's answer when the program wants to quit. */
+async function editFile(
+  page: Page,
+  answers: ("save" | "discard" | "cancel")[],
+  canSave = true,
+): Promise<void> {
+  await page.evaluate(
+    ([answers, canSave]) => {
+      const report = (hasUnsavedChanges: boolean) =>
+        window.dispatchEvent(
+          new CustomEvent("monaco-unsaved-changes", { detail: { filePath: "/a.txt", hasUnsavedChanges } }),
+        );
+      report(true);
+      window.addEventListener("monaco-save-file", () => canSave && setTimeout(() => report(false), 300));
+      window.hostAPI.ipc.on("show-app-close-unsaved-modal", (_event, paths) => {
+        document.title = `${paths}`;
+        const answer = answers.shift();
+        if (answer) window.hostAPI.ipc.send("app-close-response", answer);
+      });
+    },
+    [answers, canSave] as const,
+  );
+}
+
+const isRunning = async () =>
+  Promise.race([
+    vantre.ended.then(() => false),
+    new Promise((resolve) => setTimeout(() => resolve(true), 1000)),
+  ]);
+
+it("quits only with the user's word on unsaved files", async () => {
+  const page = await openWindow(browser, vantre.address);
+  await editFile(page, ["cancel", "save"]);
+  vantre.process.kill("SIGTERM");
+  expect(await isRunning()).toBe(true);
+  expect(await page.title()).toBe("/a.txt");
+  vantre.process.kill("SIGINT");
+  expect(await vantre.ended).toBe(0);
+});
+
+it("goes on running when a file can't be saved, and ends when it's asked again meanwhile", async () => {
+  const page = await openWindow(browser, vantre.address);
+  await editFile(page, ["save"], false);
+  vantre.process.kill("SIGTERM");
+  await page.getByText("couldn't be saved: /a.txt").waitFor({ timeout: 20_000 });
+  // This time nobody answers the window's question.
+  vantre.process.kill("SIGTERM");
+  expect(await isRunning()).toBe(true);
+  vantre.process.kill("SIGTERM");
+  expect(await vantre.ended).toBe(0);
+});
