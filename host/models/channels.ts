@@ -6,6 +6,7 @@ import { customProviders, type HostModels } from "./hostModels";
 import { checkKey } from "./listing/checkKey";
 import { discoverModels } from "./listing/discoverModels";
 import { probeLocalModels } from "./listing/probeLocalModels";
+import { readModelInfo } from "./listing/readModelInfo";
 import { openModelNotes } from "./openModelNotes";
 
 interface ModelServices {
@@ -33,6 +34,7 @@ export function modelsChannels({ dataDir, settings, hostModels }: ModelServices)
         notes.setLocalPort(Number(new URL(result.endpoint).port || 80)).catch(console.error);
       return result;
     },
+    "provider:model-info": (_caller, { endpoint, apiKey }) => readModelInfo(endpoint, apiKey),
     "probe-local-models": async () => probeLocalModels(await notes.localPort()),
     "project:set-merge-model": (_caller, project, selection) => notes.setHelperModel(project, selection),
     "project:get-merge-model": (_caller, project) => notes.helperModel(project),

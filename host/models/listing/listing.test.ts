@@ -3,6 +3,7 @@ import { type ScriptedProvider, startProvider } from "../../../tests/support/pro
 import { checkKey } from "./checkKey";
 import { discoverModels } from "./discoverModels";
 import { probeLocalModels } from "./probeLocalModels";
+import { readModelInfo } from "./readModelInfo";
 import { readModelList } from "./readModelList";
 
 let provider: ScriptedProvider;
@@ -50,6 +51,11 @@ it("tells a server without a list of models from one that refuses or isn't there
   const gone = await discoverModels(provider.address);
   expect(gone.error).toContain("ECONNREFUSED");
   expect(gone.unsupported).toBeUndefined();
+});
+
+it("reads a gateway's model information wherever it lies, and nothing from other servers", async () => {
+  expect(await readModelInfo(provider.address, "good-key")).toEqual({ data: [] });
+  expect(await readModelInfo("https://models.example", "wrong-key")).toBeNull();
 });
 
 it("finds a server on this machine by its port, without what can't chat", async () => {

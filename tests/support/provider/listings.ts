@@ -18,6 +18,7 @@ export const DEFAULT_MODELS: ListedModel[] = [
 /** What a GET answers: the lists of models of each vendor, and the check of a key. */
 export function listing(path: string, headers: Record<string, string>, models: ListedModel[]): Json {
   if (path.endsWith("/api/v1/key")) return { data: { label: "practice", usage: 0, limit: null } };
+  if (path === "/model/info") return { data: [] };
   if (!path.endsWith("/models")) return undefined;
   if (path.includes("/v1beta/"))
     return {

@@ -154,6 +154,8 @@ export function modelMembers(channels: Channels, transport: Transport) {
       request("provider:list-models")({ provider, apiKey, apiEndpoint }),
     discoverModels: (endpoint: string, apiKey?: string) =>
       request("provider:discover-models")({ endpoint, apiKey }),
+    readModelInfo: (endpoint: string, apiKey?: string) =>
+      request("provider:model-info")({ endpoint, apiKey }),
     probeLocalModels: request("probe-local-models"),
     projectSetMergeModel: request("project:set-merge-model"),
     projectGetMergeModel: request("project:get-merge-model"),

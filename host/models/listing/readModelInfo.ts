@@ -1,0 +1,20 @@
+import { modelInfoUrlCandidates } from "../../../contract";
+import type { ModelCallError } from "../modelCall";
+import { askForJson } from "./askForJson";
+
+const ANSWER_MS = 10_000;
+
+/** What a gateway tells of prices and windows, as it stands; null when it tells nothing. */
+export async function readModelInfo(endpoint: string, apiKey?: string): Promise<unknown> {
+  const headers = apiKey ? { authorization: `Bearer ${apiKey}` } : undefined;
+  for (const base of modelInfoUrlCandidates(endpoint)) {
+    try {
+      const signal = AbortSignal.timeout(ANSWER_MS);
+      return (await askForJson({ url: `${base}/model/info`, headers, apiKey, signal })) ?? null;
+    } catch (error) {
+      const { status } = (error as ModelCallError).details;
+      if (status !== 404 && status !== 405) return null;
+    }
+  }
+  return null;
+}
