@@ -6,6 +6,7 @@ interface Failure {
   code?: string | number | null;
   type?: string;
   cause?: unknown;
+  errors?: Failure[];
   statusCode?: number;
   responseBody?: string;
   responseHeaders?: Record<string, string>;
@@ -51,24 +52,25 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
 const withoutKeys = (text: string, keys: string[]): string =>
   keys.reduce((clean, key) => (key.length > 5 ? clean.replaceAll(key, "…") : clean), text);
 
+/** The system's own codes, such as ECONNRESET, and Node's for a stream that broke off. */
+const LOST = /^(?!ERR_)E[A-Z0-9_]+$|^ERR_STREAM_PREMATURE_CLOSE$/;
+const UNTRUSTED = /^(CERT|DEPTH_ZERO|SELF_SIGNED|UNABLE_TO|ERR_TLS|ERR_SSL)_/;
+
 /**
- * Node's code and words for a connection that failed or broke off. The window repeats a request whose error
- * says that the connection was lost, so each way of losing it gets a word that it knows.
+ * The words for a connection that failed or broke off. They begin with the code: by it the window tells
+ * whether to send the request again.
  */
 function connectionError(failure: Failure): string | undefined {
-  for (
-    let error: unknown = failure, depth = 0;
-    error && depth < 5;
-    error = (error as Failure).cause, depth++
-  ) {
-    const { code, message = "" } = error as Failure;
-    if (
-      typeof code !== "string" ||
-      !/^(E[A-Z_]+|UND_ERR_\w+|CERT_\w+|DEPTH_\w+|SELF_\w+|UNABLE_\w+|ERR_(TLS|SSL)\w+)$/.test(code)
-    )
-      continue;
-    const words = message.includes(code) ? message : `${code} ${message}`.trim();
-    return /^(CERT|DEPTH|SELF|UNABLE|ERR_)/.test(code) ? `Connection error: ${words}` : words;
+  let error: Failure | undefined = failure;
+  while (error) {
+    const { code, message, errors = [] } = error;
+    const isUntrusted = UNTRUSTED.test(String(code));
+    if (typeof code === "string" && (isUntrusted || LOST.test(code))) {
+      // an address with several numbers fails with an error for each
+      const words = message || errors[0]?.message || "";
+      return `${isUntrusted ? "Connection error: " : ""}${words.includes(code) ? words : `${code} ${words}`}`.trim();
+    }
+    error = error.cause as Failure | undefined;
   }
   return undefined;
 }

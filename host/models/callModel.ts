@@ -31,7 +31,7 @@ export function createCallModel(mediaFolder: MediaFolder): CallModel {
     const model = await languageModel(route, preset);
     return model.doStream({
       prompt,
-      ...callOptions(preset, route.protocol, prompt, refused, call.maxOutputTokens),
+      ...callOptions({ preset, protocol: route.protocol, prompt, refused }, call.maxOutputTokens),
       tools: tools.map(functionTool),
       abortSignal: call.signal,
     });

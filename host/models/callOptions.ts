@@ -9,28 +9,38 @@ type Options = Pick<
   "maxOutputTokens" | "temperature" | "topP" | "providerOptions"
 >;
 
+export interface Asked {
+  preset: ModelPreset;
+  protocol: Protocol;
+  prompt: LanguageModelV3Prompt;
+  refused: Set<Extra>;
+}
+
 /** The limit, sampling and reasoning of a call. */
-export function callOptions(
-  preset: ModelPreset,
-  protocol: Protocol,
-  prompt: LanguageModelV3Prompt,
-  refused: Set<Extra>,
-  maxOutputTokens = outputLimit(preset),
-): Options {
-  const { providerOptions, budget = 0 } = reasoningOptions(
-    preset,
-    protocol,
-    prompt,
-    refused,
-    maxOutputTokens,
-  );
+export function callOptions(asked: Asked, maxOutputTokens = outputLimit(asked.preset)): Options {
+  const { preset, protocol, refused } = asked;
+  const { options, budget = 0 } = reasoningOptions(asked, maxOutputTokens);
   return {
     ...(refused.has("sampling") ? {} : samplingOptions(preset)),
     // the package adds the budget of thinking to the limit
     maxOutputTokens: maxOutputTokens && maxOutputTokens - budget,
-    providerOptions,
+    providerOptions: {
+      [OPTION_KEYS[protocol]]: {
+        ...options,
+        // a field on every tool that only the vendor itself is sure to know
+        ...(protocol === "anthropic-messages" && preset.provider_id !== "1" && { toolStreaming: false }),
+      },
+    },
   };
 }
+
+/** Where the packages look for the options of their protocol. */
+const OPTION_KEYS: Record<Protocol, string> = {
+  "anthropic-messages": "anthropic",
+  "openai-responses": "openai",
+  "openai-chat-completions": "openaiCompatible",
+  google: "google",
+};
 
 /** `max_tokens` is the context window; an answer that could fill it would leave no room for the question. */
 export function outputLimit({

@@ -1,49 +1,34 @@
-import type { LanguageModelV3Prompt, SharedV3ProviderOptions } from "@ai-sdk/provider";
+import type { JSONObject, LanguageModelV3Prompt } from "@ai-sdk/provider";
 import type { ModelPreset, ReasoningEffort } from "../../contract";
-import type { Extra } from "./extras";
-import type { Protocol } from "./protocol";
+import type { Asked } from "./callOptions";
 
 interface Reasoning {
-  providerOptions?: SharedV3ProviderOptions;
+  options?: JSONObject;
   /** tokens of the limit that are set aside for thinking */
   budget?: number;
 }
 
 /** How hard a model thinks, told in the way of each protocol. */
-export function reasoningOptions(
-  preset: ModelPreset,
-  protocol: Protocol,
-  prompt: LanguageModelV3Prompt,
-  refused: Set<Extra>,
-  limit: number | undefined,
-): Reasoning {
+export function reasoningOptions({ preset, protocol, prompt, refused }: Asked, limit?: number): Reasoning {
   const effort =
     preset.supportsReasoningEffort && !refused.has("reasoning") ? preset.reasoning_effort : undefined;
+  // models that only switch are told in the prompt
+  const reasoningEffort = effort && !isSwitch(preset) ? level(preset, effort) : undefined;
   switch (protocol) {
-    case "openai-responses":
+    case "openai-responses": {
+      const reasoningSummary = refused.has("summary") ? undefined : "auto";
       return {
-        providerOptions: {
-          openai: {
-            store: false,
-            ...(effort && {
-              forceReasoning: true,
-              reasoningEffort: isSwitch(preset) ? undefined : level(preset, effort),
-              reasoningSummary: refused.has("summary") ? undefined : "auto",
-            }),
-          },
-        },
+        options: { store: false, ...(effort && { forceReasoning: true, reasoningEffort, reasoningSummary }) },
       };
+    }
+    case "openai-chat-completions":
+      return { options: { reasoningEffort } };
     case "google": {
-      if (!effort) return {};
-      const thinkingLevel = effort === "none" ? "low" : level(preset, effort);
-      return { providerOptions: { google: { thinkingConfig: { includeThoughts: true, thinkingLevel } } } };
+      const thinkingLevel = reasoningEffort === "none" ? "low" : reasoningEffort;
+      return { options: effort && { thinkingConfig: { includeThoughts: true, thinkingLevel } } };
     }
     case "anthropic-messages":
-      return effort ? anthropicThinking(preset, effort, prompt, limit) : {};
-    default:
-      // models that only switch are told in the prompt
-      if (!effort || isSwitch(preset)) return {};
-      return { providerOptions: { openaiCompatible: { reasoningEffort: level(preset, effort) } } };
+      return effort ? anthropicThinking(preset.model, reasoningEffort ?? effort, prompt, limit) : {};
   }
 }
 
@@ -69,24 +54,23 @@ const SMALLEST_BUDGET = 1_024;
 const TAKES_BUDGET = /claude-(3|(opus|sonnet|haiku)-4-([0-5]|\d{8})(-|$))/;
 
 function anthropicThinking(
-  preset: ModelPreset,
+  model: string,
   effort: ReasoningEffort,
   prompt: LanguageModelV3Prompt,
   limit = 0,
 ): Reasoning {
-  const thinking = (options: object): Reasoning => ({
-    providerOptions: { anthropic: options as SharedV3ProviderOptions[string] },
-  });
-  if (effort === "none" || effort === "off") return thinking({ thinking: { type: "disabled" } });
-  if (/claude-/.test(preset.model) && !TAKES_BUDGET.test(preset.model))
-    return thinking({
-      thinking: { type: "adaptive", ...(!/-4-6/.test(preset.model) && { display: "summarized" }) },
-      effort: level(preset, effort),
-    });
+  if (effort === "none" || effort === "off") return { options: { thinking: { type: "disabled" } } };
+  if (/claude-/.test(model) && !TAKES_BUDGET.test(model)) {
+    // newer models hide their thinking unless asked
+    const display = /-4-6/.test(model) ? undefined : "summarized";
+    return {
+      options: { thinking: { type: "adaptive", display }, effort: effort === "on" ? undefined : effort },
+    };
+  }
   const budget = Math.min(BUDGETS[effort] ?? LARGEST_BUDGET, Math.floor(limit / 2));
   // With a budget, an answer that called tools must go on as it began: with its signed thinking.
   if (budget < SMALLEST_BUDGET || lacksThinking(prompt)) return {};
-  return { ...thinking({ thinking: { type: "enabled", budgetTokens: budget } }), budget };
+  return { options: { thinking: { type: "enabled", budgetTokens: budget } }, budget };
 }
 
 function lacksThinking(prompt: LanguageModelV3Prompt): boolean {

@@ -72,6 +72,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
       response.end(JSON.stringify(body));
     };
     const body = await readBody(incoming);
+    const receivedAt = performance.timeOrigin + performance.now();
 
     if (incoming.method === "GET") {
       const key = headers["x-goog-api-key"] ?? anthropicMessages.key(headers);
@@ -98,7 +99,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
       key: form.key(headers),
       ...form.read(parsedBody, path),
       problems: problems.list,
-      receivedAt: performance.timeOrigin + performance.now(),
+      receivedAt,
     };
     form.check(parsedBody, problems, headers);
     requests.push(request);
