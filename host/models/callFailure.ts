@@ -15,11 +15,11 @@ interface Failure {
 }
 
 /** A refused or failed request, told in the provider's own words. */
-export function callFailure(thrown: unknown, ...keys: string[]): ModelCallError {
+export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (thrown instanceof ModelCallError) return thrown;
   const failure = (thrown ?? {}) as Failure;
   const failed = (message: string, details?: ModelCallError["details"]) =>
-    new ModelCallError(withoutKeys(message, keys), details);
+    new ModelCallError(withoutKey(message, apiKey), details);
 
   const connection = connectionError(failure);
   if (connection) return failed(connection, { connectionLost: true });
@@ -38,10 +38,10 @@ export function callFailure(thrown: unknown, ...keys: string[]): ModelCallError 
 export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): ModelCallError {
   const failure = (event ?? {}) as Failure;
   const connection = connectionError(failure);
-  if (connection) return new ModelCallError(withoutKeys(connection, [apiKey]), { connectionLost: true });
+  if (connection) return new ModelCallError(withoutKey(connection, apiKey), { connectionLost: true });
   const raw = ((failure.value as Failure | undefined)?.error ?? failure.value ?? event) as Failure | string;
   const { message, type, code } = typeof raw === "string" ? { message: raw } : raw;
-  const words = withoutKeys(message ?? JSON.stringify(raw), [apiKey]);
+  const words = withoutKey(message ?? JSON.stringify(raw), apiKey);
   if (!hasBegun && Number(code) >= 400 && Number(code) < 600)
     return new ModelCallError(words, { status: Number(code) });
   const kind = String(type ?? code ?? "");
@@ -49,8 +49,7 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`);
 }
 
-const withoutKeys = (text: string, keys: string[]): string =>
-  keys.reduce((clean, key) => (key.length > 5 ? clean.replaceAll(key, "…") : clean), text);
+const withoutKey = (text: string, key: string): string => (key.length > 5 ? text.replaceAll(key, "…") : text);
 
 /** The system's own codes, such as ECONNRESET, and Node's for a stream that broke off. */
 const LOST = /^(?!ERR_)E[A-Z0-9_]+$|^ERR_STREAM_PREMATURE_CLOSE$/;

@@ -17,11 +17,8 @@ const agents = {
  * the user's own machine can think longer than that; its connections also close too soon for the pauses
  * between the rounds of an agent. It follows no redirects, which would carry keys to other hosts.
  */
-export const providerFetch = async (
-  address: string | URL | Request,
-  init: RequestInit = {},
-): Promise<Response> => {
-  const wanted = new URL(String(address));
+export async function providerFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
+  const wanted = new URL(address);
   const url = providerAddress(wanted.href);
   const headers = Object.fromEntries([...new Headers(init.headers)].filter(([, value]) => isFilled(value)));
   const secure = url.protocol === "https:";
@@ -52,7 +49,7 @@ export const providerFetch = async (
     });
     request.end(init.body);
   });
-};
+}
 
 /** A provider without a key gets no header for it. */
 const isFilled = (value: string): boolean => !/^(Bearer)?\s*$/.test(value);

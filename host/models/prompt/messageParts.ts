@@ -3,16 +3,16 @@ import type {
   LanguageModelV3ReasoningPart,
   LanguageModelV3TextPart,
   LanguageModelV3ToolCallPart,
-  LanguageModelV3ToolResultOutput,
   LanguageModelV3ToolResultPart,
 } from "@ai-sdk/provider";
 import type { ContentBlock } from "../../../contract";
 import type { ModelMessage } from "../modelCall";
-import { type MediaBlock, mediaPart } from "./mediaPart";
+import { mediaPart } from "./mediaPart";
 import { stateFor } from "./providerState";
 import type { Reader } from "./reader";
 import type { MediaFolder } from "./readMedia";
 import { wireToolName } from "./toolName";
+import { toolResultParts } from "./toolResultParts";
 
 export type MessagePart =
   | LanguageModelV3TextPart
@@ -20,8 +20,6 @@ export type MessagePart =
   | LanguageModelV3ReasoningPart
   | LanguageModelV3ToolCallPart
   | LanguageModelV3ToolResultPart;
-
-type ToolResult = Extract<ContentBlock, { type: "tool_result" }>;
 
 /** One message in the parts that its reader takes, blank texts left out. */
 export async function messageParts(
@@ -61,7 +59,7 @@ export async function messageParts(
         break;
       }
       case "tool_result":
-        parts.push(...(await resultParts(block, reader, mediaFolder)));
+        parts.push(...(await toolResultParts(block, reader, mediaFolder)));
         break;
       case "image":
       case "video":
@@ -83,60 +81,3 @@ const textPart = ({
   text,
   ...(cache_control && { providerOptions: { anthropic: { cacheControl: { type: "ephemeral" } } } }),
 });
-
-const isMedia = (block: ContentBlock): block is MediaBlock => /^(image|video|file)$/.test(block.type);
-
-async function resultParts(
-  block: ToolResult,
-  reader: Reader,
-  mediaFolder: MediaFolder,
-): Promise<MessagePart[]> {
-  const blocks =
-    Array.isArray(block.content) && block.content.every((inner) => typeof inner?.type === "string");
-  const content: ContentBlock[] = blocks
-    ? (block.content as ContentBlock[])
-    : [
-        {
-          type: "text",
-          text: typeof block.content === "string" ? block.content : JSON.stringify(block.content),
-        },
-      ];
-  const shown = await Promise.all(
-    content.map((inner) =>
-      isMedia(inner)
-        ? mediaPart(inner, reader, mediaFolder)
-        : { type: "text" as const, text: inner.type === "text" ? inner.text : JSON.stringify(inner) },
-    ),
-  );
-  const files = shown.filter((part) => part.type === "file");
-  const text = shown
-    .filter((part) => part.type === "text")
-    .map((part) => part.text)
-    .join("\n");
-  if (!reader.tools) return [{ type: "text", text: `[Result of the tool]\n${text}` }, ...files];
-
-  const result = (output: LanguageModelV3ToolResultOutput): LanguageModelV3ToolResultPart => ({
-    type: "tool-result",
-    toolCallId: block.tool_use_id,
-    toolName: "",
-    output,
-  });
-  const textOrNothing = text.trim() ? text : "(no output)";
-  if (!files.length) return [result({ type: block.is_error ? "error-text" : "text", value: textOrNothing })];
-  // Tool messages of chat completions hold text only; the files follow as the user's.
-  if (reader.protocol === "openai-chat-completions")
-    return [result({ type: "text", value: text.trim() ? text : "(the file follows)" }), ...files];
-  return [
-    result({
-      type: "content",
-      value: [
-        ...(text.trim() ? [{ type: "text" as const, text }] : []),
-        ...files.map((file) => ({
-          type: file.mediaType.startsWith("image/") ? ("image-data" as const) : ("file-data" as const),
-          mediaType: file.mediaType,
-          data: file.data as string,
-        })),
-      ],
-    }),
-  ];
-}
