@@ -29,6 +29,10 @@ export const DEFAULT_COMPANION_CONFIG: Readonly<CompanionConfig> = Object.freeze
   cornerRetired: false,
 });
 
+/** An action's id names its area first, as in "settings.open". */
+export const isCompanionActionId = (value: unknown): value is string =>
+  typeof value === "string" && /^[a-z][a-z\d_-]*(?:\.[a-z][a-z\d_-]*)+$/.test(value);
+
 const SWITCHES = [
   "enabled",
   "muted",

@@ -32,8 +32,10 @@ export type { ProjectActions, ProjectFields, ProjectState } from "./project/proj
 export { promoteRecentProject, type RecentProject } from "./project/recentProjects";
 export * from "./settings/diffConfig";
 export { getStoreApi, invokeIpc, isDevInstance } from "./settings/host";
+export { saveCompanionConfig } from "./settings/saveCompanionConfig";
 export { savePreference, savePreferences } from "./settings/savePreferences";
 export { DEFAULT_ORCHESTRATION_MODELS, toStoredModelChoice } from "./settings/storedModelChoice";
+export { dictationSwitchPatch, readGlobalDictationSettings, saveVoiceConfig } from "./settings/voiceConfig";
 export { appStorage } from "./storage/appStorage";
 export * from "./storage/projectStorage";
 export { darkPalette } from "./theme/darkPalette";

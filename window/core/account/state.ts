@@ -32,25 +32,6 @@ export interface AuthState {
   pendingRestart: { skipped: boolean; work: RestartWork } | null;
 }
 
-export const initialAuthState: AuthState = {
-  authState: "loading",
-  email: null,
-  name: null,
-  providerId: null,
-  hasBilling: false,
-  unlimitedTier: null,
-  plan: null,
-  providers: [],
-  accounts: [],
-  isSwitchingAccount: false,
-  isAddingAccount: false,
-  isLoggingIn: false,
-  activeProvider: null,
-  isRefreshingBilling: false,
-  error: null,
-  pendingRestart: null,
-};
-
 const SIGNED_OUT = {
   email: null,
   name: null,
@@ -60,6 +41,19 @@ const SIGNED_OUT = {
   plan: null,
   error: null,
 } satisfies Partial<AuthState>;
+
+export const initialAuthState: AuthState = {
+  ...SIGNED_OUT,
+  authState: "loading",
+  providers: [],
+  accounts: [],
+  isSwitchingAccount: false,
+  isAddingAccount: false,
+  isLoggingIn: false,
+  activeProvider: null,
+  isRefreshingBilling: false,
+  pendingRestart: null,
+};
 
 export const skippedState = (): Partial<AuthState> => ({ ...SIGNED_OUT, authState: "skipped" });
 

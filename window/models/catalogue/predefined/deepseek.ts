@@ -1,28 +1,13 @@
-import type { ModelCapabilities, ModelProvider, ProviderModel } from "../../../../contract";
+import type { ModelProvider } from "../../../../contract";
 import { DEEPSEEK_CAPABILITIES } from "./capabilities";
+import { describeModels } from "./describeModels";
 
-const model = (
-  id: string,
-  name: string,
-  displayName: string,
-  [max_tokens, max_completion_tokens]: [number, number],
-  [input_cpm, output_cpm]: [number, number],
-  own: ModelCapabilities,
-): ProviderModel => ({
-  id,
-  name,
-  displayName,
-  max_tokens,
-  max_completion_tokens,
-  input_cpm,
-  output_cpm,
+const COMMON = {
   temperature: 0,
   supportsReasoningEffort: false,
   supportsWebSearch: false,
   visionEnabled: false,
-  intelligenceRating: 3,
-  capabilities: { ...DEEPSEEK_CAPABILITIES, ...own },
-});
+};
 
 export const DEEPSEEK_PROVIDER: ModelProvider = {
   id: "9",
@@ -30,10 +15,28 @@ export const DEEPSEEK_PROVIDER: ModelProvider = {
   apiEndpoint: "https://api.deepseek.com/v1",
   apiKey: "",
   isPredefined: true,
-  models: [
-    model("9b", "deepseek-reasoner", "Deepseek Reasoner", [128_000, 64_000], [0.55, 2.19], {
-      requiresReasoningContentWithToolCalls: true,
-    }),
-    model("9a", "deepseek-chat", "Deepseek Chat", [64_000, 4096], [0.27, 1.1], { supportsReasoning: false }),
-  ],
+  models: describeModels(COMMON, [
+    [
+      "9b",
+      "deepseek-reasoner",
+      "Deepseek Reasoner",
+      [128_000, 64_000],
+      [0.55, 2.19],
+      3,
+      {
+        capabilities: { ...DEEPSEEK_CAPABILITIES, requiresReasoningContentWithToolCalls: true },
+      },
+    ],
+    [
+      "9a",
+      "deepseek-chat",
+      "Deepseek Chat",
+      [64_000, 4096],
+      [0.27, 1.1],
+      3,
+      {
+        capabilities: { ...DEEPSEEK_CAPABILITIES, supportsReasoning: false },
+      },
+    ],
+  ]),
 };

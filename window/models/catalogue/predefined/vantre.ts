@@ -1,27 +1,28 @@
-import type { ModelCapabilities, ModelProvider, ProviderModel } from "../../../../contract";
+import type { ModelProvider } from "../../../../contract";
 import { VANTRE_MODEL_BUDGETS, type VantreModelId } from "../vantreModels";
 import { VANTRE_BASE_CAPABILITIES, VANTRE_VIDEO_CAPABILITIES } from "./capabilities";
+import { describeModels, type ModelRow } from "./describeModels";
 
-const model = (
-  name: VantreModelId,
+const COMMON = { deferSamplingToGateway: true, visionEnabled: true, featured: true, isPredefined: true };
+
+function model(
+  id: VantreModelId,
   displayName: string,
-  [input_cpm, output_cpm]: [number, number],
-  intelligenceRating: number,
-  capabilities: ModelCapabilities,
-): ProviderModel => ({
-  id: name,
-  name,
-  displayName,
-  ...VANTRE_MODEL_BUDGETS[name],
-  input_cpm,
-  output_cpm,
-  deferSamplingToGateway: true,
-  visionEnabled: true,
-  intelligenceRating,
-  featured: true,
-  isPredefined: true,
-  capabilities,
-});
+  dollarsPerMillion: [number, number],
+  rating: number,
+  capabilities = VANTRE_VIDEO_CAPABILITIES,
+): ModelRow {
+  const { max_tokens, max_completion_tokens } = VANTRE_MODEL_BUDGETS[id];
+  return [
+    id,
+    id,
+    displayName,
+    [max_tokens, max_completion_tokens],
+    dollarsPerMillion,
+    rating,
+    { capabilities },
+  ];
+}
 
 /** The maker's hosted service. There is none yet, so its address leads nowhere. */
 export const VANTRE_PROVIDER: ModelProvider = {
@@ -33,10 +34,10 @@ export const VANTRE_PROVIDER: ModelProvider = {
   hasFixedEndpoint: true,
   supportsModelFetch: true,
   isVantreProvider: true,
-  models: [
+  models: describeModels(COMMON, [
     model("vantre-xlarge", "XLarge", [0.5, 2.5], 5, VANTRE_BASE_CAPABILITIES),
-    model("vantre-large", "Large", [0.43, 2.58], 4, VANTRE_VIDEO_CAPABILITIES),
-    model("vantre-medium", "Medium", [0.3, 2.4], 4, VANTRE_VIDEO_CAPABILITIES),
-    model("vantre-small", "Small", [0.1, 0.3], 3, VANTRE_VIDEO_CAPABILITIES),
-  ],
+    model("vantre-large", "Large", [0.43, 2.58], 4),
+    model("vantre-medium", "Medium", [0.3, 2.4], 4),
+    model("vantre-small", "Small", [0.1, 0.3], 3),
+  ]),
 };
