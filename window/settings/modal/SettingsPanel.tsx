@@ -1,4 +1,4 @@
-import { type ReactNode, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useDeferredValue, useLayoutEffect, useRef, useState } from "react";
 import { useProviders } from "../../core";
 import type { SettingsPageProps } from "../controls";
 import { SettingsSearchBox } from "../search/SettingsSearchBox";
@@ -30,6 +30,8 @@ function showSetting(id: string) {
 export function SettingsPanel({ activeTab, setActiveTab, rightAccessory, ...page }: SettingsPanelProps) {
   const pages = useRef<HTMLDivElement>(null);
   const [target, setTarget] = useState<{ id: string }>();
+  // The page in view comes first; the others follow without holding the window up.
+  const mountsAll = useDeferredValue(true, false);
   const shownTab = offeredTabs.some(({ tab }) => tab === activeTab) ? activeTab : offeredTabs[0].tab;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
@@ -55,7 +57,7 @@ export function SettingsPanel({ activeTab, setActiveTab, rightAccessory, ...page
         <div ref={pages} className={`settings-scrollable-content ${styles.pages}`}>
           {offeredTabs.map(({ tab, Page }) => (
             <div key={tab} hidden={tab !== shownTab}>
-              <Page isActive={tab === shownTab} {...page} />
+              {(mountsAll || tab === shownTab) && <Page isActive={tab === shownTab} {...page} />}
             </div>
           ))}
         </div>

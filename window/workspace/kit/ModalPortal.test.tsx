@@ -1,7 +1,9 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
 import { afterEach, expect, test, vi } from "vitest";
 import { Button } from "./Button";
+import { Menu } from "./Menu";
 import { ModalContent } from "./ModalElements";
 import { ModalPortal } from "./ModalPortal";
 
@@ -49,15 +51,37 @@ test("Tab stays among the controls of the dialog", () => {
   expect(document.activeElement).toBe(last);
 });
 
-test("the focus goes to the safe button, and back to where it was", () => {
-  const opener = document.body.appendChild(document.createElement("button"));
-  opener.focus();
-  const { unmount } = render(
-    <ModalPortal>
-      <Button autoFocus>Cancel</Button>
-    </ModalPortal>,
+function Chat() {
+  const [shown, show] = useState<"menu" | "dialog">();
+  return (
+    <>
+      <button type="button" onClick={() => show("menu")}>
+        More
+      </button>
+      {shown === "menu" && (
+        <Menu
+          anchorRect={new DOMRect()}
+          ariaLabel="More"
+          onClose={() => show((now) => (now === "menu" ? undefined : now))}
+          items={[{ id: "delete", label: "Delete", onSelect: () => show("dialog") }]}
+        />
+      )}
+      {shown === "dialog" && (
+        <ModalPortal onCancel={() => show(undefined)}>
+          <Button autoFocus>Cancel</Button>
+        </ModalPortal>
+      )}
+    </>
   );
+}
+
+test("a dialog opened from a menu focuses its safe button, then gives the focus back to the menu's opener", () => {
+  render(<Chat />);
+  const opener = screen.getByText("More");
+  opener.focus();
+  fireEvent.click(opener);
+  fireEvent.click(screen.getByText("Delete"));
   expect(document.activeElement).toBe(screen.getByText("Cancel"));
-  unmount();
+  fireEvent.keyDown(screen.getByText("Cancel"), { key: "Escape" });
   expect(document.activeElement).toBe(opener);
 });

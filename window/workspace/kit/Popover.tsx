@@ -59,9 +59,10 @@ export function Popover({ anchorRect, align = "end", onClose, className = "", ..
     <>
       {/* biome-ignore lint/a11y/noStaticElementInteractions: it only catches clicks; the keyboard has Escape */}
       <div
+        aria-hidden="true"
         className={styles.outside}
         style={{ zIndex: zIndexLayers.contextMenuOverlay }}
-        onPointerDown={onClose}
+        onClick={onClose}
         onContextMenu={(event) => {
           event.preventDefault();
           onClose();

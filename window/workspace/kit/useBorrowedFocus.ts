@@ -1,13 +1,16 @@
-import { type RefObject, useLayoutEffect, useState } from "react";
+import { type RefObject, useInsertionEffect, useLayoutEffect, useRef } from "react";
 
 /** Moves the focus into a surface that opens, and back to where it was when the surface goes. */
 export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
-  // Read while rendering: a control of the surface may take the focus before any effect runs.
-  const [before] = useState(() => document.activeElement);
+  const before = useRef<Element>(null);
+  // After a menu that opened this surface gave its focus back, and before a control inside takes it.
+  useInsertionEffect(() => {
+    before.current = document.activeElement;
+  }, []);
   useLayoutEffect(() => {
     if (!surface.current?.contains(document.activeElement)) surface.current?.focus({ preventScroll: true });
     return () => {
-      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+      if (before.current instanceof HTMLElement) before.current.focus({ preventScroll: true });
     };
-  }, [surface, before]);
+  }, [surface]);
 }
