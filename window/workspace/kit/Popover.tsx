@@ -57,7 +57,6 @@ export function Popover({ anchorRect, align = "end", onClose, className = "", ..
 
   return createPortal(
     <>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: it only catches clicks; the keyboard has Escape */}
       <div
         aria-hidden="true"
         className={styles.outside}
