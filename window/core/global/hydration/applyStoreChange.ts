@@ -5,7 +5,6 @@ import { stripApiKey } from "../../media/mediaCapabilities";
 import { getProjectStoreState } from "../../project/currentProject";
 import { getStoreApi } from "../../settings/host";
 import { WEB_SEARCH_SERVICE } from "../actions/webSearchKeyActions";
-import { attachApiKeys } from "../providers/apiKeys";
 import { keyValidationEchoes } from "../providers/keyValidation";
 import { useGlobalStore } from "../store";
 import { customProvidersEchoes, isCustomProvider } from "../sync/customProviders";
@@ -71,13 +70,11 @@ async function refreshWebSearchKey(): Promise<void> {
 
 function applyCustomProviders(value: unknown): void {
   const custom = (Array.isArray(value) ? value : []) as ModelProvider[];
-  const { providers, providerApiKeys, applyProvidersFromSync } = useGlobalStore.getState();
+  const { providers, applyProvidersFromSync } = useGlobalStore.getState();
   const builtIn = providers.filter(
     (provider) => !isCustomProvider(provider) && !custom.some(({ id }) => id === provider.id),
   );
-  applyProvidersFromSync(
-    attachApiKeys([...(builtIn.length > 0 ? builtIn : PREDEFINED_PROVIDERS), ...custom], providerApiKeys),
-  );
+  applyProvidersFromSync([...(builtIn.length > 0 ? builtIn : PREDEFINED_PROVIDERS), ...custom]);
 }
 
 /** The event tells the choice for all projects; the open project may have its own. */
