@@ -9,11 +9,13 @@ import {
   parsed,
   type WireForm,
 } from "./form";
+import { bearerKey, openaiRefusal } from "./openai";
 
 export const chatCompletions: WireForm = {
   protocol: "openai-chat-completions",
   fits: (path) => path.endsWith("/chat/completions"),
-  key: (headers) => headers.authorization?.replace(/^Bearer /, "") ?? "",
+  key: bearerKey,
+  refusal: openaiRefusal,
 
   read(body) {
     const messages: SeenMessage[] = [];
@@ -94,10 +96,6 @@ export const chatCompletions: WireForm = {
     for (const tool of body.tools ?? []) problems.toolName("tools", tool.function?.name);
     problems.conversation(this.read(body, "").messages);
   },
-
-  refusal: (_status, message, type = "invalid_request_error", code) => ({
-    error: { message, type, param: null, code: code ?? null },
-  }),
 
   answer(send, model): AnswerWriter {
     const id = freshId("chatcmpl-");

@@ -9,11 +9,13 @@ import {
   parsed,
   type WireForm,
 } from "./form";
+import { bearerKey, openaiRefusal } from "./openai";
 
 export const openaiResponses: WireForm = {
   protocol: "openai-responses",
   fits: (path) => path.endsWith("/responses"),
-  key: (headers) => headers.authorization?.replace(/^Bearer /, "") ?? "",
+  key: bearerKey,
+  refusal: openaiRefusal,
 
   read(body) {
     const messages: SeenMessage[] = [];
@@ -95,10 +97,6 @@ export const openaiResponses: WireForm = {
     for (const tool of body.tools ?? []) problems.toolName("tools", tool.name);
     problems.conversation(this.read(body, "").messages);
   },
-
-  refusal: (_status, message, type = "invalid_request_error", code) => ({
-    error: { message, type, param: null, code: code ?? null },
-  }),
 
   answer(send, model): AnswerWriter {
     const id = freshId("resp_");
