@@ -1,1 +1,3 @@
-console.log("No benchmark yet.");
+import { agentRounds } from "./agentRounds";
+
+await agentRounds();

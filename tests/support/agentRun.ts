@@ -25,6 +25,8 @@ export interface AgentRun {
   end(): Promise<LLMResponseEvent>;
 }
 
+const GIVE_UP_MS = 60_000;
+
 export interface RunOptions extends Partial<LLMRequestPayload> {
   projectDir: string;
   chatId: string;
@@ -34,20 +36,30 @@ export interface RunOptions extends Partial<LLMRequestPayload> {
 /** Sends one model request, as a window does within a turn. */
 export async function runAgent(client: SocketClient, prompt: string, options: RunOptions): Promise<AgentRun> {
   const id = options.id ?? randomUUID();
-  const before = client.events("llm:response").length;
-  const events = () =>
-    client
-      .events("llm:response")
-      .slice(before)
-      .filter((event) => event.id === id);
-  const find = async <T>(pick: (events: LLMResponseEvent[]) => T | undefined, what: string): Promise<T> => {
-    for (const deadline = Date.now() + 20_000; Date.now() < deadline; ) {
-      const found = pick(events());
-      if (found !== undefined) return found;
-      await new Promise((resolve) => setTimeout(resolve, 5));
-    }
-    throw new Error(`No ${what} came. Events: ${JSON.stringify(events()).slice(0, 3000)}`);
-  };
+  const events: LLMResponseEvent[] = [];
+  const waiting = new Set<() => void>();
+  const stopListening = client.on("llm:response", (event) => {
+    if (event.id !== id) return;
+    events.push(event);
+    if (event.done || event.error) stopListening();
+    for (const check of [...waiting]) check();
+  });
+  const find = (fits: (event: LLMResponseEvent) => boolean, what: string): Promise<LLMResponseEvent> =>
+    new Promise((resolve, reject) => {
+      const check = () => {
+        const found = events.find(fits);
+        if (!found) return;
+        clearTimeout(timer);
+        waiting.delete(check);
+        resolve(found);
+      };
+      const timer = setTimeout(
+        () => reject(new Error(`No ${what} came, but ${JSON.stringify(events).slice(0, 3000)}`)),
+        GIVE_UP_MS,
+      );
+      waiting.add(check);
+      check();
+    });
   await client.request("llm:request", {
     modelPreset: practicePreset,
     messages: [
@@ -60,9 +72,11 @@ export async function runAgent(client: SocketClient, prompt: string, options: Ru
   });
   return {
     id,
-    events,
-    event: (field) =>
-      find((all) => all.find((event) => event[field] !== undefined)?.[field] as never, String(field)),
-    end: () => find((all) => all.find((event) => event.done || event.error), "end"),
+    events: () => events,
+    event: async (field) => {
+      const event = await find((event) => event[field] !== undefined, field);
+      return event[field] as NonNullable<LLMResponseEvent[typeof field]>;
+    },
+    end: () => find((event) => Boolean(event.done || event.error), "end"),
   };
 }

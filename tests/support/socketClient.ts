@@ -18,6 +18,8 @@ export interface SocketClient {
   send<C extends MessageChannel>(channel: C, ...args: Parameters<Messages[C]>): void;
   /** what came on a channel so far */
   events<C extends EventChannel>(channel: C): Parameters<Events[C]>[0][];
+  /** calls the listener for what comes from now on; answers what ends that */
+  on<C extends EventChannel>(channel: C, listener: (event: Parameters<Events[C]>[0]) => void): () => void;
   /** closes the page as a browser does, or breaks the connection off */
   close(isBroken?: boolean): void;
 }
@@ -30,6 +32,7 @@ export async function connectClient(address: string, windowId: string = randomUU
   const socket = new WebSocket(url, { origin: new URL(address).origin, maxPayload: 2 ** 30 });
   const waiting = new Map<number, { resolve(value: never): void; reject(error: Error): void }>();
   const received: { channel: string; args: unknown[] }[] = [];
+  const listeners = new Map<string, Set<(event: unknown) => void>>();
   let nextId = 1;
   const post = (frame: WindowFrame) => socket.send(packFrame(frame));
 
@@ -42,7 +45,11 @@ export async function connectClient(address: string, windowId: string = randomUU
     socket.on("message", (bytes: Buffer) => {
       const frame = unpackFrame<HostFrame>(bytes);
       if (frame.kind === "welcome") return resolve();
-      if (frame.kind === "event") return void received.push(frame);
+      if (frame.kind === "event") {
+        received.push(frame);
+        for (const tell of [...(listeners.get(frame.channel) ?? [])]) tell(frame.args[0]);
+        return;
+      }
       if (frame.kind !== "answer" && frame.kind !== "failure") return;
       const call = waiting.get(frame.id);
       waiting.delete(frame.id);
@@ -61,6 +68,11 @@ export async function connectClient(address: string, windowId: string = randomUU
       received.filter((event) => event.channel === channel).map(({ args }) => args[0]) as Parameters<
         Events[C]
       >[0][],
+    on: (channel, listener) => {
+      const known = listeners.get(channel) ?? new Set();
+      listeners.set(channel, known.add(listener as (event: unknown) => void));
+      return () => known.delete(listener as (event: unknown) => void);
+    },
     close: (isBroken = false) => (isBroken ? socket.terminate() : socket.close(1001)),
   };
 }

@@ -2,6 +2,7 @@ import { createWriteStream, type WriteStream } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { dirname } from "node:path";
 import type { Readable } from "node:stream";
+import { finished } from "node:stream/promises";
 import { StringDecoder } from "node:string_decoder";
 
 /** Output up to this many characters is kept whole; longer output goes to a file. */
@@ -110,7 +111,10 @@ export function collectOutput(
     streams[name].on("end", () => take(decoder.end()));
   }
 
+  const ends = [finished(streams.stdout), finished(streams.stderr)];
+
   return async () => {
+    await Promise.all(ends);
     await opening?.catch(() => {});
     if (!spill) return { stdout: texts.stdout.whole(), stderr: texts.stderr.whole() };
     await new Promise((resolve) => spill?.end(resolve));

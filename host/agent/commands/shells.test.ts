@@ -1,4 +1,5 @@
 import { execFileSync, spawn } from "node:child_process";
+import { finished } from "node:stream/promises";
 import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, expect, it } from "vitest";
 import { createShells } from "./shells";
@@ -9,10 +10,15 @@ afterAll(() => shells.stopAll());
 async function run(text: string) {
   const command = shells.run({ text, cwd: "/tmp", env: { GREETING: "it's me" } });
   let output = "";
+  let stderr = "";
   command.stdout.on("data", (chunk) => {
     output += chunk;
   });
-  return { ...(await command.ended), output };
+  command.stderr.on("data", (chunk) => {
+    stderr += chunk;
+  });
+  const [end] = await Promise.all([command.ended, finished(command.stdout), finished(command.stderr)]);
+  return { ...end, output, stderr };
 }
 
 const isAlive = (pid: number) => {
@@ -23,20 +29,22 @@ const isAlive = (pid: number) => {
   }
 };
 
-it.each([
-  ["new", false],
-  ["waiting", true],
-])("runs a command in a %s shell", async (_, warm) => {
-  if (warm) {
-    shells.warmUp();
-    await sleep(50);
-  }
-  expect(await run('echo "$GREETING"; pwd; exit 3')).toEqual({
+it("runs commands one after another, each in a state of its own", async () => {
+  const end = { leftProcesses: false, stderr: "" };
+  expect(await run('echo "$GREETING"; pwd; cd /; export GREETING=; exit 3')).toEqual({
+    ...end,
     code: 3,
-    signal: null,
-    leftProcesses: false,
     output: "it's me\n/tmp\n",
   });
+  expect(await run('echo "$GREETING"; pwd')).toEqual({ ...end, code: 0, output: "it's me\n/tmp\n" });
+  expect(await run("printf 'no end'; kill -9 $BASHPID")).toEqual({ ...end, code: 137, output: "no end" });
+  expect(await run("cat; head -c 300000 /dev/zero | tr '\\0' x")).toMatchObject({
+    code: 0,
+    output: "x".repeat(300_000),
+  });
+  expect(await run("if")).toMatchObject({ code: 2, stderr: expect.stringContaining("syntax error") });
+  expect(await run("kill -9 $$")).toMatchObject({ code: null });
+  expect(await run("echo still here")).toMatchObject({ output: "still here\n" });
 });
 
 it("ends everything a command started when it's stopped", async () => {

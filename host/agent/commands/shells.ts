@@ -1,8 +1,8 @@
-import { type ChildProcessByStdio, spawn } from "node:child_process";
-import type { Readable, Writable } from "node:stream";
+import type { Readable } from "node:stream";
 import { endGroup, isGroupAlive } from "./processGroup";
 import { type ProcessGuard, startProcessGuard } from "./processGuard";
 import { shellQuote } from "./quote";
+import { type Shell, startShell } from "./shell";
 
 export interface ShellCommand {
   text: string;
@@ -13,8 +13,8 @@ export interface ShellCommand {
 }
 
 export interface CommandEnd {
+  /** null when the command ended in an unusual way */
   code: number | null;
-  signal: NodeJS.Signals | null;
   /** processes that the command had left behind; they were ended with it */
   leftProcesses: boolean;
 }
@@ -29,127 +29,96 @@ export interface RunningCommand {
 
 /** Runs shell commands, each in a process group of its own. */
 export interface Shells {
-  /** gets a shell ready, since starting one takes longer than most commands */
+  /** gets a shell ready before it's needed */
   warmUp(): void;
   run(command: ShellCommand): RunningCommand;
   stopAll(): Promise<void>;
 }
 
-type Shell = ChildProcessByStdio<null, Readable, Readable>;
-interface WaitingShell {
-  shell: Shell;
-  /** takes the command, ended by a NUL */
-  input: Writable;
-  timer: NodeJS.Timeout;
-}
-
-const WAIT_FOR_COMMAND = 'IFS= read -r -d "" -u 3 VANTRE_COMMAND; exec 3<&-; eval "$VANTRE_COMMAND"';
-/** A waiting shell reads its command byte by byte, so long ones are faster with a new shell. */
-const LONGEST_FOR_WAITING = 2000;
-const LONGEST_COMMAND = 120_000;
-const WAITING_SHELL_LIVES_MS = 60_000;
+/** The shell reads commands byte by byte; longer data belongs into files. */
+const LONGEST_COMMAND = 1_000_000;
+const RESTING_SHELL_LIVES_MS = 60_000;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
 export function createShells(guard: ProcessGuard = startProcessGuard()): Shells {
-  let waiting: WaitingShell | undefined;
+  const resting = new Map<Shell, NodeJS.Timeout>();
   const running = new Set<RunningCommand>();
 
-  function warmUp(): void {
-    if (waiting) return;
-    const shell = spawn("bash", ["-c", WAIT_FOR_COMMAND], {
-      detached: true,
-      stdio: ["ignore", "pipe", "pipe", "pipe"],
-    });
-    const input = shell.stdio[3] as Writable;
-    const entry = {
-      shell: shell as unknown as Shell,
-      input,
-      timer: setTimeout(letGo, WAITING_SHELL_LIVES_MS),
+  function rest(shell: Shell): void {
+    const end = () => {
+      resting.delete(shell);
+      shell.close();
     };
-    const forget = () => {
-      clearTimeout(entry.timer);
-      if (waiting === entry) waiting = undefined;
-    };
-    input.on("error", forget);
-    shell.once("error", forget);
-    shell.once("exit", forget);
-    entry.timer.unref();
-    waiting = entry;
+    resting.set(shell, setTimeout(end, RESTING_SHELL_LIVES_MS).unref());
+    shell.ended.then(() => resting.delete(shell));
   }
 
-  /** Without a command the shell reads an empty one and ends. */
-  function letGo(): void {
-    clearTimeout(waiting?.timer);
-    waiting?.input.end();
-    waiting = undefined;
-  }
-
-  function startShell(text: string): Shell {
-    if (text.length > LONGEST_FOR_WAITING || text.includes("\0") || !waiting)
-      return spawn("bash", ["-c", text], { detached: true, stdio: ["ignore", "pipe", "pipe"] });
-    const { shell, input, timer } = waiting;
+  function take(): Shell {
+    const [known] = resting;
+    if (!known) return startShell();
+    const [shell, timer] = known;
     clearTimeout(timer);
-    waiting = undefined;
-    input.end(`${text}\0`);
+    resting.delete(shell);
     return shell;
   }
 
   function run({ text, cwd, env = {}, outputFile }: ShellCommand): RunningCommand {
-    if (text.length > LONGEST_COMMAND)
+    if (text.length > LONGEST_COMMAND || text.includes("\0"))
       throw new Error("The command is too long. Write its data to a file first and let the command read it.");
     const setUp = [
       ...Object.entries(env).map(([name, value]) => `export ${name}=${shellQuote(value)}`),
       ...(outputFile ? [`exec >${shellQuote(outputFile)} 2>&1`] : []),
       `cd ${shellQuote(cwd)} || exit 1`,
     ].join("; ");
-    const shell = startShell(`${setUp}; ${text}`);
-    const group = shell.pid;
-    if (group !== undefined) guard.watch(group);
+    const shell = take();
+    const { group, stdout, stderr, code } = shell.run(`${setUp}; ${text}`);
+    group.then((id) => id && guard.watch(id));
+
+    /** What a command left running would hold its output open, and nobody would see it any more. */
+    async function end(): Promise<CommandEnd> {
+      const exitCode = await code;
+      const id = await group;
+      const leftProcesses = id !== null && (await endWhatIsLeft(id));
+      if (id) guard.forget(id);
+      running.delete(command);
+      if (exitCode === null || leftProcesses) shell.close();
+      else rest(shell);
+      return { code: exitCode, leftProcesses };
+    }
     const command: RunningCommand = {
-      stdout: shell.stdout,
-      stderr: shell.stderr,
-      ended: untilEnd(shell).finally(() => {
-        running.delete(command);
-        if (group !== undefined) guard.forget(group);
-      }),
+      stdout,
+      stderr,
+      ended: end(),
       stop: async () => {
-        if (group !== undefined) await endGroup(group);
-        await command.ended.catch(() => {});
+        const id = await group;
+        if (id) await endGroup(id);
+        await command.ended;
       },
     };
-    command.ended.catch(() => {});
     running.add(command);
     return command;
   }
 
   return {
-    warmUp,
+    warmUp: () => {
+      if (!resting.size) rest(startShell());
+    },
     run,
     stopAll: async () => {
-      letGo();
       await Promise.all([...running].map((command) => command.stop()));
+      for (const [shell, timer] of resting) {
+        clearTimeout(timer);
+        shell.close();
+      }
       guard.close();
     },
   };
 }
 
-/**
- * A command is over when its shell has ended and nothing of its group lives on: what it left running
- * would hold its output open, and nobody would see it any more.
- */
-async function untilEnd(shell: Shell): Promise<CommandEnd> {
-  const closed = new Promise<void>((resolve) => shell.once("close", resolve));
-  const [code, signal] = await new Promise<[number | null, NodeJS.Signals | null]>((resolve, reject) => {
-    shell.once("error", reject);
-    shell.once("exit", (code, signal) => resolve([code, signal]));
-  });
-  const group = shell.pid as number;
-  let leftProcesses = false;
-  if (await isGroupAlive(group)) {
-    await new Promise((resolve) => setTimeout(resolve, LEFT_PROCESSES_MAY_END_MS));
-    leftProcesses = await isGroupAlive(group);
-    if (leftProcesses) await endGroup(group);
-  }
-  await closed;
-  return { code, signal, leftProcesses };
+async function endWhatIsLeft(group: number): Promise<boolean> {
+  if (!(await isGroupAlive(group))) return false;
+  await new Promise((resolve) => setTimeout(resolve, LEFT_PROCESSES_MAY_END_MS));
+  if (!(await isGroupAlive(group))) return false;
+  await endGroup(group);
+  return true;
 }

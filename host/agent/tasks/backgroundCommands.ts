@@ -55,7 +55,7 @@ export const createBackgroundCommands = (
       { stop },
     );
     const over = running.ended.then(
-      async ({ code, signal }) => {
+      async ({ code }) => {
         const status: TaskStatus = stopped ? "cancelled" : code === 0 ? "completed" : "failed";
         const exitCode = code ?? undefined;
         const { text } = await readOutput(outputFile, -SHOWN_END);
@@ -68,7 +68,7 @@ export const createBackgroundCommands = (
           taskId: id,
           type: "process_completed",
           outcome: status,
-          summary: `${command.slice(0, 200)} ${endOf(stopped, code, signal)}. Output: ${outputFile}`,
+          summary: `${command.slice(0, 200)} ${stopped ? "was stopped" : `ended with exit code ${code}`}. Output: ${outputFile}`,
           result: text,
           metadata: { exitCode, durationMs: Date.now() - createdAt },
         };
@@ -80,6 +80,3 @@ export const createBackgroundCommands = (
     return { id, outputFile };
   },
 });
-
-const endOf = (stopped: boolean, code: number | null, signal: string | null): string =>
-  stopped ? "was stopped" : code === null ? `was ended by ${signal}` : `ended with exit code ${code}`;

@@ -120,8 +120,6 @@ function answer(end: CommandEnd, output: CollectedOutput, stoppedAfter?: number)
   if (!stoppedAfter && end.code === 0) return { raw: output, forModel: text };
   const failure = stoppedAfter
     ? `The command didn't end within ${stoppedAfter} s and was stopped. Give it a longer timeout or run it with background: true.`
-    : end.code === null
-      ? `Ended by ${end.signal}`
-      : `Exit code ${end.code}`;
+    : `Exit code ${end.code ?? "unknown: the shell was ended"}`;
   throw new ToolError(`${failure}\n${text}`, outputFile ? { outputFile, outputLineCount } : undefined);
 }

@@ -1,3 +1,4 @@
+import { finished } from "node:stream/promises";
 import { rgPath } from "@vscode/ripgrep";
 import { shellQuote } from "../commands/quote";
 import type { Shells } from "../commands/shells";
@@ -46,7 +47,7 @@ export async function runRipgrep(
   command.stderr.setEncoding("utf8").on("data", (text: string) => {
     complaint = (complaint + text).slice(0, 2000);
   });
-  const { code } = await command.ended;
+  const [{ code }] = await Promise.all([command.ended, finished(command.stdout), finished(command.stderr)]);
   signal.removeEventListener("abort", command.stop);
   signal.throwIfAborted();
   if (!cut && code !== 0 && code !== NOTHING_FOUND && !lines.length)

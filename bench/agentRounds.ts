@@ -1,0 +1,66 @@
+import { runAgent } from "../tests/support/agentRun";
+import { type ScriptedProvider, startProvider } from "../tests/support/provider";
+import { connectClient, type SocketClient } from "../tests/support/socketClient";
+import { makeFolder, startVantre } from "../tests/support/vantre";
+import { median } from "./median";
+
+const ROUNDS = 205;
+const TURNS = 40;
+
+/**
+ * A run of many short commands: what the host adds between the provider's answer and the next request,
+ * early and late in the run, and how fast the answer's first word comes through.
+ */
+export async function agentRounds(): Promise<void> {
+  const [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+  const vantre = await startVantre(data.path, [], provider.env);
+  const client = await connectClient(vantre.address);
+  try {
+    await measureRounds(client, provider, project.path);
+    await measureFirstWord(client, provider, project.path);
+  } finally {
+    client.close();
+    await vantre.stop();
+    await provider.stop();
+    await Promise.all([data.remove(), project.remove()]);
+  }
+}
+
+async function measureRounds(
+  client: SocketClient,
+  provider: ScriptedProvider,
+  projectDir: string,
+): Promise<void> {
+  const first = provider.requests.length;
+  const echo = { call: "Bash", input: { command: "echo hello", description: "Say hello" } };
+  for (let round = 0; round < ROUNDS; round++) provider.next(echo);
+  provider.next("Done.");
+  await (await runAgent(client, "Say hello often", { projectDir, chatId: "rounds" })).end();
+  const requests = provider.requests.slice(first);
+  const rounds = requests
+    .slice(1)
+    .map(({ receivedAt }, index) => receivedAt - (requests[index].answeredAt as number));
+  const around = (round: number) => median(rounds.slice(round - 6, round + 5)).toFixed(1);
+  console.log(
+    `Tool round: median ${median(rounds).toFixed(1)} ms, around round 10 ${around(10)} ms, around round 200 ${around(200)} ms`,
+  );
+}
+
+async function measureFirstWord(
+  client: SocketClient,
+  provider: ScriptedProvider,
+  projectDir: string,
+): Promise<void> {
+  const delays: number[] = [];
+  for (let turn = 0; turn < TURNS; turn++) {
+    let arrivedAt = 0;
+    const stop = client.on("llm:response", ({ delta }) => {
+      if (delta) arrivedAt ||= performance.timeOrigin + performance.now();
+    });
+    provider.next({ pause: 30 }, "Hello there.");
+    await (await runAgent(client, "Hello", { projectDir, chatId: "words" })).end();
+    stop();
+    delays.push(arrivedAt - (provider.requests.at(-1)?.firstPartAt as number));
+  }
+  console.log(`First word: median ${median(delays).toFixed(1)} ms after the provider sent it`);
+}

@@ -1,0 +1,44 @@
+import { PassThrough, type Readable } from "node:stream";
+
+/**
+ * Takes one command's output from a stream that carries that of many: everything up to a mark that the
+ * shell writes behind it.
+ */
+export function cutAtMark(source: Readable, mark: Buffer): { output: Readable; marked: Promise<void> } {
+  const output = new PassThrough();
+  let held: Buffer = Buffer.alloc(0);
+  const marked = new Promise<void>((resolve) => {
+    const finish = () => {
+      source.off("data", take);
+      source.off("end", finish);
+      output.off("drain", go);
+      source.resume();
+      output.end();
+      resolve();
+    };
+    const go = () => void source.resume();
+    const take = (chunk: Buffer) => {
+      const bytes = held.length ? Buffer.concat([held, chunk]) : chunk;
+      const at = bytes.indexOf(mark);
+      if (at >= 0) {
+        output.write(bytes.subarray(0, at));
+        return finish();
+      }
+      // The mark may come in two pieces.
+      const safe = bytes.length - markedStart(bytes, mark);
+      held = bytes.subarray(safe);
+      if (!output.write(bytes.subarray(0, safe))) source.pause();
+    };
+    output.on("drain", go);
+    source.on("data", take);
+    source.on("end", finish);
+  });
+  return { output, marked };
+}
+
+/** How many of the last bytes could begin the mark. */
+function markedStart(bytes: Buffer, mark: Buffer): number {
+  for (let length = Math.min(mark.length - 1, bytes.length); length > 0; length--)
+    if (bytes.subarray(bytes.length - length).equals(mark.subarray(0, length))) return length;
+  return 0;
+}

@@ -1,0 +1,92 @@
+import { spawn } from "node:child_process";
+import { randomBytes } from "node:crypto";
+import type { Readable, Writable } from "node:stream";
+import { cutAtMark } from "./cutAtMark";
+
+/**
+ * Reads a mark and a command, runs the command in a process group of its own, and writes the mark behind
+ * its output. Tells the group and then the exit code.
+ */
+const SERVE = `
+set -m
+while IFS= read -r -d '' -u 3 VANTRE_MARK && IFS= read -r -d '' -u 3 VANTRE_COMMAND; do
+  ( set +m; exec 3<&- 4>&-; eval "$VANTRE_COMMAND" ) </dev/null &
+  echo "$!" >&4
+  wait "$!" 2>/dev/null
+  VANTRE_CODE=$?
+  printf %s "$VANTRE_MARK"; printf %s "$VANTRE_MARK" >&2
+  echo "$VANTRE_CODE" >&4
+done
+`;
+
+export interface ShellRun {
+  /** the command's process group; null when the shell had ended */
+  group: Promise<number | null>;
+  stdout: Readable;
+  stderr: Readable;
+  /** the exit code; null when the shell itself was ended */
+  code: Promise<number | null>;
+}
+
+/** A shell that runs one command after another. Starting a process takes longer than most commands. */
+export interface Shell {
+  run(command: string): ShellRun;
+  /** lets it end when its command is over */
+  close(): void;
+  ended: Promise<void>;
+}
+
+export function startShell(): Shell {
+  const shell = spawn("bash", ["-c", SERVE], {
+    detached: true,
+    stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
+  });
+  const [, stdout, stderr, input, told] = shell.stdio as [null, Readable, Readable, Writable, Readable];
+  const ended = new Promise<void>((resolve) => {
+    shell.once("error", () => resolve());
+    shell.once("close", () => resolve());
+  });
+  input.on("error", () => {});
+  const lines: string[] = [];
+  let waiting: (() => void) | undefined;
+  let begun = "";
+  told.setEncoding("utf8").on("data", (text: string) => {
+    const pieces = (begun + text).split("\n");
+    begun = pieces.pop() as string;
+    lines.push(...pieces);
+    waiting?.();
+  });
+  told.on("end", () => waiting?.());
+
+  /** The next number that the shell tells, null when it has ended. */
+  const nextNumber = (): Promise<number | null> =>
+    new Promise((resolve) => {
+      const check = () => {
+        if (!lines.length && !told.readableEnded) return;
+        waiting = undefined;
+        const line = lines.shift();
+        resolve(line === undefined ? null : Number(line));
+      };
+      waiting = check;
+      check();
+    });
+
+  return {
+    run(command) {
+      const mark = randomBytes(12).toString("hex");
+      const out = cutAtMark(stdout, Buffer.from(mark));
+      const err = cutAtMark(stderr, Buffer.from(mark));
+      input.write(`${mark}\0${command}\0`);
+      const group = nextNumber();
+      const code = group.then(nextNumber);
+      return {
+        group,
+        stdout: out.output,
+        stderr: err.output,
+        code: Promise.all([code, out.marked, err.marked]).then(([code]) => code),
+      };
+    },
+    close: () => input.end(),
+    ended,
+  };
+}
