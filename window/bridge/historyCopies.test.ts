@@ -52,16 +52,16 @@ it("fetches a history once, and then only what changed", async () => {
   expect(fake.sent.map(([, , , known]) => known)).toEqual([undefined, 1, 2]);
 });
 
-it("sends only the change of a commit, whatever callers do to the histories they get", async () => {
+it("sends only the change of a commit, and answers with the same messages where nothing changed", async () => {
   const mine = await read();
-  mine.messages[0] = message("a", "Hello you");
-  const answer = (await commit(mine)) as ConversationSnapshot;
+  const edited = message("a", "Hello you");
+  const answer = (await commit({ ...mine, messages: [edited, mine.messages[1]] })) as ConversationSnapshot;
   expect(answer).toEqual(host);
   expect(JSON.stringify(fake.sent.at(-1))).toContain('{"append":" you"}');
   expect(JSON.stringify(fake.sent.at(-1)).length).toBeLessThan(300);
 
-  Object.assign(answer.messages[0].messageData, { responseContent: [] });
-  answer.messages.pop();
+  expect(answer.messages[1]).toBe(mine.messages[1]);
+  Object.assign(edited.messageData, { responseContent: [] });
   expect(await read()).toEqual(host);
 });
 

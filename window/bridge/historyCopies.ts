@@ -15,7 +15,8 @@ type Content = Pick<ConversationSnapshot, "activeBranchPath" | "messages">;
 
 /**
  * Lets the requests about histories send and fetch only what changed since the window's last copy. Their
- * callers see nothing of it: they give and get whole histories, which are theirs to change.
+ * callers give and get whole histories. Messages that stay the same stay the same objects from one history
+ * to the next, so nobody may change them in place; in return no work grows with the chat.
  */
 export function withHistoryCopies(transport: Transport): Transport {
   const copies = new Map<string, ConversationSnapshot>();
@@ -47,7 +48,7 @@ export function withHistoryCopies(transport: Transport): Transport {
       copies.set(key, history);
       for (const oldest of [...copies.keys()].slice(0, -KEPT_CHATS)) copies.delete(oldest);
     }
-    return copyOf(history);
+    return history;
   }
 
   async function commit(
