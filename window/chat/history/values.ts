@@ -86,12 +86,14 @@ export function copySharing<T>(value: T, held: unknown, depth = SHARING_DEPTH): 
     return (same ? old : items) as T;
   }
   if (!isPlain(value)) return structuredClone(value);
-  const old: RecordValue = isRecord(held) ? held : {};
+  const old: RecordValue | undefined = isRecord(held) ? held : undefined;
   const record: RecordValue = {};
-  let same = isRecord(held) && Object.keys(old).length === Object.keys(value).length;
-  for (const [key, field] of Object.entries(value)) {
-    record[key] = copySharing(field, old[key], depth - 1);
-    same &&= Object.hasOwn(old, key) && Object.is(record[key], old[key]);
+  let fields = 0;
+  let same = old !== undefined;
+  for (const key in value) {
+    fields++;
+    record[key] = copySharing(value[key], old?.[key], depth - 1);
+    same = same && Object.is(record[key], old?.[key]) && Object.hasOwn(old as RecordValue, key);
   }
-  return (same ? held : record) as T;
+  return (same && fields === Object.keys(old as RecordValue).length ? old : record) as T;
 }

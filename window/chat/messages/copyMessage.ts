@@ -119,16 +119,15 @@ function copyAssistantData(data: AssistantMessageData): AssistantMessageData {
 }
 
 /** What writing the value to JSON and reading it back gives, without copying its texts. */
-function jsonCopy<T>(value: T, insideList = false): T {
-  if (typeof value === "number" && !Number.isFinite(value)) return null as T;
-  if (typeof value === "function" || typeof value === "symbol" || value === undefined)
-    return (insideList ? null : undefined) as T;
-  if (typeof value !== "object" || value === null) return value;
+function jsonCopy<T>(value: T): T {
+  if (typeof value === "string" || typeof value === "boolean" || value === null) return value;
+  if (typeof value === "number") return Number.isFinite(value) ? value : (null as T);
+  if (typeof value !== "object") return undefined as T;
+  if (Array.isArray(value)) return value.map((item) => jsonCopy(item) ?? null) as T;
   if ("toJSON" in value && typeof value.toJSON === "function") return jsonCopy(value.toJSON());
-  if (Array.isArray(value)) return value.map((item) => jsonCopy(item, true)) as T;
   const record: Record<string, unknown> = {};
-  for (const [key, field] of Object.entries(value)) {
-    const copy = jsonCopy(field);
+  for (const key in value) {
+    const copy = jsonCopy(value[key]);
     if (copy !== undefined) record[key] = copy;
   }
   return record as T;

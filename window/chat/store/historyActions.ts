@@ -1,6 +1,6 @@
 import type { ConversationSnapshot, ResponseContentItem } from "../../../contract";
 import { attemptStep } from "../attempt";
-import { shareRepeatedResultStrings } from "../history/shareResultStrings";
+import { withSharedResults } from "../history/sharedResults";
 import { copySharing } from "../history/values";
 import { selectionsOfPath } from "../messages/branches";
 import { isUserMessage } from "../messages/messageKinds";
@@ -37,10 +37,10 @@ export function createHistoryActions({ chats, history }: StoreParts): HistoryAct
       const projectPath = getSessionProject(sessionId);
       if (projectPath) history.acknowledger(projectPath, sessionId)(snapshot);
       const held = chats.messagesOf(sessionId);
-      const messages = snapshot.messages.map((message) =>
-        copySharing(message, findMessage(held, message.id)),
-      );
-      shareRepeatedResultStrings(messages.filter((message) => message !== findMessage(held, message.id)));
+      const messages = snapshot.messages.map((message) => {
+        const own = findMessage(held, message.id);
+        return own ? copySharing(message, own) : withSharedResults(message);
+      });
       setMessages(sessionId, messages);
     },
 
