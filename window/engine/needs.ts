@@ -1,0 +1,33 @@
+import type { ComponentType } from "react";
+import type { QuestionAnswer, QuestionItem } from "../../contract";
+import { createNeeds } from "../core";
+
+export interface QuestionDialogProps {
+  questions: QuestionItem[];
+  /** under which the unfinished answers are kept */
+  draftKey: string;
+  /** epoch milliseconds */
+  autoAnswerDeadline?: number;
+  autoAnswerRequestId: string;
+  onSubmit(answers: QuestionAnswer[]): void;
+}
+
+export interface EngineNeeds {
+  /** From the settings of extensions: the skills that the model may call, as its prompt lists them. */
+  buildAvailableSkillsSection(): string;
+  /** From the transcript: the form that answers an agent's questions. */
+  QuestionDialog: ComponentType<QuestionDialogProps>;
+  /** how many views show the question now */
+  useQuestionHostCount(key: string): number;
+  clearQuestionDraft(key: string): void;
+}
+
+export const { needs, connect: connectEngine } = createNeeds<EngineNeeds>("engine");
+
+// A turn runs without these, and a question nobody else shows is drawn as soon as its form is connected.
+connectEngine({
+  buildAvailableSkillsSection: () => "",
+  QuestionDialog: () => null,
+  useQuestionHostCount: () => 0,
+  clearQuestionDraft: () => {},
+});
