@@ -51,6 +51,9 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       "project:removePermission": (_page, project, kind, value) => projectGrants.remove(project, kind, value),
     } satisfies Partial<RequestHandlers>,
     messages: {
+      "page:listens": (page, channel) => {
+        if (channel === "task:registered") tasks.tellAll(page);
+      },
       "llm:permission-response": (_page, answer) => requests.answer(answer),
       "llm:cancel-auto-answer": (_page, requestId) => requests.cancelAutoAnswer(requestId),
     } satisfies Partial<MessageHandlers>,

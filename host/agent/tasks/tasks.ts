@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { BackgroundTask, TaskStatus } from "../../../contract";
+import type { Caller } from "../../channels";
 import { replaceFile } from "../../storage/replaceFile";
 import type { Windows } from "../../windows/windows";
 
@@ -28,12 +29,15 @@ export interface Tasks {
   stopAll(chatId?: string): Promise<void>;
   /** stops and forgets what belongs to a chat */
   remove(chatId: string): Promise<void>;
+  /** Registers every task again with a page that was just loaded. */
+  tellAll(page: Caller): Promise<void>;
   /** resolves when everything is on disk */
   saved(): Promise<void>;
 }
 
 const PROGRESS_MS = 1000;
-const MOST_KEPT = 500;
+const MOST_KEPT = 300;
+const TOLD_AT_ONCE = 20;
 
 export const isOver = ({ status }: { status: TaskStatus }): boolean =>
   status !== "running" && status !== "queued";
@@ -121,6 +125,12 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
         windows.broadcast("task:removed", { taskId: id });
         await writes.get(id);
         await rm(fileOf(id), { force: true });
+      }
+    },
+    async tellAll(page) {
+      for (const [index, task] of [...tasks.values()].entries()) {
+        windows.send(page, "task:registered", { task });
+        if (index % TOLD_AT_ONCE === 0) await new Promise(setImmediate);
       }
     },
     saved: async () => {
