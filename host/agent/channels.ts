@@ -18,10 +18,13 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       "llm:request": (page, request) => runs.start(page, request),
       "llm:abort": (_page, requestId) => runs.abort(requestId),
       "llm:update-model-budget": (_page, requestId, budget) => runs.setBudget(requestId, budget),
-      "llm:inject-user-message": (_page, text, requestId, blocks, id) =>
-        runs.steeringOf(requestId).add({ id, blocks: blocks?.length ? blocks : [{ type: "text", text }] }),
-      "llm:cancel-user-injection": (_page, requestId) => runs.steeringOf(requestId).cancelAll(),
-      "llm:flush-user-injection": (_page, requestId) => runs.steeringOf(requestId).deliverNow(),
+      "llm:inject-user-message": (_page, text, requestId, blocks, id) => {
+        const steering = runs.steeringOf(requestId);
+        if (!steering) throw new Error("This request has ended; the message waits for a turn of its own.");
+        steering.add({ id, blocks: blocks?.length ? blocks : [{ type: "text", text }] });
+      },
+      "llm:cancel-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.cancelAll(),
+      "llm:flush-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.deliverNow(),
 
       "estimate-tokens-for-text": (_page, text) => threads.run("countTokens", text),
       "estimate-tokens-for-text-batch": (_page, texts) =>

@@ -17,6 +17,8 @@ export interface TaskControl {
 
 /** The commands and agents that work beside a chat's turns, also those that have ended. */
 export interface Tasks {
+  /** those that the program's sudden end broke off */
+  readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
   /** tells the windows, at once when the status changes, else about once a second */
   update(taskId: string, change: Partial<BackgroundTask>): void;
@@ -60,9 +62,15 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
   }
 
   await mkdir(folder, { recursive: true });
-  for (const task of await readStored(folder)) {
-    // What ran when the program ended was ended with it.
-    tasks.set(task.id, isOver(task) ? task : { ...task, status: "cancelled", completedAt: Date.now() });
+  const interrupted: BackgroundTask[] = [];
+  for (const stored of await readStored(folder)) {
+    const task: BackgroundTask = isOver(stored)
+      ? stored
+      : { ...stored, status: "cancelled", completedAt: Date.now() };
+    tasks.set(task.id, task);
+    if (task === stored) continue;
+    interrupted.push(task);
+    store(task);
   }
 
   const announce = (task: BackgroundTask) => {
@@ -72,6 +80,7 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
   };
 
   const self: Tasks = {
+    interrupted,
     add(task, control) {
       tasks.set(task.id, task);
       controls.set(task.id, control);
