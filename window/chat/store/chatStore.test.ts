@@ -3,6 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { AssistantMessageData, ChatMessage, UserMessageData } from "../../../contract";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
+import { collectEvictedToolCallIds } from "../messages/evictionMarks";
+import { connectChat } from "../needs";
 import { chatPersistence } from "../persistence/chatPersistence";
 import { answerChats, message } from "../testing/fakeChatHost";
 import { chatStore } from "./chatStore";
@@ -207,6 +209,40 @@ describe("an empty reply", () => {
     expect(await chats().discardEmptyAssistantMessage(chatId, reply.id, { cost: 1 })).toBe(false);
     expect(await chats().discardEmptyAssistantMessage(chatId, reply.id, { cost: 0 })).toBe(true);
   });
+});
+
+it("evicts what earlier replies read, except the last results of the one to keep", async () => {
+  connectChat({
+    collectToolCallsOfMessage: ({ responseContent }) =>
+      responseContent.flatMap((segment, ordinal) =>
+        segment.type === "tool_event"
+          ? {
+              toolCallId: segment.content.toolCallId,
+              toolName: "Read",
+              ordinal,
+              evicted: segment.content.evicted,
+            }
+          : [],
+      ),
+    isNeverEvictedTool: () => false,
+    isEvictableToolResult: () => true,
+    isReadTool: () => true,
+  });
+  const { user, reply } = await startTurn();
+  const result = (toolCallId: string) => ({ type: "result" as const, payload: { name: "Read", toolCallId } });
+  await chats().updateMessageToolEvents(chatId, reply.id, ["a", "b", "c"].map(result));
+  const other = await chats().addAssistantStub(chatId, { streamJobId: "job", parentId: user.id });
+  await chats().updateMessageToolEvents(chatId, other.id, ["d"].map(result));
+  const sweep = await chats().evictAllPriorCompletedToolResults(chatId, "", {
+    messageId: reply.id,
+    keepLast: 2,
+  });
+  expect(sweep).toMatchObject({ count: 2, toolCallIds: ["a", "d"], messagesProcessed: 2, eligible: 4 });
+  expect(await chats().markToolResultsEvicted(chatId, reply.id, ["a", "b", "x"])).toEqual({
+    matched: 2,
+    unmatched: ["x"],
+  });
+  expect(collectEvictedToolCallIds(replyData(reply.id))).toEqual(new Set(["a", "b"]));
 });
 
 it("steps through the replies to a message and stores which one is shown", async () => {

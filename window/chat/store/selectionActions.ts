@@ -2,6 +2,7 @@ import { LogCategory, logger } from "../../core";
 import { chatPersistence } from "../persistence/chatPersistence";
 import { isSameProjectPath } from "../persistence/projectPath";
 import type { StoreParts } from "./parts";
+import { reuseEqualList } from "./reuseEqual";
 
 /** The files chosen as context for a chat. `persist` is true unless it is given as false. */
 export interface SelectionActions {
@@ -39,7 +40,9 @@ export function createSelectionActions({ chats }: StoreParts): SelectionActions 
     const saving = persist && projectPath && save(projectPath, sessionId, selectedPaths);
     const ownProject = chats.get().getSessionProject(sessionId);
     if (ownProject === projectPath || isSameProjectPath(ownProject, projectPath))
-      chats.patchState(sessionId, { selectedPaths });
+      chats.patchState(sessionId, {
+        selectedPaths: reuseEqualList(chats.stateOf(sessionId)?.selectedPaths, selectedPaths),
+      });
     await saving;
   };
 

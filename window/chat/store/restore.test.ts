@@ -1,0 +1,91 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it } from "vitest";
+import { type ChatMessage, PermissionMode, type UserMessageData } from "../../../contract";
+import { createBridge } from "../../bridge/createBridge";
+import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
+import { answerChats, message } from "../testing/fakeChatHost";
+import { chatStore } from "./chatStore";
+import { updateChatPermissionMode } from "./updateChatPermissionMode";
+
+const PROJECT = "/work/restored";
+let transport: FakeTransport;
+let host: ReturnType<typeof answerChats>;
+let chatId: string;
+const chats = chatStore.getState;
+const state = () => chats().getChatStateBySession(chatId);
+
+beforeEach(() => {
+  transport = createFakeTransport();
+  host = answerChats(transport);
+  Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
+  chatId = crypto.randomUUID();
+  chats().setCurrentPath(PROJECT);
+  chats().setSessionProject(chatId, PROJECT);
+});
+
+/** answers when the test lets it */
+function holdAnswer(channel: string) {
+  let release: (value: unknown) => void = () => {};
+  const answer = new Promise((resolve) => {
+    release = resolve;
+  });
+  transport.answer(channel, () => answer);
+  return release;
+}
+
+it("loads a chat's messages once for all who ask, and stores those of an older form anew", async () => {
+  const old = message("a", null);
+  Object.assign(old.messageData, { fileAttachments: [{ fileName: "plan.pdf", size: 3 }] });
+  host.seed(chatId, [old], ["a"]);
+  await Promise.all([chats()._restoreChatMessages(chatId), chats()._restoreChatMessages(chatId)]);
+  const files = (of: ChatMessage | null) => (of?.messageData as UserMessageData | undefined)?.fileAttachments;
+  expect(files(chats().getMessage(chatId, "a"))).toMatchObject([{ name: "plan.pdf", fileSize: 3 }]);
+  expect(files(host.historyOf(chatId).messages[0])).toMatchObject([{ name: "plan.pdf", fileSize: 3 }]);
+  expect(state()?.historyRevision).toBe(2);
+});
+
+it("leaves alone what the user has chosen while the chat's records were loading", async () => {
+  const answerPaths = holdAnswer("chat:get-selected-paths");
+  transport.answer("chat:get-branch-selections", () => ({ a: "old", b: "c" }));
+  transport.answer("chat:get-approved-plan", () => ({ tasks: [], currentTaskIndex: 0 }));
+  const restored = chats()._restoreChatState(chatId);
+  await chats().setSelectedPathsForChat(PROJECT, chatId, ["mine.ts"], { persist: false });
+  chats().updateChatState({ branchSelections: { a: "new" } }, chatId);
+  answerPaths(["stored.ts"]);
+  await restored;
+  expect(state()).toMatchObject({
+    selectedPaths: ["mine.ts"],
+    branchSelections: { a: "new", b: "c" },
+    approvedPlan: { tasks: [], currentTaskIndex: 0 },
+    _modelLoadAttempted: true,
+  });
+});
+
+it("applies nothing of a project that was left meanwhile", async () => {
+  const answerPaths = holdAnswer("chat:get-selected-paths");
+  const restored = chats()._restoreChatState(chatId);
+  chats().setCurrentPath("/work/elsewhere");
+  answerPaths(["stored.ts"]);
+  await restored;
+  expect(state()?.selectedPaths).toEqual([]);
+});
+
+it("takes a permission mode back when the host refuses it", async () => {
+  chats().ensureSessionInitialized(chatId);
+  const change = () => updateChatPermissionMode({ chatId, projectPath: PROJECT, mode: 4 });
+  transport.answer("chat:updatePermissionMode", () => false);
+  expect(await change()).toEqual({ success: false, previousMode: PermissionMode.AskBeforeEdits });
+  expect(state()?.permissionMode).toBe(PermissionMode.AskBeforeEdits);
+  transport.answer("chat:updatePermissionMode", () => true);
+  expect(await change()).toEqual({ success: true, previousMode: PermissionMode.AskBeforeEdits });
+  expect(state()?.permissionMode).toBe(PermissionMode.EverythingYes);
+});
+
+it("asks for the permissions of a chat again until the host has a record of it", async () => {
+  chats().ensureSessionInitialized(chatId);
+  transport.answer("chat:loadPermissions", () => ({ chatRecordMissing: true, permissionMode: 1 }));
+  expect(await chats().ensureChatPermissionsHydrated(chatId)).toBeUndefined();
+  transport.answer("chat:loadPermissions", () => ({ permissionMode: 7, fileEditingAllowed: true }));
+  expect(await chats().ensureChatPermissionsHydrated(chatId)).toBe(PermissionMode.EditFreely);
+  expect(await chats().ensureChatPermissionsHydrated(chatId)).toBeUndefined();
+});
