@@ -124,3 +124,19 @@ it("goes on running when a file can't be saved, and ends when it's asked again m
   vantre.process.kill("SIGTERM");
   expect(await vantre.ended).toBe(0);
 });
+
+it("tells a window what became of its connection", async () => {
+  const page = await openWindow(browser, vantre.address);
+  const copy = await openWindow(browser, page.url());
+  await page.getByText("opened a second time").waitFor();
+  await page.getByRole("button", { name: "Go on here" }).click();
+  await copy.getByText("opened a second time").waitFor();
+
+  await vantre.stop("SIGKILL");
+  await page.getByText("doesn't answer").waitFor();
+  await expect(page.evaluate(() => window.hostAPI.isFirstWindow())).rejects.toThrow(
+    "connection to Vantre was lost",
+  );
+  vantre = await startVantre(dataDir);
+  await page.getByText("was started again").waitFor();
+});

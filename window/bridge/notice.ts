@@ -5,14 +5,21 @@ interface Notice {
   action?: { label: string; run(): void };
 }
 
+let notices: HTMLElement | undefined;
+
 /**
  * A small note over the window, for what concerns the window as a whole. It is drawn without the
  * interface, which may not be there or may be what it speaks of. Answers how to take it away.
  */
 export function showNotice({ text, action }: Notice): () => void {
+  if (!notices) {
+    notices = document.createElement("div");
+    notices.className = styles.notices;
+    notices.setAttribute("role", "status");
+    document.body.append(notices);
+  }
   const notice = document.createElement("div");
   notice.className = styles.notice;
-  notice.setAttribute("role", "status");
   notice.append(text);
   if (action) {
     const button = document.createElement("button");
@@ -21,6 +28,6 @@ export function showNotice({ text, action }: Notice): () => void {
     button.addEventListener("click", action.run);
     notice.append(button);
   }
-  document.body.append(notice);
+  notices.append(notice);
   return () => notice.remove();
 }

@@ -12,9 +12,12 @@ export function localMembers() {
     platform: platformOf(navigator.userAgent),
     pathSep: platformOf(navigator.userAgent) === "win32" ? "\\" : "/",
     getOsVersion: (): string => navigator.userAgent.match(/\(([^)]*)\)/)?.[1] ?? "",
-    decodeHtml: (text: string): string =>
-      new DOMParser().parseFromString(text.replaceAll("<", "&lt;"), "text/html").documentElement
-        .textContent ?? "",
+    decodeHtml: (text: string): string => {
+      // This element takes its content as text, in which only character references count.
+      const area = document.createElement("textarea");
+      area.innerHTML = text.replaceAll("<", "&lt;");
+      return area.textContent;
+    },
     clipboard: {
       readText: (): Promise<string> => navigator.clipboard.readText(),
       writeText: (text: string): Promise<void> => navigator.clipboard.writeText(text),
