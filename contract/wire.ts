@@ -1,4 +1,6 @@
 import { addExtension, Packr } from "msgpackr";
+import { readCounts } from "./countsText";
+import { readTreeText } from "./treeText";
 
 /** What travels over a window's socket. Dates, bytes, errors and absent values arrive as they left. */
 
@@ -50,6 +52,20 @@ addExtension({
   },
   unpack: (bytes: Uint8Array) => packr.unpack(bytes),
 });
+
+/** A project's tree that was written as text in another thread; it arrives as its entries. */
+export class PackedTree {
+  constructor(readonly text: Uint8Array) {}
+}
+
+addExtension({ Class: PackedTree, type: 2, pack: ({ text }: PackedTree) => text, unpack: readTreeText });
+
+/** Numbers by path that were written as text in another thread; they arrive as a record. */
+export class PackedCounts {
+  constructor(readonly text: Uint8Array) {}
+}
+
+addExtension({ Class: PackedCounts, type: 3, pack: ({ text }: PackedCounts) => text, unpack: readCounts });
 
 /** Closing codes of the socket that a page must tell apart from a broken connection. */
 export const SocketClose = {

@@ -67,7 +67,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     browser: browserChannels(),
     chats: chatsChannels(services),
     fileChanges: fileChangesChannels(services),
-    files: filesChannels(),
+    files: filesChannels(services),
     models: modelsChannels({ ...services, hostModels }),
     settings: settingsChannels(services),
     sourceControl: sourceControlChannels(),

@@ -8,6 +8,8 @@ await Promise.all([
       "host/main": "host/main.ts",
       "host/taskWorker": "host/threads/taskWorker.ts",
       "host/searchHistoryCommand": "host/agent/history/searchHistoryCommand.ts",
+      "host/projectWorker": "host/threads/projectWorker.ts",
+      "host/tokenWorker": "host/threads/tokenWorker.ts",
       "bench/main": "bench/main.ts",
     },
     outdir: "dist",

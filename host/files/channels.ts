@@ -1,46 +1,114 @@
-import { ignore, refuse } from "../refuse";
+import { LogCategory } from "../../contract";
+import type { Log } from "../application/log";
+import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { Chats } from "../chats/chats";
+import { copyFileToClipboard } from "../system/copyFileToClipboard";
+import { openPath, revealItem } from "../system/fileManager";
+import type { Threads } from "../threads/threads";
+import type { WindowProjects } from "../windows/windowProjects";
+import type { Windows } from "../windows/windows";
+import { checkName, createFile, createFolder, renameEntry } from "./disk/editTree";
+import { fileFacts, isFolder, readAsDataUrl, readText } from "./disk/readFile";
+import { writeProjectFile } from "./disk/writeFile";
+import { extractAttachment } from "./extract/extractAttachment";
+import { createFolderPicker } from "./folderPicker/folderPicker";
+import { listFolders } from "./folderPicker/listFolders";
+import { createMedia } from "./media/media";
+import { createProjectFolders } from "./project/projectFolders";
+import { searchContents } from "./search/searchContents";
+import { searchNames } from "./search/searchNames";
+import { createTokenCounts } from "./tokens/tokenCounts";
+import { moveToTrash } from "./trash/moveToTrash";
 
-export const filesChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "read-file-content",
-    "read-file-as-data-url",
-    "write-file-content",
-    "get-file-last-modified",
-    "get-file-size",
-    "directory-exists",
-    "read-directory",
-    "open-folder-dialog",
-    "folder-picker:list",
-    "set-project-dir",
-    "watch-file",
-    "get-last-closed-project",
-    "force-refresh-tree",
-    "os:open-path",
-    "os:reveal-item",
-    "os:copy-to-clipboard",
-    "createFile",
-    "createFolder",
-    "deleteFile",
-    "deleteFolder",
-    "renameNode",
-    "validateNodeName",
-    "search-project-text",
-    "search-project-regex",
-    "search-file-names",
-    "search-content-only",
-    "get-token-count",
-    "get-directory-token-counts",
-    "refresh-token-counts",
-    "load-project-token-counts",
-    "stop-token-counting",
-    "update-project-summary",
-    "get-all-file-summaries",
-    "highlight-syntax",
-    "media:save",
-    "media:saveBuffer",
-    "media:readBase64",
-    "media:delete",
-    "attachment:extract",
-  ]),
-  messages: ignore(["force-refresh-tree", "file-association-renderer-ready", "folder-picker:picked"]),
-});
+interface Services {
+  windows: Windows;
+  threads: Threads;
+  chats: Chats;
+  projects: WindowProjects;
+  log: Log;
+}
+
+export function filesChannels({ windows, threads, chats, projects, log }: Services) {
+  const folders = createProjectFolders({
+    windows,
+    projects,
+    threads,
+    reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
+  });
+  const picker = createFolderPicker(windows);
+  const tokens = createTokenCounts(windows, folders);
+  const media = createMedia(chats);
+  /** Gone is gone, whoever deleted it. */
+  const discard = async (path: string) => {
+    await moveToTrash(path).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== "ENOENT") throw error;
+    });
+    return true;
+  };
+
+  const requests = {
+    "read-file-content": (_caller, path) => readText(path),
+    "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
+    "write-file-content": (_caller, path, content) => writeProjectFile(path, content).then(() => true),
+    "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,
+    "get-file-size": async (_caller, path) => (await fileFacts(path))?.size ?? null,
+    "directory-exists": (_caller, path) => isFolder(path),
+
+    "set-project-dir": (caller, path) => folders.open(caller, path),
+    "read-directory": (caller, path) => folders.readDirectory(caller, path),
+    "force-refresh-tree": (caller, request) => {
+      const path = request?.path ?? folders.current(caller);
+      return path ? folders.refresh(caller, path) : undefined;
+    },
+    "open-folder-dialog": (caller) => picker.pick(caller),
+    "folder-picker:list": (_caller, path) => listFolders(path),
+    // An open project is watched as a whole.
+    "watch-file": () => {},
+
+    createFile: (_caller, path, content) => createFile(path, content),
+    createFolder: (_caller, path) => createFolder(path),
+    deleteFile: (_caller, path) => discard(path),
+    deleteFolder: (_caller, path) => discard(path),
+    renameNode: (_caller, from, to) => renameEntry(from, to),
+    validateNodeName: (_caller, name, isDirectory, parent) => checkName(name, isDirectory, parent),
+    "os:open-path": (_caller, path) => openPath(path),
+    "os:reveal-item": (_caller, path) => revealItem(path),
+    "os:copy-to-clipboard": (_caller, path) => copyFileToClipboard(path),
+
+    "search-project-text": async (_caller, root, text, caseSensitive) => {
+      const query = { root, text, caseSensitive };
+      const [names, contents] = await Promise.all([searchNames(query), searchContents(query, false)]);
+      return [...names, ...contents];
+    },
+    "search-project-regex": (_caller, root, text, caseSensitive) =>
+      searchContents({ root, text, caseSensitive }, true),
+    "search-file-names": (_caller, root, text, caseSensitive) => searchNames({ root, text, caseSensitive }),
+    "search-content-only": (_caller, root, text, caseSensitive) =>
+      searchContents({ root, text, caseSensitive }, false),
+
+    "get-token-count": (_caller, path) => threads.run("countFileTokens", path),
+    "get-directory-token-counts": (caller, folder) => tokens.read(caller, folder),
+    "load-project-token-counts": (caller) => tokens.start(caller),
+    "refresh-token-counts": (caller) => {
+      tokens.start(caller, true);
+      const project = folders.current(caller);
+      if (project) folders.refresh(caller, project).catch(() => {});
+    },
+    "stop-token-counting": (caller) => tokens.stop(caller),
+    // Nothing summarises files yet, so there are none to give.
+    "update-project-summary": () => {},
+    "get-all-file-summaries": () => ({ summaries: [] }),
+    "highlight-syntax": (_caller, lines, language) => threads.run("highlightLines", lines, language),
+
+    "media:save": (_caller, ...file) => media.saveFile(...file),
+    "media:saveBuffer": (_caller, ...file) => media.saveBytes(...file),
+    "media:readBase64": (_caller, ...file) => media.readBase64(...file),
+    "media:delete": (_caller, ...file) => media.delete(...file),
+    "attachment:extract": (_caller, request) => extractAttachment(request, { threads, media }),
+  } satisfies Partial<RequestHandlers>;
+  const messages = {
+    "force-refresh-tree": (caller, { path }) => void folders.refresh(caller, path).catch(() => {}),
+    "folder-picker:picked": (_caller, answer) => picker.picked(answer),
+  } satisfies Partial<MessageHandlers>;
+  return { requests, messages };
+}

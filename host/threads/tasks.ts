@@ -11,6 +11,22 @@ export const tasks = {
     load: () => import("../agent/tools/htmlToMarkdown").then((code) => code.htmlToMarkdown),
     limitMs: 20_000,
   },
+  highlightLines: {
+    load: () => import("../files/highlight/highlightLines").then((code) => code.highlightLines),
+    limitMs: 10_000,
+  },
+  readDocument: {
+    load: () => import("../files/extract/readDocument").then((code) => code.readDocument),
+    limitMs: 120_000,
+  },
+  countFileTokens: {
+    load: () => import("../files/tokens/countFileTokens").then((code) => code.countFileTokens),
+    limitMs: 10_000,
+  },
+  readTree: {
+    load: () => import("../files/project/readTree").then((code) => code.readTree),
+    limitMs: 90_000,
+  },
   countChangedLines: {
     load: () => import("../fileChanges/countChangedLines").then((code) => code.countChangedLines),
     limitMs: 10_000,

@@ -1,0 +1,16 @@
+/**
+ * Numbers by path, as they travel. A project has too many different names for the socket's usual packing,
+ * which remembers the names of every record.
+ */
+const SEPARATOR = "\0";
+
+export const writeCounts = (counts: Iterable<[path: string, count: number]>): Uint8Array<ArrayBuffer> =>
+  new TextEncoder().encode(Array.from(counts, ([path, count]) => path + SEPARATOR + count).join(SEPARATOR));
+
+export function readCounts(bytes: Uint8Array): Record<string, number> {
+  const parts =
+    bytes.length === 0 ? [] : new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes).split(SEPARATOR);
+  const counts: Record<string, number> = {};
+  for (let at = 0; at < parts.length; at += 2) counts[parts[at]] = Number(parts[at + 1]);
+  return counts;
+}

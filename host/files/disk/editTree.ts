@@ -1,0 +1,49 @@
+import { lstat, mkdir, rename, writeFile } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import { isFolder } from "./readFile";
+
+/** What the file browser does to the tree. Nothing is ever written over: what is there stays. */
+
+const isThere = (error: unknown) => (error as NodeJS.ErrnoException).code === "EEXIST";
+
+async function unlessThere(make: Promise<unknown>): Promise<boolean> {
+  try {
+    await make;
+    return true;
+  } catch (error) {
+    if (isThere(error)) return false;
+    throw error;
+  }
+}
+
+export const createFile = (path: string, content = ""): Promise<boolean> =>
+  unlessThere(writeFile(path, content, { flag: "wx" }));
+
+export const createFolder = (path: string): Promise<boolean> => unlessThere(mkdir(path));
+
+export async function renameEntry(from: string, to: string): Promise<boolean> {
+  if (from === to) return true;
+  const [entry, inTheWay] = await Promise.all([lstat(from), lstat(to).catch(() => null)]);
+  // Where letter case doesn't count, an entry stands in its own way.
+  const isItself =
+    from.toLowerCase() === to.toLowerCase() && inTheWay?.ino === entry.ino && inTheWay.dev === entry.dev;
+  if ((inTheWay && !isItself) || !(await isFolder(dirname(to)))) return false;
+  await rename(from, to);
+  return true;
+}
+
+const WINDOWS_CHARACTERS = /[<>:"/\\|?*]/;
+const WINDOWS_DEVICES = /^(?:CON|PRN|AUX|NUL|COM[1-9]|LPT[1-9])$/i;
+
+/** What is wrong with the name of a new entry, as the user reads it; null when nothing is. */
+export async function checkName(name: string, isDirectory: boolean, parent: string): Promise<string | null> {
+  if (!name.trim()) return "Name cannot be empty";
+  const isWindows = process.platform === "win32";
+  if ((isWindows ? WINDOWS_CHARACTERS : /\//).test(name) || name.includes("\0"))
+    return "Name contains invalid characters";
+  if (name === "." || name === ".." || (isWindows && WINDOWS_DEVICES.test(name)))
+    return "Name is reserved by the system";
+  if (Buffer.byteLength(name) > 255) return "Name is too long";
+  const there = await lstat(join(parent, basename(name))).catch(() => null);
+  return there ? `${isDirectory ? "Folder" : "File"} already exists` : null;
+}

@@ -1,0 +1,74 @@
+import { strFromU8, unzipSync } from "fflate";
+import { SaxesParser } from "saxes";
+
+/** More than any honest document holds; an archive that claims more would fill the memory. */
+const LARGEST_PART = 100 * 1024 * 1024;
+
+/** The XML parts of an office document, unpacked when they are asked for. */
+export interface OfficeFile {
+  names: string[];
+  /** empty for a part that isn't there */
+  part(name: string): string;
+}
+
+export function openOfficeFile(bytes: Uint8Array): OfficeFile {
+  const names: string[] = [];
+  unzipSync(bytes, {
+    filter: ({ name }) => {
+      names.push(name);
+      return false;
+    },
+  });
+  return {
+    names,
+    part: (wanted) => {
+      const found = unzipSync(bytes, {
+        filter: ({ name, originalSize }) => name === wanted && originalSize < LARGEST_PART,
+      });
+      return found[wanted] ? strFromU8(found[wanted]) : "";
+    },
+  };
+}
+
+export type Attributes = Record<string, string>;
+
+interface XmlReader {
+  open?(name: string, attributes: Attributes): void;
+  close?(name: string): void;
+  text?(text: string): void;
+}
+
+/** Reads a part from front to back. Names come without their prefix, which documents choose freely. */
+export function readXml(xml: string, { open, close, text }: XmlReader): void {
+  if (!xml) return;
+  const local = (name: string) => name.slice(name.indexOf(":") + 1);
+  const parser = new SaxesParser();
+  parser.on("opentag", ({ name, attributes }) => open?.(local(name), attributes as Attributes));
+  parser.on("closetag", ({ name }) => close?.(local(name)));
+  parser.on("text", (content) => text?.(content));
+  parser.write(xml).close();
+}
+
+/** Where a part's relations lead, by their id. */
+export function readRelations(file: OfficeFile, part: string): Map<string, string> {
+  const at = part.lastIndexOf("/") + 1;
+  const folder = part.slice(0, at);
+  const targets = new Map<string, string>();
+  readXml(file.part(`${folder}_rels/${part.slice(at)}.rels`), {
+    open: (name, { Id, Target }) => {
+      if (name !== "Relationship") return;
+      const path = Target.startsWith("/") ? Target : `/${folder}${Target}`;
+      targets.set(Id, new URL(path, "file:///").pathname.slice(1));
+    },
+  });
+  return targets;
+}
+
+/** Pictures say what the text doesn't; the reader should know that they are there. */
+export function countPictures({ names }: OfficeFile): string[] {
+  const count = names.filter((name) => /\/media\/[^/]+$/.test(name)).length;
+  if (count === 0) return [];
+  return [
+    `The document also holds ${count === 1 ? "a picture" : `${count} pictures`}, not part of this text.`,
+  ];
+}

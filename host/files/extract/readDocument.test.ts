@@ -1,0 +1,97 @@
+import { strToU8, zipSync } from "fflate";
+import { expect, it } from "vitest";
+import { readDocument } from "./readDocument";
+
+const office = (parts: Record<string, string>) =>
+  zipSync(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [name, strToU8(xml)])));
+const W = 'xmlns:w="w"';
+const R = 'xmlns:r="r"';
+const relations = (...targets: string[]) =>
+  `<Relationships>${targets.map((target, count) => `<Relationship Id="r${count + 1}" Target="${target}"/>`).join("")}</Relationships>`;
+
+it("reads a Word document with headings, tables and what was left out", async () => {
+  const run = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  const bytes = office({
+    "word/document.xml": `<w:document ${W}><w:body>
+      <w:p><w:pPr><w:pStyle w:val="Heading2"/></w:pPr>${run("Plan &amp; ")}${run("scope")}</w:p>
+      <w:p/><w:p/><w:p/>
+      <w:p>${run("a")}<w:r><w:tab/></w:r>${run("b")}<w:r><w:delText>gone</w:delText></w:r></w:p>
+      <w:tbl><w:tr><w:tc><w:p>${run("x")}</w:p><w:p>${run("y")}</w:p></w:tc><w:tc><w:p>${run("z")}</w:p></w:tc></w:tr></w:tbl>
+    </w:body></w:document>`,
+    "word/media/image1.png": "",
+  });
+  const { text, warnings } = await readDocument(bytes, "docx");
+  expect(text).toBe("## Plan & scope\n\na\tb\nx y | z");
+  expect(warnings).toEqual([expect.stringContaining("a picture")]);
+});
+
+it("reads a workbook's cells as they are shown", async () => {
+  const bytes = office({
+    "xl/workbook.xml": `<workbook ${R}><sheets><sheet name="Costs" r:id="r1"/></sheets></workbook>`,
+    "xl/_rels/workbook.xml.rels": relations("worksheets/sheet1.xml"),
+    "xl/sharedStrings.xml": "<sst><si><t>Day</t></si><si><r><t>Su</t></r><r><t>m</t></r></si></sst>",
+    "xl/styles.xml":
+      '<styleSheet><numFmts><numFmt numFmtId="164" formatCode="0.0 &quot;days&quot;"/></numFmts><cellStyleXfs><xf numFmtId="14"/></cellStyleXfs><cellXfs><xf numFmtId="0"/><xf numFmtId="14"/><xf numFmtId="164"/></cellXfs></styleSheet>',
+    "xl/worksheets/sheet1.xml": `<worksheet><sheetData>
+      <row><c r="A1" t="s"><v>0</v></c><c r="C1" t="s"><v>1</v></c></row>
+      <row><c r="A2" s="1"><v>45292</v></c><c r="B2" t="b"><v>1</v></c><c r="C2" s="2"><v>12.5</v></c></row>
+      <row><c r="AA3" t="inlineStr"><is><t>far</t></is></c></row>
+    </sheetData></worksheet>`,
+  });
+  const { text } = await readDocument(bytes, "xlsx");
+  expect(text).toBe(`[Sheet Costs]\nDay\t\tSum\n2024-01-01\tTRUE\t12.5\n${"\t".repeat(26)}far`);
+});
+
+it("reads slides in the order of the show, with notes", async () => {
+  const slide = (text: string) =>
+    `<p:sld xmlns:p="p" xmlns:a="a"><p:sp><a:p><a:t>${text}</a:t></a:p></p:sp></p:sld>`;
+  const bytes = office({
+    "ppt/presentation.xml": `<p:presentation xmlns:p="p" ${R}><p:sldIdLst><p:sldId r:id="r2"/><p:sldId r:id="r1"/></p:sldIdLst></p:presentation>`,
+    "ppt/_rels/presentation.xml.rels": relations("slides/slide1.xml", "/ppt/slides/slide2.xml"),
+    "ppt/slides/slide1.xml": slide("End"),
+    "ppt/slides/slide2.xml": slide("Begin"),
+    "ppt/slides/_rels/slide1.xml.rels": relations("../notesSlides/notesSlide1.xml"),
+    "ppt/notesSlides/notesSlide1.xml":
+      '<p:notes xmlns:p="p" xmlns:a="a"><p:sp><p:ph type="sldNum"/><a:p><a:t>7</a:t></a:p></p:sp><p:sp><p:ph type="body"/><a:p><a:t>Thank them</a:t></a:p></p:sp></p:notes>',
+  });
+  const { text } = await readDocument(bytes, "pptx");
+  expect(text).toBe("[Slide 1]\nBegin\n\n[Slide 2]\nEnd\nNotes: Thank them");
+});
+
+/** The smallest PDF with one page of text and one without. */
+function pdf(): Uint8Array {
+  const content = "BT /F 12 Tf 20 20 Td (Hello page) Tj ET";
+  const objects = [
+    "<</Type/Catalog/Pages 2 0 R>>",
+    "<</Type/Pages/Kids[3 0 R 4 0 R]/Count 2>>",
+    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]/Contents 5 0 R/Resources<</Font<</F 6 0 R>>>>>>",
+    "<</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]>>",
+    `<</Length ${content.length}>>stream\n${content}\nendstream`,
+    "<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>",
+  ];
+  let text = "%PDF-1.4\n";
+  const places = objects.map((object, count) => {
+    const place = text.length;
+    text += `${count + 1} 0 obj${object}endobj\n`;
+    return `${String(place).padStart(10, "0")} 00000 n \n`;
+  });
+  const table = text.length;
+  text += `xref\n0 7\n0000000000 65535 f \n${places.join("")}trailer<</Size 7/Root 1 0 R>>\nstartxref\n${table}\n%%EOF`;
+  return strToU8(text);
+}
+
+it("reads a PDF by pages and says which hold no text", async () => {
+  expect(await readDocument(pdf(), "pdf")).toEqual({
+    text: "[Page 1]\nHello page",
+    pageCount: 2,
+    warnings: [expect.stringContaining("1 of 2 pages")],
+  });
+});
+
+it("says what it can't read instead of giving nothing as the text", async () => {
+  expect((await readDocument(new Uint8Array([1]), "ppt")).warnings).toHaveLength(1);
+  await expect(readDocument(strToU8("no archive"), "docx")).rejects.toThrow();
+  await expect(readDocument(strToU8("no document"), "pdf")).rejects.toThrow();
+  await expect(readDocument(new Uint8Array([0, 1, 2]), "txt")).rejects.toThrow();
+  expect((await readDocument(strToU8("a,b"), "csv")).text).toBe("a,b");
+});

@@ -1,0 +1,33 @@
+import { readFile } from "node:fs/promises";
+import type { DocumentText } from "./document";
+import { readDocx } from "./readDocx";
+import { readPdf } from "./readPdf";
+import { readPptx } from "./readPptx";
+import { readXlsx } from "./readXlsx";
+
+const READERS: Record<string, (bytes: Uint8Array) => DocumentText | Promise<DocumentText>> = {
+  pdf: readPdf,
+  docx: readDocx,
+  xlsx: readXlsx,
+  pptx: readPptx,
+};
+const OLD_OFFICE = new Set(["doc", "xls", "ppt"]);
+
+/** Reads a document given by its path or its bytes. */
+export async function readDocument(source: string | Uint8Array, extension: string): Promise<DocumentText> {
+  if (OLD_OFFICE.has(extension))
+    return {
+      text: "",
+      warnings: [`The text of .${extension} files can't be read here. Saved as .${extension}x, it can.`],
+    };
+  const bytes = typeof source === "string" ? await readFile(source) : source;
+  const read = READERS[extension];
+  return read ? read(new Uint8Array(bytes)) : readPlainText(bytes);
+}
+
+function readPlainText(bytes: Uint8Array): DocumentText {
+  const encoding = bytes[0] === 0xff && bytes[1] === 0xfe ? "utf-16le" : "utf-8";
+  const text = new TextDecoder(encoding).decode(bytes);
+  if (text.includes("\0")) throw new Error("It holds no text.");
+  return { text, warnings: text.includes("\ufffd") ? ["Some characters couldn't be read."] : [] };
+}

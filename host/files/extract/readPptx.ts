@@ -1,0 +1,48 @@
+import type { DocumentText } from "./document";
+import { countPictures, type OfficeFile, openOfficeFile, readRelations, readXml } from "./officeFile";
+
+const PRESENTATION = "ppt/presentation.xml";
+
+/** The text of a presentation, slide by slide in the order of the show, with the speaker's notes. */
+export function readPptx(bytes: Uint8Array): DocumentText {
+  const file = openOfficeFile(bytes);
+  const targets = readRelations(file, PRESENTATION);
+  const slides: string[] = [];
+  readXml(file.part(PRESENTATION), {
+    open: (name, attributes) => {
+      if (name === "sldId") slides.push(targets.get(attributes["r:id"] ?? "") ?? "");
+    },
+  });
+  const texts = slides.map((slide, place) => {
+    const notes = [...readRelations(file, slide).values()].find((part) => part.includes("/notesSlides/"));
+    const spoken = notes ? readParagraphs(file, notes, "body") : "";
+    return `[Slide ${place + 1}]\n${readParagraphs(file, slide)}${spoken && `\nNotes: ${spoken}`}`;
+  });
+  return { text: texts.join("\n\n"), warnings: countPictures(file) };
+}
+
+/** `only`: the kind of placeholder whose text is wanted; notes also repeat the slide's number. */
+function readParagraphs(file: OfficeFile, part: string, only?: string): string {
+  const lines: string[] = [];
+  let line = "";
+  let isText = false;
+  let isWanted = !only;
+  readXml(file.part(part), {
+    open: (name, { type }) => {
+      if (name === "sp") isWanted = !only;
+      else if (name === "ph" && only) isWanted = type === only;
+      else if (name === "p") line = "";
+      else if (name === "t") isText = isWanted;
+      else if (name === "br") line += "\n";
+    },
+    close: (name) => {
+      if (name === "t") isText = false;
+      if (name === "p" && line.trim()) lines.push(line);
+      if (name === "p") line = "";
+    },
+    text: (text) => {
+      if (isText) line += text;
+    },
+  });
+  return lines.join("\n");
+}

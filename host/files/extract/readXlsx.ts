@@ -1,0 +1,129 @@
+import type { DocumentText } from "./document";
+import { type OfficeFile, openOfficeFile, readRelations, readXml } from "./officeFile";
+
+const WORKBOOK = "xl/workbook.xml";
+const MOST_CELLS = 500_000;
+
+/** The cells of a workbook as they are shown: a line for each row, with tabs between the columns. */
+export function readXlsx(bytes: Uint8Array): DocumentText {
+  const file = openOfficeFile(bytes);
+  const targets = readRelations(file, WORKBOOK);
+  const texts = readSharedTexts(file);
+  const isDate = readDateStyles(file);
+  const sheets: string[] = [];
+  let cellsLeft = MOST_CELLS;
+  readXml(file.part(WORKBOOK), {
+    open: (name, attributes) => {
+      if (name !== "sheet") return;
+      const rows = readSheet(
+        file.part(targets.get(attributes["r:id"] ?? "") ?? ""),
+        texts,
+        isDate,
+        cellsLeft,
+      );
+      cellsLeft -= rows.reduce((sum, row) => sum + row.length, 0);
+      sheets.push([`[Sheet ${attributes.name}]`, ...rows.map((row) => row.join("\t"))].join("\n"));
+    },
+  });
+  const warnings = cellsLeft <= 0 ? [`Only the first ${MOST_CELLS} cells were read.`] : [];
+  return { text: sheets.join("\n\n"), warnings };
+}
+
+function readSheet(
+  xml: string,
+  texts: string[],
+  isDate: (style: string | undefined) => boolean,
+  mostCells: number,
+): string[][] {
+  const rows: string[][] = [];
+  let row: string[] = [];
+  let cell: { column: number; type?: string; style?: string } | undefined;
+  let value = "";
+  let isValue = false;
+  let count = 0;
+  readXml(xml, {
+    open: (name, { r, t, s }) => {
+      if (name === "row") row = [];
+      else if (name === "c") {
+        cell = { column: r ? columnOf(r) : row.length, type: t, style: s };
+        value = "";
+      } else if (name === "v" || name === "t") isValue = true;
+    },
+    close: (name) => {
+      if (name === "v" || name === "t") isValue = false;
+      else if (name === "c" && cell && value && count < mostCells) {
+        while (row.length < cell.column) row.push("");
+        row[cell.column] = show(value, cell.type, isDate(cell.style), texts);
+        count++;
+      } else if (name === "row" && row.length > 0) rows.push(row);
+    },
+    text: (text) => {
+      if (isValue) value += text;
+    },
+  });
+  return rows;
+}
+
+function show(value: string, type: string | undefined, isDate: boolean, texts: string[]): string {
+  if (type === "s") return texts[Number(value)] ?? "";
+  if (type === "b") return value === "1" ? "TRUE" : "FALSE";
+  const isNumber = type === undefined || type === "n";
+  return (isNumber && isDate ? dateOf(Number(value)) : value).replace(/[\t\n]+/g, " ");
+}
+
+/** "BC12" is column 54, counted from 0. */
+const columnOf = (reference: string) =>
+  [...(reference.match(/^[A-Z]{1,3}/)?.[0] ?? "A")].reduce(
+    (sum, letter) => sum * 26 + letter.charCodeAt(0) - 64,
+    0,
+  ) - 1;
+
+/** Workbooks count days from the end of 1899. */
+function dateOf(days: number): string {
+  const date = new Date(Math.round((days - 25_569) * 86_400) * 1000);
+  if (Number.isNaN(date.getTime())) return String(days);
+  const [day, time] = date.toISOString().slice(0, 19).split("T") as [string, string];
+  if (days < 1) return time;
+  return time === "00:00:00" ? day : `${day} ${time}`;
+}
+
+function readSharedTexts(file: OfficeFile): string[] {
+  const texts: string[] = [];
+  let isText = false;
+  let isReading = true;
+  readXml(file.part("xl/sharedStrings.xml"), {
+    open: (name) => {
+      if (name === "si") texts.push("");
+      // How a word is pronounced stands beside the word.
+      else if (name === "rPh") isReading = false;
+      else if (name === "t") isText = isReading;
+    },
+    close: (name) => {
+      if (name === "t") isText = false;
+      else if (name === "rPh") isReading = true;
+    },
+    text: (text) => {
+      if (isText) texts[texts.length - 1] += text;
+    },
+  });
+  return texts.map((text) => text.replace(/[\t\r\n]+/g, " "));
+}
+
+/** Dates are numbers; only a cell's format tells them apart. */
+function readDateStyles(file: OfficeFile): (style: string | undefined) => boolean {
+  const dateFormats = new Set(["14", "15", "16", "17", "18", "19", "20", "21", "22", "45", "46", "47"]);
+  const styles: boolean[] = [];
+  let isCellStyle = false;
+  readXml(file.part("xl/styles.xml"), {
+    open: (name, { numFmtId, formatCode }) => {
+      if (name === "numFmt" && /[ymdhs]/i.test(formatCode.replace(/"[^"]*"|\[[^\]]*\]|\\./g, "")))
+        dateFormats.add(numFmtId);
+      else if (name === "cellXfs") isCellStyle = true;
+      else if (name === "xf" && isCellStyle) styles.push(dateFormats.has(numFmtId));
+    },
+    close: (name) => {
+      if (name === "cellXfs") isCellStyle = false;
+    },
+  });
+  return (style) => styles[Number(style ?? 0)] ?? false;
+}

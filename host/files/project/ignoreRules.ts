@@ -1,0 +1,57 @@
+import { existsSync } from "node:fs";
+import { homedir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import { type RuleFile, readRuleFile } from "./ruleFile";
+
+/** Folders that hold nobody's own work, with or without a rule that says so. */
+const ALWAYS_IGNORED = new Set([".vantre", "node_modules"]);
+const NEVER_SHOWN = new Set([".git", ".DS_Store", "Thumbs.db"]);
+
+export const isShown = (name: string): boolean => !NEVER_SHOWN.has(name);
+
+/** The rules that hold in one folder. Those of the folder itself go before those of the folders above. */
+export interface IgnoreRules {
+  files: RuleFile[];
+  name: string;
+  above: IgnoreRules | null;
+}
+
+export function isIgnored(rules: IgnoreRules, name: string, isDirectory: boolean): boolean {
+  if (ALWAYS_IGNORED.has(name)) return true;
+  let path = isDirectory ? `${name}/` : name;
+  let depth = 1;
+  for (let level: IgnoreRules | null = rules; level; level = level.above) {
+    for (const file of level.files) {
+      const verdict = file.judge(path, depth, name);
+      if (verdict !== undefined) return verdict;
+    }
+    path = `${level.name}/${path}`;
+    depth++;
+  }
+  return false;
+}
+
+/** `hasRules`: whether the folder has an ignore file of its own. */
+export function rulesBelow(above: IgnoreRules | null, folder: string, hasRules: boolean): IgnoreRules {
+  const file = hasRules ? readRuleFile(join(folder, ".gitignore")) : null;
+  return { files: file ? [file] : [], name: basename(folder), above };
+}
+
+/** The rules in a project's own folder. It may lie inside a repository, whose rules hold in it too. */
+export function rulesOfProject(root: string): IgnoreRules {
+  const repository = findRepository(root);
+  const top = rulesBelow(null, repository ?? root, true);
+  const personal = join(process.env.XDG_CONFIG_HOME ?? join(homedir(), ".config"), "git", "ignore");
+  for (const path of [join(repository ?? root, ".git", "info", "exclude"), personal]) {
+    const file = readRuleFile(path);
+    if (file) top.files.push(file);
+  }
+  const between: string[] = [];
+  for (let folder = root; repository && folder !== repository; folder = dirname(folder)) between.push(folder);
+  return between.reduceRight((above, folder) => rulesBelow(above, folder, true), top);
+}
+
+function findRepository(folder: string): string | null {
+  if (existsSync(join(folder, ".git"))) return folder;
+  return dirname(folder) === folder ? null : findRepository(dirname(folder));
+}

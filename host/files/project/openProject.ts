@@ -1,0 +1,63 @@
+import type { FileChange } from "../../../contract";
+import type { ProjectReport, TreeOrder } from "../../threads/projectWorker";
+import { startWorker } from "../../threads/startWorker";
+import { assertFolder } from "../disk/assertFolder";
+
+/** A project folder whose tree is kept up to date. */
+export interface OpenProject {
+  readonly path: string;
+  /** The tree below one of its folders, as text. */
+  readTree(path: string): Promise<Uint8Array>;
+  /** The whole tree, read anew from the disk. */
+  reread(): Promise<Uint8Array>;
+  close(): void;
+}
+
+export interface ProjectListener {
+  onChanges(changes: FileChange[]): void;
+  onTreeChange(): void;
+  onWatchLimit(): void;
+  /** the thread that kept the tree has failed; the project is closed */
+  onFailure(error: Error): void;
+}
+
+/** Resolves when the folder was read and changes in it are noticed. */
+export async function openProject(path: string, listener: ProjectListener): Promise<OpenProject> {
+  await assertFolder(path);
+  const worker = startWorker("projectWorker", { workerData: path });
+  const waiting = new Map<number, { resolve(text: Uint8Array): void; reject(error: Error): void }>();
+  let nextId = 1;
+
+  const ask = (order: Omit<TreeOrder, "id">) =>
+    new Promise<Uint8Array>((resolve, reject) => {
+      waiting.set(nextId, { resolve, reject });
+      worker.postMessage({ ...order, id: nextId++ } satisfies TreeOrder);
+    });
+
+  await new Promise<void>((opened, failed) => {
+    worker.on("message", (report: ProjectReport) => {
+      if (report.kind === "open") opened();
+      else if (report.kind === "changes") listener.onChanges(report.changes);
+      else if (report.kind === "tree-changed") listener.onTreeChange();
+      else if (report.kind === "watch-limit") listener.onWatchLimit();
+      else {
+        waiting.get(report.id)?.resolve(report.text);
+        waiting.delete(report.id);
+      }
+    });
+    worker.once("error", (error) => {
+      failed(error);
+      for (const { reject } of waiting.values()) reject(error);
+      listener.onFailure(error);
+    });
+  });
+  return {
+    path,
+    readTree: (folder) => ask({ path: folder }),
+    reread: () => ask({ path, reread: true }),
+    close: () => {
+      for (const { reject } of waiting.values()) reject(new Error(`${path} was closed.`));
+      void worker.terminate();
+    },
+  };
+}

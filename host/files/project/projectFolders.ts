@@ -1,0 +1,185 @@
+import { sep } from "node:path";
+import type { FileChange, FileTreeNode } from "../../../contract";
+import { PackedTree } from "../../../contract/wire";
+import type { Caller } from "../../channels";
+import type { Threads } from "../../threads/threads";
+import type { WindowProjects } from "../../windows/windowProjects";
+import type { Windows } from "../../windows/windows";
+import { assertFolder } from "../disk/assertFolder";
+import { type OpenProject, openProject } from "./openProject";
+import { createThrottle, type Throttle } from "./throttle";
+
+/** Which page has which project open, and what each page learns of its project's tree. */
+export interface ProjectFolders {
+  /** Resolves when the folder is the page's project. */
+  open(caller: Caller, path: string): Promise<void>;
+  current(caller: Caller): string | null;
+  readDirectory(caller: Caller, path: string): Promise<FileTreeNode[]>;
+  /** Reads the page's project anew and sends the page its tree. */
+  refresh(caller: Caller, path: string): Promise<void>;
+  /** called with the path of the project that a page has now; null when the page is gone */
+  onPageProject(listener: (page: Caller, project: string | null) => void): void;
+  /** called with null when too much changed to name it */
+  onChanges(listener: (project: string, changes: FileChange[] | null) => void): void;
+}
+
+interface Services {
+  windows: Windows;
+  projects: WindowProjects;
+  threads: Threads;
+  reportProblem(what: string): void;
+}
+
+interface PageState {
+  page: Caller;
+  project: string | null;
+  opening: string | null;
+  /** the tree that the page got last */
+  sent?: Uint8Array;
+}
+
+interface SharedProject {
+  opened: Promise<OpenProject>;
+  refresh: Throttle;
+  closeTimer?: NodeJS.Timeout;
+}
+
+/** A page that loads anew wants the same project again. */
+const LINGER_MS = 10_000;
+/** The pause between two trees of a project that changes on and on. */
+const REFRESH_PAUSE_MS = 1000;
+/** A tree of this size isn't sent to a page that has got the very same one. */
+const LARGE_TREE_BYTES = 100_000;
+/** Events that go out in one go; the host does other work before the next ones. */
+const CHANGES_AT_ONCE = 100;
+
+export function createProjectFolders({
+  windows,
+  projects,
+  threads,
+  reportProblem,
+}: Services): ProjectFolders {
+  const pages = new Map<string, PageState>();
+  const shared = new Map<string, SharedProject>();
+  const projectListeners: ((page: Caller, project: string | null) => void)[] = [];
+  const changeListeners: ((project: string, changes: FileChange[] | null) => void)[] = [];
+
+  const pagesOf = (path: string) => [...pages.values()].filter(({ project }) => project === path);
+
+  windows.onPageGone(({ pageId }) => {
+    const state = pages.get(pageId);
+    pages.delete(pageId);
+    if (!state?.project) return;
+    closeWhenUnused(state.project);
+    for (const listener of projectListeners) listener(state.page, null);
+  });
+
+  function share(path: string): Promise<OpenProject> {
+    const known = shared.get(path);
+    if (known) {
+      clearTimeout(known.closeTimer);
+      return known.opened;
+    }
+    const refresh = createThrottle(REFRESH_PAUSE_MS, () => {
+      for (const listener of changeListeners) listener(path, null);
+      sendTree(path).catch(() => {});
+    });
+    const opened = openProject(path, {
+      onChanges: (changes) => void tellChanges(path, changes),
+      onTreeChange: refresh.call,
+      onWatchLimit: () =>
+        reportProblem(`The system watches no more folders, so changes in ${path} show late.`),
+      onFailure: (error) => {
+        shared.delete(path);
+        reportProblem(`The tree of ${path} isn't followed any more: ${error.message}`);
+      },
+    });
+    shared.set(path, { opened, refresh });
+    opened.catch(() => shared.delete(path));
+    return opened;
+  }
+
+  function closeWhenUnused(path: string): void {
+    const project = shared.get(path);
+    if (!project || pagesOf(path).length > 0) return;
+    clearTimeout(project.closeTimer);
+    project.closeTimer = setTimeout(() => {
+      shared.delete(path);
+      project.refresh.stop();
+      project.opened.then((opened) => opened.close()).catch(() => {});
+    }, LINGER_MS).unref();
+  }
+
+  async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
+    for (const listener of changeListeners) listener(path, changes);
+    for (let at = 0; at < changes.length; at += CHANGES_AT_ONCE) {
+      if (at > 0) await new Promise((resolve) => setImmediate(resolve));
+      for (const { page } of pagesOf(path))
+        for (const change of changes.slice(at, at + CHANGES_AT_ONCE))
+          windows.send(page, "file-change", change);
+    }
+  }
+
+  async function sendTree(path: string, to = pagesOf(path), reread = false): Promise<void> {
+    const project = await shared.get(path)?.opened;
+    if (!project) return;
+    const text = await (reread ? project.reread() : project.readTree(path));
+    for (const state of to) {
+      // The page may have gone to another project meanwhile, and would take the tree for that one's.
+      if (state.project !== path) continue;
+      const hasIt = state.sent && Buffer.compare(state.sent, text) === 0;
+      if (hasIt && text.length > LARGE_TREE_BYTES) continue;
+      state.sent = text;
+      windows.send(state.page, "refreshed-tree", treeOf(text));
+    }
+  }
+
+  return {
+    open: async (page, given) => {
+      const path = withoutEnd(given);
+      const state = pages.get(page.pageId) ?? { page, project: null, opening: null };
+      pages.set(page.pageId, state);
+      if (state.opening !== null && state.opening !== path)
+        throw new Error(`[VANTRE_PROJECT_OPEN:PROJECT_OPEN_BUSY] ${state.opening} is still being opened.`);
+      state.opening = path;
+      try {
+        await share(path);
+      } finally {
+        state.opening = null;
+      }
+      const before = state.project;
+      // A page that went away while its project opened has no use for it.
+      if (pages.get(page.pageId) !== state) return closeWhenUnused(path);
+      if (before === path) return;
+      state.project = path;
+      state.sent = undefined;
+      if (before) closeWhenUnused(before);
+      for (const listener of projectListeners) listener(page, path);
+      await projects.bind(page.windowId, path);
+    },
+
+    current: ({ pageId }) => pages.get(pageId)?.project ?? null,
+
+    readDirectory: async ({ pageId }, given) => {
+      const path = withoutEnd(given);
+      await assertFolder(path);
+      const project = [...shared.keys()].find((root) => path === root || path.startsWith(root + sep));
+      if (!project) return treeOf(await threads.run("readTree", path));
+      const text = await (await share(project)).readTree(path);
+      const state = pages.get(pageId);
+      if (state && path === state.project) state.sent = text;
+      return treeOf(text);
+    },
+
+    refresh: async ({ pageId }, given) => {
+      const state = pages.get(pageId);
+      if (state?.project === withoutEnd(given)) await sendTree(state.project, [state], true);
+    },
+
+    onPageProject: (listener) => void projectListeners.push(listener),
+    onChanges: (listener) => void changeListeners.push(listener),
+  };
+}
+
+const withoutEnd = (path: string) => (path.length > 1 && path.endsWith(sep) ? path.slice(0, -1) : path);
+const treeOf = (text: Uint8Array) => new PackedTree(text) as unknown as FileTreeNode[];

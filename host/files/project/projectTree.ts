@@ -1,0 +1,224 @@
+import { statSync } from "node:fs";
+import { sep } from "node:path";
+import type { FileChange } from "../../../contract";
+import { createTreeText } from "../../../contract/treeText";
+import { createFolderWatch, type FolderWatch } from "./folderWatch";
+import { type IgnoreRules, isIgnored, rulesBelow, rulesOfProject } from "./ignoreRules";
+import { type EntryKind, listFolder } from "./listFolder";
+
+export interface ProjectEvents {
+  /** single entries; a folder's end stands for everything in it */
+  onChanges(changes: FileChange[]): void;
+  /** the tree changed in ways that single changes can't tell: ignored entries came, or a great many others */
+  onTreeChange(): void;
+  /** the system watches no more folders, so some changes show late */
+  onWatchLimit(): void;
+}
+
+interface Entry {
+  kind: EntryKind;
+  isIgnored: boolean;
+  /** of a folder that is entered */
+  folder: Folder | null;
+}
+
+interface Folder {
+  path: string;
+  depth: number;
+  rules: IgnoreRules;
+  entries: Map<string, Entry>;
+  /** tells a folder from a later one of the same name */
+  identity: string;
+  unwatch(): void;
+}
+
+const DEEPEST_LEVEL = 100;
+/** Changes are looked at when it has been quiet for a moment, or at the latest after a while. */
+const QUIET_MS = 40;
+const LONGEST_WAIT_MS = 120;
+const MOST_SINGLE_CHANGES = 300;
+const POLL_MS = 5000;
+
+/**
+ * A project's entries, kept equal to the disk. All of this works in one go and takes long for a large
+ * project, so it has a thread of its own.
+ */
+export class ProjectTree {
+  private readonly watch: FolderWatch;
+  private readonly folders = new Map<string, Folder>();
+  /** by folder: the names that something happened to */
+  private readonly hints = new Map<string, Set<string>>();
+  private root: Folder;
+  private checkTimer?: NodeJS.Timeout;
+  private firstHintAt = 0;
+  private pollTimer?: NodeJS.Timeout;
+
+  /** Without events, the tree is what it was when it was read. */
+  constructor(
+    private readonly rootPath: string,
+    private readonly events: ProjectEvents | null,
+  ) {
+    this.watch = events ? createFolderWatch(rootPath, (folder, name) => this.note(folder, name)) : NO_WATCH;
+    this.root = this.enter(rootPath, null, 0);
+  }
+
+  /** Reads everything anew, the ignore rules too. */
+  reread(): void {
+    this.leave(this.root);
+    this.root = this.enter(this.rootPath, null, 0);
+  }
+
+  /** The tree below a folder, as text. A folder that isn't entered is listed by itself. */
+  toText(path: string): Uint8Array<ArrayBuffer> {
+    const text = createTreeText(path, sep);
+    const write = (entries: Map<string, Entry>): void => {
+      for (const [name, { kind, isIgnored, folder }] of inOrder(entries)) {
+        text.entry(name, kind !== "file", isIgnored);
+        if (folder) write(folder.entries);
+        if (kind !== "file") text.endFolder();
+      }
+    };
+    const known = this.folders.get(path);
+    const listed = known ? [] : (listFolder(path) ?? []);
+    write(
+      known?.entries ??
+        new Map([...listed].map(([name, kind]) => [name, { kind, isIgnored: true, folder: null }])),
+    );
+    return text.toBytes();
+  }
+
+  close(): void {
+    clearTimeout(this.checkTimer);
+    clearInterval(this.pollTimer);
+    this.leave(this.root);
+  }
+
+  private enter(path: string, above: IgnoreRules | null, depth: number): Folder {
+    // Watched before it's read, so that nothing can change unseen in between.
+    const unwatch = this.watch.add(path) ?? this.poll();
+    const names = listFolder(path) ?? new Map<string, EntryKind>();
+    const folder: Folder = {
+      path,
+      depth,
+      rules: above ? rulesBelow(above, path, names.has(".gitignore")) : rulesOfProject(path),
+      entries: new Map(),
+      identity: identityOf(path),
+      unwatch,
+    };
+    this.folders.set(path, folder);
+    for (const [name, kind] of names) folder.entries.set(name, this.makeEntry(folder, name, kind));
+    return folder;
+  }
+
+  private makeEntry(parent: Folder, name: string, kind: EntryKind): Entry {
+    const ignored = isIgnored(parent.rules, name, kind !== "file");
+    const enters = kind === "folder" && !ignored && parent.depth < DEEPEST_LEVEL;
+    return {
+      kind,
+      isIgnored: ignored,
+      folder: enters ? this.enter(pathIn(parent, name), parent.rules, parent.depth + 1) : null,
+    };
+  }
+
+  private leave(folder: Folder): void {
+    folder.unwatch();
+    this.folders.delete(folder.path);
+    for (const entry of folder.entries.values()) if (entry.folder) this.leave(entry.folder);
+  }
+
+  private note(folder: string, name: string | null): void {
+    const names = this.hints.get(folder) ?? new Set();
+    this.hints.set(folder, names);
+    if (name !== null) names.add(name);
+    const now = Date.now();
+    if (!this.checkTimer) this.firstHintAt = now;
+    clearTimeout(this.checkTimer);
+    const wait = Math.min(QUIET_MS, Math.max(0, this.firstHintAt + LONGEST_WAIT_MS - now));
+    this.checkTimer = setTimeout(() => this.check(), wait);
+  }
+
+  /** Where the system gives no watches any more, everything is looked through now and then. */
+  private poll(): () => void {
+    if (!this.pollTimer) {
+      this.events?.onWatchLimit();
+      this.pollTimer = setInterval(() => {
+        for (const path of this.folders.keys()) this.note(path, null);
+      }, POLL_MS);
+    }
+    return () => {};
+  }
+
+  private check(): void {
+    this.checkTimer = undefined;
+    const found: Found = { changes: [], treeChanged: false };
+    // Outer folders first: when one was replaced, nothing is left to tell of what it held.
+    const hints = [...this.hints].sort(([a], [b]) => a.length - b.length);
+    this.hints.clear();
+    for (const [path, names] of hints) {
+      const folder = this.folders.get(path);
+      if (folder) this.compare(folder, names, found);
+    }
+    const contentOnly = found.changes.filter(({ type }) => type === "change");
+    const isMuch = found.changes.length - contentOnly.length > MOST_SINGLE_CHANGES;
+    const changes = isMuch ? contentOnly : found.changes;
+    if (changes.length > 0) this.events?.onChanges(changes);
+    if (isMuch || found.treeChanged) this.events?.onTreeChange();
+  }
+
+  /** Brings a folder's entries up to date; `touched` are the names that something happened to. */
+  private compare(folder: Folder, touched: Set<string>, found: Found): void {
+    const names = listFolder(folder.path);
+    // Without the folder itself, the one that holds it tells of its end.
+    if (!names) return;
+    if (touched.has(".gitignore")) {
+      this.reread();
+      found.treeChanged = true;
+      return;
+    }
+    for (const [name, entry] of folder.entries) {
+      const isSame =
+        names.get(name) === entry.kind &&
+        !(entry.folder && touched.has(name) && identityOf(entry.folder.path) !== entry.folder.identity);
+      if (isSame) continue;
+      if (entry.folder) this.leave(entry.folder);
+      folder.entries.delete(name);
+      found.changes.push({ type: "delete", path: pathIn(folder, name) });
+    }
+    for (const [name, kind] of names) {
+      const known = folder.entries.get(name);
+      if (!known) {
+        const entry = this.makeEntry(folder, name, kind);
+        folder.entries.set(name, entry);
+        reportNew(pathIn(folder, name), entry, found);
+      } else if (kind === "file" && touched.has(name))
+        found.changes.push({ type: "change", path: pathIn(folder, name) });
+    }
+  }
+}
+
+interface Found {
+  changes: FileChange[];
+  treeChanged: boolean;
+}
+
+/** A window can't learn from single changes that an entry is ignored, so it gets the whole tree for those. */
+function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Found): void {
+  if (isIgnored) {
+    found.treeChanged = true;
+    return;
+  }
+  found.changes.push({ type: kind === "file" ? "addFile" : "addDir", path });
+  for (const [name, entry] of folder?.entries ?? []) reportNew(path + sep + name, entry, found);
+}
+
+const NO_WATCH: FolderWatch = { add: () => () => {} };
+const pathIn = ({ path }: Folder, name: string) => (path.endsWith(sep) ? path + name : path + sep + name);
+
+/** Numbers of files are used again at once, so the time of birth belongs to it. */
+function identityOf(path: string): string {
+  const stats = statSync(path, { throwIfNoEntry: false });
+  return `${stats?.ino} ${stats?.birthtimeMs}`;
+}
+
+const inOrder = <Value>(entries: Map<string, Value>) =>
+  [...entries].sort(([a], [b]) => (a < b ? -1 : a > b ? 1 : 0));

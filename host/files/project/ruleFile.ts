@@ -1,0 +1,52 @@
+import { readFileSync } from "node:fs";
+import ignore from "ignore";
+
+/** The rules of one ignore file. */
+export interface RuleFile {
+  /**
+   * Whether they ignore an entry; undefined when no rule speaks of it. The path counts from the file's
+   * folder and ends with a slash for a folder, the depth is the number of its names.
+   */
+  judge(path: string, depth: number, name: string): boolean | undefined;
+}
+
+/** Null when there is no such file, or no rule in it. */
+export function readRuleFile(path: string): RuleFile | null {
+  try {
+    return parseRules(readFileSync(path, "utf8"));
+  } catch {
+    return null;
+  }
+}
+
+/**
+ * Most rules speak of names, wherever they occur. Their verdict is remembered by name, and the few that
+ * speak of paths are only asked as deep as they reach: that is what keeps large projects fast.
+ */
+export function parseRules(text: string): RuleFile | null {
+  const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));
+  if (rules.length === 0) return null;
+  const all = ignore().add(rules);
+  const ofNames = ignore().add(rules.filter((rule) => reachOf(rule) === 0));
+  const reach = Math.max(...rules.map(reachOf));
+  const verdicts = new Map<string, boolean | undefined>();
+
+  return {
+    judge: (path, depth, name) => {
+      if (depth <= reach) return verdictOf(all.test(path));
+      const key = path.endsWith("/") ? `${name}/` : name;
+      if (!verdicts.has(key)) verdicts.set(key, verdictOf(ofNames.test(key)));
+      return verdicts.get(key);
+    },
+  };
+}
+
+const verdictOf = ({ ignored, unignored }: { ignored: boolean; unignored: boolean }) =>
+  ignored ? true : unignored ? false : undefined;
+
+/** How deep a rule about a path can match; 0 for a rule about names. */
+function reachOf(rule: string): number {
+  const path = rule.replace(/^!/, "").replace(/\/\s*$/, "");
+  if (!path.includes("/")) return 0;
+  return path.includes("**") ? Number.POSITIVE_INFINITY : path.split("/").filter(Boolean).length;
+}

@@ -1,0 +1,21 @@
+export interface Throttle {
+  /** Works at once, or when the pause since the last time is over. */
+  call(): void;
+  stop(): void;
+}
+
+export function createThrottle(pauseMs: number, work: () => void): Throttle {
+  let pause: NodeJS.Timeout | undefined;
+  let isWanted = false;
+  const call = () => {
+    isWanted = true;
+    if (pause) return;
+    isWanted = false;
+    pause = setTimeout(() => {
+      pause = undefined;
+      if (isWanted) call();
+    }, pauseMs).unref();
+    work();
+  };
+  return { call, stop: () => clearTimeout(pause) };
+}

@@ -1,0 +1,49 @@
+import { spawn } from "node:child_process";
+import { rgPath } from "@vscode/ripgrep";
+
+/** What no search looks at, beside what the project's ignore rules say. */
+const ALWAYS = [
+  "--no-config",
+  "--hidden",
+  "--no-require-git",
+  "--no-ignore-dot",
+  "--null",
+  ...[".git", ".vantre", "node_modules"].flatMap((name) => ["--glob", `!${name}`]),
+];
+const LONGEST_SEARCH_MS = 30_000;
+const NOTHING_FOUND = 1;
+
+/**
+ * Runs ripgrep in a folder. `take` gets the output as it comes, answers what it couldn't use yet, or null
+ * when it has enough.
+ */
+export function ripgrep(
+  folder: string,
+  args: string[],
+  take: (output: string) => string | null,
+): Promise<void> {
+  return new Promise((done, failed) => {
+    const search = spawn(rgPath, [...ALWAYS, ...args], {
+      cwd: folder,
+      stdio: ["ignore", "pipe", "pipe"],
+      timeout: LONGEST_SEARCH_MS,
+    });
+    let rest: string | null = "";
+    let complaint = "";
+    search.stdout.setEncoding("utf8").on("data", (output: string) => {
+      if (rest === null) return;
+      rest = take(rest + output);
+      if (rest === null) search.kill();
+    });
+    search.stderr.setEncoding("utf8").on("data", (text: string) => {
+      complaint = (complaint + text).slice(0, 1000);
+    });
+    search.on("error", failed);
+    search.on("close", (code) => {
+      // A folder that can't be read spoils the code, but not what was found elsewhere.
+      const isRefused = code !== null && code > NOTHING_FOUND && rest === "" && complaint.includes("error");
+      if (isRefused) failed(new Error(complaint.trim()));
+      else done();
+    });
+  });
+}

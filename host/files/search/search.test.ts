@@ -1,0 +1,65 @@
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { SearchHit } from "../../../contract";
+import { searchContents } from "./searchContents";
+import { searchNames } from "./searchNames";
+
+let root: string;
+beforeAll(async () => {
+  root = await mkdtemp(join(tmpdir(), "vantre-search-"));
+  const files = {
+    ".gitignore": "dist\n",
+    "src/Main.c": "int main;\r\nvoid a.b;\nint aXb;\n",
+    "src/odd\nname.c": "-e main\n",
+    "src/min.js": `${"x".repeat(50_000)}NEEDLE${"y".repeat(50_000)}\n`,
+    "dist/main.c": "main\n",
+    ".github/main.yml": "name: main\n",
+    "node_modules/a/main.js": "main\n",
+  };
+  for (const [name, text] of Object.entries(files)) {
+    await mkdir(dirname(join(root, name)), { recursive: true });
+    await writeFile(join(root, name), text);
+  }
+});
+afterAll(() => rm(root, { recursive: true }));
+
+const show = (hits: SearchHit[]) =>
+  hits.map(({ file, line, content }) => `${file.slice(root.length + 1)}:${line}:${content}`);
+const contents = async (text: string, isRegex = false, caseSensitive = false) =>
+  show(await searchContents({ root, text, caseSensitive }, isRegex));
+
+it("finds text as it is written, in the files that the tree shows", async () => {
+  expect(await contents("MAIN")).toEqual([
+    ".github/main.yml:1:name: main",
+    "src/Main.c:1:int main;",
+    "src/odd\nname.c:1:-e main",
+  ]);
+  expect(await contents("a.b")).toEqual(["src/Main.c:2:void a.b;"]);
+  expect(await contents("-e m")).toHaveLength(1);
+  expect(await contents("MAIN", false, true)).toEqual([]);
+  expect(await contents("nowhere")).toEqual([]);
+});
+
+it("finds patterns, and says what is wrong with a broken one", async () => {
+  expect(await contents("a.b", true)).toHaveLength(2);
+  expect(await contents("int (?=main)", true)).toEqual(["src/Main.c:1:int main;"]);
+  await expect(contents("(", true)).rejects.toThrow("unclosed group");
+});
+
+it("shows a long line around its match", async () => {
+  const [hit] = await contents("needle");
+  expect(hit?.length).toBeLessThan(2100);
+  expect(hit).toContain("xNEEDLEy");
+});
+
+it("finds files by name and by path", async () => {
+  expect(show(await searchNames({ root, text: "main" }))).toEqual([
+    ".github/main.yml:0:main.yml",
+    "src/Main.c:0:Main.c",
+  ]);
+  expect(show(await searchNames({ root, text: "src/M", caseSensitive: true }))).toEqual([
+    "src/Main.c:0:src/Main.c",
+  ]);
+});

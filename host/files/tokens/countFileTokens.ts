@@ -1,0 +1,18 @@
+import { readFileSync, statSync } from "node:fs";
+import { countTokens } from "./countTokens";
+
+/** Beyond this a file is judged by its size. */
+const LARGEST_COUNTED = 2 * 1024 * 1024;
+const BYTES_PER_TOKEN = 4;
+
+/** What a file would add to a prompt; 0 for one that isn't text, or can't be read. */
+export function countFileTokens(path: string): number {
+  try {
+    const { size } = statSync(path);
+    if (size > LARGEST_COUNTED) return Math.round(size / BYTES_PER_TOKEN);
+    const bytes = readFileSync(path);
+    return bytes.includes(0) ? 0 : countTokens(bytes.toString("utf8"));
+  } catch {
+    return 0;
+  }
+}

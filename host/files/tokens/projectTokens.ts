@@ -1,0 +1,97 @@
+import { statSync } from "node:fs";
+import { dirname, sep } from "node:path";
+import type { FileChange, FileTreeNode } from "../../../contract";
+import { readTreeText } from "../../../contract/treeText";
+import { readTree } from "../project/readTree";
+
+interface Counted {
+  count: number;
+  /** tells whether the file has changed since */
+  version: string;
+}
+
+export type Counts = Map<string, number>;
+
+/** The work between two looks at what else is asked. */
+const SLICE_MS = 50;
+/** Every report makes the window sort its tree anew. */
+const REPORT_MS = 500;
+
+/** Counts the tokens of a project's files. A folder has the sum of what it holds, ignored entries aside. */
+export class ProjectTokens {
+  private readonly files = new Map<string, Counted>();
+  private readonly sums: Counts = new Map();
+
+  constructor(
+    private readonly root: string,
+    private readonly countFile: (path: string) => number,
+    private readonly onCounts: (counts: Counts, progress: number) => void,
+  ) {}
+
+  forget(): void {
+    this.files.clear();
+    this.sums.clear();
+  }
+
+  /** Counts what is new or has changed. */
+  async countAll(): Promise<void> {
+    const paths = filesOf(readTreeText(readTree(this.root)));
+    const there = new Set(paths);
+    for (const path of this.files.keys()) if (!there.has(path)) this.count(path, new Map());
+    let changed: Counts = new Map();
+    let sliceEnd = Date.now() + SLICE_MS;
+    let nextReport = Date.now() + REPORT_MS;
+    for (const [done, path] of paths.entries()) {
+      this.count(path, changed);
+      if (Date.now() < sliceEnd) continue;
+      await new Promise((resolve) => setImmediate(resolve));
+      sliceEnd = Date.now() + SLICE_MS;
+      if (Date.now() < nextReport) continue;
+      this.onCounts(changed, done / paths.length);
+      changed = new Map();
+      nextReport = Date.now() + REPORT_MS;
+    }
+    this.onCounts(changed, 1);
+  }
+
+  /** Follows changes in the project. What wasn't counted before is ignored, unless it's new. */
+  update(changes: FileChange[]): void {
+    const changed: Counts = new Map();
+    for (const { type, path } of changes) {
+      if (type === "addFile" || this.files.has(path)) this.count(path, changed);
+      else if (type === "delete")
+        for (const file of [...this.files.keys()]) if (file.startsWith(path + sep)) this.count(file, changed);
+    }
+    if (changed.size > 0) this.onCounts(changed, 1);
+  }
+
+  /** Everything counted in a folder, and the folder itself. */
+  *below(folder: string): Iterable<[string, number]> {
+    for (const [path, { count }] of this.files) if (path.startsWith(folder + sep)) yield [path, count];
+    for (const [path, sum] of this.sums)
+      if (path === folder || path.startsWith(folder + sep)) yield [path, sum];
+  }
+
+  private count(path: string, changed: Counts): void {
+    const stats = statSync(path, { throwIfNoEntry: false });
+    const version = stats?.isFile() ? `${stats.size} ${stats.mtimeMs}` : "";
+    const before = this.files.get(path);
+    if (before?.version === version) return;
+    const count = version ? this.countFile(path) : 0;
+    if (version) this.files.set(path, { count, version });
+    else if (!this.files.delete(path)) return;
+    changed.set(path, count);
+    const difference = count - (before?.count ?? 0);
+    for (let folder = dirname(path); folder.length >= this.root.length; folder = dirname(folder)) {
+      const sum = (this.sums.get(folder) ?? 0) + difference;
+      this.sums.set(folder, sum);
+      changed.set(folder, sum);
+      if (folder === dirname(folder)) break;
+    }
+  }
+}
+
+const filesOf = (nodes: FileTreeNode[]): string[] =>
+  nodes.flatMap(({ path, is_directory, isIgnored, children }) =>
+    isIgnored ? [] : is_directory ? filesOf(children) : [path],
+  );

@@ -1,0 +1,104 @@
+import { PackedCounts } from "../../../contract/wire";
+import type { Caller } from "../../channels";
+import type { Windows } from "../../windows/windows";
+import type { ProjectFolders } from "../project/projectFolders";
+import { type Counter, CountingStopped, startCounter } from "./startCounter";
+
+/** Counts the tokens of projects for the pages that show them. */
+export interface TokenCounts {
+  /** The page gets counts as they come, and one word when they are complete; with `anew`, all of them again. */
+  start(page: Caller, anew?: boolean): void;
+  stop(page: Caller): void;
+  /** what is counted so far in a folder */
+  read(page: Caller, folder: string): Promise<Record<string, number>>;
+}
+
+interface Project {
+  counter: Counter;
+  pages: Map<string, Caller>;
+  endTimer?: NodeJS.Timeout;
+}
+
+/** The counter keeps the tokenizer in memory, so it ends some time after the last page has lost interest. */
+const LINGER_MS = 60_000;
+
+export function createTokenCounts(windows: Windows, folders: ProjectFolders): TokenCounts {
+  const projects = new Map<string, Project>();
+  /** pages that want counts; they may ask before they have a project */
+  const wanting = new Set<string>();
+
+  function open(path: string): Project {
+    const known = projects.get(path);
+    if (known) return known;
+    const project: Project = {
+      pages: new Map(),
+      counter: startCounter(path, (text, progress) => {
+        const tokenCounts = packed(text);
+        for (const page of project.pages.values())
+          windows.send(page, "token-count-update", { tokenCounts, progress });
+      }),
+    };
+    projects.set(path, project);
+    return project;
+  }
+
+  function count(page: Caller, path: string, anew: boolean): void {
+    leave(page, path);
+    const project = open(path);
+    clearTimeout(project.endTimer);
+    project.pages.set(page.pageId, page);
+    project.counter.count(anew).then(
+      () => windows.send(page, "token-count-complete"),
+      (error: Error) => {
+        // The page waits for a word in any case.
+        if (error instanceof CountingStopped) windows.send(page, "token-count-complete");
+        else {
+          projects.delete(path);
+          windows.send(page, "token-count-error", { error: error.message });
+        }
+      },
+    );
+  }
+
+  /** Takes the page out of every project but the one it goes to. */
+  function leave({ pageId }: Caller, to: string | null): void {
+    for (const [path, project] of projects) {
+      if (path === to || !project.pages.delete(pageId) || project.pages.size > 0) continue;
+      const end = () => {
+        projects.delete(path);
+        project.counter.end();
+      };
+      if (project.counter.isCounting()) end();
+      else project.endTimer = setTimeout(end, LINGER_MS).unref();
+    }
+  }
+
+  folders.onPageProject((page, path) => {
+    if (path === null) wanting.delete(page.pageId);
+    if (path !== null && wanting.has(page.pageId)) count(page, path, false);
+    else leave(page, null);
+  });
+  folders.onChanges((path, changes) => {
+    const project = projects.get(path);
+    if (changes) project?.counter.update(changes);
+    else project?.counter.count(false).catch(() => {});
+  });
+
+  return {
+    start: (page, anew = false) => {
+      wanting.add(page.pageId);
+      const path = folders.current(page);
+      if (path) count(page, path, anew);
+    },
+    stop: (page) => {
+      wanting.delete(page.pageId);
+      leave(page, null);
+    },
+    read: async (page, folder) => {
+      const project = projects.get(folders.current(page) ?? "");
+      return project ? packed(await project.counter.read(folder)) : {};
+    },
+  };
+}
+
+const packed = (text: Uint8Array) => new PackedCounts(text) as unknown as Record<string, number>;

@@ -1,0 +1,63 @@
+import { lstat, mkdir, open, rename, rm } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, dirname, join } from "node:path";
+
+/**
+ * Puts a file or folder where the desktop's trash looks for it, so that it can be restored from there.
+ * Fails rather than delete for good.
+ */
+export async function moveToTrash(path: string): Promise<void> {
+  const { dev: device } = await lstat(path);
+  if (process.platform === "darwin") {
+    await rename(path, await freeName(join(homedir(), ".Trash"), basename(path)));
+    return;
+  }
+  if (process.platform === "win32") throw new Error("Vantre can't reach the recycle bin of Windows.");
+
+  const home = join(process.env.XDG_DATA_HOME ?? join(homedir(), ".local", "share"), "Trash");
+  await mkdir(home, { recursive: true, mode: 0o700 });
+  // A move can't leave its disk, so other disks have a trash of their own at their top.
+  const isHome = (await lstat(home)).dev === device;
+  const top = isHome ? "/" : await topOfDisk(dirname(path), device);
+  const trash = isHome ? home : join(top, `.Trash-${process.getuid?.()}`);
+  const [files, info] = [join(trash, "files"), join(trash, "info")];
+  for (const folder of [files, info]) await mkdir(folder, { recursive: true, mode: 0o700 });
+
+  const { name, file } = await reserve(info, basename(path));
+  try {
+    const from = isHome ? path : path.slice(top.length).replace(/^\//, "");
+    const date = new Date(Date.now() - new Date().getTimezoneOffset() * 60_000).toISOString().slice(0, 19);
+    const original = from.split("/").map(encodeURIComponent).join("/");
+    await file.writeFile(`[Trash Info]\nPath=${original}\nDeletionDate=${date}\n`);
+    await rename(path, join(files, name));
+  } catch (error) {
+    await rm(join(info, `${name}.trashinfo`), { force: true });
+    throw error;
+  } finally {
+    await file.close();
+  }
+}
+
+/** The note about an entry is made first: whoever makes it has the name. */
+async function reserve(info: string, wanted: string) {
+  for (let count = 1; ; count++) {
+    const name = count === 1 ? wanted : `${wanted}.${count}`;
+    try {
+      return { name, file: await open(join(info, `${name}.trashinfo`), "wx", 0o600) };
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+}
+
+async function freeName(folder: string, wanted: string): Promise<string> {
+  for (let count = 1; ; count++) {
+    const path = join(folder, count === 1 ? wanted : `${wanted} ${count}`);
+    if (!(await lstat(path).catch(() => null))) return path;
+  }
+}
+
+async function topOfDisk(folder: string, device: number): Promise<string> {
+  const above = dirname(folder);
+  return above === folder || (await lstat(above)).dev !== device ? folder : topOfDisk(above, device);
+}

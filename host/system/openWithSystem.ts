@@ -1,0 +1,8 @@
+import { startProgram } from "./startProgram";
+
+/** Opens an address, a file or a folder with the program that the system has for it. */
+export function openWithSystem(target: string): Promise<void> {
+  if (process.platform === "darwin") return startProgram("open", [target]);
+  if (process.platform === "win32") return startProgram("rundll32", ["url.dll,FileProtocolHandler", target]);
+  return startProgram("xdg-open", [target]);
+}

@@ -1,0 +1,42 @@
+import { parentPort, workerData } from "node:worker_threads";
+import type { FileChange } from "../../contract";
+import { writeCounts } from "../../contract/countsText";
+import { countFileTokens } from "../files/tokens/countFileTokens";
+import { ProjectTokens } from "../files/tokens/projectTokens";
+
+/** Counts the tokens of one project, named by the thread's data. Orders are carried out one by one. */
+
+export type TokenOrder =
+  /** `anew`: also what was counted already */
+  | { kind: "count"; id: number; anew: boolean }
+  | { kind: "update"; changes: FileChange[] }
+  | { kind: "read"; id: number; folder: string };
+export type TokenReport =
+  | { kind: "counts"; text: Uint8Array<ArrayBuffer>; progress: number }
+  | { kind: "done"; id: number; text?: Uint8Array<ArrayBuffer>; error?: string };
+
+const report = (news: TokenReport) => parentPort?.postMessage(news, news.text ? [news.text.buffer] : []);
+
+const tokens = new ProjectTokens(workerData as string, countFileTokens, (counts, progress) =>
+  report({ kind: "counts", text: writeCounts(counts), progress }),
+);
+
+async function carryOut(order: TokenOrder): Promise<void> {
+  if (order.kind === "update") return tokens.update(order.changes);
+  try {
+    if (order.kind === "read")
+      return report({ kind: "done", id: order.id, text: writeCounts(tokens.below(order.folder)) });
+    if (order.anew) tokens.forget();
+    await tokens.countAll();
+    report({ kind: "done", id: order.id });
+  } catch (error) {
+    report({ kind: "done", id: order.id, error: String(error) });
+  }
+}
+
+let counting = Promise.resolve();
+parentPort?.on("message", (order: TokenOrder) => {
+  // What is known so far is told at once, even during a long count.
+  if (order.kind === "read") void carryOut(order);
+  else counting = counting.then(() => carryOut(order));
+});

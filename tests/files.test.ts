@@ -1,0 +1,206 @@
+import { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import type { FileTreeNode } from "../contract";
+import { connectClient, type SocketClient } from "./support/socketClient";
+import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+let project: string;
+let vantre: RunningVantre;
+let client: SocketClient;
+
+const at = (name: string) => join(project, name);
+const write = async (name: string, content: string | Buffer = "") => {
+  await mkdir(dirname(at(name)), { recursive: true });
+  await writeFile(at(name), content);
+};
+
+beforeAll(async () => {
+  folder = await makeFolder();
+  project = join(folder.path, "the project");
+  await write("src/main.ts", "export const answer = 42;\n");
+  await write("src/Ünï cödé.txt", "text");
+  await write(".gitignore", "dist\n");
+  await write("dist/bundle.js", "answer");
+  vantre = await startVantre(join(folder.path, "data"), [], { XDG_DATA_HOME: join(folder.path, "xdg") });
+  client = await connectClient(vantre.address);
+});
+afterAll(async () => {
+  client?.close();
+  await vantre?.stop();
+  await folder?.remove();
+});
+
+const names = (nodes: FileTreeNode[]): string[] =>
+  nodes.flatMap(({ path, children }) => [path.slice(project.length + 1), ...names(children)]);
+const changes = () =>
+  client.events("file-change").map(({ type, path }) => `${type} ${path.slice(project.length + 1)}`);
+
+it("opens a project and tells what changes in it", async () => {
+  await client.request("set-project-dir", project);
+  await client.request("set-project-dir", project);
+  const tree = await client.request("read-directory", project);
+  expect(names(tree)).toEqual([".gitignore", "dist", "src", "src/main.ts", "src/Ünï cödé.txt"]);
+  expect(tree[1]).toMatchObject({ isIgnored: true, children: [] });
+  expect(await client.request("read-directory", at("dist"))).toMatchObject([{ name: "bundle.js" }]);
+
+  const start = performance.now();
+  await write("new/deep/file.txt", "1");
+  await vi.waitFor(() => expect(changes()).toContain("addFile new/deep/file.txt"), { interval: 5 });
+  expect(performance.now() - start).toBeLessThan(1000);
+  await rename(at("new"), at("old"));
+  await vi.waitFor(() =>
+    expect(changes().slice(-4)).toEqual([
+      "delete new",
+      "addDir old",
+      "addDir old/deep",
+      "addFile old/deep/file.txt",
+    ]),
+  );
+
+  client.send("force-refresh-tree", { path: project });
+  await vi.waitFor(() =>
+    expect(names(client.events("refreshed-tree").at(-1) ?? [])).toContain("old/deep/file.txt"),
+  );
+});
+
+it("says what is wrong with a folder that can't be opened, and keeps the project", async () => {
+  await expect(client.request("set-project-dir", at("nowhere"))).rejects.toThrow("ENOENT");
+  await expect(client.request("set-project-dir", at("src/main.ts"))).rejects.toThrow("ENOTDIR");
+  await expect(client.request("read-directory", at("nowhere"))).rejects.toThrow("ENOENT");
+  await write("still.txt");
+  await vi.waitFor(() => expect(changes()).toContain("addFile still.txt"));
+});
+
+it("refuses a second folder while one is opening", async () => {
+  const other = await connectClient(vantre.address);
+  const opening = other.request("set-project-dir", folder.path);
+  await expect(other.request("set-project-dir", project)).rejects.toThrow(
+    "[VANTRE_PROJECT_OPEN:PROJECT_OPEN_BUSY]",
+  );
+  await opening;
+  other.close();
+});
+
+it("reads and writes files as they are", async () => {
+  const read = (name: string) => client.request("read-file-content", at(name));
+  expect(await read("missing")).toBeNull();
+  await expect(read("src")).rejects.toThrow("EISDIR");
+  await write("run.sh", "old");
+  await chmod(at("run.sh"), 0o755);
+  expect(await client.request("write-file-content", at("run.sh"), "\ufeffa\r\n")).toBe(true);
+  expect(await readFile(at("run.sh"))).toEqual(Buffer.from("\ufeffa\r\n"));
+  await client.request("write-file-content", at("x/y/z"), "deep");
+  await client.request("write-file-content", at("x/y/z"), null);
+  expect(await read("x/y/z")).toBeNull();
+  expect(await client.request("get-file-size", at("missing"))).toBeNull();
+  expect(await client.request("get-file-last-modified", at("run.sh"))).toBeGreaterThan(Date.now() - 60_000);
+  expect(await client.request("read-file-as-data-url", at("run.sh"))).toMatch(
+    /^data:text\/plain;base64,77u\/YQ0K$/,
+  );
+  await expect(client.request("read-file-as-data-url", at("missing"))).rejects.toThrow("ENOENT");
+});
+
+it("never writes over anything when it creates or renames, and deletes to the trash", async () => {
+  const { request } = client;
+  expect(await request("createFile", at("a.txt"), "a")).toBe(true);
+  expect(await request("createFile", at("a.txt"))).toBe(false);
+  expect(await request("createFolder", at("box"))).toBe(true);
+  expect(await request("createFolder", at("box"))).toBe(false);
+  expect(await request("renameNode", at("a.txt"), at("run.sh"))).toBe(false);
+  expect(await request("renameNode", at("a.txt"), at("no/where.txt"))).toBe(false);
+  expect(await request("renameNode", at("a.txt"), at("a.txt"))).toBe(true);
+  expect(await request("renameNode", at("a.txt"), at("box/a.txt"))).toBe(true);
+  const check = (name: string) => request("validateNodeName", name, false, project);
+  expect(await Promise.all(["b.txt", " ", "..", "a/b", "run.sh"].map(check))).toEqual([
+    null,
+    "Name cannot be empty",
+    "Name is reserved by the system",
+    "Name contains invalid characters",
+    "File already exists",
+  ]);
+  await symlink(at("src"), at("link"));
+  expect(await request("deleteFile", at("link"))).toBe(true);
+  expect(await request("deleteFolder", at("box"))).toBe(true);
+  expect(await request("deleteFolder", at("box"))).toBe(true);
+  expect(await readdir(at("src"))).toHaveLength(2);
+  expect(await readFile(join(folder.path, "xdg/Trash/files/box/a.txt"), "utf8")).toBe("a");
+  expect(await readFile(join(folder.path, "xdg/Trash/info/box.trashinfo"), "utf8")).toContain(
+    "the%20project/box\n",
+  );
+});
+
+it("counts tokens with sums for folders and one word at the end", async () => {
+  const completed = () => client.events("token-count-complete").length;
+  await client.request("load-project-token-counts");
+  await vi.waitFor(() => expect(completed()).toBe(1), { timeout: 10_000 });
+  const counts = await client.request("get-directory-token-counts", project);
+  const file = await client.request("get-token-count", at("src/main.ts"));
+  expect(counts[at("src/main.ts")]).toBe(file);
+  expect(counts[at("src")]).toBe(file + (counts[at("src/Ünï cödé.txt")] ?? 0));
+  expect(counts[project]).toBeGreaterThan(counts[at("src")] ?? 0);
+  expect(Object.keys(counts).some((path) => path.includes("dist"))).toBe(false);
+
+  await write("src/main.ts", "export const answer = 42; // and a good deal more to read\n");
+  await vi.waitFor(() => {
+    const { tokenCounts, progress } = client.events("token-count-update").at(-1) ?? {};
+    expect([tokenCounts?.[at("src/main.ts")], progress]).toEqual([expect.any(Number), 1]);
+    expect(tokenCounts?.[project]).toBeGreaterThan(counts[project] ?? 0);
+  });
+  await client.request("refresh-token-counts");
+  await vi.waitFor(() => expect(completed()).toBe(2), { timeout: 10_000 });
+  await client.request("stop-token-counting");
+});
+
+it("answers a request for a folder with what the window's picker gives", async () => {
+  const picked = client.request("open-folder-dialog");
+  await vi.waitFor(() => expect(client.events("folder-picker:open")).toHaveLength(1));
+  const { requestId } = client.events("folder-picker:open")[0] as { requestId: string };
+  const listing = await client.request("folder-picker:list", project);
+  expect(listing).toMatchObject({ path: project, parent: folder.path });
+  expect(listing.folders.map(({ name }) => name)).toEqual(expect.arrayContaining(["dist", "src"]));
+  await expect(client.request("folder-picker:list", at("nowhere"))).rejects.toThrow("ENOENT");
+  client.send("folder-picker:picked", { requestId, path: at("src") });
+  expect(await picked).toBe(at("src"));
+
+  const left = await connectClient(vantre.address);
+  const unanswered = left.request("open-folder-dialog").catch((error: Error) => error.message);
+  left.close();
+  expect(await unanswered).toContain("closed");
+});
+
+it("keeps media in the chat's own folder, whatever they are called", async () => {
+  const save = (name: string) =>
+    client.request("media:saveBuffer", project, "chat-1", new Uint8Array([1, 2]), name, "image/png");
+  const [first, second] = [await save("../../ev il.png"), await save("../../ev il.png")];
+  expect(first).toMatchObject({ name: "ev il.png", fileSize: 2, fileType: "image/png" });
+  expect(first.mediaRef).toMatch(/^[A-Za-z0-9._-]+\.png$/);
+  expect(second.mediaRef).not.toBe(first.mediaRef);
+  const media = at(".vantre/chats/chat-chat-1/media");
+  expect((await readdir(media)).sort()).toEqual([first.mediaRef, second.mediaRef].sort());
+  expect(await client.request("media:readBase64", project, "chat-1", first.mediaRef)).toBe("AQI=");
+  await client.request("media:delete", project, "chat-1", first.mediaRef);
+  await client.request("media:delete", project, "chat-1", first.mediaRef);
+  await expect(client.request("media:delete", project, "chat-1", "../x")).rejects.toThrow();
+
+  const extract = (sourcePath: string) =>
+    client.request("attachment:extract", {
+      sourcePath,
+      ext: "docx",
+      fileName: "Report.docx",
+      save: { projectPath: project, chatId: "chat-1" },
+    });
+  expect(await extract(at("run.sh"))).toMatchObject({
+    ok: false,
+    message: expect.stringContaining("Report.docx"),
+  });
+});
+
+it("tells the truth where the system can't open or copy", async () => {
+  const answers = await Promise.all([
+    client.request("os:open-path", at("run.sh")),
+    client.request("os:copy-to-clipboard", at("run.sh")),
+  ]);
+  for (const answer of answers) expect(answer.ok ? "" : answer.error).toBeTypeOf("string");
+});
