@@ -260,6 +260,17 @@ it("steps through the replies to a message and stores which one is shown", async
   expect(host.historyOf(chatId).activeBranchPath).toEqual([user.id, second.id]);
 });
 
+it("keeps a chat without a tab as long as it generates", async () => {
+  const { token, reply } = await startTurn();
+  chats().ensureSessionsSynced(new Set(), new Set(), PROJECT);
+  await stream(reply.id, "still here");
+  chats().endTurn(chatId, token);
+  await vi.runAllTimersAsync();
+  expect(replyData(reply.id).responseContent).toEqual([{ type: "raw_text", content: "still here" }]);
+  chats().ensureSessionsSynced(new Set(), new Set(), PROJECT);
+  expect(chats().getChatStateBySession(chatId)).toBeNull();
+});
+
 it("asks the host to forget a purged chat's file snapshots under the chat's own project", () => {
   chats().setSessionProject(chatId, "/work/other");
   chats().purgeSession(chatId);

@@ -59,7 +59,8 @@ export function createHistoryLink(chats: ChatAccess): HistoryLink {
         if (!chats.stateOf(chatId) && !chats.messagesOf(chatId)) return;
         if ((histories.get(key)?.revision ?? -1) > snapshot.revision) return;
         histories.set(key, acknowledgeSnapshot(snapshot));
-        if (isSameProjectPath(projectOf(chatId), projectPath))
+        const isNew = chats.stateOf(chatId)?.historyRevision !== snapshot.revision;
+        if (isNew && isSameProjectPath(projectOf(chatId), projectPath))
           chats.patchState(chatId, { historyRevision: snapshot.revision });
       });
     acknowledgers.set(key, acknowledge);

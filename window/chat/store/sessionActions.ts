@@ -140,15 +140,17 @@ export function createSessionActions({
         return !projectPath || !own || isSameProjectPath(own, projectPath);
       };
       const { _messagesBySession, _stateBySession, _activeSessionId } = chats.get();
+      const isGenerating = (sessionId: string) => chats.stateOf(sessionId)?.isGenerating === true;
+      // a task graph goes on writing into chats whose tabs the user has closed
       for (const sessionId of new Set([..._messagesBySession.keys(), ..._stateBySession.keys()]))
-        if (!openIds.has(sessionId) && isInScope(sessionId)) forgetSlots(sessionId);
+        if (!openIds.has(sessionId) && isInScope(sessionId) && !isGenerating(sessionId))
+          forgetSlots(sessionId);
       for (const sessionId of openIds) {
         if (projectPath) projects.record(sessionId, projectPath);
         ensureSlots(sessionId);
         if (!restoreIds.has(sessionId)) continue;
         // what streams in is newer here than with the host
-        const isStreaming =
-          chats.stateOf(sessionId)?.isGenerating && Boolean(chats.messagesOf(sessionId)?.length);
+        const isStreaming = isGenerating(sessionId) && Boolean(chats.messagesOf(sessionId)?.length);
         if (!isStreaming) restoreMessages(sessionId);
         void chats.get()._restoreChatState(sessionId);
       }

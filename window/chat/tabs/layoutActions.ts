@@ -15,7 +15,9 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
 
   /** Until the layout has been read nothing is saved: the saved one would be lost. */
   async function restoreTabs(): Promise<void> {
-    if (!(await tabs.get().loadTabs())) throw new Error("The tabs of the project could not be read.");
+    const { currentPath, loadTabs } = tabs.get();
+    if (!(await loadTabs()) || tabs.get().currentPath !== currentPath)
+      throw new Error("The tabs of the project could not be read.");
     tabs.write({ tabsRestored: true });
   }
 

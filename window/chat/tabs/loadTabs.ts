@@ -56,6 +56,7 @@ async function restoreLayout(
     tabs.panes.replace({ rootPane: saved.paneTree, activePaneId: saved.activePaneId || "root" });
 
   const openTabs = await withoutLostChats(projectPath, layout.tabs);
+  if (tabs.get().currentPath !== projectPath) return;
   const restoredIds = new Set([...knownIds, ...layout.tabs.map(({ id }) => id)]);
   const list = mergeInFlightChatTabs(openTabs, tabs.get(), restoredIds);
   const isOpen = (id: string | null) => list.some((tab) => tab.id === id);

@@ -14,6 +14,7 @@ import { isMountedTabStore } from "./mountedKey";
 import { createNewChatActions } from "./newChatActions";
 import { createPaneActions } from "./paneActions";
 import { createStorePanes, type StorePanes } from "./panesOfStore";
+import { createPromoteActions } from "./promoteActions";
 import { createReopenActions } from "./reopenActions";
 import { createReviewTabActions } from "./reviewTabActions";
 import { createSelectActions } from "./selectActions";
@@ -51,6 +52,7 @@ export function makeTabStore(projectPath: string | null, workspaceMode: Workspac
         ...createPaneActions(tabs),
         ...createLayoutActions(tabs),
         ...createNewChatActions(tabs),
+        ...createPromoteActions(tabs),
         ...createSelectActions(tabs),
         ...createCloseActions(tabs),
         ...createReopenActions(tabs),

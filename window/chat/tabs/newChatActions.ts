@@ -1,9 +1,7 @@
 import { LogCategory, logger, useGlobalStore } from "../../core";
-import { i18n } from "../../i18n";
 import { attemptStep } from "../attempt";
 import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
-import { getChatRegistryStore } from "../registry/chatRegistry";
 import { chatStore } from "../store/chatStore";
 import { updateChatPermissionMode } from "../store/updateChatPermissionMode";
 import { DEFAULT_CHAT_TITLE } from "../titles/chatTitles";
@@ -16,7 +14,7 @@ import { sendFirstPrompt } from "./sendFirstPrompt";
 import { chatTabIds, paneOf } from "./tabKinds";
 import type { AddChatOptions, Tab, TabActions } from "./types";
 
-export type NewChatActions = Pick<TabActions, "handleAddChat" | "promoteToTab">;
+export type NewChatActions = Pick<TabActions, "handleAddChat">;
 
 export function createNewChatActions(tabs: TabAccess): NewChatActions {
   /** A chat that comes from another tab takes the focus only where the user is at that work. */
@@ -75,7 +73,8 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
   }
 
   async function addChat(projectPath: string, options: AddChatOptions, onFilled: (id: string) => void) {
-    const { title = DEFAULT_CHAT_TITLE, prompt, autoSend = true, sourceChatId } = options;
+    const { prompt, autoSend = true, sourceChatId } = options;
+    const title = options.title || DEFAULT_CHAT_TITLE;
     const source = tabs.findTab(sourceChatId);
     const paneId = options.paneId || (source && paneOf(source)) || tabs.panes.activePaneId();
     logger.info(LogCategory.CHAT, `TabStore: Attempting to create new ephemeral chat (title=${title})`);
@@ -148,57 +147,6 @@ export function createNewChatActions(tabs: TabAccess): NewChatActions {
         await tabs.get().loadTabs();
         return undefined;
       }
-    },
-
-    promoteToTab: ({ taskId, sessionId, name, parentSessionId, asSubagent = true, ...request }) => {
-      const open = tabs.get().tabs.find(({ chatId, type }) => type === "chat" && chatId === sessionId);
-      if (open) {
-        logger.info(LogCategory.CHAT, `TabStore: promoteToTab reusing existing tab for session ${sessionId}`);
-        tabs.get().setActiveTabId(open.id);
-        tabs.get().scrollToTab(open.id);
-        return;
-      }
-      const title = request.title || i18n.t("chat:tabStore.agentTabTitle", { name });
-      const now = Date.now();
-      void attemptStep(
-        () => {
-          const registry = getChatRegistryStore(tabs.get().currentPath).getState();
-          if (registry.getChat(sessionId)) return;
-          const record = { id: sessionId, title, createdAt: now, updatedAt: now, parentSessionId };
-          registry.upsertChats([{ ...record, sessionType: "headless" }]);
-        },
-        "TabStore: promoteToTab failed to register session in registry (continuing)",
-        LogCategory.CHAT,
-      );
-
-      const { tabs: list, tabGroups, activeTabIdByPane } = tabs.get();
-      const parent = list.find(({ id, chatId }) => id === parentSessionId || chatId === parentSessionId);
-      const parentTab = tabs.findTab(parentSessionId);
-      const paneId = parentTab ? paneOf(parentTab) : tabs.panes.activePaneId();
-      const groupId = tabGroups.find(({ id }) => id === parent?.groupId)?.id;
-      const tab: Tab = {
-        id: sessionId,
-        chatId: sessionId,
-        title,
-        type: "chat",
-        createdAt: now,
-        updatedAt: now,
-        isActive: true,
-        ...(asSubagent && { subagentTaskId: taskId, isSubagent: true }),
-        paneId,
-        ...(parentSessionId && { parentSessionId }),
-        ...(groupId && { groupId }),
-      };
-      const lastOfGroup = groupId
-        ? list.findLastIndex((other) => other.groupId === groupId)
-        : list.length - 1;
-      tabs.write({
-        tabs: list.toSpliced(lastOfGroup + 1, 0, tab),
-        activeTabId: sessionId,
-        activeTabIdByPane: { ...activeTabIdByPane, [paneId]: sessionId },
-      });
-      void tabs.get().saveTabState();
-      setTimeout(() => tabs.get().scrollToTab(sessionId));
     },
   };
 }
