@@ -70,7 +70,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     files: filesChannels(services),
     models: modelsChannels({ ...services, hostModels }),
     settings: settingsChannels(services),
-    sourceControl: sourceControlChannels(),
+    sourceControl: sourceControlChannels(services),
     terminals: terminalsChannels(),
     turns: turnsChannels(services),
     windows: windowsChannels(services),
