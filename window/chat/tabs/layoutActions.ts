@@ -31,6 +31,11 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
     }
     try {
       const record = buildSavedTabState(tabs.get(), tabs.panes.layout());
+      if (record.activeTabId !== null && record.activeTabId !== tabs.get().activeTabId)
+        logger.warn(
+          LogCategory.CHAT,
+          "TabStore: Active tab not present in persisted tabs; writing a fallback but keeping UI active tab unchanged",
+        );
       if (!(await chatSaveTabState(currentPath, record, workspaceMode)))
         logger.error(LogCategory.CHAT, "TabStore: Failed to save tab state - operation returned false");
     } catch (error) {
