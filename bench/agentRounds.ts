@@ -2,7 +2,7 @@ import { runAgent } from "../tests/support/agentRun";
 import { type ScriptedProvider, startProvider } from "../tests/support/provider";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
 import { makeFolder, startVantre } from "../tests/support/vantre";
-import { median } from "./median";
+import { type Figure, median } from "./figure";
 
 const ROUNDS = 205;
 const TURNS = 40;
@@ -11,13 +11,15 @@ const TURNS = 40;
  * A run of many short commands: what the host adds between the provider's answer and the next request,
  * early and late in the run, and how fast the answer's first word comes through.
  */
-export async function agentRounds(): Promise<void> {
+export async function agentRounds(): Promise<Figure[]> {
   const [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
   const vantre = await startVantre(data.path, [], provider.env);
   const client = await connectClient(vantre.address);
   try {
-    await measureRounds(client, provider, project.path);
-    await measureFirstWord(client, provider, project.path);
+    return [
+      ...(await measureRounds(client, provider, project.path)),
+      await measureFirstWord(client, provider, project.path),
+    ];
   } finally {
     client.close();
     await vantre.stop();
@@ -30,7 +32,7 @@ async function measureRounds(
   client: SocketClient,
   provider: ScriptedProvider,
   projectDir: string,
-): Promise<void> {
+): Promise<Figure[]> {
   const first = provider.requests.length;
   const echo = { call: "Bash", input: { command: "echo hello", description: "Say hello" } };
   for (let round = 0; round < ROUNDS; round++) provider.next(echo);
@@ -40,17 +42,18 @@ async function measureRounds(
   const rounds = requests
     .slice(1)
     .map(({ receivedAt }, index) => receivedAt - (requests[index].answeredAt as number));
-  const around = (round: number) => median(rounds.slice(round - 6, round + 5)).toFixed(1);
-  console.log(
-    `Tool round: median ${median(rounds).toFixed(1)} ms, around round 10 ${around(10)} ms, around round 200 ${around(200)} ms`,
-  );
+  const around = (round: number) => median(rounds.slice(round - 6, round + 5));
+  return [
+    { what: "a round with one command", value: median(rounds), limit: 15, unit: "ms" },
+    { what: "the 200th round, beside twice the 10th", value: around(200), limit: 2 * around(10), unit: "ms" },
+  ];
 }
 
 async function measureFirstWord(
   client: SocketClient,
   provider: ScriptedProvider,
   projectDir: string,
-): Promise<void> {
+): Promise<Figure> {
   const delays: number[] = [];
   for (let turn = 0; turn < TURNS; turn++) {
     let arrivedAt = 0;
@@ -62,5 +65,10 @@ async function measureFirstWord(
     stop();
     delays.push(arrivedAt - (provider.requests.at(-1)?.firstPartAt as number));
   }
-  console.log(`First word: median ${median(delays).toFixed(1)} ms after the provider sent it`);
+  return {
+    what: "from the provider's first word to the window",
+    value: median(delays),
+    limit: 10,
+    unit: "ms",
+  };
 }

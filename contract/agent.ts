@@ -181,6 +181,11 @@ export interface SubagentLiveEvent {
   [field: string]: unknown;
 }
 
+export interface AgentMessages {
+  /** the page hears a channel from now on; the host tells it again what it has missed and must know */
+  "page:listens"(channel: string): void;
+}
+
 export interface AgentEvents {
   "llm:response"(event: LLMResponseEvent): void;
   "subagent:live-event"(event: SubagentLiveEvent): void;

@@ -1,5 +1,5 @@
 import type { AccountRequests } from "./account";
-import type { AgentEvents, AgentRequests, NotificationRequests, TaskRequests } from "./agent";
+import type { AgentEvents, AgentMessages, AgentRequests, NotificationRequests, TaskRequests } from "./agent";
 import type { ApplicationEvents, ApplicationMessages, ApplicationRequests } from "./application";
 import type { AssistanceEvents, AssistanceRequests } from "./assistance";
 import type { BenchmarkEvents, BenchmarkMessages, BenchmarkRequests } from "./benchmarks";
@@ -54,7 +54,8 @@ export interface Requests
 
 /** Sent by a window; nothing comes back. */
 export interface Messages
-  extends ApplicationMessages,
+  extends AgentMessages,
+    ApplicationMessages,
     BenchmarkMessages,
     BrowserMessages,
     FileMessages,

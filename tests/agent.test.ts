@@ -248,3 +248,28 @@ it("answers questions by itself when the user lets it, and leaves keys out of er
   await agent.end();
   expect(resultsOf(agent)[0].raw).toBe('{"answers":[{"question":"Tea?","answer":"No"}]}');
 });
+
+it("tells a page that was loaded later, and a host that was started anew, of the tasks there were", async () => {
+  provider.next({ call: "Bash", input: { command: "echo hi", description: "Greet", background: true } });
+  provider.next({ call: "Bash", input: { command: "sleep 63", description: "Wait", background: true } });
+  provider.next("They run.");
+  await (await run("Start")).end();
+  await vi.waitFor(() => expect(client.events("notification:enqueued")).toHaveLength(1));
+  const statuses = async (from: SocketClient) => {
+    from.send("page:listens", "task:registered");
+    return vi.waitFor(() => {
+      const tasks = from.events("task:registered").map(({ task }) => task.status);
+      expect(tasks).toHaveLength(2);
+      return tasks;
+    });
+  };
+  expect(await statuses(await connectClient(vantre.address))).toEqual(["completed", "running"]);
+
+  expect(await vantre.stop()).toBe(0);
+  expect(running("sleep 63")).toEqual([]);
+  vantre = await startVantre(data.path, [], provider.env);
+  client = await connectClient(vantre.address);
+  expect(await statuses(client)).toEqual(["completed", "cancelled"]);
+  const news = await client.request("notification:drain", chatId);
+  expect(news.map(({ outcome }) => outcome)).toEqual(["completed", "cancelled"]);
+});

@@ -18,10 +18,13 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       "llm:request": (page, request) => runs.start(page, request),
       "llm:abort": (_page, requestId) => runs.abort(requestId),
       "llm:update-model-budget": (_page, requestId, budget) => runs.setBudget(requestId, budget),
-      "llm:inject-user-message": (_page, text, requestId, blocks, id) =>
-        runs.steeringOf(requestId).add({ id, blocks: blocks?.length ? blocks : [{ type: "text", text }] }),
-      "llm:cancel-user-injection": (_page, requestId) => runs.steeringOf(requestId).cancelAll(),
-      "llm:flush-user-injection": (_page, requestId) => runs.steeringOf(requestId).deliverNow(),
+      "llm:inject-user-message": (_page, text, requestId, blocks, id) => {
+        const steering = runs.steeringOf(requestId);
+        if (!steering) throw new Error("This request has ended; the message waits for a turn of its own.");
+        steering.add({ id, blocks: blocks?.length ? blocks : [{ type: "text", text }] });
+      },
+      "llm:cancel-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.cancelAll(),
+      "llm:flush-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.deliverNow(),
 
       "estimate-tokens-for-text": (_page, text) => threads.run("countTokens", text),
       "estimate-tokens-for-text-batch": (_page, texts) =>
@@ -51,6 +54,9 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       "project:removePermission": (_page, project, kind, value) => projectGrants.remove(project, kind, value),
     } satisfies Partial<RequestHandlers>,
     messages: {
+      "page:listens": (page, channel) => {
+        if (channel === "task:registered") tasks.tellAll(page);
+      },
       "llm:permission-response": (_page, answer) => requests.answer(answer),
       "llm:cancel-auto-answer": (_page, requestId) => requests.cancelAutoAnswer(requestId),
     } satisfies Partial<MessageHandlers>,

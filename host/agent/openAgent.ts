@@ -58,6 +58,17 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     openNotifications(dataDir, windows, reportDamage),
     openPermissionRequests(dataDir, windows, settings, reportDamage),
   ]);
+  for (const { id, name, type, sessionId, status } of tasks.interrupted)
+    await notifications.add(
+      {
+        sessionId,
+        taskId: id,
+        type: type === "agent" ? "agent_completed" : "process_completed",
+        outcome: status,
+        summary: `${name} was broken off when Vantre ended`,
+      },
+      true,
+    );
   const projectGrants = openProjectGrants(dataDir, reportDamage);
   const shells = createShells();
   const consent = createConsent(requests, chats, projectGrants);

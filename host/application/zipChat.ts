@@ -1,6 +1,6 @@
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join, sep } from "node:path";
-import { type AsyncZippable, zip } from "fflate";
+import type { AsyncZippable } from "fflate";
 
 interface ChatArchive {
   success: boolean;
@@ -45,6 +45,8 @@ async function listFiles(folder: string): Promise<ArchivedFile[]> {
 async function zipFiles(files: ArchivedFile[]): Promise<Uint8Array> {
   const contents: AsyncZippable = {};
   for (const { name, path } of files) contents[name] = await readFile(path);
+  // Loaded when it's needed, since hardly any run does.
+  const { zip } = await import("fflate");
   return new Promise((resolve, reject) =>
     zip(contents, (error, archive) => (error ? reject(error) : resolve(archive))),
   );

@@ -169,8 +169,9 @@ export function openSocketTransport(
     sendSync: (channel) => start.reads[channel],
     on: (channel, listener) => {
       const known = listeners.get(channel);
-      if (known) known.add(listener);
-      else listeners.set(channel, new Set([listener]));
+      if (known) return void known.add(listener);
+      listeners.set(channel, new Set([listener]));
+      post({ kind: "message", channel: "page:listens", args: [channel] });
     },
     off: (channel, listener) => {
       listeners.get(channel)?.delete(listener);

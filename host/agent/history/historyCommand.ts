@@ -1,5 +1,6 @@
 import { chmod, mkdir } from "node:fs/promises";
 import { join } from "node:path";
+import { fileURLToPath } from "node:url";
 import { replaceFile } from "../../storage/replaceFile";
 import { shellQuote } from "../commands/quote";
 
@@ -20,7 +21,7 @@ export async function historyCommand(dataDir: string): Promise<Record<string, st
   const folder = join(dataDir, "bin");
   const command = join(folder, "search-history");
   const documentation = join(folder, "search-history.md");
-  const program = join(import.meta.dirname, "searchHistoryCommand.js");
+  const program = fileURLToPath(new URL("./searchHistoryCommand.js", import.meta.url));
   const call = [process.execPath, program, "--data-dir", dataDir].map(shellQuote).join(" ");
   await mkdir(folder, { recursive: true });
   await replaceFile(command, `#!/bin/sh\nexec ${call} "$@"\n`);

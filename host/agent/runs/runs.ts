@@ -33,8 +33,8 @@ export interface Runs {
   abortAll(): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
   setMode(chatId: string, mode: PermissionMode): void;
-  /** throws when the request doesn't run any more, so that the message waits for a turn of its own */
-  steeringOf(requestId: string): Steering;
+  /** nothing when the request doesn't run any more */
+  steeringOf(requestId: string): Steering | undefined;
 }
 
 export interface RunServices {
@@ -159,9 +159,7 @@ export function createRuns({ windows, runLoop, pathsOf, storedMode }: RunService
     },
     steeringOf: (requestId) => {
       const run = runs.get(requestId);
-      if (!run || run.abort.signal.aborted)
-        throw new Error("This request has ended; the message waits for its turn.");
-      return run.steering;
+      return run?.abort.signal.aborted ? undefined : run?.steering;
     },
   };
 }

@@ -1,4 +1,6 @@
 import { randomUUID } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
 import type { ModelPreset, RequestUsage, TaskStatus } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import type { Settings } from "../../settings/openSettings";
@@ -32,6 +34,8 @@ export interface AgentRecord {
   name: string;
   session_id: string;
   result?: string;
+  /** holds the result too, for when it has left the conversation */
+  outputFile?: string;
   error?: string;
   tool_history?: unknown[];
   metadata?: Record<string, unknown>;
@@ -181,11 +185,16 @@ export function createAgents(services: AgentServices): Agents {
           tool_use_count: task?.toolUseCount,
         };
         await live.end(status, error, usage.cost);
+        const outputFile = parent.paths.outputFile(`${taskId}.md`);
+        await mkdir(dirname(outputFile), { recursive: true })
+          .then(() => writeFile(outputFile, error ?? result))
+          .catch(() => {});
         const awaited = tasks.isAwaited(taskId);
         const inBackground = task?.background === true;
         tasks.update(taskId, {
           status,
           completedAt: Date.now(),
+          outputFile,
           result: error ?? result,
           tokenCount: metadata.token_count,
           cost: metadata.cost,
@@ -211,6 +220,7 @@ export function createAgents(services: AgentServices): Agents {
           ...record,
           status: ranOut ? "budget_exhausted" : status,
           ...(error ? { error } : { result }),
+          outputFile,
           tool_history: task?.toolHistory,
           metadata,
         };

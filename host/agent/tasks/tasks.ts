@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rm } from "node:fs/promises";
 import { join } from "node:path";
 import type { BackgroundTask, TaskStatus } from "../../../contract";
+import type { Caller } from "../../channels";
 import { replaceFile } from "../../storage/replaceFile";
 import type { Windows } from "../../windows/windows";
 
@@ -16,6 +17,8 @@ export interface TaskControl {
 
 /** The commands and agents that work beside a chat's turns, also those that have ended. */
 export interface Tasks {
+  /** those that the program's sudden end broke off */
+  readonly interrupted: BackgroundTask[];
   add(task: BackgroundTask, control: TaskControl): void;
   /** tells the windows, at once when the status changes, else about once a second */
   update(taskId: string, change: Partial<BackgroundTask>): void;
@@ -28,12 +31,15 @@ export interface Tasks {
   stopAll(chatId?: string): Promise<void>;
   /** stops and forgets what belongs to a chat */
   remove(chatId: string): Promise<void>;
+  /** Registers every task again with a page that was just loaded. */
+  tellAll(page: Caller): Promise<void>;
   /** resolves when everything is on disk */
   saved(): Promise<void>;
 }
 
 const PROGRESS_MS = 1000;
-const MOST_KEPT = 500;
+const MOST_KEPT = 300;
+const TOLD_AT_ONCE = 20;
 
 export const isOver = ({ status }: { status: TaskStatus }): boolean =>
   status !== "running" && status !== "queued";
@@ -56,9 +62,15 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
   }
 
   await mkdir(folder, { recursive: true });
-  for (const task of await readStored(folder)) {
-    // What ran when the program ended was ended with it.
-    tasks.set(task.id, isOver(task) ? task : { ...task, status: "cancelled", completedAt: Date.now() });
+  const interrupted: BackgroundTask[] = [];
+  for (const stored of await readStored(folder)) {
+    const task: BackgroundTask = isOver(stored)
+      ? stored
+      : { ...stored, status: "cancelled", completedAt: Date.now() };
+    tasks.set(task.id, task);
+    if (task === stored) continue;
+    interrupted.push(task);
+    store(task);
   }
 
   const announce = (task: BackgroundTask) => {
@@ -68,6 +80,7 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
   };
 
   const self: Tasks = {
+    interrupted,
     add(task, control) {
       tasks.set(task.id, task);
       controls.set(task.id, control);
@@ -121,6 +134,12 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
         windows.broadcast("task:removed", { taskId: id });
         await writes.get(id);
         await rm(fileOf(id), { force: true });
+      }
+    },
+    async tellAll(page) {
+      for (const [index, task] of [...tasks.values()].entries()) {
+        windows.send(page, "task:registered", { task });
+        if (index % TOLD_AT_ONCE === 0) await new Promise(setImmediate);
       }
     },
     saved: async () => {

@@ -67,7 +67,7 @@ function report(record: AgentRecord): ToolResult {
     );
   return {
     raw: record,
-    task: { task_id: record.task_id },
+    task: { task_id: record.task_id, outputFile: record.outputFile },
     forModel: record.result || "(The agent gave no report.)",
   };
 }

@@ -1,0 +1,32 @@
+/** One measured value beside the most that it may be. */
+export interface Figure {
+  what: string;
+  value: number;
+  limit: number;
+  unit: "ms" | "MB" | "KB";
+}
+
+export const median = (values: number[]): number =>
+  [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)];
+
+/** The median of several runs, in milliseconds; each run gets its number. */
+export async function medianTime(runs: number, run: (index: number) => Promise<unknown>): Promise<number> {
+  const times: number[] = [];
+  for (let index = 0; index < runs; index++) {
+    const start = performance.now();
+    await run(index);
+    times.push(performance.now() - start);
+  }
+  return median(times);
+}
+
+export function print(title: string, figures: Figure[]): void {
+  console.log(`\n${title}`);
+  for (const { what, value, limit, unit } of figures) {
+    const isReached = value <= limit;
+    console.log(
+      `${isReached ? "  " : "! "}${value.toFixed(1).padStart(8)} ${unit}  of ${limit} ${unit}  ${what}`,
+    );
+    if (!isReached) process.exitCode = 1;
+  }
+}

@@ -1,0 +1,105 @@
+import { execFileSync } from "node:child_process";
+import { WebSocketServer } from "ws";
+import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { type Figure, median } from "./figure";
+
+const STARTS = 5;
+const BATCHES = 30;
+const REST_MS = 5000;
+
+/** How soon the program is there, what it takes while idle, and what a window's question to it costs. */
+export async function window(): Promise<Figure[]> {
+  const folder = await makeFolder();
+  try {
+    return [...(await start(folder.path)), ...(await talk(folder.path))];
+  } finally {
+    await folder.remove();
+  }
+}
+
+async function start(dataDir: string): Promise<Figure[]> {
+  const toReady: number[] = [];
+  const toWindow: number[] = [];
+  for (let run = 0; run < STARTS; run++) {
+    const begin = performance.now();
+    const vantre = await startVantre(dataDir);
+    toReady.push(performance.now() - begin);
+    const browser = await launchBrowser();
+    const page = await openWindow(browser, vantre.address);
+    await page.locator("#root > *").first().waitFor();
+    await page.evaluate(() => globalThis.window.hostAPI.isFirstWindow());
+    toWindow.push(performance.now() - begin);
+    await browser.close();
+    await vantre.stop();
+  }
+  return [
+    { what: "from the start to Ready", value: median(toReady), limit: 500, unit: "ms" },
+    { what: "from the start to a window that answers", value: median(toWindow), limit: 1500, unit: "ms" },
+  ];
+}
+
+async function talk(dataDir: string): Promise<Figure[]> {
+  const [vantre, browser] = await Promise.all([startVantre(dataDir), launchBrowser()]);
+  const echo = new WebSocketServer({ port: 0, host: "127.0.0.1" });
+  echo.on("connection", (socket) => socket.on("message", (data) => socket.send(data)));
+  try {
+    const page = await openWindow(browser, vantre.address);
+    await new Promise((resolve) => setTimeout(resolve, REST_MS));
+    const memory = Number(execFileSync("ps", ["-o", "rss=", "-p", String(vantre.process.pid)])) / 1024;
+    const question = median(await page.evaluate(askHost, BATCHES));
+    const { port } = echo.address() as { port: number };
+    const bare = median(await (await browser.newPage()).evaluate(askEcho, [port, BATCHES] as const));
+    const large = median(await page.evaluate(readLarge, 10_000_000));
+    return [
+      { what: "a question to the host and back", value: question, limit: 0.3, unit: "ms" },
+      { what: "the same, beside twice a bare WebSocket", value: question, limit: 2 * bare, unit: "ms" },
+      { what: "an answer of 10 MB", value: large, limit: 100, unit: "ms" },
+      { what: "the host's memory at rest", value: memory, limit: 120, unit: "MB" },
+    ];
+  } finally {
+    echo.close();
+    await browser.close();
+    await vantre.stop();
+  }
+}
+
+/** Runs in the page, whose clock is too coarse for one question: each time is that of a hundred. */
+async function askHost(batches: number): Promise<number[]> {
+  const times: number[] = [];
+  for (let batch = 0; batch < batches; batch++) {
+    const begin = performance.now();
+    for (let question = 0; question < 100; question++) await globalThis.window.hostAPI.isFirstWindow();
+    times.push((performance.now() - begin) / 100);
+  }
+  return times;
+}
+
+/** What no bridge could be faster than. */
+async function askEcho([port, batches]: readonly [number, number]): Promise<number[]> {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}`);
+  await new Promise((resolve) => socket.addEventListener("open", resolve));
+  const times: number[] = [];
+  for (let batch = 0; batch < batches; batch++) {
+    const begin = performance.now();
+    for (let question = 0; question < 100; question++)
+      await new Promise((resolve) => {
+        socket.onmessage = resolve;
+        socket.send(new Uint8Array(60));
+      });
+    times.push((performance.now() - begin) / 100);
+  }
+  return times;
+}
+
+async function readLarge(length: number): Promise<number[]> {
+  const { storeAPI } = globalThis.window;
+  await storeAPI.set("bench", "x".repeat(length));
+  const times: number[] = [];
+  for (let read = 0; read < 9; read++) {
+    const begin = performance.now();
+    await storeAPI.get("bench");
+    times.push(performance.now() - begin);
+  }
+  await storeAPI.delete("bench");
+  return times;
+}

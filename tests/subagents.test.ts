@@ -1,0 +1,112 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { runAgent } from "./support/agentRun";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { connectClient, type SocketClient } from "./support/socketClient";
+import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+
+let data: Awaited<ReturnType<typeof makeFolder>>;
+let project: Awaited<ReturnType<typeof makeFolder>>;
+let provider: ScriptedProvider;
+let vantre: RunningVantre;
+let client: SocketClient;
+
+beforeEach(async () => {
+  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+  vantre = await startVantre(data.path, [], provider.env);
+  client = await connectClient(vantre.address);
+  await client.request("chat:create-chat", project.path, "Chat", chatId);
+});
+afterEach(async () => {
+  await vantre.stop("SIGKILL");
+  await provider.stop();
+  await Promise.all([data.remove(), project.remove()]);
+  expect(provider.problems()).toEqual([]);
+});
+
+const chatId = "parent";
+const run = (prompt: string, mode: 2 | 4 = 4) =>
+  runAgent(client, prompt, { projectDir: project.path, chatId, permissionMode: mode });
+const spawn = (prompt: string) => ({ call: "SpawnAgent", input: { name: "Helper", prompt } });
+const bash = (command: string) => ({ call: "Bash", input: { command, description: "Try" } });
+const byAgent = (prompt: string) => (request: { system: string; messages: { text: string }[] }) =>
+  request.system.includes("You are an agent") && request.messages[0].text === prompt;
+
+it("lets an agent ask in its parent's chat, and remembers what was allowed for the next one", async () => {
+  const answers = [[bash("echo one")], ["First."], [bash("echo two")], ["Second."]];
+  provider.whenever(byAgent("Work"), () => answers.shift() ?? []);
+  provider.next(spawn("Work"));
+  provider.next(spawn("Work"));
+  provider.next("Both are done.");
+  const agent = await run("Go", 2);
+  const request = await vi.waitFor(() => {
+    const [asked] = client.events("llm:permission-request");
+    expect(asked).toMatchObject({
+      parentSessionId: chatId,
+      subagentName: "Helper",
+      permissionInfo: { type: "bash" },
+    });
+    return asked;
+  });
+  expect(request.chatId).toBe(request.subagentChatId);
+  expect(client.events("task:status-changed").at(-1)?.task.status).toBe("running");
+  client.send("llm:permission-response", {
+    requestId: request.requestId,
+    approved: true,
+    saveToChat: true,
+    commandScope: "echo",
+  });
+  await agent.end();
+  const results = agent.events().flatMap(({ toolResult }) => (toolResult ? [toolResult] : []));
+  expect(results).toMatchObject([
+    { raw: { status: "completed", result: "First.", name: "Helper", session_id: request.chatId } },
+    { raw: { status: "completed", result: "Second.", metadata: { tool_use_count: 1 } } },
+  ]);
+  const offered = provider.requests.find(byAgent("Work"))?.tools;
+  expect(offered).toContain("Bash");
+  expect(offered).not.toContain("SpawnAgent");
+});
+
+it("lets an agent go on without the turn that waits for it, and ends it with the chat", async () => {
+  provider.whenever(byAgent("Wait"), [bash("sleep 64")]);
+  provider.next(spawn("Wait"));
+  provider.next("It goes on.");
+  const agent = await run("Go");
+  const { task } = await vi.waitFor(() => {
+    const running = client.events("task:status-changed").find(({ task }) => task.status === "running");
+    if (!running) throw new Error("The agent doesn't run.");
+    return running;
+  });
+  await client.request("task:background", task.id);
+  await agent.end();
+  expect(await agent.event("toolResult")).toMatchObject({
+    raw: { status: "backgrounded", task_id: task.id },
+  });
+  expect(await client.request("task:get", task.id)).toMatchObject({ status: "running", background: true });
+
+  await client.request("workflow:cancelled", chatId, { keepBackgroundTasks: true });
+  expect(await client.request("task:get", task.id)).toMatchObject({ status: "running" });
+  await client.request("workflow:cancelled", chatId);
+  expect(await client.request("task:get", task.id)).toMatchObject({ status: "cancelled" });
+  expect(client.events("notification:enqueued")).toEqual([]);
+  expect(client.events("subagent:live-event").at(0)).toMatchObject({
+    sessionId: task.childSessionId,
+    userPrompt: "Wait",
+  });
+});
+
+it("finds past conversations with its tool and from its shell", async () => {
+  provider.whenever(byAgent("Count"), ["There are seven dwarfs."]);
+  provider.next(spawn("Count"));
+  provider.next("Seven.");
+  await (await run("Count them")).end();
+  provider.next({ call: "SearchHistory", input: { query: "DWARFS", scope: "all" } });
+  provider.next(
+    bash('"$VANTRE_SEARCH_HISTORY" --query dwarfs --scope all; head -1 "$VANTRE_SEARCH_HISTORY_DOC"'),
+  );
+  provider.next("Found.");
+  const agent = await run("Search");
+  await agent.end();
+  const [byTool, byShell] = agent.events().flatMap(({ toolResult }) => (toolResult ? [toolResult.raw] : []));
+  expect(byTool).toMatch(/chat_id \S+ "Helper".*There are seven dwarfs\./s);
+  expect(byShell).toMatchObject({ stdout: `${byTool}\n# Searching past conversations from a shell\n` });
+});

@@ -1,0 +1,57 @@
+import type { ConversationSnapshot, TurnReservation } from "../../../../contract";
+import { DesktopSubmissionError } from "./submissionErrors";
+import type { AdmissionBridge, ChatTurnReservation } from "./types";
+
+/** Waits for the turn. A message that was taken back meanwhile has an error of its own kind. */
+export async function prepareChatTurnChecked(
+  bridge: Pick<AdmissionBridge, "prepareChatTurn">,
+  reservation: TurnReservation,
+): Promise<ConversationSnapshot> {
+  try {
+    return await bridge.prepareChatTurn(reservation);
+  } catch (error) {
+    const text = error instanceof Error ? error.message : String(error);
+    const isWithdrawn =
+      (error instanceof Error && error.name === "AbortError") || /\bAbortError\b/.test(text);
+    if (!isWithdrawn) throw error;
+    throw new DesktopSubmissionError(
+      `The queued message was withdrawn before it got its turn (${text})`,
+      "DESKTOP_SUBMISSION_WITHDRAWN",
+      error,
+    );
+  }
+}
+
+/** Takes a place in the chat's queue at once, while the message is still being prepared. */
+export function createChatTurnReservation(
+  turn: Omit<TurnReservation, "token">,
+  bridge: AdmissionBridge,
+): ChatTurnReservation {
+  const token = crypto.randomUUID();
+  const { chatId, cwd, prompt } = turn;
+  const snapshot = prepareChatTurnChecked(bridge, { chatId, cwd, prompt, token });
+  // Whoever claims the reservation still sees the failure.
+  snapshot.catch(() => {});
+  let state: "pending" | "claimed" | "cancelled" = "pending";
+
+  return {
+    token,
+    snapshot,
+    get isClaimed() {
+      return state === "claimed";
+    },
+    claim: () => {
+      if (state !== "pending") {
+        const code = `DESKTOP_SUBMISSION_${state === "claimed" ? "ALREADY_CLAIMED" : "CANCELLED"}`;
+        throw new DesktopSubmissionError(code, code);
+      }
+      state = "claimed";
+      return { token, snapshot };
+    },
+    cancelIfUnclaimed: async () => {
+      if (state !== "pending") return;
+      state = "cancelled";
+      await bridge.releaseChatTurn(chatId, token);
+    },
+  };
+}

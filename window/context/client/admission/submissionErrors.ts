@@ -1,0 +1,16 @@
+/** Why a message didn't get its turn. */
+export class DesktopSubmissionError extends Error {
+  override name = "DesktopSubmissionError";
+  constructor(
+    message: string,
+    readonly code: string,
+    readonly originalError?: unknown,
+  ) {
+    super(message);
+  }
+}
+
+/** The user took the message back, or it reached the model in another way. */
+export const isDesktopSubmissionCancelled = (error: unknown): boolean =>
+  error instanceof DesktopSubmissionError &&
+  ["DESKTOP_SUBMISSION_CANCELLED", "DESKTOP_SUBMISSION_WITHDRAWN"].includes(error.code);

@@ -1,0 +1,19 @@
+/** The permission requests of each chat that wait for the user. Nothing is sent into a turn meanwhile. */
+function createPendingPermissions() {
+  const byChat = new Map<string, Set<string>>();
+  return {
+    add: (chatId: string, requestId: string): void => {
+      byChat.set(chatId, (byChat.get(chatId) ?? new Set()).add(requestId));
+    },
+    remove: (chatId: string, requestId: string): void => {
+      const requests = byChat.get(chatId);
+      requests?.delete(requestId);
+      if (requests?.size === 0) byChat.delete(chatId);
+    },
+    hasPending: (chatId: string): boolean => byChat.has(chatId),
+    clearSession: (chatId: string): void => void byChat.delete(chatId),
+    clear: (): void => byChat.clear(),
+  };
+}
+
+export const pendingPermissions = createPendingPermissions();

@@ -1,0 +1,178 @@
+import type { ChatMessage, CondensedTranscriptEntry, ModelPreset, ProviderMessage } from "../../../contract";
+import type { CompactMessage } from "../../chat";
+import type { BranchSelections } from "../prompt/types";
+
+export interface CompactableRange {
+  fromMessageId: string;
+  toMessageId: string;
+  /** in the order of the branch */
+  messages: ChatMessage[];
+  /** the newest of the whole branch */
+  previousCompact: ChatMessage | null;
+  estimatedTokens: number;
+}
+
+export type CompactableRangeAnswer =
+  { status: "ok"; range: CompactableRange } | { status: "none" | "nothing-new"; range?: undefined };
+
+export interface CompactionMetrics {
+  originalTokens: number;
+  compactTokens: number;
+  tokensSaved: number;
+  compressionRatio: number;
+}
+
+export type CompactResult =
+  | { success: true; compactMessage: CompactMessage; metrics: CompactionMetrics }
+  | { success: false; error: string };
+
+export type OnProgress = (text: string) => void;
+
+export interface CompactRequest {
+  sessionId?: string;
+  projectPath?: string;
+  /** the range */
+  messages: ChatMessage[];
+  branchSelections: BranchSelections;
+  compactionModelPreset: ModelPreset;
+  mainModelPreset?: ModelPreset | null;
+  onProgress?: OnProgress;
+}
+
+/** What an intra-turn compaction begins with; the "prior" fields come from the reply's summary so far. */
+export interface IntraTurnStart {
+  message: ChatMessage;
+  priorSummaryText?: string;
+  priorCondensedTranscript?: CondensedTranscriptEntry[];
+  priorCutSegmentIndex?: number;
+  /** rules of the chat that a first summary takes over */
+  seedWorkingRulesText?: string;
+  projectPath?: string;
+  protectedToolCallIds?: ReadonlySet<string>;
+  /** the share of what isn't covered yet; 0.8 by default */
+  coverFraction?: number;
+}
+
+export interface IntraTurnRequest extends IntraTurnStart {
+  compactionModelPreset: ModelPreset;
+  mainModelPreset?: ModelPreset | null;
+  sessionId?: string;
+  onProgress?: OnProgress;
+}
+
+export interface IntraTurnSummaryText {
+  success: true;
+  text: string;
+  coveredToolCallIds: string[];
+  cutSegmentIndex: number;
+  cutTextSegmentCount: number;
+  condensedTranscript: CondensedTranscriptEntry[];
+  /** made without a model */
+  mechanical: boolean;
+}
+
+export type IntraTurnResult = IntraTurnSummaryText | { success: false; error: string };
+
+export type IntraTurnGateStatus = "no-tool-content" | "nothing-new" | "trivial" | "below-cost-floor" | "ok";
+
+export interface IntraTurnGateVerdict {
+  status: IntraTurnGateStatus;
+  covered: string[];
+  coveredSize: number;
+  newlyCoveredCount: number;
+  newlyCoveredSize: number;
+  sizeToJudge: number;
+  cutSegmentIndex: number;
+  /** a summary must save more than it takes itself */
+  summaryCostFloor: number;
+}
+
+/** What "summarise" would shorten now. */
+export type CompactTarget =
+  | { kind: "inter-turn"; range: CompactableRange }
+  | { kind: "intra-turn"; messageId: string; covered: string[] }
+  | { kind: "nothing-new" }
+  | { kind: "none" };
+
+export type InterTurnOutcome =
+  | {
+      kind: "applied";
+      coveredCount: number;
+      tokensSaved: number;
+      compressionRatio: number;
+      mechanical: boolean;
+    }
+  | { kind: "skipped"; reason: string; status: "none" | "nothing-new" }
+  | { kind: "failed"; reason: string };
+
+export type IntraTurnSkip = Exclude<IntraTurnGateStatus, "ok"> | "no-assistant-data" | "net-negative";
+
+export type IntraTurnOutcome =
+  | {
+      kind: "applied";
+      coveredCount: number;
+      tokensSaved: number;
+      compressionRatio: number;
+      coveredSize: number;
+      beforeTokens: number | null;
+      afterTokens: number | null;
+    }
+  | { kind: "skipped"; reason: string; gateStatus: IntraTurnSkip; coveredCount?: number }
+  | { kind: "failed"; reason: string; coveredCount: number };
+
+export interface InterTurnRun {
+  sessionId: string;
+  projectPath?: string;
+  /** begins each line in the log */
+  label: string;
+  branchSelections?: BranchSelections;
+  compactionPreset: ModelPreset;
+  preserveTailTurns?: number;
+  reasonPrefix?: string;
+  beforeCompact?(range: { messages: ChatMessage[] }): unknown;
+}
+
+/** How full the model's window was; more is covered the fuller it was. */
+export interface PromptPressure {
+  lastRoundPromptTokens?: number | null;
+  usableWindow?: number;
+  forceMaxCover?: boolean;
+}
+
+export interface IntraTurnRun extends PromptPressure {
+  sessionId: string;
+  projectPath?: string;
+  label: string;
+  targetMessageId: string;
+  branchSelections?: BranchSelections;
+  compactionPreset: ModelPreset;
+  reasonPrefix?: string;
+  logContext?: string;
+}
+
+export interface HousekeepingRun extends PromptPressure {
+  sessionId: string;
+  projectPath?: string;
+  label: string;
+  reason: string;
+  preserveTailTurns?: number;
+  targetMessageId: string;
+}
+
+export interface HousekeepingOutcome {
+  applied: boolean;
+  /** why the reply's own older part wasn't summarised */
+  gateStatus?: IntraTurnSkip;
+}
+
+export interface PromptEstimateOptions {
+  /** the chat's own when absent */
+  messages?: ChatMessage[];
+  branchSelections?: BranchSelections;
+  stripToolResults?: boolean;
+  activeAssistantMessageId?: string;
+  systemMessages?: ProviderMessage[];
+  toolSchemaTokens?: number;
+  /** false for the plain estimate */
+  applyCalibration?: boolean;
+}
