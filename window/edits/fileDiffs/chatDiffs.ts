@@ -1,0 +1,53 @@
+import { isLegacyToolCallId } from "../../chat";
+import type { ChatDiffs, FileDiff, FileDiffId, MessageDiffState } from "./types";
+
+export const isOfTool = ({ toolCallId }: Pick<FileDiffId, "toolCallId">): boolean =>
+  Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
+
+/** By the path, or by the one that the model gave for it. */
+export const hasPath = ({ diffId, askedFilepath }: FileDiff, filepath: string): boolean =>
+  diffId.filepath === filepath || askedFilepath === filepath;
+
+/** The edit that the file blocks of a reply share. */
+export const findBlockDiff = (state: MessageDiffState | undefined, filepath: string): FileDiff | undefined =>
+  state?.fileDiffs.find((diff) => hasPath(diff, filepath) && !isOfTool(diff.diffId));
+
+/** The edit of one tool call; without a call, the one that has none either. */
+export const findToolDiff = (state: MessageDiffState | undefined, diffId: FileDiffId): FileDiff | undefined =>
+  state?.fileDiffs.find(
+    ({ diffId: known }) =>
+      known.filepath === diffId.filepath && (known.toolCallId ?? "") === (diffId.toolCallId ?? ""),
+  );
+
+export function obtainMessageState(diffs: ChatDiffs, messageId: string): MessageDiffState {
+  const state = diffs.get(messageId) ?? { fileDiffs: [], _actionStack: [] };
+  diffs.set(messageId, state);
+  return state;
+}
+
+export function addDiff(state: MessageDiffState, diffId: FileDiffId, description = ""): FileDiff {
+  const diff: FileDiff = {
+    diffId,
+    fileEditDescription: description,
+    rawSearchReplaceText: "",
+    status: "streaming",
+  };
+  state.fileDiffs.push(diff);
+  return diff;
+}
+
+/** Drops the edits that other messages made to a file; they describe a text that is gone. Tells how many. */
+export function removeStaleDiffs(
+  diffs: ChatDiffs,
+  { messageId, filepath }: Pick<FileDiffId, "messageId" | "filepath">,
+): number {
+  let removed = 0;
+  for (const [id, state] of diffs) {
+    if (id === messageId) continue;
+    const kept = state.fileDiffs.filter(({ diffId }) => diffId.filepath !== filepath);
+    removed += state.fileDiffs.length - kept.length;
+    state.fileDiffs = kept;
+    if (!kept.length) diffs.delete(id);
+  }
+  return removed;
+}

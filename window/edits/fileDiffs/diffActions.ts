@@ -1,0 +1,54 @@
+import { DiffSaveManager, type SavedAction } from "../saving/DiffSaveManager";
+import { decisionsOn } from "../saving/decisions";
+import type { DiffMemory } from "./diffMemory";
+import type { DiffAction, FileStateStore, MessageDiffState } from "./types";
+
+type DiffActions = Pick<
+  FileStateStore,
+  "applyDiffChunkAction" | "applyFileAction" | "applyMessageAction" | "undoLastAction"
+>;
+
+/** The user's decisions. Those on one message follow one another, as each starts from what the last one left. */
+export function createDiffActions(memory: DiffMemory, get: () => FileStateStore): DiffActions {
+  const running = new Map<string, Promise<void>>();
+
+  const act = (
+    chatId: string,
+    messageId: string,
+    save: (state: MessageDiffState, projectPath: string) => Promise<SavedAction | undefined>,
+  ): Promise<void> => {
+    const key = `${chatId}/${messageId}`;
+    const work = async () => {
+      const projectPath = memory.projectOf(chatId);
+      const state = get().getDiffStateByMessage(chatId, messageId);
+      if (!projectPath || !state) return;
+      const saved = await save(state, projectPath);
+      const current = get().getDiffStateByMessage(chatId, messageId);
+      if (!saved || !current) return;
+      for (const diff of current.fileDiffs) diff.currState = decisionsOn(saved.currentStates, diff);
+      current._actionStack = saved.actionStack;
+      memory.changed(chatId, messageId);
+      await memory.save(chatId);
+    };
+    const next = (running.get(key) ?? Promise.resolve()).then(work);
+    const settled = next.catch(() => {});
+    running.set(key, settled);
+    void settled.then(() => running.get(key) === settled && running.delete(key));
+    return next;
+  };
+
+  const apply = (action: DiffAction, chatId: string, messageId: string) =>
+    act(chatId, messageId, (state, projectPath) =>
+      DiffSaveManager.applySaveAction(action, state, projectPath),
+    );
+
+  return {
+    applyDiffChunkAction: (action, { chatId, messageId, toolCallId }) =>
+      apply({ level: "chunkAction", action, toolCallId }, chatId, messageId),
+    applyFileAction: (action, { chatId, messageId, toolCallId }) =>
+      apply({ level: "fileAction", action, toolCallId }, chatId, messageId),
+    applyMessageAction: (action, chatId, messageId) =>
+      apply({ level: "messageAction", action }, chatId, messageId),
+    undoLastAction: (chatId, messageId) => act(chatId, messageId, DiffSaveManager.undoLastAction),
+  };
+}

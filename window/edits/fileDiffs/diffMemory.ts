@@ -1,0 +1,122 @@
+import type { StoreApi } from "zustand";
+import { chatPersistence, chatStore } from "../../chat";
+import { removeStaleDiffs } from "./chatDiffs";
+import type { ChatDiffs, FileDiffId, FileStateStore, MessageDiffState } from "./types";
+
+interface Load {
+  done: Promise<void>;
+  /** messages whose edits memory knows better than the host's answer */
+  changed: Set<string>;
+  /** edits that made those of other messages stale, also of messages that are still to come */
+  superseding: FileDiffId[];
+}
+
+/** The chats' edits in memory, and their way to the host and back. */
+export interface DiffMemory {
+  projectOf(chatId: string, fallback?: string | null): string | null;
+  /** the chat's edits, to add to them */
+  obtain(chatId: string): ChatDiffs;
+  /** Tells the views, and keeps the message from being replaced by a load. */
+  changed(chatId: string, messageId: string): void;
+  dropStale(diffId: FileDiffId): number;
+  load(chatId: string, projectPath?: string | null): Promise<void>;
+  /** A failed write only costs what is stored; the edits in memory stay. */
+  save(chatId: string): Promise<void>;
+  forget(chatId: string): void;
+}
+
+export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore>): DiffMemory {
+  const loads = new Map<string, Load>();
+  const loaded = new Set<string>();
+  /** changed messages that weren't sent to the host yet */
+  const unsaved = new Map<string, Set<string>>();
+  const saves = new Map<string, Promise<unknown>>();
+
+  const tellViews = () => setState(({ _version }) => ({ _version: _version + 1 }));
+  const markLoading = () => setState({ _loadingChatIds: new Set(loads.keys()) });
+
+  const memory: DiffMemory = {
+    projectOf: (chatId, fallback = getState()._currentPath) =>
+      chatStore.getState().getSessionProject(chatId) || fallback || null,
+
+    obtain: (chatId) => {
+      const chats = getState()._chatToDiffMap;
+      const diffs = chats.get(chatId) ?? new Map();
+      chats.set(chatId, diffs);
+      return diffs;
+    },
+
+    changed: (chatId, messageId) => {
+      loads.get(chatId)?.changed.add(messageId);
+      unsaved.set(chatId, (unsaved.get(chatId) ?? new Set()).add(messageId));
+      tellViews();
+    },
+
+    dropStale: (diffId) => {
+      loads.get(diffId.chatId)?.superseding.push(diffId);
+      return removeStaleDiffs(memory.obtain(diffId.chatId), diffId);
+    },
+
+    load: (chatId, projectPath) => {
+      const running = loads.get(chatId);
+      const project = memory.projectOf(chatId, projectPath || undefined);
+      if (running || !project) return running?.done ?? Promise.resolve();
+      memory.obtain(chatId);
+      const load: Load = { done: Promise.resolve(), changed: new Set(unsaved.get(chatId)), superseding: [] };
+      loads.set(chatId, load);
+      markLoading();
+      const end = (stored?: Record<string, unknown>) => {
+        if (loads.get(chatId) !== load) return;
+        loads.delete(chatId);
+        loaded.add(chatId);
+        if (stored) getState()._chatToDiffMap.set(chatId, join(stored, memory.obtain(chatId), load));
+        markLoading();
+        tellViews();
+      };
+      load.done = Promise.resolve(saves.get(chatId))
+        .then(() => chatPersistence.loadFileDiffsForPath(project, chatId))
+        .then(end, () => end());
+      return load.done;
+    },
+
+    save: async (chatId) => {
+      const project = memory.projectOf(chatId);
+      if (!project) return;
+      // What is stored may hold more than this window has seen.
+      await (loaded.has(chatId) ? loads.get(chatId)?.done : memory.load(chatId));
+      const diffs = getState()._chatToDiffMap.get(chatId) ?? new Map();
+      unsaved.delete(chatId);
+      const save = chatPersistence
+        .saveFileDiffsForPath(project, chatId, Object.fromEntries(diffs))
+        .catch(() => {});
+      saves.set(chatId, save);
+      await save;
+    },
+
+    forget: (chatId) => {
+      getState()._chatToDiffMap.delete(chatId);
+      loads.delete(chatId);
+      loaded.delete(chatId);
+      unsaved.delete(chatId);
+      saves.delete(chatId);
+      markLoading();
+    },
+  };
+  return memory;
+}
+
+const isMessageState = (value: unknown): value is MessageDiffState =>
+  Array.isArray((value as MessageDiffState | null)?.fileDiffs);
+
+function join(stored: Record<string, unknown>, held: ChatDiffs, { changed, superseding }: Load): ChatDiffs {
+  const diffs: ChatDiffs = new Map();
+  for (const [messageId, state] of Object.entries(stored))
+    if (isMessageState(state)) diffs.set(messageId, { ...state, _actionStack: state._actionStack ?? [] });
+  for (const messageId of changed) {
+    const state = held.get(messageId);
+    if (state) diffs.set(messageId, state);
+    else diffs.delete(messageId);
+  }
+  for (const diffId of superseding) removeStaleDiffs(diffs, diffId);
+  return diffs;
+}

@@ -1,0 +1,19 @@
+import { isLegacyToolCallId } from "../../chat";
+import { isPathInside, pathSep } from "../../workspace/files";
+import type { FileDiffId } from "./types";
+
+const isAbsolute = (path: string) => /^([\\/]|[a-z]:[\\/])/i.test(path);
+
+/**
+ * Where an edited file lies. Tools name files in full, also outside the project; the path of a file block
+ * counts from the project, even when it begins with a separator.
+ */
+export function editedFilePath(
+  projectPath: string | null | undefined,
+  { filepath, toolCallId }: Pick<FileDiffId, "filepath" | "toolCallId">,
+): string {
+  const isOfTool = Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
+  if (!projectPath || isPathInside(filepath, projectPath, pathSep) || (isOfTool && isAbsolute(filepath)))
+    return filepath;
+  return projectPath + (/^[\\/]/.test(filepath) ? "" : pathSep) + filepath;
+}

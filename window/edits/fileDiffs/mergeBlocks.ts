@@ -1,0 +1,46 @@
+import { SearchReplaceEngine } from "../searchReplace/SearchReplaceEngine";
+import { MergeErrorType, type SearchReplaceError } from "../searchReplace/types";
+
+/** The texts of a reply's blocks for one file, by the id of each. */
+export type Blocks = Record<string, string>;
+
+export type MergedBlocks = { blocks: Blocks; result: string } | { errors: SearchReplaceError[] };
+
+/**
+ * Applies the blocks of a reply for one file, each to the result of the one before. When they don't fit
+ * together, the newest one counts alone.
+ */
+export async function mergeBlocks(
+  filepath: string,
+  fileText: string,
+  earlier: Blocks,
+  newest: { id: string; text: string },
+): Promise<MergedBlocks> {
+  const alone = { [newest.id]: newest.text };
+  const together = { ...earlier, ...alone };
+  if (Object.keys(together).length > 1) {
+    const merged = await applyAll(filepath, fileText, together);
+    if ("result" in merged) return merged;
+  }
+  return applyAll(filepath, fileText, alone);
+}
+
+async function applyAll(filepath: string, fileText: string, blocks: Blocks): Promise<MergedBlocks> {
+  let text = fileText;
+  for (const searchReplace of Object.values(blocks)) {
+    const { result, errors } = await SearchReplaceEngine.applySearchReplace({
+      originalText: text,
+      filepath,
+      searchReplace,
+    });
+    if (errors.length) return { errors };
+    if (result === null) return { errors: [UNEXPLAINED] };
+    text = result;
+  }
+  return { blocks, result: text };
+}
+
+const UNEXPLAINED: SearchReplaceError = {
+  errorType: MergeErrorType.ADV_SEARCH_FAILED,
+  errorDescription: "mergeResult was null despite no explicit errors",
+};

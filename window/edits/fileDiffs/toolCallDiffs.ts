@@ -1,0 +1,85 @@
+import { LogCategory, logger } from "../../core/logger";
+import { diffTexts } from "../diffParts/diffTexts";
+import { addDiff, findToolDiff, obtainMessageState } from "./chatDiffs";
+import type { DiffMemory } from "./diffMemory";
+import {
+  EDIT_DESCRIPTION_PLACEHOLDER,
+  type FileDiff,
+  type FileDiffId,
+  type FileStateStore,
+  type MessageDiffState,
+} from "./types";
+
+type ToolCallDiffs = Pick<FileStateStore, "setToolCallDiff" | "updateToolCallDiff">;
+
+const log = (level: "info" | "warn" | "error", message: string, ...values: unknown[]) =>
+  logger[level](LogCategory.RENDERER, `[FileDiff] ${message}`, ...values);
+
+export function createToolCallDiffs(memory: DiffMemory, get: () => FileStateStore): ToolCallDiffs {
+  const find = (diffId: FileDiffId) =>
+    findToolDiff(get().getDiffStateByMessage(diffId.chatId, diffId.messageId), diffId);
+
+  return {
+    setToolCallDiff: async (diffId, input) => {
+      const { chatId, messageId } = diffId;
+      const { oldContent, newContent, fileEditDescription = "", isNewFile = !oldContent } = input;
+      if (!find(diffId))
+        addDiff(obtainMessageState(memory.obtain(chatId), messageId), diffId, fileEditDescription);
+      memory.dropStale(diffId);
+      memory.changed(chatId, messageId);
+
+      // The stream's next events don't wait for the comparison.
+      setTimeout(() => {
+        const diff = find(diffId);
+        if (!diff) return;
+        try {
+          const diffPartsList = diffTexts(oldContent, newContent);
+          if (diff.status === "early-exit" || diff.status === "error") return;
+          const changeExplanation = input.changeExplanation ?? diff.diffMergeResults?.changeExplanation;
+          Object.assign(diff, {
+            fileEditDescription: fileEditDescription || diff.fileEditDescription,
+            isNewFile,
+            diffMergeResults: { diffPartsList, changeExplanation },
+            status: "done",
+            currState: {},
+          } satisfies Partial<FileDiff>);
+          memory.changed(chatId, messageId);
+          void memory.save(chatId);
+        } catch (error) {
+          log("error", "diffLines computation failed for {}: {}", diffId.filepath, String(error));
+          diff.status = "error";
+          memory.changed(chatId, messageId);
+        }
+      });
+    },
+
+    updateToolCallDiff: async (diffId, update) => {
+      const { chatId, messageId, filepath } = diffId;
+      const diffs = get().getDiffStatesByChat(chatId);
+      const state = diffs?.get(messageId);
+      const diff = findToolDiff(state, diffId);
+      if (!diffs) return log("warn", "updateToolCallDiff: no diffs for chat={}", chatId);
+      if (!state) return log("warn", "updateToolCallDiff: no message state for messageId={}", messageId);
+      if (!diff) return log("warn", "updateToolCallDiff: no matching diff for filepath={}", filepath);
+
+      const { fileEditDescription, changeExplanation } = update;
+      if (!fileEditDescription && !changeExplanation) return;
+      const reason = reasonToSkip(diff, state);
+      if (reason) return log("info", "updateToolCallDiff: skipping lazy update ({})", reason);
+      if (fileEditDescription) diff.fileEditDescription = fileEditDescription;
+      if (changeExplanation) diff.diffMergeResults = { ...diff.diffMergeResults, changeExplanation };
+      memory.changed(chatId, messageId);
+      await memory.save(chatId);
+    },
+  };
+}
+
+/** A description that comes too late would change what the user has already decided on. */
+function reasonToSkip(diff: FileDiff, { _actionStack }: MessageDiffState): string | undefined {
+  if (diff.fileEditDescription !== EDIT_DESCRIPTION_PLACEHOLDER) return "placeholder already replaced";
+  for (const { actionToUndo } of _actionStack) {
+    if (actionToUndo.level === "messageAction") return "message already actioned";
+    if (actionToUndo.action.filename === diff.diffId.filepath) return "file already actioned";
+  }
+  return undefined;
+}

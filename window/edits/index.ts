@@ -1,0 +1,23 @@
+export * from "./chatData/chatPaths";
+export { isKeepAliveEvent } from "./chatData/isKeepAliveEvent";
+export * from "./chatData/mediaObjectUrls";
+export * from "./diffParts/countDiffLineChanges";
+export * from "./diffParts/diffParts";
+export { diffTexts } from "./diffParts/diffTexts";
+export { editedFilePath } from "./fileDiffs/editedFilePath";
+export { fileStateStore, fileStateStore as useFileStateStore } from "./fileDiffs/fileStateStore";
+export * from "./fileDiffs/types";
+export { type DecisionCounts, type DiffStyle, ReviewSession } from "./review/ReviewSession";
+export {
+  clearCompletedReviewSnapshots,
+  useReviewChangesStore,
+  useReviewSnapshotEntries,
+} from "./review/reviewChangesStore";
+export { disposeReviewSession, findReviewSession, getReviewSession } from "./review/reviewSessions";
+export { DiffSaveManager } from "./saving/DiffSaveManager";
+export * from "./saving/saveActions";
+export { parseSearchReplaceBlocks } from "./searchReplace/parsePairs";
+export { SearchReplaceEngine } from "./searchReplace/SearchReplaceEngine";
+export * from "./searchReplace/types";
+export { editsForChat, editsForNotices } from "./servicesBelow";
+export { TERMINAL_TASK_STATUSES, useTaskRegistryStore } from "./tasks/taskRegistryStore";

@@ -1,0 +1,44 @@
+import type { RevertResult } from "../../../../contract";
+import { showSaveFailedToast } from "../../notices";
+import type { ReviewSession } from "../ReviewSession";
+import { errorText, logReview, snapshotHost } from "../snapshotHost";
+import type { ReviewUndoItem } from "../undoStack";
+import { revertedItem } from "./revertFile";
+
+const ALL = "all files";
+
+export async function revertAll(session: ReviewSession): Promise<RevertResult[]> {
+  const { chatId } = session;
+  const host = snapshotHost();
+  if (!host?.revertAll) {
+    logReview(
+      "warn",
+      "revertAll skipped — fileChangeSnapshots.revertAll API not bridged (restart dev server)",
+    );
+    showSaveFailedToast(ALL);
+    return [];
+  }
+  let answers: RevertResult[];
+  try {
+    answers = await host.revertAll({ chatId, projectDir: session.resolveProjectDir() });
+  } catch (error) {
+    logReview("warn", `revertAll failed chat=${chatId} err=${errorText(error)}`);
+    showSaveFailedToast(ALL);
+    return [];
+  }
+
+  const items: ReviewUndoItem[] = [];
+  const states = { ...session.saveFileStates };
+  for (const answer of answers) {
+    const { reverted, filePath } = answer;
+    if (!reverted || !filePath) continue;
+    const item = revertedItem(session, filePath, answer);
+    if (item) items.push(item);
+    delete states[filePath];
+    session.dropFromFrozen(filePath);
+  }
+  if (items.length) session.pushUndo({ kind: "bulk", action: "revertAll", items });
+  if (Object.keys(states).length < Object.keys(session.saveFileStates).length) session.setDecisions(states);
+  if (answers.length && !answers.some(({ reverted }) => reverted)) showSaveFailedToast(ALL);
+  return answers;
+}

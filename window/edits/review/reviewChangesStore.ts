@@ -1,0 +1,165 @@
+import { create } from "zustand";
+import type { ReviewSnapshotEntry, ReviewStats } from "../../../contract";
+import { chatStore } from "../../chat";
+import { findReviewSession } from "./reviewSessions";
+import { errorText, logReview, snapshotHost } from "./snapshotHost";
+
+interface ReviewChangesStore {
+  /** each chat's changed files */
+  byChatId: ReadonlyMap<string, readonly ReviewSnapshotEntry[]>;
+  /** every file that the host keeps a snapshot of */
+  knownPathsByChatId: ReadonlyMap<string, readonly string[]>;
+  statsByChatId: ReadonlyMap<string, ReviewStats>;
+  /** whose list was asked for last; null once any list has come */
+  loadingChatId: string | null;
+  /** whose list has come, or failed to */
+  loadedChatIds: ReadonlySet<string>;
+  statsLoadedChatIds: ReadonlySet<string>;
+
+  /** Asks for the chat's files; callers share one request. */
+  loadForChat(chatId: string): Promise<void>;
+  /** Asks for the totals alone. */
+  loadStatsForChat(chatId: string): Promise<void>;
+  /** While a view watches, every change brings the whole list and not only the totals. */
+  beginFullContentWatch(chatId: string): void;
+  endFullContentWatch(chatId: string): void;
+}
+
+export const NO_ENTRIES: readonly ReviewSnapshotEntry[] = [];
+export const NO_PATHS: readonly string[] = [];
+export const NO_STATS: ReviewStats = {
+  rows: 0,
+  visible: 0,
+  pendingVisible: 0,
+  totalAdded: 0,
+  totalRemoved: 0,
+};
+
+const requestFor = (chatId: string) => ({
+  chatId,
+  projectDir: chatStore.getState().getSessionProject(chatId) ?? undefined,
+});
+
+/** requests under way, by chat */
+const lists = new Map<string, Promise<void>>();
+const totals = new Map<string, Promise<void>>();
+/** how many views watch each chat */
+const watches = new Map<string, number>();
+
+/** The host's snapshots of what each chat changed, as far as this window asked for them. */
+export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => {
+  const share = (requests: Map<string, Promise<void>>, chatId: string, ask: () => Promise<void>) => {
+    const request = requests.get(chatId) ?? ask().finally(() => requests.delete(chatId));
+    requests.set(chatId, request);
+    return request;
+  };
+
+  return {
+    byChatId: new Map(),
+    knownPathsByChatId: new Map(),
+    statsByChatId: new Map(),
+    loadingChatId: null,
+    loadedChatIds: new Set(),
+    statsLoadedChatIds: new Set(),
+
+    loadForChat: async (chatId) => {
+      const list = snapshotHost()?.list;
+      if (!chatId || !list) return;
+      return share(lists, chatId, async () => {
+        logReview("info", `store loadForChat chat=${chatId}`);
+        set({ loadingChatId: chatId });
+        try {
+          const { entries, knownPaths } = await list(requestFor(chatId));
+          set((state) => ({
+            byChatId: new Map(state.byChatId).set(chatId, entries),
+            knownPathsByChatId: new Map(state.knownPathsByChatId).set(chatId, knownPaths),
+            statsByChatId: new Map(state.statsByChatId).set(chatId, sumUp(entries, knownPaths)),
+            loadingChatId: null,
+            loadedChatIds: new Set(state.loadedChatIds).add(chatId),
+            statsLoadedChatIds: new Set(state.statsLoadedChatIds).add(chatId),
+          }));
+        } catch (error) {
+          logReview("warn", `store loadForChat failed chat=${chatId} err=${errorText(error)}`);
+          set((state) => ({ loadingChatId: null, loadedChatIds: new Set(state.loadedChatIds).add(chatId) }));
+        }
+      });
+    },
+
+    loadStatsForChat: async (chatId) => {
+      const askStats = snapshotHost()?.stats;
+      if (!chatId || !askStats) return;
+      return share(totals, chatId, async () => {
+        logReview("info", `store loadStatsForChat chat=${chatId}`);
+        const update: Partial<ReviewChangesStore> = {};
+        try {
+          const stats = await askStats(requestFor(chatId));
+          update.statsByChatId = new Map(get().statsByChatId).set(chatId, stats);
+        } catch (error) {
+          logReview("warn", `store loadStatsForChat failed chat=${chatId} err=${errorText(error)}`);
+        }
+        set({ ...update, statsLoadedChatIds: new Set(get().statsLoadedChatIds).add(chatId) });
+      });
+    },
+
+    beginFullContentWatch: (chatId) => {
+      if (chatId) watches.set(chatId, (watches.get(chatId) ?? 0) + 1);
+    },
+    endFullContentWatch: (chatId) => {
+      const left = (watches.get(chatId) ?? 0) - 1;
+      if (left > 0) watches.set(chatId, left);
+      else watches.delete(chatId);
+    },
+  };
+});
+
+const sumUp = (entries: readonly ReviewSnapshotEntry[], knownPaths: readonly string[]): ReviewStats => {
+  const pending = entries.filter(({ completed }) => !completed);
+  return {
+    rows: knownPaths.length,
+    visible: entries.length,
+    pendingVisible: pending.length,
+    totalAdded: pending.reduce((sum, { added }) => sum + added, 0),
+    totalRemoved: pending.reduce((sum, { removed }) => sum + removed, 0),
+  };
+};
+
+export const useReviewSnapshotEntries = (chatId: string): readonly ReviewSnapshotEntry[] =>
+  useReviewChangesStore(({ byChatId }) => byChatId.get(chatId) ?? NO_ENTRIES);
+
+/** Lets the host forget the files that the user has reviewed, and forgets them here. */
+export async function clearCompletedReviewSnapshots(chatId: string): Promise<void> {
+  const host = snapshotHost();
+  if (!chatId || !host?.clearCompleted) return;
+  try {
+    const paths = await host.clearCompleted(requestFor(chatId));
+    await useReviewChangesStore.getState().loadForChat(chatId);
+    findReviewSession(chatId)?.clearCompletedFiles(paths);
+  } catch (error) {
+    logReview("warn", `clearCompletedReviewSnapshots failed chat=${chatId} err=${errorText(error)}`);
+  }
+}
+
+/** A list that is on its way may be from before the change, so another one follows it. */
+async function reload(chatId: string): Promise<void> {
+  const isWatched = watches.has(chatId);
+  await (isWatched ? lists : totals).get(chatId);
+  const { loadForChat, loadStatsForChat } = useReviewChangesStore.getState();
+  await (isWatched ? loadForChat : loadStatsForChat)(chatId);
+}
+
+/** Keeps the store current with the host's events. */
+function followHost(): void {
+  const host = snapshotHost();
+  host?.onUpdated?.((_event, change) => {
+    const { chatId } = change ?? {};
+    if (!chatId) return;
+    logReview("info", `store received update chat=${chatId}`);
+    void reload(chatId);
+  });
+  host?.onCaptured?.((_event, change) => {
+    const { chatId, filePath, reason } = change ?? {};
+    if (!chatId || !filePath || !["currentChatWrite", "externalChange"].includes(reason)) return;
+    findReviewSession(chatId)?.invalidateFile(filePath);
+  });
+}
+followHost();

@@ -1,0 +1,128 @@
+import { LogCategory, logger } from "../../core/logger";
+import { fileSystemService, readFileContent } from "../../workspace/files";
+import { mergeDiffParts } from "../diffParts/diffParts";
+import { haveDifferentLines } from "../diffParts/diffTexts";
+import { editedFilePath } from "../fileDiffs/editedFilePath";
+import type {
+  ActionStackEntry,
+  DecisionMaps,
+  DiffAction,
+  FileDiff,
+  MessageDiffState,
+} from "../fileDiffs/types";
+import { showSaveFailedToast } from "../notices";
+import { collectDecisions, decide, decisionsOn, editsOf, setDecisions } from "./decisions";
+import { rebuildFile } from "./rebuildFile";
+
+export interface SavedAction {
+  actionStack: ActionStackEntry[];
+  currentStates: DecisionMaps;
+}
+
+const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
+  logger[level](LogCategory.RENDERER, message, ...values);
+
+const isMerged = ({ diffMergeResults }: FileDiff) => Boolean(diffMergeResults?.diffPartsList);
+
+/**
+ * Writes the files of these edits with their new decisions and answers the edits whose file was left as it
+ * is. Several edits of one file are taken back newest first, and made oldest first.
+ */
+async function saveFiles(
+  edits: readonly FileDiff[],
+  maps: DecisionMaps,
+  isTakingBack: boolean,
+  projectPath: string,
+): Promise<FileDiff[]> {
+  const merged = edits.filter(isMerged);
+  const pathOf = ({ diffId }: FileDiff) => editedFilePath(projectPath, diffId);
+  const failed: FileDiff[] = [];
+  for (const path of new Set(merged.map(pathOf))) {
+    const ofFile = merged.filter((diff) => pathOf(diff) === path);
+    const inOrder = isTakingBack ? ofFile.toReversed() : ofFile;
+    try {
+      const onDisk = await readFileContent(path);
+      const decided = inOrder.map((diff) => ({ diff, decisions: decisionsOn(maps, diff) }));
+      const rebuilt = rebuildFile(onDisk, decided);
+      if (!rebuilt) throw new Error("the file was changed since");
+      if (rebuilt.text !== onDisk) await fileSystemService.writeFileContent(path, rebuilt.text);
+    } catch (error) {
+      log("warn", "[FILE-SAVE] {} was left as it is: {}", path, String(error));
+      showSaveFailedToast(path);
+      failed.push(...ofFile);
+    }
+  }
+  return failed;
+}
+
+const isStepBack = ({ action }: DiffAction) => action.type === "undo" || action.type === "reject";
+
+async function applySaveAction(
+  action: DiffAction,
+  { fileDiffs, _actionStack }: MessageDiffState,
+  projectPath: string,
+): Promise<SavedAction> {
+  const returnState = collectDecisions(fileDiffs);
+  const currentStates = { ...returnState };
+  const edits = editsOf(action, fileDiffs);
+  if (!edits.length && action.level !== "messageAction")
+    log(
+      "warn",
+      "[FILE-SAVE] applySaveAction: Unable to save {} to disc. Block was not found.",
+      action.action.filename,
+    );
+  for (const diff of edits)
+    setDecisions(currentStates, diff, decide(action, diff, decisionsOn(returnState, diff)));
+
+  const failed = await saveFiles(edits, currentStates, isStepBack(action), projectPath);
+  for (const diff of failed) setDecisions(currentStates, diff, decisionsOn(returnState, diff));
+  const isUndoable = !failed.length || failed.length < edits.length;
+  const actionStack = isUndoable ? [..._actionStack, { returnState, actionToUndo: action }] : _actionStack;
+  return { actionStack, currentStates };
+}
+
+/** Nothing when there is nothing to undo. An action whose files couldn't all be written stays on the stack. */
+async function undoLastAction(
+  { fileDiffs, _actionStack }: MessageDiffState,
+  projectPath: string,
+): Promise<SavedAction | undefined> {
+  const entry = _actionStack.at(-1);
+  if (!entry) {
+    log("warn", "[FILE-SAVE] Undo Last Action - Undo stack is empty");
+    return undefined;
+  }
+  const currentStates = structuredClone(entry.returnState);
+  const edits = editsOf(entry.actionToUndo, fileDiffs);
+  const failed = await saveFiles(edits, currentStates, !isStepBack(entry.actionToUndo), projectPath);
+  for (const diff of failed) setDecisions(currentStates, diff, { ...diff.currState });
+  return { actionStack: failed.length ? _actionStack : _actionStack.slice(0, -1), currentStates };
+}
+
+/** The text that the file should hold under the present decisions; null for an edit that wasn't merged. */
+const computeExpectedFileSaveContents = ({ diffMergeResults, currState }: FileDiff): string | null =>
+  diffMergeResults?.diffPartsList ? mergeDiffParts(diffMergeResults.diffPartsList, currState ?? {}) : null;
+
+/** Whether the file differs from that by more than outer white space. */
+async function isFileModified(diff: FileDiff, projectPath: string): Promise<boolean> {
+  const expected = computeExpectedFileSaveContents(diff);
+  if (expected === null) return false;
+  try {
+    const onDisk = await readFileContent(editedFilePath(projectPath, diff.diffId));
+    return haveDifferentLines(expected, onDisk ?? "");
+  } catch (error) {
+    log(
+      "warn",
+      "[MERGE-CONFLICT-CHECK] Error: Unable to read and compare current file contents to the expected saved contents. {}",
+      String(error),
+    );
+    return false;
+  }
+}
+
+/** Turns decisions on a reply's edits into the text of its files, and back. */
+export const DiffSaveManager = {
+  applySaveAction,
+  undoLastAction,
+  computeExpectedFileSaveContents,
+  isFileModified,
+};

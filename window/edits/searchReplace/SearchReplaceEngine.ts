@@ -1,0 +1,71 @@
+import { LogCategory, logger } from "../../core/logger";
+import { applyStrategyCascade } from "./applyStrategyCascade";
+import { convertLineEndings, detectLineEnding } from "./lineText";
+import { parsePairs } from "./parsePairs";
+import {
+  MergeErrorType,
+  type SearchReplaceError,
+  type SearchReplaceRequest,
+  type SearchReplaceResult,
+} from "./types";
+
+const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
+  logger[level](LogCategory.RENDERER, `[SEARCH-REPLACE] ${message}`, ...values);
+
+/** Turns a file's text and the pairs of a file block into the file's new text. It never fails by throwing. */
+async function applySearchReplace({
+  originalText,
+  filepath,
+  searchReplace,
+}: SearchReplaceRequest): Promise<SearchReplaceResult> {
+  const pairs = parsePairs(searchReplace);
+  log("info", 'Parsed {} pair(s) for "{}"', pairs.length, filepath);
+  if (!pairs.length) {
+    log("warn", "No valid SEARCH/REPLACE pairs found.");
+    return { result: null, errors: [{ errorType: MergeErrorType.NO_PAIRS }] };
+  }
+
+  const ending = detectLineEnding(originalText);
+  // An empty search alone makes the file, or makes it anew.
+  if (pairs.length === 1 && !pairs[0].search.trim())
+    return { result: convertLineEndings(pairs[0].replace, ending), errors: [] };
+
+  const errors: SearchReplaceError[] = [];
+  let text = originalText;
+  for (const { search, replace } of pairs) {
+    if (!search.trim()) {
+      log("info", "Skipping empty search (multiple pairs)");
+      continue;
+    }
+    try {
+      const [searchText, replaceText, fileText] = [search, replace, text].map((part) =>
+        convertLineEndings(part, "\n"),
+      );
+      const changed = applyStrategyCascade(searchText, replaceText, fileText);
+      if (changed === undefined) {
+        log("warn", "No match for: {}", search.slice(0, 120));
+        errors.push({ errorType: MergeErrorType.NO_MATCH, searchString: search });
+        break;
+      }
+      text = convertLineEndings(changed, ending);
+    } catch (error) {
+      log("warn", "Error during advanced search-replace for {}: {}", filepath, String(error));
+      errors.push({
+        errorType: MergeErrorType.ADV_SEARCH_FAILED,
+        searchString: search,
+        errorDescription: describe(error),
+      });
+    }
+  }
+  if (errors.length) log("warn", "Completed with {} error(s) for {}", errors.length, filepath);
+  else log("info", "Completed with {} characters for {}", text.length, filepath);
+  return { result: errors.length ? null : text, errors };
+}
+
+function describe(error: unknown): string {
+  if (typeof error === "string") return error;
+  const { message, stack } = error as Partial<Error>;
+  return (message ?? String(error)) + (stack ? `\nStack: ${stack}` : "");
+}
+
+export const SearchReplaceEngine = { applySearchReplace };

@@ -1,0 +1,57 @@
+export interface SimilarLines {
+  /** the first line, counted from 0 */
+  start: number;
+  /** how alike they are, from 0 to 1 */
+  similarity: number;
+}
+
+const fold = (text: string) => text.replace(/\s+/g, " ").trim();
+
+/** Pairs of neighbouring characters, white space folded. */
+function pairsOf(line: string): string[] {
+  const text = fold(line);
+  if (!text) return [];
+  const pairs = [`${text.at(-1)} `];
+  for (let place = 0; place < text.length - 1; place++) pairs.push(text.slice(place, place + 2));
+  return pairs;
+}
+
+/** Finds the run of as many lines as are sought that is most like them, in one pass. */
+export function mostSimilarLines(lines: readonly string[], sought: readonly string[]): SimilarLines {
+  const wanted = new Map<string, number>();
+  let wantedCount = 0;
+  for (const pair of sought.flatMap(pairsOf)) {
+    wanted.set(pair, (wanted.get(pair) ?? 0) + 1);
+    wantedCount++;
+  }
+
+  const pairs = lines.map(pairsOf);
+  /** pairs that the run lacks to have all of a kind; below zero when it has more */
+  const missing = new Map(wanted);
+  let common = 0;
+  let count = 0;
+  const take = (line: string[], step: 1 | -1) => {
+    count += step * line.length;
+    for (const pair of line) {
+      const lacking = missing.get(pair);
+      if (lacking === undefined) continue;
+      if (step === 1 ? lacking > 0 : lacking >= 0) common += step;
+      missing.set(pair, lacking - step);
+    }
+  };
+
+  const best = { start: 0, similarity: 0 };
+  for (let end = 0; end < lines.length; end++) {
+    take(pairs[end], 1);
+    if (end >= sought.length) take(pairs[end - sought.length], -1);
+    const similarity = (2 * common) / (count + wantedCount || 1);
+    if (similarity > best.similarity) {
+      best.similarity = similarity;
+      best.start = Math.max(0, end - sought.length + 1);
+    }
+  }
+  return best;
+}
+
+export const similarityOf = (a: string, b: string): number =>
+  fold(a) === fold(b) ? 1 : mostSimilarLines([a], [b]).similarity;

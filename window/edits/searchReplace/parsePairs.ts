@@ -1,0 +1,38 @@
+import { fileSystemService } from "../../workspace/files";
+import type { SearchReplacePair } from "./types";
+
+const PAIR =
+  /(?<!<)<{7}[ \t]*SEARCH[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?(?<!=)={7}[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?(?<!>)>{7}[ \t]*REPLACE/g;
+
+const { decodeHtml } = fileSystemService;
+
+/** The pairs of a file block. Their parts lose the white space around them, and their HTML references. */
+export const parsePairs = (block: string): SearchReplacePair[] =>
+  [...block.trim().matchAll(PAIR)].map(([, search, replace]) => ({
+    search: decodeHtml(search.trim()),
+    replace: decodeHtml(replace.trim()),
+  }));
+
+const START = /[<>]{3,}\s*SEARCH/i;
+const DIVIDER = /={5,}/;
+const END = /[<>]{3,}\s*REPLACE/i;
+
+/** Reads pairs also where the markers aren't quite right or the last one is missing. The parts stay as they are. */
+export function parseSearchReplaceBlocks(text: string): SearchReplacePair[] {
+  const pairs: { search: string[]; replace: string[] }[] = [];
+  let part: "search" | "replace" | undefined;
+  for (const line of text.split(/\r?\n/)) {
+    if (START.test(line)) {
+      pairs.push({ search: [], replace: [] });
+      part = "search";
+    } else if (DIVIDER.test(line)) {
+      if (part === "search") part = "replace";
+    } else if (END.test(line)) {
+      if (part === "replace") part = undefined;
+    } else if (part) pairs.at(-1)?.[part].push(line);
+  }
+  return pairs
+    .map(({ search, replace }) => ({ search: search.join("\n"), replace: replace.join("\n") }))
+    .filter(({ search, replace }) => search.trim() || replace.trim())
+    .map(({ search, replace }) => ({ search: decodeHtml(search), replace: decodeHtml(replace) }));
+}

@@ -1,0 +1,113 @@
+import DiffMatchPatch from "diff-match-patch";
+import { mostSimilarLines, similarityOf } from "./mostSimilarLines";
+
+/** All with LF line endings. */
+export interface StrategyTexts {
+  searchText: string;
+  replaceText: string;
+  /** the file */
+  originalText: string;
+}
+
+/** Gives the new text of the file, or nothing when the pair can't be placed this way. */
+export type Strategy = (texts: StrategyTexts) => string | undefined;
+
+/** Replaces the text wherever it stands. */
+export const searchAndReplace: Strategy = ({ searchText, replaceText, originalText }) =>
+  originalText.includes(searchText) ? originalText.replaceAll(searchText, () => replaceText) : undefined;
+
+const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+
+interface MatchSettings {
+  Match_Threshold: number;
+  Match_Distance: number;
+  Match_MaxBits: number;
+  Patch_Margin: number;
+}
+
+/** Where a patch begins in the old text and in the new one. */
+interface PlacedPatch {
+  start1: number;
+  start2: number;
+}
+
+/** Patches a text the way that another one was changed; nothing unless every patch finds its place. */
+function patchLike(
+  { searchText, replaceText, originalText }: StrategyTexts,
+  settings: MatchSettings,
+  place?: (dmp: DiffMatchPatch, patches: PlacedPatch[]) => void,
+): string | undefined {
+  const dmp = Object.assign(new DiffMatchPatch(), { Diff_Timeout: 5 }, settings);
+  const changes = dmp.diff_main(searchText, replaceText, true);
+  dmp.diff_cleanupSemantic(changes);
+  dmp.diff_cleanupEfficiency(changes);
+  const patches = dmp.patch_make(searchText, changes);
+  if (!patches.length) return undefined;
+  place?.(dmp, patches as unknown as PlacedPatch[]);
+  const [patched, applied] = dmp.patch_apply(patches, originalText);
+  return applied.every(Boolean) ? patched : undefined;
+}
+
+/** Below this, what a search names isn't in the file: unrelated code comes to 0.77, near misses rarely so low. */
+const LEAST_SIMILARITY = 0.78;
+/** A new line must be one that the replacement asks for, up to the slips of the search text. */
+const LEAST_LINE_SIMILARITY = 0.95;
+
+/**
+ * Allows for slips in the search text. The algorithm finds a place for any text, so it only gets the lines
+ * that are most like it, and what it makes of them must consist of their lines and those of the replacement.
+ */
+export const dmpApply: Strategy = ({ searchText, replaceText, originalText }) => {
+  const lines = linesOf(originalText);
+  const sought = linesOf(searchText);
+  const { start, similarity } = mostSimilarLines(lines, sought);
+  if (similarity < LEAST_SIMILARITY) return undefined;
+
+  const found = lines.slice(start, start + sought.length).join("");
+  const target = searchText.endsWith("\n") ? found : found.replace(/\n$/, "");
+  const settings = { Match_Threshold: 0.75, Match_Distance: 500, Match_MaxBits: 128, Patch_Margin: 32 };
+  const patched = patchLike({ searchText, replaceText, originalText: target }, settings, (dmp, patches) => {
+    const toTarget = dmp.diff_main(searchText, target, true);
+    for (const patch of patches) {
+      patch.start1 = dmp.diff_xIndex(toTarget, patch.start1);
+      patch.start2 = dmp.diff_xIndex(toTarget, patch.start2);
+    }
+  });
+  if (patched === undefined) return undefined;
+
+  const known = new Set(target.split("\n"));
+  const asked = replaceText.split("\n");
+  const isSound = (line: string) =>
+    known.has(line) || asked.some((wanted) => similarityOf(wanted, line) >= LEAST_LINE_SIMILARITY);
+  if (!patched.split("\n").every(isSound)) return undefined;
+  const before = lines.slice(0, start).join("");
+  return before + patched + originalText.slice(before.length + target.length);
+};
+
+/** The algorithms use the codes below for padding. */
+const FIRST_LINE_CODE = 256;
+const MOST_LINES = 0x10000 - FIRST_LINE_CODE;
+
+/** Allows for lines that are missing or differ: it compares whole lines, each written as one character. */
+export const dmpLinesApply: Strategy = ({ searchText, replaceText, originalText }) => {
+  if (mostSimilarLines(linesOf(originalText), linesOf(searchText)).similarity < LEAST_SIMILARITY)
+    return undefined;
+  const codes = new Map<string, number>();
+  const encode = (text: string) => {
+    const lines = linesOf(text.endsWith("\n") ? text : `${text}\n`);
+    for (const line of lines) if (!codes.has(line)) codes.set(line, FIRST_LINE_CODE + codes.size);
+    return lines.map((line) => String.fromCharCode(codes.get(line) as number)).join("");
+  };
+  const encoded = {
+    searchText: encode(searchText),
+    replaceText: encode(replaceText),
+    originalText: encode(originalText),
+  };
+  if (codes.size > MOST_LINES) return undefined;
+  const settings = { Match_Threshold: 0.1, Match_Distance: 100_000, Match_MaxBits: 32, Patch_Margin: 1 };
+  const lines = [...codes.keys()];
+  return patchLike(encoded, settings)
+    ?.split("")
+    .map((code) => lines[code.charCodeAt(0) - FIRST_LINE_CODE] ?? "")
+    .join("");
+};

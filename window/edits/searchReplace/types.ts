@@ -1,0 +1,35 @@
+export interface SearchReplacePair {
+  search: string;
+  replace: string;
+}
+
+/** The values are stored with the edits that failed. */
+export const MergeErrorType = {
+  NO_PAIRS: "The model's response did not contain any valid SEARCH/REPLACE pair to apply to the file",
+  NO_MATCH: "NO_MATCH",
+  ADV_SEARCH_FAILED: "ADV_SEARCH_FAILED",
+} as const;
+export type MergeErrorType = (typeof MergeErrorType)[keyof typeof MergeErrorType];
+
+export interface SearchReplaceError {
+  errorType: MergeErrorType | (string & {});
+  errorDescription?: string;
+  /** the text that the error is about */
+  searchString?: string;
+  /** the second text, of a search that overlaps another */
+  nextFindString?: string;
+}
+
+export interface SearchReplaceRequest {
+  /** empty for a file that doesn't exist */
+  originalText: string;
+  /** for the log */
+  filepath: string;
+  searchReplace: string;
+}
+
+export interface SearchReplaceResult {
+  /** null when anything failed */
+  result: string | null;
+  errors: SearchReplaceError[];
+}

@@ -1,0 +1,21 @@
+import type { ChatNeeds } from "../chat";
+import { releaseAllMediaObjectUrls, releaseMediaObjectUrl } from "./chatData/mediaObjectUrls";
+import { fileStateStore } from "./fileDiffs/fileStateStore";
+import { disposeReviewSession, findReviewSession } from "./review/reviewSessions";
+import { useTaskRegistryStore } from "./tasks/taskRegistryStore";
+
+/** For `connectChat`. */
+export const editsForChat = {
+  ensureFileDiffSync: (...chats) => fileStateStore.getState().ensureFileDiffSync(...chats),
+  setFileDiffProject: (projectPath) => fileStateStore.getState().setCurrentPath(projectPath),
+  loadFileDiffsOfChat: (chatId) => fileStateStore.getState().onSetActiveSession(chatId),
+  releaseMediaObjectUrl,
+  releaseAllMediaObjectUrls,
+  disposeReviewSession,
+  resetReviewScroll: (chatId) => findReviewSession(chatId)?.setLastScrollTop(0),
+} satisfies Partial<ChatNeeds>;
+
+/** For `connectNotices`. */
+export const editsForNotices = {
+  reconcileTaskFromMain: (taskId: string) => useTaskRegistryStore.getState().reconcileTaskFromMain(taskId),
+};

@@ -1,0 +1,100 @@
+import { create } from "zustand";
+import { type BackgroundTask, isRecord } from "../../../contract";
+
+/** With one of these a task has ended. */
+export const TERMINAL_TASK_STATUSES: readonly string[] = ["completed", "failed", "cancelled"];
+
+interface TaskRegistryStore {
+  /** in order of first arrival */
+  _tasksById: ReadonlyMap<string, BackgroundTask>;
+  _taskIdByToolCallId: ReadonlyMap<string, string>;
+  /** grows with every change */
+  _revision: number;
+
+  getTask(taskId: string): BackgroundTask | undefined;
+  /** The task that a tool call started. */
+  getTaskByToolCallId(toolCallId: string): BackgroundTask | undefined;
+  getTasksBySession(sessionId: string): BackgroundTask[];
+  /** Follows the host's tasks until the returned function is called. */
+  initListener(): () => void;
+  /** Reads a task anew that may have ended unheard. */
+  reconcileTaskFromMain(taskId: string): Promise<void>;
+}
+
+const hostIpc = () => (typeof window === "undefined" ? undefined : window.hostAPI?.ipc);
+const isTask = (value: unknown): value is BackgroundTask => isRecord(value) && typeof value.id === "string";
+
+let stopListening: (() => void) | undefined;
+
+/** The host's background tasks, as far as this window heard of them. */
+export const useTaskRegistryStore = create<TaskRegistryStore>()((set, get) => {
+  const upsert = (task: BackgroundTask) =>
+    set(({ _tasksById, _taskIdByToolCallId, _revision }) => ({
+      _tasksById: new Map(_tasksById).set(task.id, task),
+      _taskIdByToolCallId: task.toolCallId
+        ? new Map(_taskIdByToolCallId).set(task.toolCallId, task.id)
+        : _taskIdByToolCallId,
+      _revision: _revision + 1,
+    }));
+
+  const remove = (taskId: string) => {
+    const { _tasksById, _taskIdByToolCallId, _revision } = get();
+    const task = _tasksById.get(taskId);
+    if (!task) return;
+    const isItsCall = ([callId, id]: [string, string]) => callId === task.toolCallId && id === taskId;
+    set({
+      _tasksById: new Map([..._tasksById].filter(([id]) => id !== taskId)),
+      _taskIdByToolCallId: new Map([..._taskIdByToolCallId].filter((entry) => !isItsCall(entry))),
+      _revision: _revision + 1,
+    });
+  };
+
+  const takeTask = (_event: unknown, change: unknown) => {
+    if (isRecord(change) && isTask(change.task)) upsert(change.task);
+  };
+
+  return {
+    _tasksById: new Map(),
+    _taskIdByToolCallId: new Map(),
+    _revision: 0,
+
+    getTask: (taskId) => get()._tasksById.get(taskId),
+    getTaskByToolCallId: (toolCallId) =>
+      get()._tasksById.get(get()._taskIdByToolCallId.get(toolCallId) ?? ""),
+    getTasksBySession: (sessionId) =>
+      [...get()._tasksById.values()].filter((task) => task.sessionId === sessionId),
+
+    initListener: () => {
+      if (stopListening) return stopListening;
+      const ipc = hostIpc();
+      const stops = ipc
+        ? [
+            ipc.on("task:registered", takeTask),
+            ipc.on("task:status-changed", takeTask),
+            ipc.on("task:removed", (_event, change: unknown) => {
+              if (isRecord(change) && typeof change.taskId === "string") remove(change.taskId);
+            }),
+          ]
+        : [];
+      stopListening = () => {
+        for (const stop of stops) stop();
+        if (ipc) stopListening = undefined;
+      };
+      return stopListening;
+    },
+
+    reconcileTaskFromMain: async (taskId) => {
+      const known = get().getTask(taskId);
+      const ipc = hostIpc();
+      if (!known || !ipc || TERMINAL_TASK_STATUSES.includes(known.status)) return;
+      try {
+        const task: unknown = await ipc.invoke("task:get", taskId);
+        if (!get().getTask(taskId)) return;
+        if (isTask(task)) upsert(task);
+        else remove(taskId);
+      } catch {
+        // the task stays as it is known
+      }
+    },
+  };
+});
