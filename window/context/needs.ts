@@ -1,4 +1,4 @@
-import type { LocalEngineState, ModelPreset } from "../../contract";
+import type { ModelPreset } from "../../contract";
 import { createNeeds } from "../core";
 
 export interface ContextNeeds {
@@ -10,11 +10,8 @@ export interface ContextNeeds {
   logHeapUsage(label: string, fields: Record<string, unknown>): void;
   /** From the composer: stops the chat's running turn. */
   abortSessionWorkflow(chatId: string, options: { keepBackgroundTasks: boolean }): Promise<void>;
-  /** From the models room: throws when the model is an installed one whose engine doesn't run. */
-  assertLocalEngineReady(preset: ModelPreset, engine: LocalEngineState | null): void;
-  getLocalEngineState(): LocalEngineState | null;
-  /** Has the local engine leave its own work for a request of the user. */
-  yieldLocalEngine(preset: ModelPreset): void;
+  /** From the models room: throws when an installed model's engine doesn't run, and else clears the way for it. */
+  prepareLocalEngine(preset: ModelPreset): void;
 }
 
 export const { needs, connect: connectContext } = createNeeds<ContextNeeds>("context");
@@ -24,7 +21,5 @@ connectContext({
   buildAvailableSkillsSection: () => "",
   isSkillSearchMode: () => false,
   logHeapUsage: () => {},
-  assertLocalEngineReady: () => {},
-  getLocalEngineState: () => null,
-  yieldLocalEngine: () => {},
+  prepareLocalEngine: () => {},
 });

@@ -4,24 +4,20 @@ import type {
   ContentBlock,
   FileTreeNode,
   IntraTurnSummary,
-  LLMRequestPayload,
   MessageSummary,
   ModelPreset,
   ModelProvider,
   ProjectGitStatus,
   ProviderMessage,
   QueuedMessage,
-  RateLimitSnapshot,
   ResponseContentItem,
   ToolEventContent,
   UserMessageVariant,
 } from "../../contract";
-import type { ChatStore, ToolCallOfReply } from "../chat";
-import type { GlobalState } from "../core";
+import type { ToolCallOfReply } from "../chat";
 import type { MediaCapabilities } from "../models/catalogue";
 import type { ContextUnit, TailFloor } from "./budget/types";
 import type { ProviderNoticeOptions } from "./client/errors/types";
-import type { LiveRoundUsage, LLMRequestOptions, LLMStreamHandle } from "./client/request/types";
 import type { PendingInjection } from "./client/steering/types";
 import type {
   CompactableRangeAnswer,
@@ -60,11 +56,6 @@ export interface ExtractedImage {
   mimeType?: string;
   fileSize?: number;
 }
-export interface InlineSkillActivation {
-  name: string;
-  version?: string;
-  wrappedBlock: string;
-}
 export interface ReclaimEstimate {
   sessionId: string;
   projectPath?: string;
@@ -94,40 +85,6 @@ export interface EstimationOptions {
 }
 
 // request
-export const startLLMRequest: (options: LLMRequestOptions) => Promise<LLMStreamHandle> =
-  notBuilt("startLLMRequest");
-export const buildRequestLLMExtras: (
-  settings: GlobalState,
-  preset: ModelPreset,
-  options: { withApiKeys: boolean },
-) => Pick<
-  LLMRequestPayload,
-  | "modelPreset"
-  | "subagentModelMode"
-  | "subagentModelPreset"
-  | "helperModelPreset"
-  | "vantreMediumPreset"
-  | "availableProviders"
-> = notBuilt("buildRequestLLMExtras");
-export const extractFilePathsFromText: (text: string) => string[] = notBuilt("extractFilePathsFromText");
-export const rateLimitWaitToChatState: (
-  store: ChatStore,
-  chatId: string,
-  messageId: string,
-) => (wait: RateLimitSnapshot, isCountdown: boolean) => void = notBuilt("rateLimitWaitToChatState");
-export const liveRoundUsageToChatState: (
-  store: ChatStore,
-  chatId: string,
-) => (usage: LiveRoundUsage) => void = notBuilt("liveRoundUsageToChatState");
-export const trackContextCompacting: (
-  handle: Partial<Pick<LLMStreamHandle, "onContextCompacting">>,
-  chatId: string,
-) => () => void = notBuilt("trackContextCompacting");
-export const appendInlineSkillActivationEvents: (
-  chatId: string,
-  assistantMessageId: string,
-  activations: InlineSkillActivation[],
-) => Promise<void> = notBuilt("appendInlineSkillActivationEvents");
 
 // admission
 

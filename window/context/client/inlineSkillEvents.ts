@@ -1,0 +1,30 @@
+import { useChatStore } from "../../chat";
+
+/** A skill that the user loaded into a message. */
+export interface InlineSkillActivation {
+  name: string;
+  version?: string;
+  /** its instructions, as they stand in the prompt */
+  wrappedBlock: string;
+}
+
+/** Notes the skills on the reply as if the model had called them, so that all that follows treats them alike. */
+export async function appendInlineSkillActivationEvents(
+  chatId: string,
+  assistantMessageId: string,
+  activations: readonly InlineSkillActivation[],
+): Promise<void> {
+  if (activations.length === 0) return;
+  const events = activations.map(({ name, version, wrappedBlock }) => ({
+    type: "result" as const,
+    synthetic: true,
+    payload: {
+      name: "invoke_skill",
+      displayName: "Invoke Skill",
+      toolCallId: `skill-${name}-${Date.now()}`,
+      args: { name, version },
+      result: { output: wrappedBlock },
+    },
+  }));
+  await useChatStore.getState().updateMessageToolEvents(chatId, assistantMessageId, events);
+}

@@ -1,0 +1,48 @@
+import type { RateLimitSnapshot } from "../../../../contract";
+import { type ChatStore, useChatStore } from "../../../chat";
+import { needs } from "../../needs";
+import type { LiveRoundUsage, LLMStreamHandle } from "./types";
+
+/** Handlers that show what a chat's request goes through in the chat's state. */
+
+export const rateLimitWaitToChatState =
+  (
+    store: Pick<ChatStore, "updateChatState" | "updateAssistantMessageRateLimitSnapshot">,
+    chatId: string,
+    messageId: string,
+  ) =>
+  (wait: RateLimitSnapshot, isCountdown: boolean): void => {
+    store.updateChatState({ rateLimitWait: wait }, chatId);
+    if (!isCountdown) store.updateAssistantMessageRateLimitSnapshot(chatId, messageId, wait).catch(() => {});
+  };
+
+export const liveRoundUsageToChatState =
+  (store: Pick<ChatStore, "updateChatState">, chatId: string) =>
+  ({ lastRoundPromptTokens, roundIndex }: LiveRoundUsage): void => {
+    needs.logHeapUsage("round", { roundIndex, lastRoundPromptTokens });
+    if (Number.isFinite(lastRoundPromptTokens) && lastRoundPromptTokens > 0)
+      store.updateChatState(
+        { liveLastRoundPromptTokens: lastRoundPromptTokens, lastApiPromptTokens: lastRoundPromptTokens },
+        chatId,
+      );
+  };
+
+/** Shows that the host shortens the running conversation; the answered function ends that for good. */
+export function trackContextCompacting(
+  handle: Partial<Pick<LLMStreamHandle, "onContextCompacting">>,
+  chatId: string,
+): () => void {
+  const { beginContextCompacting, endContextCompacting } = useChatStore.getState();
+  let isCompacting = false;
+  const show = (isActive: boolean): void => {
+    if (isActive === isCompacting) return;
+    isCompacting = isActive;
+    if (isActive) beginContextCompacting(chatId);
+    else endContextCompacting(chatId);
+  };
+  const removeHandler = handle.onContextCompacting?.(show);
+  return () => {
+    removeHandler?.();
+    show(false);
+  };
+}

@@ -1,0 +1,108 @@
+import type { LLMResponseEvent, RateLimitSnapshot, ToolPayload } from "../../../../contract";
+import type { ToolEvent } from "../../../chat";
+import { LogCategory, logger } from "../../../core";
+import type { LLMRequestOptions, LLMStreamHandle } from "./types";
+
+type HandlerNames = Exclude<keyof LLMStreamHandle, "onDelta" | "onError" | "response" | "stopHandler">;
+type Handlers = { [Name in HandlerNames]?: Parameters<LLMStreamHandle[Name]>[0] };
+
+const TOOL_FIELDS = [
+  "toolCallStart",
+  "toolCallArgUpdate",
+  "toolCall",
+  "toolDelta",
+  "toolResult",
+  "toolCallDiscard",
+  "userInjectionApplied",
+] as const;
+
+/** What must not overtake the text that came before it. */
+export const hasToolNews = (event: LLMResponseEvent): boolean =>
+  TOOL_FIELDS.some((field) => event[field] !== undefined);
+
+/** Takes the host's events apart and tells those who asked for them. Nobody is waited for. */
+export function createEventReader(onToolEvent: LLMRequestOptions["onToolEvent"]) {
+  const handlers: Handlers = {};
+  let rateLimit: RateLimitSnapshot | undefined;
+  let sawToolActivity = false;
+
+  const tell = (type: ToolEvent["type"], payload: ToolPayload): void => onToolEvent?.({ type, payload });
+
+  function tellActivity(type: "call" | "delta" | "result", payload: ToolPayload | undefined): void {
+    if (!payload) return;
+    if (type !== "call" && payload.isPlaceholder === true) {
+      logger.debug(LogCategory.CHAT, "Suppressed placeholder {} of {}", type, payload.name);
+      return;
+    }
+    sawToolActivity = true;
+    tell(type, payload);
+  }
+
+  function readReceipt(ids: unknown): void {
+    if (ids === undefined) handlers.onUserInjectionApplied?.();
+    else if (Array.isArray(ids) && ids.every((one) => typeof one === "string"))
+      handlers.onUserInjectionApplied?.(ids);
+    else logger.warn(LogCategory.CHAT, "Ignored malformed injection receipt");
+  }
+
+  const setter =
+    <Name extends HandlerNames>(name: Name) =>
+    (handler: NonNullable<Handlers[Name]>): void => {
+      handlers[name] = handler;
+    };
+
+  return {
+    handlers,
+    get sawToolActivity() {
+      return sawToolActivity;
+    },
+
+    readWaits: ({ rateLimitWait, transientRetry, rateLimitCountdown }: LLMResponseEvent): void => {
+      if (rateLimitWait) {
+        const { retryIn, remaining = retryIn, attempt, maxAttempts } = rateLimitWait;
+        rateLimit = { retryIn, remaining, attempt, maxAttempts };
+        handlers.onRateLimitWait?.(rateLimit, false);
+      }
+      if (transientRetry) {
+        const { retryInMs, ...retry } = transientRetry;
+        handlers.onTransientRetry?.({ ...retry, retryIn: Math.max(1, Math.ceil(retryInMs / 1000)) });
+      }
+      if (rateLimitCountdown && rateLimit) {
+        rateLimit = { ...rateLimit, remaining: rateLimitCountdown.remaining };
+        handlers.onRateLimitWait?.(rateLimit, true);
+      }
+    },
+
+    readActivity: (event: LLMResponseEvent): void => {
+      const { toolCallStart, toolCallDiscard, toolCallArgUpdate, contextCompacting, toolResultsEvicted } =
+        event;
+      if (toolCallStart) tell("start", toolCallStart);
+      if (contextCompacting !== undefined) handlers.onContextCompacting?.(contextCompacting);
+      if (toolResultsEvicted) handlers.onToolResultsEvicted?.(toolResultsEvicted);
+      if (toolCallDiscard) {
+        handlers.onToolCallDiscard?.(toolCallDiscard);
+        tell("discard", { ...toolCallDiscard });
+      }
+      if (event.userInjectionApplied) readReceipt(event.appliedInjectionIds);
+      if (toolCallArgUpdate) tell("arg_update", { ...toolCallArgUpdate });
+      tellActivity("call", event.toolCall);
+      tellActivity("delta", event.toolDelta);
+      tellActivity("result", event.toolResult);
+    },
+
+    setters: {
+      onRateLimitWait: setter("onRateLimitWait"),
+      onTransientRetry: setter("onTransientRetry"),
+      onLiveRoundUsage: setter("onLiveRoundUsage"),
+      onContextCompacting: (handler) => {
+        handlers.onContextCompacting = handler;
+        return () => {
+          if (handlers.onContextCompacting === handler) handlers.onContextCompacting = undefined;
+        };
+      },
+      onToolResultsEvicted: setter("onToolResultsEvicted"),
+      onToolCallDiscard: setter("onToolCallDiscard"),
+      onUserInjectionApplied: setter("onUserInjectionApplied"),
+    } satisfies Pick<LLMStreamHandle, HandlerNames>,
+  };
+}

@@ -1,0 +1,12 @@
+import type { ProviderMessage } from "../../../../contract";
+
+const MARKER = "<context>";
+
+/** Instructions before the marker, the question after it; a prompt without it is all question. */
+export function splitPrompt(prompt: string): ProviderMessage[] {
+  const at = prompt.indexOf(MARKER);
+  if (at < 0) return [{ role: "user", content: prompt.trim() }];
+  const system = prompt.slice(0, at).trim();
+  const user = prompt.slice(at + MARKER.length).trim();
+  return [...(system ? [{ role: "system" as const, content: system }] : []), { role: "user", content: user }];
+}

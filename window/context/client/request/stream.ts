@@ -1,0 +1,159 @@
+import type { LLMResponseEvent, ModelPreset, ProviderMessage, RequestUsage } from "../../../../contract";
+import { LogCategory, logger } from "../../../core";
+import { createDeltaBatches } from "./deltaBatches";
+import { createErrorReplay } from "./errorReplay";
+import { createEventReader, hasToolNews } from "./eventReader";
+import { extractFilePathsFromText } from "./filePathsInText";
+import { createLiveRounds } from "./liveRounds";
+import { normalizeLLMResult } from "./normalizeLLMResult";
+import { listenToResponse } from "./responseListener";
+import type { AbortReason, LLMRequestOptions, LLMResult, LLMStreamHandle } from "./types";
+import { pickWireFormat } from "./wireFormat";
+
+const SILENCE_MS = 600_000;
+/** The host ends a stopped request within moments. */
+const END_WAIT_MS = 3000;
+
+interface StreamOptions extends Omit<LLMRequestOptions, "messages" | "modelPreset"> {
+  id: string;
+  modelPreset: ModelPreset;
+  messages: ProviderMessage[];
+}
+
+/** Follows one request from before it is sent until it has ended, and then lets go of all it held. */
+export function createStream(options: StreamOptions) {
+  const { id, modelPreset, abortSignal } = options;
+  const errors = createErrorReplay();
+  const batches = createDeltaBatches();
+  const reader = createEventReader(options.onToolEvent);
+  const rounds = createLiveRounds(pickWireFormat(modelPreset), (usage) =>
+    reader.handlers.onLiveRoundUsage?.(usage),
+  );
+  let text = "";
+  let reasoning = "";
+  let isAborting = false;
+  let abortReason: AbortReason | undefined;
+  let isComplete = false;
+  let silenceTimer: ReturnType<typeof setTimeout> | undefined;
+  let endTimer: ReturnType<typeof setTimeout> | undefined;
+  let resolveResponse: (result: LLMResult) => void;
+  const response = new Promise<LLMResult>((resolve) => {
+    resolveResponse = resolve;
+  });
+
+  const stopListening = listenToResponse(id, receive);
+  const onAbortSignal = () => abort({ code: "ABORTED" });
+  abortSignal?.addEventListener("abort", onAbortSignal);
+  expectEvent();
+
+  function expectEvent(): void {
+    clearTimeout(silenceTimer);
+    silenceTimer = setTimeout(() => {
+      logger.warn(
+        LogCategory.CHAT,
+        `Inactivity timeout triggered for LLM request ${id} after ${SILENCE_MS}ms of silence — aborting`,
+      );
+      abort({ code: "SAFETY_TIMEOUT" });
+    }, SILENCE_MS);
+  }
+
+  function letGo(): void {
+    isComplete = true;
+    stopListening();
+    abortSignal?.removeEventListener("abort", onAbortSignal);
+    clearTimeout(silenceTimer);
+    clearTimeout(endTimer);
+  }
+
+  function complete(reason?: AbortReason, usage?: RequestUsage): void {
+    if (isComplete) return;
+    letGo();
+    if (reason) errors.report(reason);
+    resolveResponse(
+      normalizeLLMResult({
+        modelPreset,
+        text,
+        reasoning,
+        usage,
+        lastRoundPromptFull: rounds.last.prompt,
+        lastRoundCompletionDelta: rounds.last.completion,
+        sawToolActivity: reader.sawToolActivity,
+      }),
+    );
+  }
+
+  function tellHostToStop(): void {
+    window.hostAPI.abortLLMRequest(id).catch((error) => {
+      logger.warn(LogCategory.CHAT, "Could not tell the host to stop LLM request {}: {}", id, String(error));
+    });
+  }
+
+  /** Without a reason it is the user's stop, which is no error. */
+  function abort(reason?: AbortReason): void {
+    if (isAborting || isComplete) return;
+    isAborting = true;
+    abortReason = reason;
+    batches.drop();
+    tellHostToStop();
+    endTimer = setTimeout(() => complete(reason), END_WAIT_MS);
+  }
+
+  function receive(event: LLMResponseEvent): void {
+    if (event.id !== id || isComplete) return;
+    expectEvent();
+    const { delta, usageUpdate, usage } = event;
+    if (isAborting && !event.done && !event.error) return;
+    reader.readWaits(event);
+    if (delta) {
+      if (delta.type === "content") text += delta.text;
+      if (delta.type === "reasoning") reasoning += delta.text;
+      batches.add(delta);
+    }
+    if (hasToolNews(event)) void batches.flush();
+    reader.readActivity(event);
+    if (usageUpdate) rounds.count(usageUpdate);
+    if (event.error) void fail(event.error, usage);
+    else if (event.done) void finish(usage);
+  }
+
+  async function fail(error: NonNullable<LLMResponseEvent["error"]>, usage?: RequestUsage): Promise<void> {
+    const shown = typeof error === "string" ? error : JSON.stringify(error);
+    logger.error(LogCategory.CHAT, `Error in LLM response: ${shown}`);
+    await batches.flush();
+    if (!isComplete) errors.report(error);
+    complete(undefined, usage);
+  }
+
+  async function finish(usage?: RequestUsage): Promise<void> {
+    logger.info(LogCategory.CHAT, "LLM request {} answered {} characters", id, text.length);
+    await batches.flush();
+    // A request that was given up for its silence hasn't succeeded, though the host ends it in order.
+    complete(abortReason?.code === "SAFETY_TIMEOUT" ? abortReason : undefined, usage);
+    const { handleFileRequest, messages } = options;
+    const paths = handleFileRequest ? extractFilePathsFromText(text) : [];
+    if (paths.length === 0) return;
+    try {
+      await handleFileRequest?.(paths, messages, text);
+    } catch (error) {
+      logger.error(LogCategory.CHAT, "Error in handleFileRequest callback: {}", String(error));
+    }
+  }
+
+  const handle: LLMStreamHandle = {
+    ...reader.setters,
+    onDelta: batches.setConsumer,
+    onError: errors.listen,
+    response: () => response,
+    stopHandler: () => abort(),
+  };
+
+  return {
+    handle,
+    complete,
+    /** for a request that was never taken: nobody waits for its answer */
+    dispose: (): void => {
+      letGo();
+      void batches.flush();
+    },
+  };
+}

@@ -1,0 +1,18 @@
+import { createBridge, type Transport } from "../../bridge";
+
+/** A test's transport, as `createFakeTransport` makes it. */
+interface Answering extends Transport {
+  sent: unknown[][];
+  answer(channel: string, handler: (...args: never[]) => unknown): void;
+}
+
+/** Puts a host in place that takes every model request; a test answers what else it needs. */
+export function openFakeHost<Host extends Answering>(host: Host) {
+  for (const channel of ["llm:request", "llm:abort"]) host.answer(channel, () => undefined);
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  return {
+    ...host,
+    /** the arguments of each call on a channel */
+    callsOf: (channel: string) => host.sent.filter(([name]) => name === channel).map(([, ...args]) => args),
+  };
+}
