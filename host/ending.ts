@@ -1,10 +1,11 @@
 import { LogCategory } from "../contract";
 import type { Log } from "./application/log";
+import { allSaved } from "./storage/createSaver";
 import type { QuitExchange } from "./windows/quit";
 
 /** How the program ends. */
 export interface Ending {
-  /** to be done before the process goes: ending commands, finishing writes */
+  /** to be done before the last writes are waited for and the process goes */
   before(work: () => unknown): void;
   /** asks the windows first; asked again while they are asked, it ends at once */
   request(): Promise<void>;
@@ -22,7 +23,11 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
 
   async function end(): Promise<void> {
     const tooLong = new Promise((resolve) => setTimeout(resolve, MAX_WORK_MS));
-    await Promise.race([tooLong, Promise.allSettled(works.map(async (work) => work()))]);
+    const finish = async () => {
+      await Promise.allSettled(works.map(async (work) => work()));
+      await Promise.all([allSaved(), log.settled()]);
+    };
+    await Promise.race([tooLong, finish()]);
     process.exit(0);
   }
 

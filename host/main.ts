@@ -18,7 +18,6 @@ import { startWindowServer } from "./server/windowServer";
 import { openSettings } from "./settings/openSettings";
 import { openVault } from "./settings/openVault";
 import { readStart } from "./startReads";
-import { allSaved } from "./storage/createSaver";
 import { createThreads } from "./threads/threads";
 import { OpenTurns } from "./turns/openTurns";
 import { openAppWindow } from "./windows/openBrowser";
@@ -128,26 +127,29 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
       for (const text of notices.splice(0)) windows.send(page, "host:notice", { text });
   });
   windows.onWindowClosed(() => {
-    if (!openWindow || windows.list().length > 0) return;
+    if (!openWindow || !windows.areAllClosed()) return;
     if (!settings.appBehavior().minimizeToTray) return void ending.request();
     console.error("Every window is closed. Vantre goes on running; start it again to get a window back.");
   });
-  const takeBack = await announce(dataDir, address);
-  ending.before(async () => {
-    // Windows send what they still hold, and only then is everything written.
-    await windowServer.close();
-    content.close();
-    await Promise.all([allSaved(), takeBack()]);
-    await log.settled();
-  });
+  ending.before(await announce(dataDir, address));
+  ending.before(windowServer.close);
+  ending.before(content.close);
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, ending.request);
   keepRunningAfterErrors(log);
 
   if (target && statSync(target).isDirectory()) await projects.startWith(target);
   else if (target) targets.openFile(target);
   console.log(`Ready: ${address}`);
-  const toShow = projects.windows();
-  if (openWindow) for (const windowId of toShow.length ? toShow : [FIRST_WINDOW]) show(windowId);
+  if (openWindow) showWindows(projects.windows());
+
+  /** The others follow when the first is there: browsers that start at the same time get into a tangle. */
+  function showWindows([first = FIRST_WINDOW, ...others]: string[]): void {
+    const stop = windows.onPageReady(() => {
+      stop();
+      others.forEach(show);
+    });
+    show(first);
+  }
 }
 
 /** A fault in one corner must not end the commands and agents that work elsewhere. */

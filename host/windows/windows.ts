@@ -112,6 +112,11 @@ export class Windows {
     return [...this.pages.values()].filter((page) => page.role === role);
   }
 
+  /** No window is there, and none is about to load. */
+  areAllClosed(): boolean {
+    return this.pages.size === 0 && this.expected.size === 0;
+  }
+
   /** Also while the window loads its page. */
   isOpen(windowId: string): boolean {
     return this.expected.has(windowId) || this.hasPage(windowId);
