@@ -11,6 +11,7 @@ import type { Actor } from "./actor";
 import { createShells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
+import { createChatModes } from "./permissions/chatModes";
 import { createConsent } from "./permissions/consent";
 import { openPermissionRequests, type PermissionRequests } from "./permissions/permissionRequests";
 import { openProjectGrants, type ProjectGrants } from "./permissions/projectPermissions";
@@ -70,7 +71,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       true,
     );
   const projectGrants = openProjectGrants(dataDir, reportDamage);
-  const shells = createShells();
+  const shells = createShells(await historyCommand(dataDir));
   const consent = createConsent(requests, chats, projectGrants);
 
   /** What a chat has read is remembered from turn to turn. */
@@ -94,7 +95,6 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     table: () => tools,
   });
   const agents = createAgents({ windows, settings, chats, tasks, notifications, runLoop, pathsOf });
-  const searchCommand = await historyCommand(dataDir);
   const tools = createToolTable(
     allTools({
       ...needs,
@@ -103,25 +103,21 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       notifications,
       agents,
       backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
-      environment: ({ projectDir }) => ({ ...searchCommand, VANTRE_PROJECT: projectDir }),
       recentProjects: () => recentProjects(settings),
     }),
   );
+  const modes = createChatModes(chats);
   const runs = createRuns({
     windows,
     runLoop,
     pathsOf,
-    storedMode: async (project, chatId) =>
-      (await chats.record(project, chatId))?.permissionMode ?? chats.newChatMode(),
+    modes,
   });
-  const resumePermission = createResumePermission({ windows, requests, consent, tools, chats, pathsOf });
+  const resumePermission = createResumePermission({ windows, requests, consent, tools, modes, pathsOf });
 
-  chats.onChange(({ chatId, permissionMode }) => {
-    if (permissionMode !== undefined) runs.setMode(chatId, permissionMode);
-  });
   turns.onPermissionResponse(requests.answer);
   turns.onStop(async (chatId, { keepBackgroundTasks }) => {
-    requests.denyAll(chatId);
+    requests.denyAll(chatId, !keepBackgroundTasks);
     resumePermission.abortChat(chatId);
     await Promise.all([runs.abortChat(chatId), keepBackgroundTasks ? undefined : tasks.stopAll(chatId)]);
   });

@@ -36,8 +36,9 @@ export interface Shell {
   ended: Promise<void>;
 }
 
-export function startShell(): Shell {
+export function startShell(environment: Record<string, string>): Shell {
   const shell = spawn("bash", ["-c", SERVE], {
+    env: { ...process.env, ...environment },
     detached: true,
     stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
   });

@@ -1,6 +1,6 @@
 import type { Readable } from "node:stream";
 import { endGroup, isGroupAlive } from "./processGroup";
-import { type ProcessGuard, startProcessGuard } from "./processGuard";
+import { startProcessGuard } from "./processGuard";
 import { shellQuote } from "./quote";
 import { type Shell, startShell } from "./shell";
 
@@ -40,7 +40,9 @@ const LONGEST_COMMAND = 1_000_000;
 const RESTING_SHELL_LIVES_MS = 60_000;
 const LEFT_PROCESSES_MAY_END_MS = 100;
 
-export function createShells(guard: ProcessGuard = startProcessGuard()): Shells {
+/** Every command finds these variables in its environment. */
+export function createShells(environment: Record<string, string> = {}): Shells {
+  const guard = startProcessGuard();
   const resting = new Map<Shell, NodeJS.Timeout>();
   const running = new Set<RunningCommand>();
 
@@ -55,7 +57,7 @@ export function createShells(guard: ProcessGuard = startProcessGuard()): Shells 
 
   function take(): Shell {
     const [known] = resting;
-    if (!known) return startShell();
+    if (!known) return startShell(environment);
     const [shell, timer] = known;
     clearTimeout(timer);
     resting.delete(shell);
@@ -101,7 +103,7 @@ export function createShells(guard: ProcessGuard = startProcessGuard()): Shells 
 
   return {
     warmUp: () => {
-      if (!resting.size) rest(startShell());
+      if (!resting.size) rest(startShell(environment));
     },
     run,
     stopAll: async () => {

@@ -1,3 +1,5 @@
+import { setMaxListeners } from "node:events";
+
 /** An abort of its own that also follows another; release it when the work is over. */
 export interface LinkedAbort {
   signal: AbortSignal;
@@ -7,6 +9,8 @@ export interface LinkedAbort {
 
 export function linkedAbort(parent: AbortSignal): LinkedAbort {
   const controller = new AbortController();
+  // Many calls of one answer can run side by side.
+  setMaxListeners(0, controller.signal);
   const follow = () => controller.abort(parent.reason);
   if (parent.aborted) follow();
   else parent.addEventListener("abort", follow, { once: true });

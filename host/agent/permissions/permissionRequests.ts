@@ -45,8 +45,8 @@ export interface PermissionRequests {
   takeStored(chatId: string, requestId: string): PermissionRequest | null;
   /** forgets a question that nobody waits for */
   clearStored(chatId: string): void;
-  /** denies what a chat and its agents ask */
-  denyAll(chatId: string): void;
+  /** denies what a chat asks, and what its agents ask if they end with it */
+  denyAll(chatId: string, agentsToo: boolean): void;
 }
 
 interface Open {
@@ -180,9 +180,9 @@ export async function openPermissionRequests(
       stored.delete(chatId);
       store();
     },
-    denyAll: (chatId) => {
+    denyAll: (chatId, agentsToo) => {
       for (const { request, settle } of [...open.values()])
-        if (request.chatId === chatId || request.parentSessionId === chatId)
+        if (request.chatId === chatId || (agentsToo && request.parentSessionId === chatId))
           settle({ requestId: request.requestId, approved: false, denialReason: ABORTED_BY_USER });
     },
   };

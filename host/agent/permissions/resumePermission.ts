@@ -1,10 +1,10 @@
 import type { PermissionResponse, ResumedPermission, ToolPayload } from "../../../contract";
 import type { Caller } from "../../channels";
-import type { Chats } from "../../chats/chats";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
 import { runCalls } from "../loop/runCalls";
 import type { ToolTable } from "../tools/toolTable";
+import type { ChatModes } from "./chatModes";
 import type { Consent } from "./consent";
 import type { PermissionRequests } from "./permissionRequests";
 
@@ -13,7 +13,7 @@ export interface ResumeServices {
   requests: PermissionRequests;
   consent: Consent;
   tools: ToolTable;
-  chats: Chats;
+  modes: ChatModes;
   pathsOf(projectDir: string, chatId: string): Actor["paths"];
 }
 
@@ -34,7 +34,7 @@ export interface ResumePermission {
 const ALLOWED = { decide: async () => ({ kind: "run" as const }), keepGrants: async () => {} };
 
 export function createResumePermission(services: ResumeServices): ResumePermission {
-  const { windows, requests, consent, tools, chats, pathsOf } = services;
+  const { windows, requests, consent, tools, modes, pathsOf } = services;
   const running = new Set<{ chatId: string; pageId: string; abort: AbortController }>();
   const abort = (fits: (call: { chatId: string; pageId: string }) => boolean) => {
     for (const call of running) if (fits(call)) call.abort.abort("The chat was stopped.");
@@ -51,14 +51,13 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
       await consent.keepGrants(info, answer, project, chatId);
       if (info.type === "question" || !toolCall) return resumed;
 
-      const record = await chats.record(project, chatId);
-      const mode = record?.permissionMode ?? chats.newChatMode();
+      await modes.begin(project, chatId);
       const actor: Actor = {
         chatId,
         projectDir: project,
         page,
         paths: pathsOf(project, chatId),
-        mode: () => mode,
+        mode: () => modes.of(chatId),
       };
       const call = { chatId, pageId: page.pageId, abort: new AbortController() };
       let result: ToolPayload = {};

@@ -1,4 +1,4 @@
-import type { LLMRequestPayload, ModelPreset, PermissionMode } from "../../../contract";
+import type { LLMRequestPayload, ModelPreset } from "../../../contract";
 import type { Caller } from "../../channels";
 import type { Page, Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
@@ -6,6 +6,7 @@ import type { LoopEvent } from "../loop/events";
 import { hideSecrets } from "../loop/providerFailure";
 import { LoopFailure } from "../loop/runToolLoop";
 import { Steering } from "../loop/steering";
+import type { ChatModes } from "../permissions/chatModes";
 import { PAGE_GONE } from "../permissions/permissionRequests";
 import type { RunLoop } from "../runLoop";
 import { agentModelsOf } from "../tasks/agentModels";
@@ -16,7 +17,6 @@ interface Run {
   chatId?: string;
   page: Caller;
   preset: ModelPreset;
-  mode?: PermissionMode;
   steering: Steering;
   abort: AbortController;
   /** its events no longer matter to anyone */
@@ -32,7 +32,6 @@ export interface Runs {
   abortChat(chatId: string): Promise<void>;
   abortAll(): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
-  setMode(chatId: string, mode: PermissionMode): void;
   /** nothing when the request doesn't run any more */
   steeringOf(requestId: string): Steering | undefined;
 }
@@ -41,14 +40,13 @@ export interface RunServices {
   windows: Windows;
   runLoop: RunLoop;
   pathsOf(projectDir: string, chatId: string): Actor["paths"];
-  /** the mode that is stored with a chat */
-  storedMode(projectDir: string, chatId: string): Promise<PermissionMode>;
+  modes: ChatModes;
 }
 
 const EARLY_ABORT_MS = 5000;
 const REMEMBERED_IDS = 500;
 
-export function createRuns({ windows, runLoop, pathsOf, storedMode }: RunServices): Runs {
+export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): Runs {
   const runs = new Map<string, Run>();
   /** ids that were seen; an abort of any other may have overtaken its request */
   const seen = new Set<string>();
@@ -63,14 +61,14 @@ export function createRuns({ windows, runLoop, pathsOf, storedMode }: RunService
   async function actorOf(run: Run, request: LLMRequestPayload): Promise<Actor | undefined> {
     const { projectDir, chatId, disableTools } = request;
     if (!projectDir || !chatId || disableTools) return undefined;
-    const stored = run.mode ?? (await storedMode(projectDir, chatId));
+    await modes.begin(projectDir, chatId, request.permissionMode);
     return {
       chatId,
       projectDir,
       page: run.page,
       paths: pathsOf(projectDir, chatId),
       models: agentModelsOf(request),
-      mode: () => run.mode ?? stored,
+      mode: () => modes.of(chatId),
     };
   }
 
@@ -126,7 +124,6 @@ export function createRuns({ windows, runLoop, pathsOf, storedMode }: RunService
         chatId: request.chatId,
         page,
         preset: { ...modelPreset },
-        mode: request.permissionMode,
         steering: new Steering(),
         abort: new AbortController(),
         isMuted: false,
@@ -153,9 +150,6 @@ export function createRuns({ windows, runLoop, pathsOf, storedMode }: RunService
     setBudget: (requestId, budget) => {
       const run = runs.get(requestId);
       if (run) Object.assign(run.preset, budget);
-    },
-    setMode: (chatId, mode) => {
-      for (const run of runs.values()) if (run.chatId === chatId) run.mode = mode;
     },
     steeringOf: (requestId) => {
       const run = runs.get(requestId);

@@ -15,8 +15,6 @@ export interface BashServices {
   shells: Shells;
   backgroundCommands: BackgroundCommands;
   fileChanges: Pick<FileChanges, "beginWrite" | "checkAfterCommand">;
-  /** what the shell finds in its environment */
-  environment(context: ToolContext): Record<string, string>;
 }
 
 export const createBash = (services: BashServices): Tool => ({
@@ -63,11 +61,11 @@ export const createBash = (services: BashServices): Tool => ({
 async function startInBackground(
   command: string,
   context: ToolContext,
-  { backgroundCommands, environment }: BashServices,
+  { backgroundCommands }: BashServices,
 ): Promise<ToolResult> {
   const { id, outputFile } = await backgroundCommands.start({
     command,
-    env: environment(context),
+    env: { VANTRE_PROJECT: context.projectDir },
     cwd: context.projectDir,
     chatId: context.chatId,
     toolCallId: context.callId,
@@ -85,11 +83,11 @@ async function runAndWait(
   text: string,
   seconds: number,
   context: ToolContext,
-  { shells, fileChanges, environment }: BashServices,
+  { shells, fileChanges }: BashServices,
 ): Promise<ToolResult> {
   const { signal, projectDir, callId } = context;
   signal.throwIfAborted();
-  const command = shells.run({ text, cwd: projectDir, env: environment(context) });
+  const command = shells.run({ text, cwd: projectDir, env: { VANTRE_PROJECT: context.projectDir } });
   const finish = collectOutput(command, context.paths.outputFile(`${callId}.txt`), context.showOutput);
   let late = false;
   const timer = setTimeout(() => {
