@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { renderToStaticMarkup } from "react-dom/server";
-import { Trans } from "react-i18next";
 import { beforeEach, expect, test, vi } from "vitest";
+import { Trans } from ".";
 
 const load = async (language?: unknown) => {
   vi.resetModules();

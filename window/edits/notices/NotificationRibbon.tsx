@@ -1,5 +1,5 @@
 import { type CSSProperties, useState } from "react";
-import { useTranslation } from "react-i18next";
+import { useTranslation } from "../../i18n";
 import { CloseIcon } from "../../workspace/kit";
 import styles from "./NotificationRibbon.module.css";
 import type { ToastLevel } from "./transientToasts";

@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from "react";
-import { useTranslation } from "react-i18next";
 import type { AuthAccount } from "../../../contract";
+import { useTranslation } from "../../i18n";
 import { Button } from "../../workspace/kit";
 import styles from "./AccountSwitcher.module.css";
 

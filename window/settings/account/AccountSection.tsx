@@ -1,6 +1,6 @@
 import { useEffect } from "react";
-import { useTranslation } from "react-i18next";
 import { useAuthStore } from "../../core";
+import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingInfo, SettingsButton, SettingTitle } from "../controls";
 import { SignedInAccount } from "./SignedInAccount";
 

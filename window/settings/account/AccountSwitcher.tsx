@@ -1,8 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
-import { useTranslation } from "react-i18next";
 import type { AuthAccount } from "../../../contract";
 import { useGeneratingSessionIds } from "../../chat";
 import { useAuthStore } from "../../core";
+import { useTranslation } from "../../i18n";
 import { Button, ChevronDownIcon } from "../../workspace/kit";
 import { ConfirmModal } from "../controls";
 import { AccountOption, PlanBadge } from "./AccountOption";

@@ -1,7 +1,7 @@
 import { useCallback, useState } from "react";
-import { useTranslation } from "react-i18next";
 import { useAuthStore } from "../../core";
 import { useNotificationQueueStore } from "../../edits/notices";
+import { useTranslation } from "../../i18n";
 import { Button } from "../../workspace/kit";
 import { ConfirmModal, SettingRow } from "../controls";
 import { AccountSwitcher } from "./AccountSwitcher";

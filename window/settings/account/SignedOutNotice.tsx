@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { useTranslation } from "react-i18next";
+import { useTranslation } from "../../i18n";
 import { InlineResultLine } from "../controls";
 import styles from "./AccountSwitcher.module.css";
 

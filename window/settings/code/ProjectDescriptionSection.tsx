@@ -1,5 +1,4 @@
 import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
-import { useTranslation } from "react-i18next";
 import {
   debounceLatest,
   getProjectStoreState,
@@ -8,6 +7,7 @@ import {
   useHasAppDescriptionGenerated,
   useProjectDescription,
 } from "../../core";
+import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingDescription, SettingInfo, SettingTitle } from "../controls";
 import styles from "./ProjectDescriptionSection.module.css";
 

@@ -1,5 +1,5 @@
-import { useTranslation } from "react-i18next";
 import { useMinimizeToTray, useSetMinimizeToTray, useSetStartOnBoot, useStartOnBoot } from "../../core";
+import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingTitle, SwitchSetting } from "../controls";
 
 export function AppBehaviorSection() {

@@ -1,4 +1,3 @@
-import { useTranslation } from "react-i18next";
 import {
   useAutoCollapseOnFinalOutput,
   useCollapseThinkingWhileStreaming,
@@ -8,6 +7,7 @@ import {
   useSetSendCuedMessagesAfterTurn,
   useSetThinkingCollapseFlags,
 } from "../../core";
+import { useTranslation } from "../../i18n";
 import {
   ResponsiveChoice,
   SettingContainer,

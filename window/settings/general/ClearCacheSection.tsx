@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useTranslation } from "react-i18next";
+import { useTranslation } from "../../i18n";
 import { Button, TrashIcon } from "../../workspace/kit";
 import { ConfirmModal, SettingContainer, SettingInfo, SettingTitle } from "../controls";
 

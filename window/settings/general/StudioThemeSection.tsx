@@ -1,5 +1,5 @@
-import { useTranslation } from "react-i18next";
 import { useSetTheme, useTheme } from "../../core";
+import { useTranslation } from "../../i18n";
 import {
   Segmented,
   SettingContainer,

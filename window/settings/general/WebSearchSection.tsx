@@ -1,6 +1,6 @@
 import { useId } from "react";
-import { useTranslation } from "react-i18next";
 import { useAuthStore, useEnableWebSearch, useHasBraveSearchApiKey, useSetEnableWebSearch } from "../../core";
+import { useTranslation } from "../../i18n";
 import { IconButton, KeyIcon, TrashIcon } from "../../workspace/kit";
 import {
   InlineResultLine,

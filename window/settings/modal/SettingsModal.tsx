@@ -1,7 +1,7 @@
 import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
-import { useTranslation } from "react-i18next";
 import { resolvePlatform, useGlobalStore } from "../../core";
+import { useTranslation } from "../../i18n";
 import { useBorrowedFocus, useModalFocusTrap } from "../../workspace/kit";
 import { SettingsCloseButton } from "./SettingsCloseButton";
 import styles from "./SettingsModal.module.css";

@@ -1,4 +1,4 @@
-import { useTranslation } from "react-i18next";
+import { useTranslation } from "../../i18n";
 import type { SettingsTab } from "../settingsTabs";
 import { offeredTabs } from "./settingsPages";
 import styles from "./TabRail.module.css";

@@ -1,5 +1,5 @@
-import type { ParseKeys } from "i18next";
 import type { ComponentType } from "react";
+import type { TextKey } from "../../i18n";
 import { CodeIcon, type Icon, KeyboardIcon, LockIcon, SettingsIcon } from "../../workspace/kit";
 import { CodeSettingsPage } from "../code/CodeSettingsPage";
 import type { SettingsPageProps } from "../controls";
@@ -9,7 +9,7 @@ import { SETTINGS_TAB_GROUPS, type SettingsTab } from "../settingsTabs";
 import { ShortcutsSettingsPage } from "../shortcuts/KeyboardShortcutsSection";
 
 interface SettingsPageEntry {
-  title: ParseKeys;
+  title: TextKey;
   icon: Icon;
   Page: ComponentType<SettingsPageProps>;
 }

@@ -1,11 +1,11 @@
 import { useId, useState } from "react";
-import { useTranslation } from "react-i18next";
 import {
   useAutoAnswerQuestionsInTakeTheWheel,
   useAutoAnswerQuestionsTimeoutSeconds,
   useSetAutoAnswerQuestionsInTakeTheWheel,
   useSetAutoAnswerQuestionsTimeoutSeconds,
 } from "../../core";
+import { useTranslation } from "../../i18n";
 import {
   Input,
   SettingContainer,

@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
-import { useTranslation } from "react-i18next";
+import { useTranslation } from "../../i18n";
 import { Button, isCommitEnterKey } from "../../workspace/kit";
 import { InlineResultLine, Input, SettingDescription } from "../controls";
 import styles from "./PermissionList.module.css";

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import { useTranslation } from "react-i18next";
 import { normalizePath } from "../../core";
+import { useTranslation } from "../../i18n";
 import { Segmented, SettingContainer, SettingInfo, SettingRow, SettingTitle } from "../controls";
 import { PermissionList } from "./PermissionList";
 import styles from "./PermissionsManager.module.css";

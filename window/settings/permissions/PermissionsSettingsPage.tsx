@@ -1,6 +1,6 @@
-import { useTranslation } from "react-i18next";
 import { useChatStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
+import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingsPage } from "../controls";
 import { AutoAnswerSettings } from "./AutoAnswerSettings";
 import { PermissionsManager } from "./PermissionsManager";

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
-import { useTranslation } from "react-i18next";
 import type { ModelProvider } from "../../../contract";
+import { useTranslation } from "../../i18n";
 import { SearchIcon } from "../../workspace/kit";
 import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
 import { matchSettings } from "./matchSettings";

@@ -1,13 +1,13 @@
-import type { TFunction } from "i18next";
 import { useMemo } from "react";
-import { useTranslation } from "react-i18next";
 import type { ModelProvider } from "../../../contract";
+import type { Translate } from "../../i18n";
+import { useTranslation } from "../../i18n";
 import { SettingsTab } from "../settingsTabs";
 import { buildProviderSearchEntries } from "./buildProviderSearchEntries";
 import { SETTINGS_SEARCH_ENTRIES, type SettingsSearchEntry } from "./searchEntries";
 
 /** Settings that the search names in the language of the interface. */
-const translatedEntries = (t: TFunction): SettingsSearchEntry[] => [
+const translatedEntries = (t: Translate): SettingsSearchEntry[] => [
   {
     id: "setting-subagent-model",
     tab: SettingsTab.MODELS,
@@ -40,14 +40,9 @@ const translatedEntries = (t: TFunction): SettingsSearchEntry[] => [
 
 /** Everything that the settings search can find. */
 export function useSearchIndex(providers: readonly ModelProvider[]): readonly SettingsSearchEntry[] {
-  const { i18n } = useTranslation();
-  const language = i18n.resolvedLanguage ?? "en";
+  const { t } = useTranslation();
   return useMemo(
-    () => [
-      ...SETTINGS_SEARCH_ENTRIES,
-      ...translatedEntries(i18n.getFixedT(language)),
-      ...buildProviderSearchEntries(providers),
-    ],
-    [i18n, language, providers],
+    () => [...SETTINGS_SEARCH_ENTRIES, ...translatedEntries(t), ...buildProviderSearchEntries(providers)],
+    [t, providers],
   );
 }

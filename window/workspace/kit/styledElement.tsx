@@ -1,11 +1,13 @@
-import { type ComponentProps, createElement, type JSX } from "react";
+import { type ComponentProps, createElement, type ReactElement } from "react";
+
+type StyledTag = "div" | "h3" | "h4" | "input" | "p" | "section";
 
 /** An element that always carries these classes, besides those its user gives it. */
 export const styledElement =
-  <Tag extends keyof JSX.IntrinsicElements>(tag: Tag, classes: string, defaults?: ComponentProps<Tag>) =>
-  ({ className, ...props }: ComponentProps<Tag> & { className?: string }) =>
-    createElement(tag, {
+  <Tag extends StyledTag>(tag: Tag, classes: string, defaults?: Partial<ComponentProps<Tag>>) =>
+  (props: ComponentProps<Tag>): ReactElement =>
+    createElement<{ className?: string }>(tag, {
       ...defaults,
       ...props,
-      className: className ? `${classes} ${className}` : classes,
+      className: props.className ? `${classes} ${props.className}` : classes,
     });

@@ -1,0 +1,23 @@
+import type { Namespaces } from "./resources";
+
+type WithoutPluralForm<Name extends string> = Name extends `${infer Base}_one` | `${infer Base}_other`
+  ? Base
+  : Name;
+
+type KeysOf<Table, Path extends string> = {
+  [Name in keyof Table & string]: Table[Name] extends string
+    ? `${Path}${WithoutPluralForm<Name>}`
+    : KeysOf<Table[Name], `${Path}${Name}.`>;
+}[keyof Table & string];
+
+/** A text's full key, such as "chat:input.attachFile"; one that no English table holds doesn't compile. */
+export type TextKey = {
+  [Name in keyof Namespaces]: KeysOf<Namespaces[Name], `${Name}:`>;
+}[keyof Namespaces];
+
+/** Gives a text in the shown language, its placeholders filled from `values`. */
+export interface Translate {
+  (key: TextKey, values?: Record<string, unknown>): string;
+  /** for a key put together at run time, which may have no text */
+  (key: string, fallback: string): string;
+}
