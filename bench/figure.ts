@@ -9,14 +9,17 @@ export interface Figure {
 export const median = (values: number[]): number =>
   [...values].sort((a, b) => a - b)[Math.floor(values.length / 2)];
 
+/** In milliseconds. */
+export async function timeOf(work: () => Promise<unknown>): Promise<number> {
+  const start = performance.now();
+  await work();
+  return performance.now() - start;
+}
+
 /** The median of several runs, in milliseconds; each run gets its number. */
 export async function medianTime(runs: number, run: (index: number) => Promise<unknown>): Promise<number> {
   const times: number[] = [];
-  for (let index = 0; index < runs; index++) {
-    const start = performance.now();
-    await run(index);
-    times.push(performance.now() - start);
-  }
+  for (let index = 0; index < runs; index++) times.push(await timeOf(() => run(index)));
   return median(times);
 }
 

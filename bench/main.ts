@@ -1,9 +1,12 @@
+import { loadavg } from "node:os";
 import { agentRounds } from "./agentRounds";
+import { chats } from "./chats";
 import { print } from "./figure";
 import { window } from "./window";
 
 /** Each benchmark answers its figures. `npm run bench -- window` runs only those whose name holds "window". */
-const benchmarks = { window, agentRounds };
+const benchmarks = { window, agentRounds, chats };
 
+console.log(`Load of this machine: ${loadavg()[0].toFixed(1)}. The limits are meant for an idle one.`);
 for (const [name, run] of Object.entries(benchmarks))
   if (name.includes(process.argv[2] ?? "")) print(name, await run());

@@ -29,7 +29,9 @@ export interface AppendConversationNodeRequest {
  * `revision`, or everything. Each change is made to { activeBranchPath, messages }.
  */
 export type HistoryUpdate =
-  { revision: number; changes: import("./valueChange").ValueChange[] } | { history: ConversationSnapshot };
+  | { revision: number; changes: import("./valueChange").ValueChange[] }
+  /** the messages as lines of JSON, to be read in steps */
+  | { revision: number; activeBranchPath: string[]; lines: Uint8Array };
 
 /**
  * The requests about histories as they really travel. A long chat changes every two seconds while a reply
@@ -38,13 +40,13 @@ export type HistoryUpdate =
  */
 export interface HistoryTransferRequests {
   "history:read"(project: string, chatId: string, known?: number): HistoryUpdate;
-  /** the change starts from `revision`; answers the new revision when it was taken as it is */
+  /** the change starts from `revision`; answers the new one */
   "history:commit"(
     project: string,
     chatId: string,
     change: import("./valueChange").ValueChange,
     revision: number,
-  ): number | HistoryUpdate;
+  ): number;
   "history:append"(request: AppendConversationNodeRequest, known?: number): HistoryUpdate;
   "history:prepare-turn"(reservation: import("./turns").TurnReservation, known?: number): HistoryUpdate;
 }

@@ -1,5 +1,6 @@
 import { addExtension, Packr } from "msgpackr";
 import { readCounts } from "./countsText";
+import { fromExactJson } from "./exactJson";
 import { readTreeText } from "./treeText";
 
 /** What travels over a window's socket. Dates, bytes, errors and absent values arrive as they left. */
@@ -25,33 +26,23 @@ export const packFrame = (frame: WindowFrame | HostFrame): Uint8Array<ArrayBuffe
 export const unpackFrame = <Frame extends WindowFrame | HostFrame>(bytes: Uint8Array): Frame =>
   packr.unpack(bytes) as Frame;
 
-/** A list whose items are packed already, so that a long one needn't be packed for each answer anew. */
-export class PackedList {
-  constructor(readonly items: Uint8Array[]) {}
+/**
+ * Long lists travel as lines of JSON, which the host keeps ready. They arrive as the list of their values,
+ * or as they are, so that they can be read in steps.
+ */
+export const JSON_LINES = { list: 1, bytes: 4 } as const;
+
+addExtension({ type: JSON_LINES.list, unpack: (lines: Uint8Array) => [...readJsonLines(lines)] });
+addExtension({ type: JSON_LINES.bytes, unpack: (lines: Uint8Array) => lines });
+
+export function* readJsonLines(lines: Uint8Array): Iterable<unknown> {
+  const text = new TextDecoder();
+  for (let start = 0; start < lines.length; ) {
+    const end = lines.indexOf(10, start);
+    yield fromExactJson(text.decode(lines.subarray(start, end)));
+    start = end + 1;
+  }
 }
-
-/** Packs one item of such a list. */
-export const packItem = (item: unknown): Uint8Array => new Uint8Array(packr.pack(item));
-
-const LIST_HEAD = 0xdd;
-const LIST_HEAD_BYTES = 5;
-
-addExtension({
-  Class: PackedList,
-  type: 1,
-  pack({ items }: PackedList) {
-    const bytes = new Uint8Array(items.reduce((sum, item) => sum + item.length, LIST_HEAD_BYTES));
-    bytes[0] = LIST_HEAD;
-    new DataView(bytes.buffer).setUint32(1, items.length);
-    let at = LIST_HEAD_BYTES;
-    for (const item of items) {
-      bytes.set(item, at);
-      at += item.length;
-    }
-    return bytes;
-  },
-  unpack: (bytes: Uint8Array) => packr.unpack(bytes),
-});
 
 /** A project's tree that was written as text in another thread; it arrives as its entries. */
 export class PackedTree {

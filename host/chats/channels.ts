@@ -1,6 +1,7 @@
 import type { ChatMetadata } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../refuse";
+import { isFileName } from "./chatFolder";
 import type { ChatRecord } from "./chats";
 import { historyChannels } from "./historyChannels";
 import type { OpenChats } from "./openChats";
@@ -35,10 +36,8 @@ function listChannels(chats: OpenChats) {
         .filter(({ isOpen, sessionType = "normal" }) => isOpen && sessionType === "normal")
         .sort((a, b) => a.createdAt - b.createdAt)
         .map(toMetadata),
-    "chat:get-chats-by-ids": async (_caller, project, chatIds) => {
-      const records = await chats.of(project);
-      return chatIds.flatMap((id) => records.get(id) ?? []).map(toMetadata);
-    },
+    "chat:get-chats-by-ids": async (_caller, project, chatIds) =>
+      (await (await chats.of(project)).find(chatIds.filter(isFileName))).map(toMetadata),
     "chat:get-chat-page": async (_caller, project, { offset, limit }) => {
       const all = await chats.records(project);
       const page = all.slice(offset, offset + limit).map(toMetadata);

@@ -7,8 +7,10 @@ import { type ChatFolder, chatFolder, chatsFolder, type DataProfile } from "./ch
 import type { ChatChange, ChatRecord, Chats, NewChat } from "./chats";
 import { copyHistory } from "./history/copyHistory";
 import type { History, HistoryEdit } from "./history/history";
+import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
+import { StoredMessage } from "./history/storedMessage";
 import { ignoreMissing } from "./ignoreMissing";
 import { makeFolder } from "./makeFolder";
 import { ChatRecords } from "./records/chatRecords";
@@ -101,7 +103,12 @@ export class OpenChats implements Chats {
     await this.change(project, chatId, (record) => withoutGrant(record, kind, value, []));
   }
 
-  history(project: string, chatId: string): Promise<ConversationSnapshot> {
+  async history(project: string, chatId: string): Promise<ConversationSnapshot> {
+    return toSnapshot(await this.state(project, chatId));
+  }
+
+  /** The history without a look into its messages. */
+  state(project: string, chatId: string): Promise<HistoryState> {
     return this.withHistory(project, chatId, (history) => history.read());
   }
 
@@ -113,15 +120,14 @@ export class OpenChats implements Chats {
     return this.histories.use(this.folder(project, chatId).path, work);
   }
 
-  writeHistory(project: string, chatId: string, messages: ChatMessage[], activeBranchPath: string[]) {
-    return this.edit(project, chatId, () => {
-      checkLineage({ messages, activeBranchPath });
-      return { messages, activeBranchPath };
-    });
+  async writeHistory(project: string, chatId: string, messages: ChatMessage[], activeBranchPath: string[]) {
+    const content = { messages: messages.map(StoredMessage.of), activeBranchPath };
+    checkLineage(content);
+    return toSnapshot(await this.edit(project, chatId, () => content));
   }
 
   /** Changes a chat's history; with its first message a chat becomes one of the project's. */
-  async edit(project: string, chatId: string, edit: HistoryEdit, by?: Caller): Promise<ConversationSnapshot> {
+  async edit(project: string, chatId: string, edit: HistoryEdit, by?: Caller): Promise<HistoryState> {
     let isChanged = false;
     const history = await this.withHistory(project, chatId, (open) =>
       open.edit((now) => {

@@ -154,7 +154,9 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   function attach(webSocket: WebSocket, page: Page): void {
     const wire: PageSocket = {
-      send: (frame) => webSocket.send(frame),
+      send: (frame) => {
+        for (const part of frame) webSocket.send(part, { fin: part === frame.at(-1) });
+      },
       close: (code, reason) => webSocket.close(code, reason),
     };
     webSocket.on("message", (data: Buffer) => {
@@ -166,7 +168,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     });
     webSocket.on("close", (code) => windows.disconnect(page.pageId, wire, code === 1001 || code === 1000));
     webSocket.on("error", () => webSocket.terminate());
-    wire.send(packFrame({ kind: "welcome", pageIsKnown: windows.has(page.pageId) }));
+    wire.send([packFrame({ kind: "welcome", pageIsKnown: windows.has(page.pageId) })]);
     windows.connect(page, wire);
   }
 

@@ -10,7 +10,7 @@ export interface ReplaceOptions {
 /** Puts new content in a file's place at once: whoever reads it finds the old one or the new one, whole. */
 export async function replaceFile(
   path: string,
-  content: string | Uint8Array,
+  content: string | Uint8Array | Uint8Array[],
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
   const next = `${path}.${process.pid}.${++count}.tmp`;
@@ -18,7 +18,7 @@ export async function replaceFile(
     const file = await open(next, "w", mode);
     try {
       if (mode !== undefined) await file.chmod(mode);
-      await file.writeFile(content);
+      for (const part of Array.isArray(content) ? content : [content]) await file.writeFile(part);
       if (flush) await file.datasync();
     } finally {
       await file.close();

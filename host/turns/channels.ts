@@ -1,6 +1,6 @@
 import type { TurnReservation } from "../../contract";
 import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
-import { packHistory } from "../chats/history/packHistory";
+import { type HistoryState, toAnswer } from "../chats/history/historyState";
 import { historyUpdate } from "../chats/historyChannels";
 import type { OpenChats } from "../chats/openChats";
 import type { Windows } from "../windows/windows";
@@ -22,13 +22,13 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
   async function admit<Answer>(
     caller: Caller,
     reservation: TurnReservation,
-    answer: (history: Awaited<ReturnType<OpenChats["history"]>>) => Promise<Answer>,
+    answer: (history: HistoryState) => Promise<Answer>,
   ): Promise<Answer> {
     const { chatId, token, cwd } = reservation;
     await turns.reserve(reservation, caller);
     try {
       (await chats.of(cwd)).expect(chatId);
-      return await answer(await chats.history(cwd, chatId));
+      return await answer(await chats.state(cwd, chatId));
     } catch (error) {
       turns.release(chatId, token);
       throw error;
@@ -36,7 +36,7 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
   }
 
   const requests = {
-    "chat:prepare-turn": (caller, reservation) => admit(caller, reservation, packHistory),
+    "chat:prepare-turn": (caller, reservation) => admit(caller, reservation, toAnswer),
     "history:prepare-turn": (caller, reservation, known) =>
       admit(caller, reservation, (history) =>
         historyUpdate(chats, reservation.cwd, reservation.chatId, history, known),

@@ -1,10 +1,12 @@
 import type { EventChannel, Events } from "../../contract";
-import { type HostFrame, packFrame, SocketClose } from "../../contract/wire";
+import { type HostFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
+import { packParts } from "./packParts";
 
 /** The wire to one loaded page. */
 export interface PageSocket {
-  send(frame: Uint8Array): void;
+  /** the parts of one frame */
+  send(frame: Uint8Array[]): void;
   close(code: number, reason: string): void;
 }
 
@@ -17,7 +19,7 @@ export interface Page extends Caller {
 interface ConnectedPage extends Page {
   socket: PageSocket | null;
   /** frames that wait for a page whose connection broke off */
-  unsent: Uint8Array[];
+  unsent: Uint8Array[][];
   graceTimer?: NodeJS.Timeout;
 }
 
@@ -156,7 +158,7 @@ export class Windows {
 
   broadcast<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): void {
     if (this.pages.size === 0) return;
-    const frame = packFrame({ kind: "event", channel, args });
+    const frame = packParts({ kind: "event", channel, args });
     for (const page of this.pages.values()) this.deliver(page, frame);
   }
 
@@ -166,7 +168,7 @@ export class Windows {
 
   answer(to: Caller, frame: HostFrame): void {
     const page = this.pages.get(to.pageId);
-    if (page) this.deliver(page, packFrame(frame));
+    if (page) this.deliver(page, packParts(frame));
   }
 
   /** Makes every page load anew. */
@@ -174,7 +176,7 @@ export class Windows {
     for (const page of this.pages.values()) page.socket?.close(SocketClose.Reload, "Vantre starts anew.");
   }
 
-  private deliver(page: ConnectedPage, frame: Uint8Array): void {
+  private deliver(page: ConnectedPage, frame: Uint8Array[]): void {
     if (page.socket) page.socket.send(frame);
     else page.unsent.push(frame);
   }

@@ -1,5 +1,6 @@
 import { beforeEach, expect, it } from "vitest";
 import type { ChatMessage, ConversationSnapshot, HistoryUpdate } from "../../contract";
+import { toExactJson } from "../../contract/exactJson";
 import { applyChange, type ValueChange } from "../../contract/valueChange";
 import { createFakeTransport, type FakeTransport } from "./fakeTransport";
 import { withHistoryCopies } from "./historyCopies";
@@ -30,7 +31,8 @@ beforeEach(() => {
   fake = createFakeTransport();
   bridge = withHistoryCopies(fake);
   fake.answer("history:read", (_project: string, _chat: string, known?: number): HistoryUpdate => {
-    if (known === undefined) return { history: host };
+    const lines = new TextEncoder().encode(host.messages.map((one) => `${toExactJson(one)}\n`).join(""));
+    if (known === undefined) return { ...host, lines };
     return { revision: host.revision, changes: changes.slice(known - 1) };
   });
   fake.answer("history:commit", (_project: string, _chat: string, change: ValueChange, revision: number) => {

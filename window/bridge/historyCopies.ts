@@ -6,10 +6,12 @@ import type {
   TurnReservation,
 } from "../../contract";
 import { applyChange, changeBetween } from "../../contract/valueChange";
+import { readJsonLines } from "../../contract/wire";
 import type { Transport } from "./transport";
 
 /** For so many chats the last history is kept, the ones used last. */
 const KEPT_CHATS = 12;
+const STEP_MS = 12;
 
 type Content = Pick<ConversationSnapshot, "activeBranchPath" | "messages">;
 
@@ -33,15 +35,16 @@ export function withHistoryCopies(transport: Transport): Transport {
     return keep(key, base, update);
   }
 
-  function keep(
+  async function keep(
     key: string,
     base: ConversationSnapshot | undefined,
     update: HistoryUpdate,
-  ): ConversationSnapshot {
-    const history =
-      "history" in update
-        ? update.history
-        : { ...(update.changes.reduce(applyChange, contentOf(base)) as Content), revision: update.revision };
+  ): Promise<ConversationSnapshot> {
+    const content =
+      "lines" in update
+        ? { activeBranchPath: update.activeBranchPath, messages: await readMessages(update.lines) }
+        : (update.changes.reduce(applyChange, contentOf(base)) as Content);
+    const history = { ...content, revision: update.revision };
     const newer = copies.get(key);
     if (!newer || newer === base || newer.revision <= history.revision) {
       copies.delete(key);
@@ -64,10 +67,8 @@ export function withHistoryCopies(transport: Transport): Transport {
       return transport.invoke(COMMIT, project, chatId, messages, activeBranchPath, revision);
     const found = changeBetween(contentOf(base), { activeBranchPath, messages }) ?? { fields: {} };
     const change = copyOf(found);
-    const answer = (await transport.invoke("history:commit", project, chatId, change, revision)) as
-      | number
-      | HistoryUpdate;
-    return keep(key, base, typeof answer === "number" ? { revision: answer, changes: [change] } : answer);
+    const next = (await transport.invoke("history:commit", project, chatId, change, revision)) as number;
+    return keep(key, base, { revision: next, changes: [change] });
   }
 
   const handlers: Record<string, (...args: never[]) => Promise<unknown>> = {
@@ -86,6 +87,19 @@ export function withHistoryCopies(transport: Transport): Transport {
         ? handlers[channel](...(args as never[]))
         : transport.invoke(channel, ...args),
   };
+}
+
+/** A long chat is read in steps, so that the window stays quick meanwhile. */
+async function readMessages(lines: Uint8Array): Promise<ChatMessage[]> {
+  const messages: ChatMessage[] = [];
+  let since = performance.now();
+  for (const message of readJsonLines(lines)) {
+    messages.push(message as ChatMessage);
+    if (performance.now() - since < STEP_MS) continue;
+    await new Promise((resolve) => setTimeout(resolve));
+    since = performance.now();
+  }
+  return messages;
 }
 
 const COMMIT = "chat:commit-conversation-history";

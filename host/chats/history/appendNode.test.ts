@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
-import type { ChatMessage, ConversationSnapshot } from "../../../contract";
+import type { ChatMessage } from "../../../contract";
 import { appendNode } from "./appendNode";
+import type { HistoryContent, HistoryState } from "./historyState";
 import { checkLineage } from "./lineage";
 import { message, tree } from "./testTree";
 
@@ -12,7 +13,7 @@ const summary = (covered: string[], parent: string) =>
     } as unknown as ChatMessage["messageData"],
   });
 
-it.each<[string, ConversationSnapshot, ChatMessage, number | undefined, string[]]>([
+it.each<[string, HistoryState, ChatMessage, number | undefined, string[]]>([
   ["the first message", tree([]), message("u1", null), undefined, ["u1"]],
   [
     "a second answer to an earlier question",
@@ -38,7 +39,7 @@ it.each<[string, ConversationSnapshot, ChatMessage, number | undefined, string[]
 ])("shows %s at the end of the path", (_what, now, node, expectedRevision, path) => {
   const next = appendNode(now, { message: node, expectedRevision });
   expect(next?.activeBranchPath).toEqual(path);
-  expect(() => checkLineage(next as ConversationSnapshot)).not.toThrow();
+  expect(() => checkLineage(next as HistoryContent)).not.toThrow();
 });
 
 it("refuses a message without its parent, and a summary of a branch that was left", () => {
@@ -55,7 +56,7 @@ it("keeps the text that an answer was made from with the question", () => {
     message: message("a1", "u1"),
     parentVariant: { text: "before the edit", createdAt: "", llmTextOverride: "for the model" },
   });
-  expect(next?.messages[0]).toMatchObject({
+  expect(next?.messages[0].message).toMatchObject({
     children_id: ["a1"],
     messageData: {
       variants: {

@@ -2,16 +2,16 @@ import {
   type AppendConversationNodeRequest,
   type ChatMessage,
   type CompactMessageData,
-  type ConversationSnapshot,
   STALE_REVISION,
   type UserMessageData,
 } from "../../../contract";
-import type { HistoryContent } from "./historyFile";
+import type { HistoryContent, HistoryState } from "./historyState";
 import { pathTo } from "./lineage";
+import { StoredMessage } from "./storedMessage";
 
 /** Places a new message in the tree and shows it: the path always ends in it. */
 export function appendNode(
-  now: ConversationSnapshot,
+  now: HistoryState,
   request: Pick<AppendConversationNodeRequest, "message" | "parentVariant" | "expectedRevision">,
 ): HistoryContent | undefined {
   const { message, parentVariant } = request;
@@ -21,9 +21,9 @@ export function appendNode(
   if (parentId && !parent) throw new Error(`The message that "${message.id}" follows isn't in this chat.`);
 
   const messages = now.messages.map((other) =>
-    other === parent ? withReply(other, message.id, parentVariant) : other,
+    other === parent ? StoredMessage.of(withReply(other.message, message.id, parentVariant)) : other,
   );
-  messages.push({ ...message, parent_id: parentId });
+  messages.push(StoredMessage.of({ ...message, parent_id: parentId }));
   const followsLeaf = parentId === (now.activeBranchPath.at(-1) ?? null);
   const ancestors = followsLeaf ? now.activeBranchPath : pathTo(now.messages, parentId);
   return { messages, activeBranchPath: [...ancestors, message.id] };
@@ -33,7 +33,7 @@ export function appendNode(
  * A reply that came out empty is removed, and its question then ends the path. A window sends what the
  * user writes next as a new root; it belongs beside that question, or all that was said before is lost.
  */
-function placeOf(now: ConversationSnapshot, message: ChatMessage): string | null {
+function placeOf(now: HistoryState, message: ChatMessage): string | null {
   if (message.parent_id || !message.isUser) return message.parent_id || null;
   const leaf = now.messages.find(({ id }) => id === now.activeBranchPath.at(-1));
   return leaf?.isUser ? leaf.parent_id : null;
@@ -44,7 +44,7 @@ function placeOf(now: ConversationSnapshot, message: ChatMessage): string | null
  * of the path, so that nothing is cut off, unless the user has left the branch that it tells about.
  */
 function placeOfSummary(
-  now: ConversationSnapshot,
+  now: HistoryState,
   { message, expectedRevision }: Pick<AppendConversationNodeRequest, "message" | "expectedRevision">,
 ): string | null {
   const covered = (message.messageData as CompactMessageData).compactedRange?.compactedMessageIds ?? [];

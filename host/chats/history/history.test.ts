@@ -3,10 +3,11 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import type { ChatMessage } from "../../../contract";
-import { applyChange } from "../../../contract/valueChange";
 import { appendNode } from "./appendNode";
-import { contentOf, type History } from "./history";
+import type { History } from "./history";
+import { applyHistoryChange, toSnapshot } from "./historyState";
 import { OpenHistories } from "./openHistories";
+import { StoredMessage } from "./storedMessage";
 import { message } from "./testTree";
 
 let folder: string;
@@ -20,18 +21,17 @@ afterEach(() => rm(folder, { recursive: true, force: true }));
 
 const append = (history: History, ...nodes: ChatMessage[]) =>
   Promise.all(nodes.map((node) => history.edit((now) => appendNode(now, { message: node }))));
-const grow = (history: History, id: string, text: string) =>
+const grow = (history: History, id: string, content: string) =>
   history.edit((now) => ({
     ...now,
-    messages: now.messages.map((one) =>
-      one.id === id
-        ? {
-            ...one,
-            messageData: { ...one.messageData, responseContent: [{ type: "raw_text", content: text }] },
-          }
-        : one,
-    ) as ChatMessage[],
+    messages: now.messages.map((one) => {
+      if (one.id !== id) return one;
+      const messageData = { ...one.message.messageData, responseContent: [{ type: "raw_text", content }] };
+      return StoredMessage.of({ ...one.message, messageData } as ChatMessage);
+    }),
   }));
+const read = (histories: OpenHistories) =>
+  histories.use(folder, async (history) => toSnapshot(await history.read()));
 
 it("gives back after a restart exactly what it held, and goes on counting", async () => {
   const before = await histories().use(folder, async (history) => {
@@ -40,10 +40,10 @@ it("gives back after a restart exactly what it held, and goes on counting", asyn
   });
   expect(before.revision).toBe(4);
   const reopened = histories();
-  expect(await reopened.use(folder, (history) => history.read())).toStrictEqual(before);
+  expect(await read(reopened)).toStrictEqual(await toSnapshot(before));
   const after = await reopened.use(folder, (history) => grow(history, "a1", "Hello you"));
   expect(after.revision).toBe(5);
-  expect(await histories().use(folder, (history) => history.read())).toStrictEqual(after);
+  expect(await read(histories())).toStrictEqual(await toSnapshot(after));
 });
 
 it("drops a last line that a crash cut off, and writes on behind the good ones", async () => {
@@ -54,17 +54,17 @@ it("drops a last line that a crash cut off, and writes on behind the good ones",
   });
   await appendFile(file, '{"revision":2,"change":{"fields":{"mess');
   const reopened = histories();
-  expect(await reopened.use(folder, (history) => history.read())).toStrictEqual(kept);
+  expect(await read(reopened)).toStrictEqual(await toSnapshot(kept));
   const next = await reopened.use(folder, (history) => append(history, message("a1", "u1")));
-  expect(await histories().use(folder, (history) => history.read())).toStrictEqual(next[0]);
+  expect(await read(histories())).toStrictEqual(await toSnapshot(next[0]));
   expect(damage).toEqual([]);
 });
 
 it("keeps a copy of a file that is damaged in the middle", async () => {
   await histories().use(folder, (history) => append(history, message("u1", null)));
   await appendFile(join(folder, "history.jsonl"), 'rubbish\n{"revision":3,"change":{"fields":{}}}\n');
-  const read = await histories().use(folder, (history) => history.read());
-  expect(read.messages.map(({ id }) => id)).toEqual(["u1"]);
+  const found = await read(histories());
+  expect(found.messages.map(({ id }) => id)).toEqual(["u1"]);
   expect(damage).toHaveLength(1);
   expect((await readdir(folder)).some((name) => name.includes(".damaged-"))).toBe(true);
 });
@@ -81,7 +81,7 @@ it("starts the file anew when its changes have outgrown the messages", async () 
     expect((await stat(file)).size).toBeLessThan(full / 10);
     return grow(history, "a1", "end");
   });
-  expect(await histories().use(folder, (history) => history.read())).toStrictEqual(last);
+  expect(await read(histories())).toStrictEqual(await toSnapshot(last));
   expect((await readFile(file, "utf8")).split("\n")).toHaveLength(5);
 });
 
@@ -89,10 +89,13 @@ it("tells which changes lead from an older revision to a newer one", async () =>
   await histories().use(folder, async (history) => {
     const [old] = await append(history, message("u1", null), message("a1", "u1"));
     const now = await grow(history, "a1", "Hello");
-    const changes = history.changesUpTo(now, old.revision);
-    expect(changes?.reduce(applyChange, contentOf(old))).toEqual(contentOf(now));
-    expect(history.changesUpTo(now, now.revision)).toEqual([]);
-    expect(history.changesUpTo(now, now.revision + 1)).toBeUndefined();
+    const changes = history.changesUpTo(now, old.revision) ?? [];
+    const { revision } = now;
+    const content = changes.reduce(applyHistoryChange, old);
+    expect(await toSnapshot({ ...content, revision })).toEqual(await toSnapshot(now));
+    expect(changes).toHaveLength(2);
+    expect(history.changesUpTo(now, revision)).toEqual([]);
+    expect(history.changesUpTo(now, revision + 1)).toBeUndefined();
   });
   await histories().use(folder, async (history) => {
     expect(history.changesUpTo(await history.read(), 1)).toBeUndefined();
@@ -118,5 +121,5 @@ it("lets nothing be written to a chat that was taken away", async () => {
     await open.end(folder, () => rm(folder, { recursive: true }));
     await expect(grow(history, "u1", "late")).rejects.toThrow("deleted");
   });
-  expect((await open.use(folder, (history) => history.read())).revision).toBe(0);
+  expect((await read(open)).revision).toBe(0);
 });

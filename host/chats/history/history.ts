@@ -1,9 +1,9 @@
-import type { ChatMessage, ConversationSnapshot } from "../../../contract";
-import { changeBetween, type ValueChange } from "../../../contract/valueChange";
-import type { HistoryContent, HistoryFile } from "./historyFile";
+import type { ValueChange } from "../../../contract/valueChange";
+import type { HistoryFile } from "./historyFile";
+import { changeBetweenHistories, type HistoryContent, type HistoryState } from "./historyState";
 
 /** An edit says what the history becomes, or nothing to leave it as it is. */
-export type HistoryEdit = (now: ConversationSnapshot) => HistoryEditResult | undefined;
+export type HistoryEdit = (now: HistoryState) => HistoryEditResult | undefined;
 
 interface HistoryEditResult extends HistoryContent {
   /** what leads there, if the editor knows it; else it's worked out */
@@ -26,7 +26,7 @@ export class History {
 
   private constructor(
     private readonly file: HistoryFile,
-    private now: ConversationSnapshot,
+    private now: HistoryState,
   ) {}
 
   static async open(file: HistoryFile): Promise<History> {
@@ -43,32 +43,26 @@ export class History {
     return this.waiting > 0 || this.isTidying;
   }
 
-  read(): Promise<ConversationSnapshot> {
+  read(): Promise<HistoryState> {
     return this.inOrder(async () => this.now);
   }
 
-  edit(edit: HistoryEdit): Promise<ConversationSnapshot> {
+  edit(edit: HistoryEdit): Promise<HistoryState> {
     return this.inOrder(async () => {
       const result = edit(this.now);
       if (!result) return this.now;
-      const messages = result.messages.map(storable);
-      const isAsGiven = messages.every((message, index) => message === result.messages[index]);
-      const { activeBranchPath } = result;
-      const change =
-        (isAsGiven ? result.change : undefined) ??
-        changeBetween(contentOf(this.now), { activeBranchPath, messages }) ??
-        NO_CHANGE;
+      const { activeBranchPath, messages, change = changeBetweenHistories(this.now, result) } = result;
       const revision = this.now.revision + 1;
       await this.file.add(revision, change);
       this.latest.push(change);
       if (this.latest.length > REMEMBERED_CHANGES) this.latest.shift();
-      this.now = { messages: isAsGiven ? result.messages : messages, activeBranchPath, revision };
+      this.now = { activeBranchPath, messages, revision };
       return this.now;
     });
   }
 
   /** The changes that lead from an older revision to `history`, or nothing when they aren't known any more. */
-  changesUpTo(history: ConversationSnapshot, from: number): ValueChange[] | undefined {
+  changesUpTo(history: HistoryState, from: number): ValueChange[] | undefined {
     const newest = this.now.revision;
     const oldest = newest - this.latest.length;
     if (from < oldest || from > history.revision) return undefined;
@@ -120,18 +114,4 @@ export class History {
     this.work = result.catch(() => {}).then(() => this.waiting--);
     return result;
   }
-}
-
-const NO_CHANGE: ValueChange = { fields: {} };
-
-export const contentOf = ({ activeBranchPath, messages }: HistoryContent): HistoryContent => ({
-  activeBranchPath,
-  messages,
-});
-
-/** A message's time is a date for everyone who reads it, and a window's own handle isn't kept. */
-function storable(message: ChatMessage): ChatMessage {
-  if (message.timestamp instanceof Date && !("ref" in message)) return message;
-  const { ref: _ref, ...kept } = message as ChatMessage & { ref?: unknown };
-  return { ...kept, timestamp: new Date(message.timestamp) };
 }

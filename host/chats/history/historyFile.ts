@@ -1,12 +1,14 @@
 import { appendFile, copyFile, open, readFile, rename, rm, truncate } from "node:fs/promises";
 import { dirname } from "node:path";
-import type { ChatMessage, ConversationSnapshot } from "../../../contract";
-import { applyChange, type ValueChange } from "../../../contract/valueChange";
+import { fromExactJson, toExactJson } from "../../../contract/exactJson";
+import type { ValueChange } from "../../../contract/valueChange";
 import { createPause } from "../../storage/createPause";
 import { replaceFile } from "../../storage/replaceFile";
-import { fromExactJson, toExactJson } from "../exactJson";
+import { joinAdjacent } from "../../windows/packParts";
 import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
+import { applyHistoryChange, EMPTY_HISTORY, type HistoryState, linesOf } from "./historyState";
+import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
  * A chat's history on disk: one line for each accepted change. When these have outgrown the messages,
@@ -14,32 +16,28 @@ import { makeFolder } from "../makeFolder";
  * stands behind a line end, so only the last line can be cut off by a crash, and nobody was told yet
  * that its change is kept.
  */
-type Line = { revision: number; change: ValueChange } | { head: Head } | ChatMessage;
+type Line = { revision: number; change: ValueChange } | { head: Head };
 
 interface Head {
   revision: number;
   activeBranchPath: string[];
-  /** how many of the next lines are messages */
-  messages: number;
+  /** the messages in the next lines: their places are known without reading them */
+  nodes: TreeNode[];
 }
-
-/** What a change turns into the next one. */
-export type HistoryContent = Pick<ConversationSnapshot, "activeBranchPath" | "messages">;
-
-export const EMPTY_HISTORY: ConversationSnapshot = { messages: [], activeBranchPath: [], revision: 0 };
 
 interface Rewrite {
   takePlace(): Promise<void>;
   drop(): Promise<void>;
 }
 
-const MANY_CHANGES = 2000;
-const MUCH_TEXT = 2_000_000;
+const MANY_CHANGES = 1000;
+const MUCH_TEXT = 500_000;
 
 export class HistoryFile {
   /** up to the end of the last good line */
   private bytes = 0;
   private hasTornEnd = false;
+  /** up to the end of the last message */
   private messageBytes = 0;
   private changes = 0;
 
@@ -54,43 +52,47 @@ export class HistoryFile {
   }
 
   get hasOutgrownItself(): boolean {
-    return this.changes > MANY_CHANGES || this.bytes - this.messageBytes > this.messageBytes + MUCH_TEXT;
+    const changeBytes = this.bytes - this.messageBytes;
+    return this.changes > MANY_CHANGES || changeBytes > MUCH_TEXT + this.messageBytes / 4;
   }
 
-  async read(): Promise<ConversationSnapshot> {
+  async read(): Promise<HistoryState> {
     const file = (await readFile(this.path).catch(ignoreMissing)) ?? Buffer.alloc(0);
     const pause = createPause();
     let history = EMPTY_HISTORY;
-    let messagesToCome = 0;
-    for (let start = 0; start < file.length; ) {
-      const end = file.indexOf(10, start);
+    while (this.bytes < file.length) {
+      const start = this.bytes;
+      const end = file.indexOf(10, start) + 1;
       try {
-        if (end < 0) throw new Error("the last line is cut off");
+        if (end === 0) throw new Error("its last line is cut off");
         const line = fromExactJson(file.toString("utf8", start, end)) as Line;
-        if (messagesToCome > 0) {
-          history.messages.push(line as ChatMessage);
-          messagesToCome--;
-          this.messageBytes = end + 1;
-        } else if ("head" in line) {
-          const { messages, ...head } = line.head;
-          history = { ...head, messages: [] };
-          messagesToCome = messages;
-        } else if ("change" in line) {
-          const { messages, activeBranchPath } = history;
-          const content = applyChange({ activeBranchPath, messages }, line.change) as HistoryContent;
-          history = { ...content, revision: line.revision };
+        if ("head" in line) history = this.readMessages(file, end, line.head);
+        else {
+          history = { ...applyHistoryChange(history, line.change), revision: line.revision };
           this.changes++;
+          this.bytes = end;
         }
       } catch (error) {
         this.hasTornEnd = true;
-        if (end >= 0 && end < file.length - 1) await this.keepDamaged(start, error as Error);
+        if (end > 0 && end < file.length) await this.keepDamaged(start, error as Error);
         break;
       }
-      start = end + 1;
-      this.bytes = start;
       await pause();
     }
     return history;
+  }
+
+  private readMessages(file: Buffer, from: number, { nodes, ...head }: Head): HistoryState {
+    let start = from;
+    const messages = nodes.map((node) => {
+      const end = file.indexOf(10, start) + 1;
+      if (end === 0) throw new Error("messages are missing");
+      const line = file.subarray(start, end);
+      start = end;
+      return StoredMessage.fromLine(node, line);
+    });
+    this.bytes = this.messageBytes = start;
+    return { ...head, messages };
   }
 
   private async keepDamaged(at: number, error: Error): Promise<void> {
@@ -117,22 +119,18 @@ export class HistoryFile {
    * Writes the messages as they stand in `history` into a second file, which can then take the place of
    * this one if nothing was added meanwhile.
    */
-  async prepareRewrite(history: ConversationSnapshot): Promise<Rewrite> {
-    const { messages, ...head } = history;
-    const lines = [Buffer.from(`${toExactJson({ head: { ...head, messages: messages.length } })}\n`)];
-    const pause = createPause();
-    for (const message of messages) {
-      lines.push(Buffer.from(`${toExactJson(message)}\n`));
-      await pause();
-    }
-    const content = Buffer.concat(lines);
+  async prepareRewrite(history: HistoryState): Promise<Rewrite> {
+    const { revision, activeBranchPath, messages } = history;
+    const head: Head = { revision, activeBranchPath, nodes: messages.map(({ node }) => node) };
+    const headLine = Buffer.from(`${toExactJson({ head })}\n`);
+    const lines = [headLine, ...(await linesOf(history))];
     const next = `${this.path}.next`;
-    await replaceFile(next, content, { flush: true });
+    await replaceFile(next, joinAdjacent(lines), { flush: true });
     return {
       takePlace: async () => {
         await rename(next, this.path);
         this.hasTornEnd = false;
-        this.bytes = this.messageBytes = content.length;
+        this.bytes = this.messageBytes = lines.reduce((sum, { length }) => sum + length, 0);
         this.changes = 0;
       },
       drop: () => rm(next, { force: true }),

@@ -1,6 +1,7 @@
 import { expect, it } from "vitest";
 import type { ChatMessage } from "../../../contract";
 import { checkLineage, pathForSelections } from "./lineage";
+import { StoredMessage } from "./storedMessage";
 import { message, tree } from "./testTree";
 
 it.each<[string, string[], ChatMessage[], string]>([
@@ -15,7 +16,7 @@ it.each<[string, string[], ChatMessage[], string]>([
   ],
   ["a path to nowhere", ["u1"], [], "does not match"],
 ])("refuses %s", (_what, activeBranchPath, messages, error) => {
-  expect(() => checkLineage({ activeBranchPath, messages })).toThrow(error);
+  expect(() => checkLineage({ activeBranchPath, messages: messages.map(StoredMessage.of) })).toThrow(error);
 });
 
 it("follows the chosen children and else the newest, from the root that is shown", () => {

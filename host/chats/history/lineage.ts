@@ -1,5 +1,5 @@
-import type { ChatMessage } from "../../../contract";
-import type { HistoryContent } from "./historyFile";
+import type { HistoryContent } from "./historyState";
+import type { TreeNode } from "./storedMessage";
 
 /**
  * Refuses a history whose shown path isn't a chain of parents and children from a root. Branches beside
@@ -14,7 +14,7 @@ export function checkLineage({ messages, activeBranchPath }: HistoryContent): vo
     isMissingPath
   )
     throw new Error("Invalid conversation lineage");
-  let parent: ChatMessage | undefined;
+  let parent: TreeNode | undefined;
   for (const id of activeBranchPath) {
     const message = byId.get(id);
     const isLinked = parent
@@ -26,7 +26,7 @@ export function checkLineage({ messages, activeBranchPath }: HistoryContent): vo
 }
 
 /** The ids from the root down to a message. */
-export function pathTo(messages: ChatMessage[], id: string | null): string[] {
+export function pathTo(messages: TreeNode[], id: string | null): string[] {
   const byId = new Map(messages.map((message) => [message.id, message]));
   const path = new Set<string>();
   for (let at = id ? byId.get(id) : undefined; at && !path.has(at.id); at = byId.get(at.parent_id ?? ""))
@@ -43,9 +43,9 @@ export function pathForSelections(
   selections: Record<string, string>,
 ): string[] {
   const byId = new Map(messages.map((message) => [message.id, message]));
-  const newest = (among: ChatMessage[]) =>
-    among.reduce<ChatMessage | undefined>(
-      (best, message) => (best && +best.timestamp > +message.timestamp ? best : message),
+  const newest = (among: TreeNode[]) =>
+    among.reduce<TreeNode | undefined>(
+      (best, message) => (best && best.time > message.time ? best : message),
       undefined,
     );
   const path = new Set<string>();

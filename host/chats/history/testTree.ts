@@ -1,4 +1,6 @@
-import type { ChatMessage, ConversationSnapshot } from "../../../contract";
+import type { ChatMessage } from "../../../contract";
+import type { HistoryState } from "./historyState";
+import { StoredMessage } from "./storedMessage";
 
 /** Small histories for tests: an id that begins with "u" is the user's, each message newer than the last. */
 
@@ -15,8 +17,8 @@ export const message = (id: string, parent: string | null, more: Partial<ChatMes
     : { processingTime: 0, responseContent: [], isStreaming: true },
   ...more,
 });
-export const tree = (path: string[], ...messages: ChatMessage[]): ConversationSnapshot => {
+export const tree = (path: string[], ...messages: ChatMessage[]): HistoryState => {
   for (const { id, parent_id } of messages)
     messages.find((one) => one.id === parent_id)?.children_id.push(id);
-  return { messages, activeBranchPath: path, revision: 7 };
+  return { messages: messages.map(StoredMessage.of), activeBranchPath: path, revision: 7 };
 };

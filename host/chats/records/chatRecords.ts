@@ -21,6 +21,7 @@ export class ChatRecords {
   private readonly unstored = new Map<string, ChatRecord>();
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
+  private readonly removed = new Set<string>();
 
   private constructor(
     private readonly folder: string,
@@ -32,12 +33,21 @@ export class ChatRecords {
   static async open(folder: string, newChatMode: () => ChatRecord["permissionMode"]): Promise<ChatRecords> {
     const index = new RecordIndex(join(folder, "index.jsonl"));
     const records = new ChatRecords(folder, index, await index.read(), newChatMode);
-    await records.reconcile();
+    const reconciled = records.reconcile();
+    // The folders are only asked first when there is no index; a list needn't wait for them.
+    if (records.content.chats.size === 0) await reconciled;
+    else reconciled.catch(() => {});
     return records;
   }
 
   get(chatId: string): ChatRecord | undefined {
     return this.content.chats.get(chatId) ?? this.unstored.get(chatId);
+  }
+
+  /** Looks into the folders of chats that the list doesn't have, since a tab without its chat is dropped. */
+  async find(chatIds: string[]): Promise<ChatRecord[]> {
+    const found = await Promise.all(chatIds.map((id) => this.get(id) ?? this.recover(id)));
+    return found.filter((record) => record !== null);
   }
 
   /** Newest first. */
@@ -95,6 +105,7 @@ export class ChatRecords {
 
   private async store(record: ChatRecord): Promise<ChatRecord> {
     this.unstored.delete(record.id);
+    this.removed.delete(record.id);
     this.content.chats.set(record.id, record);
     const { path } = chatFolder(this.folder, record.id);
     await makeFolder(path);
@@ -132,6 +143,7 @@ export class ChatRecords {
     const { path } = chatFolder(this.folder, chatId);
     const removed = join(this.folder, `${REMOVED}${chatId}-${Date.now()}`);
     await rename(path, removed).catch(ignoreMissing);
+    this.removed.add(chatId);
     this.unstored.delete(chatId);
     this.content.chats.delete(chatId);
     if (this.content.current === chatId) this.content.current = null;
@@ -141,25 +153,24 @@ export class ChatRecords {
 
   /** Makes the list agree with the folders. */
   async reconcile(): Promise<{ added: number; removed: number }> {
+    const { chats } = this.content;
+    const listed = [...chats.keys()];
     const names = await readdir(this.folder).catch(() => [] as string[]);
     for (const name of names.filter((name) => name.startsWith(REMOVED)))
       rm(join(this.folder, name), { recursive: true, force: true }).catch(() => {});
     const ids = new Set(names.filter((name) => name.startsWith("chat-")).map((name) => name.slice(5)));
-    const { chats } = this.content;
-    const gone = [...chats.keys()].filter((id) => !ids.has(id));
+    const gone = listed.filter((id) => !ids.has(id) && chats.delete(id));
     const unknown = [...ids].filter((id) => !this.get(id));
-    const found: ChatRecord[] = [];
+    let added = 0;
     while (unknown.length)
-      found.push(
-        ...(await Promise.all(unknown.splice(0, 50).map((id) => this.recover(id)))).filter(
-          (one) => one !== null,
-        ),
-      );
-    for (const id of gone) chats.delete(id);
-    for (const record of found) chats.set(record.id, record);
+      for (const record of await this.find(unknown.splice(0, 50))) {
+        if (this.get(record.id) || this.removed.has(record.id)) continue;
+        chats.set(record.id, record);
+        added++;
+      }
     if (this.content.current && gone.includes(this.content.current)) this.content.current = null;
-    if (gone.length || found.length) await this.index.replace(this.content);
-    return { added: found.length, removed: gone.length };
+    if (gone.length || added) await this.index.replace(this.content);
+    return { added, removed: gone.length };
   }
 
   private async recover(id: string): Promise<ChatRecord | null> {

@@ -1,0 +1,186 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { ChatMessage, ConversationSnapshot } from "../contract";
+import type { ValueChange } from "../contract/valueChange";
+import { OpenChats } from "../host/chats/openChats";
+import { connectClient, type SocketClient } from "../tests/support/socketClient";
+import { makeFolder, startVantre } from "../tests/support/vantre";
+import { type Figure, median, timeOf } from "./figure";
+import { longestHold, watchLoop } from "./loopHold";
+
+const MESSAGES = 2000;
+const BYTES = 10_000_000;
+const CHATS = 5000;
+const STARTS = 5;
+
+/** What a long chat and a long list of chats cost: asked of a real host, over its socket. */
+export async function chats(): Promise<Figure[]> {
+  const project = await makeFolder("bench-");
+  const data = await makeFolder("bench-");
+  const afterStart: { chat: number; list: number; held: number }[] = [];
+  let figures: Figure[] = [];
+  try {
+    await writeLongChat(project.path);
+    await writeManyChats(project.path);
+    for (let start = 0; start < STARTS; start++) {
+      const vantre = await startVantre(data.path, [], watchLoop);
+      const client = await connectClient(vantre.address);
+      await longestHold(vantre);
+      afterStart.push({
+        list: await timeOf(() =>
+          client.request("chat:get-chat-page", project.path, { offset: 0, limit: 20 }),
+        ),
+        chat: await timeOf(() => client.request("history:read", project.path, "long")),
+        held: await longestHold(vantre),
+      });
+      if (start === STARTS - 1) {
+        figures = await inUse(client, project.path);
+        figures.push({
+          what: "longest hold of the host's loop by these",
+          value: await longestHold(vantre),
+          limit: 20,
+          unit: "ms",
+        });
+      }
+      await vantre.stop();
+    }
+  } finally {
+    await Promise.all([project.remove(), data.remove()]);
+  }
+  return [
+    {
+      what: "a chat of 10 MB after a start",
+      value: median(afterStart.map(({ chat }) => chat)),
+      limit: 250,
+      unit: "ms",
+    },
+    {
+      what: "the first of 5,000 chats after a start",
+      value: median(afterStart.map(({ list }) => list)),
+      limit: 30,
+      unit: "ms",
+    },
+    {
+      what: "longest hold of the host's loop by both",
+      value: median(afterStart.map(({ held }) => held)),
+      limit: 20,
+      unit: "ms",
+    },
+    ...figures,
+  ];
+}
+
+async function inUse(client: SocketClient, project: string): Promise<Figure[]> {
+  const reads: number[] = [];
+  const commits: number[] = [];
+  const lists: number[] = [];
+  let { revision } = await client.request("history:read", project, "long");
+  for (let round = 0; round < 40; round++) {
+    reads.push(await timeOf(() => client.request("history:read", project, "long")));
+    lists.push(await timeOf(() => client.request("chat:get-chat-page", project, { offset: 20, limit: 20 })));
+    const change = grownReply(round);
+    commits.push(await timeOf(() => client.request("history:commit", project, "long", change, revision++)));
+  }
+  return [
+    { what: "the chat of 10 MB in use", value: median(reads), limit: 60, unit: "ms" },
+    { what: "a streamed commit to it", value: median(commits), limit: 25, unit: "ms" },
+    { what: "a page of 5,000 chats in use", value: median(lists), limit: 30, unit: "ms" },
+  ];
+}
+
+/** What a window sends when the last reply has got another piece of text. */
+const grownReply = (round: number): ValueChange => ({
+  fields: {
+    messages: {
+      items: [
+        [
+          MESSAGES - 1,
+          {
+            fields: {
+              messageData: {
+                fields: {
+                  responseContent: {
+                    splice: {
+                      at: 8 + round,
+                      removed: 0,
+                      inserted: [{ type: "raw_text", content: text(500) }],
+                    },
+                  },
+                },
+              },
+            },
+          },
+        ],
+      ],
+    },
+  },
+});
+
+async function writeLongChat(project: string): Promise<void> {
+  const chats = new OpenChats({ profile: "default", newChatMode: () => 4, reportDamage: console.error });
+  const { messages, activeBranchPath } = longConversation();
+  await chats.writeHistory(project, "long", messages, activeBranchPath);
+  await chats.withHistory(project, "long", async (history) => {
+    await history.flush();
+    while (history.isBusy) await new Promise((resolve) => setTimeout(resolve, 10));
+  });
+}
+
+async function writeManyChats(project: string): Promise<void> {
+  const folder = join(project, ".vantre", "chats");
+  for (let number = 0; number < CHATS; number++) {
+    const id = randomUUID();
+    const chat = { id, title: `Chat ${number}`, createdAt: number, updatedAt: number, isOpen: false };
+    await mkdir(join(folder, `chat-${id}`));
+    await writeFile(join(folder, `chat-${id}`, "chat.json"), JSON.stringify({ ...chat, permissionMode: 2 }));
+  }
+  const chats = new OpenChats({ profile: "default", newChatMode: () => 4, reportDamage: console.error });
+  await chats.records(project);
+}
+
+const WORDS = "the agent reads a file and then it writes some code for the project we work on ".split(" ");
+const text = (length: number): string => {
+  let words = "";
+  while (words.length < length) words += `${WORDS[Math.floor(Math.random() * WORDS.length)]} `;
+  return words;
+};
+
+/** Questions and answers with tool results, which are stored twice, as the window stores them. */
+function longConversation(): Pick<ConversationSnapshot, "messages" | "activeBranchPath"> {
+  const messages: ChatMessage[] = [];
+  const perReply = BYTES / (MESSAGES / 2);
+  for (let index = 0; index < MESSAGES; index++) {
+    const id = randomUUID();
+    const parent = messages.at(-1);
+    parent?.children_id.push(id);
+    const isUser = index % 2 === 0;
+    const shared = { id, format_ver: "v2" as const, parent_id: parent?.id ?? null, children_id: [], isUser };
+    const question = { variants: { original: { text: text(100), createdAt: new Date() } }, images: [] };
+    const tools = Array.from({ length: 4 }, () => tool(text(perReply / 10)));
+    const answer = { processingTime: 5, responseContent: tools.flat(), isStreaming: false };
+    messages.push({
+      ...shared,
+      timestamp: new Date(),
+      messageData: isUser ? question : answer,
+    } as ChatMessage);
+  }
+  return { messages, activeBranchPath: messages.map(({ id }) => id) };
+}
+
+function tool(output: string): unknown[] {
+  const toolCallId = randomUUID();
+  const payload = { name: "Read", toolCallId, args: { file_path: "src/main.ts" }, raw: output };
+  const content = {
+    eventType: "result",
+    toolName: "Read",
+    toolCallId,
+    payload: { ...payload, result: payload },
+    timestamp: new Date(),
+    evicted: false,
+  };
+  return [
+    { type: "raw_text", content: text(output.length / 3) },
+    { type: "tool_event", content },
+  ];
+}

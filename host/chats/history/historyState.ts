@@ -1,0 +1,93 @@
+import type { ChatMessage, ConversationSnapshot } from "../../../contract";
+import { applyChange, changeBetween, type ValueChange } from "../../../contract/valueChange";
+import { createPause } from "../../storage/createPause";
+import { JsonLines } from "../../windows/packParts";
+import { StoredMessage } from "./storedMessage";
+
+/** What a change turns into the next one. */
+export interface HistoryContent {
+  activeBranchPath: string[];
+  messages: StoredMessage[];
+}
+
+export interface HistoryState extends HistoryContent {
+  revision: number;
+}
+
+export const EMPTY_HISTORY: HistoryState = { messages: [], activeBranchPath: [], revision: 0 };
+
+/** The change as everyone understands it: to { activeBranchPath, messages }, with plain messages. */
+export function changeBetweenHistories(before: HistoryContent, after: HistoryContent): ValueChange {
+  const path = changeBetween(before.activeBranchPath, after.activeBranchPath);
+  const messages = changeBetweenMessages(before.messages, after.messages);
+  return { fields: { ...(path ? { activeBranchPath: path } : {}), ...(messages ? { messages } : {}) } };
+}
+
+/** Looks only into messages that aren't the very same. */
+function changeBetweenMessages(before: StoredMessage[], after: StoredMessage[]): ValueChange | undefined {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start++;
+  let end = 0;
+  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+  const between = (messages: StoredMessage[]) =>
+    messages.slice(start, messages.length - end).map(({ message }) => message);
+  const change = changeBetween(between(before), between(after));
+  if (!change || "set" in change || "append" in change || "fields" in change) return change;
+  const { items, splice } = change;
+  return {
+    ...(items ? { items: items.map(([index, inner]) => [start + index, inner]) } : {}),
+    ...(splice ? { splice: { ...splice, at: start + splice.at } } : {}),
+  };
+}
+
+export function applyHistoryChange(content: HistoryContent, change: ValueChange): HistoryContent {
+  if (!("fields" in change)) throw new Error("This changes no history.");
+  const { activeBranchPath: path, messages } = change.fields;
+  return {
+    activeBranchPath: path
+      ? (applyChange(content.activeBranchPath, path) as string[])
+      : content.activeBranchPath,
+    messages: messages ? applyMessagesChange(content.messages, messages) : content.messages,
+  };
+}
+
+function applyMessagesChange(messages: StoredMessage[], change: ValueChange): StoredMessage[] {
+  if ("set" in change) return (change.set as ChatMessage[]).map(StoredMessage.of);
+  if ("append" in change || "fields" in change) throw new Error("This changes no list of messages.");
+  const next = [...messages];
+  for (const [index, inner] of change.items ?? [])
+    next[index] = StoredMessage.of(applyChange(next[index].message, inner) as ChatMessage);
+  if (!change.splice) return next;
+  const { at, removed, inserted } = change.splice;
+  const added = (inserted as ChatMessage[]).map(StoredMessage.of);
+  return [...next.slice(0, at), ...added, ...next.slice(at + removed)];
+}
+
+/** Every message's line. Those that must be written out first are, in steps. */
+export async function linesOf({ messages }: HistoryContent): Promise<Uint8Array[]> {
+  return inSteps(messages, ({ line }) => line);
+}
+
+export async function toSnapshot(state: HistoryState): Promise<ConversationSnapshot> {
+  return { ...state, messages: await inSteps(state.messages, ({ message }) => message) };
+}
+
+/** The snapshot as an answer to a window, which reads the messages that aren't looked into here. */
+export async function toAnswer(state: HistoryState): Promise<ConversationSnapshot> {
+  const messages = new JsonLines(await linesOf(state), "list") as unknown as ChatMessage[];
+  return { ...state, messages };
+}
+
+async function inSteps<Result>(
+  messages: StoredMessage[],
+  read: (message: StoredMessage) => Result,
+): Promise<Result[]> {
+  const pause = createPause();
+  const results: Result[] = [];
+  for (const message of messages) {
+    results.push(read(message));
+    await pause();
+  }
+  return results;
+}

@@ -1,0 +1,63 @@
+import type { ChatMessage } from "../../../contract";
+import { fromExactJson, toExactJson } from "../../../contract/exactJson";
+
+/** A message's place in the tree, with what decides about branches. */
+export type TreeNode = Pick<ChatMessage, "id" | "parent_id" | "children_id" | "isUser"> & {
+  /** milliseconds */
+  time: number;
+};
+
+/**
+ * A message as the host keeps it. Long chats are mostly passed on, to the disk and to windows, so a message
+ * stays the line of JSON that it was read from until somebody looks into it. It never changes in place.
+ */
+export class StoredMessage implements TreeNode {
+  readonly id: string;
+  readonly parent_id: string | null;
+  readonly children_id: string[];
+  readonly isUser: boolean;
+  readonly time: number;
+
+  private constructor(
+    node: TreeNode,
+    private readonly value: ChatMessage | undefined,
+    private bytes: Uint8Array | undefined,
+  ) {
+    this.id = node.id;
+    this.parent_id = node.parent_id;
+    this.children_id = node.children_id;
+    this.isUser = node.isUser;
+    this.time = node.time;
+  }
+
+  static of(message: ChatMessage): StoredMessage {
+    const value = storable(message);
+    return new StoredMessage({ ...value, time: value.timestamp.getTime() }, value, undefined);
+  }
+
+  /** `line` ends with its line end. */
+  static fromLine(node: TreeNode, line: Uint8Array): StoredMessage {
+    return new StoredMessage(node, undefined, line);
+  }
+
+  get message(): ChatMessage {
+    return this.value ?? (fromExactJson(Buffer.from(this.line).toString()) as ChatMessage);
+  }
+
+  get line(): Uint8Array {
+    this.bytes ??= Buffer.from(`${toExactJson(this.value)}\n`);
+    return this.bytes;
+  }
+
+  get node(): TreeNode {
+    const { id, parent_id, children_id, isUser, time } = this;
+    return { id, parent_id, children_id, isUser, time };
+  }
+}
+
+/** A message's time is a date for everyone who reads it, and a window's own handle isn't kept. */
+function storable(message: ChatMessage): ChatMessage {
+  if (message.timestamp instanceof Date && !("ref" in message)) return message;
+  const { ref: _ref, ...kept } = message as ChatMessage & { ref?: unknown };
+  return { ...kept, timestamp: new Date(message.timestamp) };
+}
