@@ -16,8 +16,8 @@ import { createListTasks } from "./listTasks";
 import { createMessageAgent } from "./messageAgent";
 import { createNotebookEdit } from "./notebookEdit";
 import { createOpenBrowserTab } from "./openBrowserTab";
-import { read } from "./read";
-import { readRange } from "./readRange";
+import { createRead } from "./read";
+import { createReadRange } from "./readRange";
 import { createSearchHistory } from "./searchHistory";
 import { createSearchWeb } from "./searchWeb";
 import { createSpawnAgent } from "./spawnAgent";
@@ -43,9 +43,10 @@ export interface ToolServices extends BashServices {
 
 export const allTools = (services: ToolServices): Tool[] => {
   const { shells, fileChanges, windows, vault, threads, chats, tasks, notifications, agents } = services;
+  const read = createRead(threads);
   return [
     read,
-    readRange,
+    createReadRange(read),
     createWrite(fileChanges),
     createEdit(fileChanges),
     createNotebookEdit(fileChanges),

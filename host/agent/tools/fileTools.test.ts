@@ -2,6 +2,7 @@ import { mkdir, mkdtemp, readFile, rm, stat, symlink, utimes, writeFile } from "
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeEach, expect, it } from "vitest";
+import { createThreads } from "../../threads/threads";
 import { createShells } from "../commands/shells";
 import { createChatPaths } from "../paths/chatPaths";
 import { checkArguments } from "./checkArguments";
@@ -10,7 +11,7 @@ import type { WriteKeeper } from "./fileChange";
 import { createGlob } from "./glob";
 import { createGrep } from "./grep";
 import { createNotebookEdit } from "./notebookEdit";
-import { read } from "./read";
+import { createRead } from "./read";
 import type { PreparedCall, Tool, ToolContext } from "./tool";
 import { createWrite } from "./write";
 
@@ -19,6 +20,8 @@ let project: string;
 let context: ToolContext;
 let writes: string[];
 const shells = createShells();
+const threads = createThreads(1);
+const read = createRead(threads);
 
 const fileChanges: WriteKeeper = {
   beginWrite: async () => {
@@ -43,7 +46,7 @@ beforeEach(async () => {
   };
 });
 afterEach(() => rm(outside, { recursive: true }));
-afterAll(() => shells.stopAll());
+afterAll(() => Promise.all([shells.stopAll(), threads.close()]));
 
 const put = (name: string, text: string | Buffer) => writeFile(join(project, name), text);
 const get = (name: string) => readFile(join(project, name), "utf8");

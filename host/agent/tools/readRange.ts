@@ -1,7 +1,6 @@
-import { read } from "./read";
 import { type Tool, ToolError } from "./tool";
 
-export const readRange: Tool = {
+export const createReadRange = (read: Tool): Tool => ({
   name: "ReadRange",
   description: "Reads some lines of one text file, both ends included.",
   parameters: {
@@ -18,4 +17,4 @@ export const readRange: Tool = {
     if (end_line < start_line) throw new ToolError("end_line must not lie before start_line.");
     return read.prepare({ file_path, offset: start_line, limit: end_line - start_line + 1 }, context);
   },
-};
+});

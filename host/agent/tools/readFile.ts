@@ -1,0 +1,104 @@
+import { type FileHandle, open, stat } from "node:fs/promises";
+import { basename } from "node:path";
+import type { ContentBlock } from "../../../contract";
+import type { Threads } from "../../threads/threads";
+import { isBinary } from "./fileText";
+import { type MediaType, mediaTypeOf } from "./mediaFiles";
+import { DOCUMENTS, extensionOf, readPages } from "./readPages";
+import { type LineRange, readLines } from "./textLines";
+import { type ToolContext, ToolError } from "./tool";
+
+export interface ReadPart extends LineRange {
+  /** of a PDF */
+  pages?: string;
+  /** the document as it looks, not only its text */
+  render: boolean;
+}
+
+export interface ReadFile {
+  /** what the chat keeps: the text, or of a picture or document what it was */
+  kept: string | { type: string; fileName: string; mimeType: string; fileSize: number };
+  /** what the model sees */
+  shown: ContentBlock[];
+}
+
+/** Providers refuse larger ones. */
+const LARGEST_MEDIA = 5 * 1024 * 1024;
+
+const asText = ({ text, rest }: { text: string; rest?: string }): ContentBlock => ({
+  type: "text",
+  text: [text || (rest ? "" : "(The file is empty.)"), rest && `[${rest}]`].filter(Boolean).join("\n"),
+});
+
+/** Reads one file in the form that suits it. */
+export async function readFile(
+  path: string,
+  part: ReadPart,
+  context: ToolContext,
+  threads: Threads,
+): Promise<ReadFile> {
+  const label = context.paths.label(path);
+  const file = await openFile(path, label);
+  try {
+    const stats = await file.stat();
+    if (stats.isDirectory()) throw new ToolError("is_directory");
+    if (!stats.isFile()) throw new ToolError("not_a_file");
+    const { size } = stats;
+    const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(size, 8192)), 0, undefined, 0);
+    const start = buffer.subarray(0, bytesRead);
+    const media = mediaTypeOf(start);
+    if (media?.kind === "image" || (media && part.render)) return await readMedia(file, path, size, media);
+    if (media || (isBinary(start) && DOCUMENTS.has(extensionOf(path)))) {
+      const document = await readPages(path, part.pages, threads);
+      const kept =
+        media && !part.pages
+          ? { type: media.kind, fileName: basename(path), mimeType: media.mimeType, fileSize: size }
+          : document.text;
+      return { kept, shown: [asText(document)] };
+    }
+    if (isBinary(start))
+      throw new ToolError(`${label} is a binary file of ${size} bytes. Use a command to look into it.`);
+  } finally {
+    await file.close();
+  }
+  const lines = await readLines(path, part);
+  await context.paths.noteRead(path);
+  return { kept: lines.text, shown: [asText(lines)] };
+}
+
+async function openFile(path: string, label: string): Promise<FileHandle> {
+  try {
+    return await open(path);
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    if (code === "ENOENT" || code === "ENOTDIR") throw new ToolError(`file_not_found: ${label}`);
+    if (code === "EACCES") throw new ToolError("permission_denied");
+    if (code === "EISDIR" || (await stat(path)).isDirectory()) throw new ToolError("is_directory");
+    throw new ToolError(message);
+  }
+}
+
+async function readMedia(
+  file: FileHandle,
+  path: string,
+  fileSize: number,
+  { kind, mimeType }: MediaType,
+): Promise<ReadFile> {
+  const fileName = basename(path);
+  const kept = { type: kind, fileName, mimeType, fileSize };
+  const note = (text: string): ContentBlock => ({ type: "text", text });
+  if (fileSize > LARGEST_MEDIA)
+    return {
+      kept,
+      shown: [note(`${fileName} has ${fileSize} bytes, too many to show. Make a smaller copy.`)],
+    };
+  const data = (await file.readFile()).toString("base64");
+  const source = { type: "base64" as const, media_type: mimeType, data };
+  return {
+    kept,
+    shown: [
+      note(`${fileName}:`),
+      kind === "image" ? { type: "image", source } : { type: "file", source, name: fileName },
+    ],
+  };
+}
