@@ -18,6 +18,8 @@ export interface Log {
 const LEVEL_NAMES = Object.keys(LogLevel) as LogLevelName[];
 const MAX_FILE_BYTES = 2 * 1024 * 1024;
 const MAX_MESSAGE_LENGTH = 20_000;
+/** A report takes no more than 4 MB of it. */
+const MAX_RECENT_LENGTH = 1_000_000;
 /** Shorter ones are keys that are still being typed; cutting them out would tear up ordinary words. */
 const MIN_SECRET_LENGTH = 8;
 
@@ -51,7 +53,8 @@ export function openLog(path: string, secrets: () => string[]): Log {
       const [old, current] = await Promise.all(
         [`${path}.old`, path].map((file) => readFile(file, "utf8").catch(() => "")),
       );
-      return `${old}${current}`.trimEnd().split("\n").slice(-lines).join("\n");
+      const text = `${old}${current}`.slice(-MAX_RECENT_LENGTH).trimEnd();
+      return text.split("\n").slice(-lines).join("\n");
     },
     settled: () => writing,
   };
