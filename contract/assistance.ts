@@ -20,15 +20,40 @@ export interface PromptSuggestion {
   prompt: string;
 }
 
+/** What a window says about itself when it asks for suggestions. */
+export interface SuggestionContext {
+  projectDescription?: string;
+  /** the interface language */
+  locale?: string;
+  activeProviderIsLocal?: boolean;
+}
+
 export interface ProjectSuggestions {
   suggestions: PromptSuggestion[] | null;
   isGenerating: boolean;
 }
 
+/** Whether phones can reach the chats on this computer. */
 export interface RemoteAccessStatus {
-  status: string;
+  isEnabled: boolean;
+  /** held on by the environment, so that it can't be switched */
+  isForcedByEnv: boolean;
+  connection: "connected" | "connecting" | "unregistered" | "unavailable" | "off";
+  attachedClientCount: number;
+  deviceName: string;
+  relayUrl: string;
+  /** why it's off */
   reason?: string;
-  [field: string]: unknown;
+}
+
+/** Something that the agent keeps in mind about a project. */
+export interface ProjectMemoryEntry {
+  /** its file, which names it */
+  file: string;
+  title: string;
+  description: string;
+  /** the index doesn't list it, so the agent doesn't know of it */
+  orphaned: boolean;
 }
 
 export interface AssistanceRequests {
@@ -43,14 +68,14 @@ export interface AssistanceRequests {
     projectPath: string;
   }): { success: boolean; message?: string };
 
-  "shortcuts:get-project"(project: string, context?: unknown): ProjectSuggestions;
-  "shortcuts:refresh-project"(project: string, context?: unknown): ProjectSuggestions;
-  "shortcuts:consume-slot"(project: string, kind: string, prompt: string, context?: unknown): void;
+  "shortcuts:get-project"(project: string, context?: SuggestionContext): ProjectSuggestions;
+  "shortcuts:refresh-project"(project: string, context?: SuggestionContext): ProjectSuggestions;
+  "shortcuts:consume-slot"(project: string, kind: string, prompt: string, context?: SuggestionContext): void;
 
   "memory:getReminderState"(project: string): string | null;
-  "memory:list"(query: unknown): unknown;
-  "memory:forget"(scope: unknown, id: unknown): void;
-  "memory:edit"(scope: unknown, id: unknown, content: unknown): void;
+  "memory:list"(project: string): ProjectMemoryEntry[];
+  "memory:forget"(project: string, file: string): boolean;
+  "memory:edit"(project: string, file: string, description: string): boolean;
 
   "remote-access:get-status"(): RemoteAccessStatus;
   "remote-access:set-enabled"(enabled: boolean): RemoteAccessStatus;

@@ -14,6 +14,7 @@ import type { FileChanges } from "./fileChanges/fileChanges";
 import { filesChannels } from "./files/channels";
 import { modelsChannels } from "./models/channels";
 import { createHostModels } from "./models/hostModels";
+import type { CallModel } from "./models/modelCall";
 import { settingsChannels } from "./settings/channels";
 import type { Settings } from "./settings/openSettings";
 import type { Vault } from "./settings/openVault";
@@ -38,6 +39,8 @@ export interface Services {
   /** the user's own skills and slash commands */
   skillsDir: string;
   commandsDir: string;
+  /** the slash commands that come with the program */
+  shippedCommandsDir: string;
   windows: Windows;
   projects: WindowProjects;
   targets: Targets;
@@ -46,6 +49,7 @@ export interface Services {
   chats: OpenChats;
   turns: OpenTurns;
   agent: Agent;
+  callModel: CallModel;
   log: Log;
   quit: QuitExchange;
   ending: Ending;
@@ -63,7 +67,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     account: accountChannels(),
     agent: agentChannels(services),
     application: applicationChannels(services),
-    assistance: assistanceChannels(),
+    assistance: assistanceChannels({ ...services, hostModels }),
     browser: browserChannels(),
     chats: chatsChannels(services),
     fileChanges: fileChangesChannels(services),

@@ -36,6 +36,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     docsDir: join(PROGRAM, "docs"),
     skillsDir: join(dataDir, "skills"),
     commandsDir: join(dataDir, "commands"),
+    shippedCommandsDir: join(PROGRAM, "commands"),
   };
   await mkdir(dataDir, { recursive: true, mode: 0o700 });
   const server = await takeDataFolder(dataDir, port, { target, openWindow });
@@ -60,6 +61,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const turns = new OpenTurns(windows);
   const threads = createThreads();
   const fileChanges = createFileChanges({ dataDir, windows, threads });
+  const callModel = createCallModel((project, chatId) => chats.folder(project, chatId).media);
   const agent = await openAgent({
     dataDir,
     windows,
@@ -69,7 +71,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     chats,
     turns,
     fileChanges,
-    callModel: createCallModel((project, chatId) => chats.folder(project, chatId).media),
+    callModel,
     reportDamage: tellUser,
   });
   const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
@@ -89,6 +91,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     chats,
     turns,
     agent,
+    callModel,
     log,
     quit,
     ending,

@@ -1,21 +1,24 @@
-import { ignore, refuse } from "../refuse";
+import type { RequestHandlers } from "../channels";
+import { ignore } from "../refuse";
+import { type CommandServices, commandChannels } from "./commands/commandChannels";
+import { editMemory, forgetMemory, listMemories, memoryReminder } from "./memory/memory";
+import { phoneAccessStatus } from "./phoneAccess";
+import { type SuggestionChannelServices, suggestionChannels } from "./suggestions/suggestionChannels";
 
-export const assistanceChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "slashcommand:get-commands",
-    "slashcommand:reload-commands",
-    "slashcommand:get-command",
-    "slashcommand:get-commands-directory",
-    "slashcommand:execute-builtin",
-    "shortcuts:get-project",
-    "shortcuts:refresh-project",
-    "shortcuts:consume-slot",
-    "memory:getReminderState",
-    "memory:list",
-    "memory:forget",
-    "memory:edit",
-    "remote-access:get-status",
-    "remote-access:set-enabled",
-  ]),
+export const assistanceChannels = (services: CommandServices & SuggestionChannelServices) => ({
+  requests: {
+    ...commandChannels(services),
+    ...suggestionChannels(services),
+    ...smallChannels,
+  },
   messages: ignore([]),
 });
+
+const smallChannels = {
+  "memory:getReminderState": (_caller, project) => memoryReminder(project),
+  "memory:list": (_caller, project) => listMemories(project),
+  "memory:forget": (_caller, project, file) => forgetMemory(project, file),
+  "memory:edit": (_caller, project, file, description) => editMemory(project, file, description),
+  "remote-access:get-status": phoneAccessStatus,
+  "remote-access:set-enabled": phoneAccessStatus,
+} satisfies Partial<RequestHandlers>;

@@ -2,7 +2,8 @@ import { mkdir, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
 const OWN_FOLDER = ".vantre";
-const IGNORED = "# Conversations stay on this computer.\n/chats/\n/chats.guest/\n/.gitignore\n";
+const IGNORED =
+  "# Conversations, and what the agent remembers of them, stay on this computer.\n/chats/\n/chats.guest/\n/memory/\n/.gitignore\n";
 
 /**
  * Makes a folder inside a project's `.vantre`, and what lies above it. The project itself must be there:

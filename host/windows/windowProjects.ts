@@ -8,6 +8,8 @@ export interface WindowProjects {
   of(windowId: string): string | null;
   /** null when the window shows no project any more */
   bind(windowId: string, project: string | null): Promise<void>;
+  /** called when a window shows another project than before */
+  onBind(listener: (windowId: string) => void): void;
   /** a window keeps chats of this project running, whether or not it shows it */
   hold(project: string): void;
   /** the windows that have a project; at the start, those of the last run */
@@ -32,6 +34,7 @@ export async function openWindowProjects(
   const projects = new Map(Object.entries((stored.projects ?? {}) as Record<string, string>));
   let lastClosed = (stored.lastClosed ?? null) as string | null;
   const opened = new Set(projects.values());
+  const bindListeners: ((windowId: string) => void)[] = [];
   const save = createSaver(path, () =>
     JSON.stringify({ projects: Object.fromEntries(projects), lastClosed }, null, 2),
   );
@@ -49,8 +52,10 @@ export async function openWindowProjects(
       if (project === null) projects.delete(windowId);
       else projects.set(windowId, project);
       if (project !== null) opened.add(project);
+      for (const listener of bindListeners) listener(windowId);
       await save();
     },
+    onBind: (listener) => void bindListeners.push(listener),
     hold: (project) => void opened.add(project),
     windows: () => [...projects.keys()],
     startWith: async (project) => {

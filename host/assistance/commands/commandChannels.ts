@@ -1,0 +1,54 @@
+import type { Caller, RequestHandlers } from "../../channels";
+import type { OpenChats } from "../../chats/openChats";
+import type { WindowProjects } from "../../windows/windowProjects";
+import type { Windows } from "../../windows/windows";
+import { commandFolders } from "./commandFolders";
+import { readCommands } from "./readCommands";
+import { createFolderWatch } from "./watchFolders";
+
+export interface CommandServices {
+  shippedCommandsDir: string;
+  commandsDir: string;
+  windows: Windows;
+  projects: WindowProjects;
+  chats: OpenChats;
+}
+
+/** Slash commands: files with prompts, and the two that the program carries out itself. */
+export function commandChannels({ windows, projects, chats, ...own }: CommandServices) {
+  const watchFolders = createFolderWatch(() => windows.broadcast("slashcommands:updated"));
+  projects.onBind((windowId) => {
+    for (const page of windows.list())
+      if (page.windowId === windowId) windows.send(page, "slashcommands:updated");
+  });
+
+  const list = ({ windowId }: Caller) => {
+    const shown = new Set([...windows.list().map((page) => projects.of(page.windowId)), null]);
+    watchFolders([...shown].flatMap((project) => commandFolders(project, own).map(({ path }) => path)));
+    return readCommands(commandFolders(projects.of(windowId), own));
+  };
+
+  const requests = {
+    "slashcommand:get-commands": list,
+    "slashcommand:reload-commands": list,
+    "slashcommand:get-command": async (caller, name) =>
+      (await list(caller)).find((command) => command.name.toLowerCase() === name.toLowerCase()) ?? null,
+    "slashcommand:get-commands-directory": () => own.commandsDir,
+    "slashcommand:execute-builtin": async (caller, { commandName, args, chatId, projectPath }) => {
+      if (commandName.toLowerCase() !== "rename")
+        return { success: false, message: `"/${commandName}" isn't a built-in command.` };
+      const title = args.trim();
+      if (!title) return { success: false, message: "Write the new title after /rename." };
+      const renamed = await chats.change(
+        projectPath,
+        chatId,
+        () => ({ title, updatedAt: Date.now() }),
+        caller,
+      );
+      // A chat without messages isn't stored yet; it gets the title with the first one.
+      if (!renamed) (await chats.of(projectPath)).expect(chatId, title);
+      return { success: true, message: `This chat is now called "${title}".` };
+    },
+  } satisfies Partial<RequestHandlers>;
+  return requests;
+}

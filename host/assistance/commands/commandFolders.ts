@@ -1,0 +1,36 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
+
+export interface CommandFolder {
+  path: string;
+  source: string;
+  /** what a command's file ends with */
+  ending: string;
+}
+
+interface OwnFolders {
+  /** the commands that come with the program */
+  shippedCommandsDir: string;
+  /** the user's own */
+  commandsDir: string;
+}
+
+/** Where commands lie, also those made for other tools. Of two with one name the first one counts. */
+export function commandFolders(project: string | null, own: OwnFolders, home = homedir()): CommandFolder[] {
+  const at = (source: string, path: string, ending = ".md") => ({ source, path, ending });
+  return [
+    ...(project
+      ? [
+          at("vantre", join(project, ".vantre", "commands")),
+          at("claude", join(project, ".claude", "commands")),
+          at("cursor", join(project, ".cursor", "commands")),
+          at("copilot", join(project, ".github", "prompts"), ".prompt.md"),
+          at("windsurf", join(project, ".windsurf", "workflows")),
+        ]
+      : []),
+    at("vantre", own.commandsDir),
+    at("claude", join(home, ".claude", "commands")),
+    at("cursor", join(home, ".cursor", "commands")),
+    at("vantre", own.shippedCommandsDir),
+  ];
+}

@@ -1,0 +1,44 @@
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { editMemory, forgetMemory, listMemories, memoryReminder } from "./memory";
+
+let project: string;
+beforeEach(async () => {
+  project = await mkdtemp(join(tmpdir(), "memory-"));
+});
+afterEach(() => rm(project, { recursive: true, force: true }));
+
+it("tells where the index goes before there is one, and then what it holds", async () => {
+  const path = join(project, ".vantre", "memory", "memory.md");
+  const empty = await memoryReminder(project);
+  expect(empty).toContain(path);
+  expect(await memoryReminder(project)).toBe(empty);
+  await mkdir(join(project, ".vantre", "memory"), { recursive: true });
+  await writeFile(path, "- [Ports](ports.md): which server listens where\n");
+  expect(await memoryReminder(project)).toContain("which server listens where");
+  expect(await memoryReminder("")).toBe("");
+});
+
+it("lists, rewords and forgets memories, also one that the index has lost", async () => {
+  const folder = join(project, ".vantre", "memory");
+  await mkdir(folder, { recursive: true });
+  await writeFile(join(folder, "ports.md"), "3000");
+  await writeFile(join(folder, "style.md"), "tabs");
+  await writeFile(
+    join(folder, "memory.md"),
+    "# Memory\n- [Ports](ports.md) — servers\n- [Gone](gone.md): lost\n",
+  );
+  expect(await listMemories(project)).toEqual([
+    { file: "ports.md", title: "Ports", description: "servers", orphaned: false },
+    { file: "style.md", title: "style", description: "", orphaned: true },
+  ]);
+  expect(await editMemory(project, "style.md", "how we\nwrite")).toBe(true);
+  expect(await forgetMemory(project, "ports.md")).toBe(true);
+  expect(await editMemory(project, "ports.md", "x")).toBe(false);
+  expect(await forgetMemory(project, "../../secret.md")).toBe(false);
+  expect(await listMemories(project)).toEqual([
+    { file: "style.md", title: "style", description: "how we write", orphaned: false },
+  ]);
+});

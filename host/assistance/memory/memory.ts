@@ -1,0 +1,74 @@
+import { readdir, readFile, rm } from "node:fs/promises";
+import { basename, join } from "node:path";
+import type { ProjectMemoryEntry } from "../../../contract";
+import { isFileName } from "../../chats/chatFolder";
+import { makeFolder } from "../../chats/makeFolder";
+import { replaceFile } from "../../storage/replaceFile";
+
+const INDEX = "memory.md";
+const LONGEST_INDEX = 12_000;
+
+/**
+ * What the agent keeps in mind about a project: Markdown files in one folder, written by the agent itself,
+ * and an index with a line for each. The agent is reminded of the index; it reads the files when it needs them.
+ */
+const memoryFolder = (project: string) => join(project, ".vantre", "memory");
+
+/** Stays the same to the letter as long as the index does, so that it isn't sent twice in one chat. */
+export async function memoryReminder(project: string): Promise<string> {
+  if (!project) return "";
+  const path = join(memoryFolder(project), INDEX);
+  const index = (await readIndex(project)).trim();
+  const shown =
+    index.length > LONGEST_INDEX ? `${index.slice(0, LONGEST_INDEX)}\n(The rest is in the file.)` : index;
+  return [
+    "<system-reminder>",
+    `What you keep in mind about this project is indexed in ${path}. Each memory is a Markdown file beside it,`,
+    'and has one line in the index: "- [Title](file.md): what it is about".',
+    shown ? `The index now:\n\n${shown}` : "Nothing is remembered yet.",
+    "</system-reminder>",
+  ].join("\n");
+}
+
+export async function listMemories(project: string): Promise<ProjectMemoryEntry[]> {
+  const files = (await readdir(memoryFolder(project)).catch(() => [] as string[])).filter(
+    (file) => file.endsWith(".md") && file !== INDEX,
+  );
+  const indexed = (await readIndex(project)).split("\n").flatMap((line) => readLine(line) ?? []);
+  const known = indexed.filter(({ file }) => files.includes(file));
+  const orphans = files
+    .filter((file) => !known.some((entry) => entry.file === file))
+    .map((file) => ({ file, title: basename(file, ".md"), description: "", orphaned: true }));
+  return [...known, ...orphans];
+}
+
+/** A memory that the index doesn't list gets its line back. */
+export async function editMemory(project: string, file: string, description: string): Promise<boolean> {
+  const entry = (await listMemories(project)).find((memory) => memory.file === file);
+  if (!entry) return false;
+  const line = `- [${entry.title}](${file}): ${description.replace(/\s+/g, " ").trim()}`;
+  await changeIndex(project, (lines) =>
+    entry.orphaned ? [...lines, line] : lines.map((old) => (readLine(old)?.file === file ? line : old)),
+  );
+  return true;
+}
+
+export async function forgetMemory(project: string, file: string): Promise<boolean> {
+  if (!isFileName(file) || file === INDEX) return false;
+  await rm(join(memoryFolder(project), file), { force: true });
+  await changeIndex(project, (lines) => lines.filter((line) => readLine(line)?.file !== file));
+  return true;
+}
+
+const readIndex = (project: string) => readFile(join(memoryFolder(project), INDEX), "utf8").catch(() => "");
+
+async function changeIndex(project: string, change: (lines: string[]) => string[]): Promise<void> {
+  const lines = (await readIndex(project)).trimEnd().split("\n");
+  await makeFolder(memoryFolder(project));
+  await replaceFile(join(memoryFolder(project), INDEX), `${change(lines).join("\n").trimStart()}\n`);
+}
+
+function readLine(line: string): ProjectMemoryEntry | null {
+  const [, title, file, description] = line.match(/^\s*[-*]\s*\[(.+?)\]\((.+?)\)\s*[:—–-]?\s*(.*)$/) ?? [];
+  return title ? { title, file: basename(file), description, orphaned: false } : null;
+}

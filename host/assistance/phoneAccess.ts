@@ -1,0 +1,13 @@
+import { hostname } from "node:os";
+import type { RemoteAccessStatus } from "../../contract";
+
+/** Phones would connect through a relay on the internet, and there is none to connect to. */
+export const phoneAccessStatus = (): RemoteAccessStatus => ({
+  isEnabled: false,
+  isForcedByEnv: false,
+  connection: "off",
+  attachedClientCount: 0,
+  deviceName: hostname(),
+  relayUrl: "",
+  reason: "This version of Vantre has no relay that a phone could connect through.",
+});

@@ -1,0 +1,90 @@
+import { join } from "node:path";
+import type { ProjectSuggestions, PromptSuggestion, SuggestionContext } from "../../../contract";
+import type { RequestHandlers } from "../../channels";
+import type { OpenChats } from "../../chats/openChats";
+import { SideRecords } from "../../chats/sideRecords/sideRecords";
+import type { HostModels } from "../../models/hostModels";
+import type { CallModel } from "../../models/modelCall";
+import type { Windows } from "../../windows/windows";
+import { KINDS, writeSuggestions } from "./writeSuggestions";
+
+export interface SuggestionChannelServices {
+  chats: OpenChats;
+  hostModels: HostModels;
+  callModel: CallModel;
+  windows: Windows;
+}
+
+/** A wrong key or a missing connection isn't tried again with every new chat. */
+const REST_AFTER_FAILURE_MS = 10 * 60_000;
+
+/**
+ * Prompts that an empty chat of a project offers. They are written by the user's own model for small tasks,
+ * once, and then kept until one is used or new ones are asked for.
+ */
+export function suggestionChannels({ chats, hostModels, callModel, windows }: SuggestionChannelServices) {
+  const records = new SideRecords();
+  const failedAt = new Map<string, number>();
+  const underWay = new Map<string, Promise<PromptSuggestion[] | null>>();
+  const at = (project: string) => join(chats.projectFolder(project), "suggestions.json");
+  const read = async (project: string) => (await records.read(at(project))) as PromptSuggestion[] | null;
+
+  /** Nothing without a model, or when it's busy: a local one would make the user's chat wait. */
+  function write(project: string, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
+    const preset = hostModels.helper();
+    if (!preset || context.activeProviderIsLocal) return null;
+    const known = underWay.get(project);
+    if (known) return known;
+    const writing = writeSuggestions(project, context, { chats, callModel, preset })
+      .catch(() => {
+        failedAt.set(project, Date.now());
+        return null;
+      })
+      .finally(() => underWay.delete(project));
+    underWay.set(project, writing);
+    return writing;
+  }
+
+  const push = (projectPath: string, suggestions: PromptSuggestion[] | null) =>
+    windows.broadcast("shortcuts:updated", { projectPath, suggestions, isGenerating: false });
+
+  const requests = {
+    "shortcuts:get-project": async (_caller, project, context): Promise<ProjectSuggestions> => {
+      const suggestions = await read(project);
+      if (suggestions?.length === KINDS.length) return { suggestions, isGenerating: false };
+      const hasJustFailed = Date.now() - (failedAt.get(project) ?? 0) < REST_AFTER_FAILURE_MS;
+      const writing = hasJustFailed ? null : write(project, context ?? {});
+      writing?.then(async (written) => {
+        const all = fill(suggestions, written);
+        if (written) await records.write(at(project), all).catch(() => {});
+        push(project, all);
+      });
+      return { suggestions, isGenerating: writing !== null };
+    },
+    "shortcuts:refresh-project": async (_caller, project, context): Promise<ProjectSuggestions> => {
+      const suggestions = await write(project, context ?? {});
+      if (suggestions) await records.write(at(project), suggestions);
+      return { suggestions, isGenerating: false };
+    },
+    "shortcuts:consume-slot": async (_caller, project, kind, prompt, context) => {
+      const others = ((await read(project)) ?? []).filter(
+        (one) => one.kind !== kind || one.prompt !== prompt,
+      );
+      await records.write(at(project), others);
+      const all = fill(others, await write(project, context ?? {}));
+      await records.write(at(project), all);
+      push(project, all);
+    },
+  } satisfies Partial<RequestHandlers>;
+  return requests;
+}
+
+/** Those that are there keep their places. */
+function fill(
+  kept: PromptSuggestion[] | null,
+  written: PromptSuggestion[] | null,
+): PromptSuggestion[] | null {
+  const all = [...(kept ?? []), ...(written ?? [])];
+  const suggestions = KINDS.flatMap((kind) => all.find((one) => one.kind === kind) ?? []);
+  return suggestions.length ? suggestions : null;
+}
