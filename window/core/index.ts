@@ -38,5 +38,5 @@ export { DEFAULT_ORCHESTRATION_MODELS, toStoredModelChoice } from "./settings/st
 export { dictationSwitchPatch, readGlobalDictationSettings, saveVoiceConfig } from "./settings/voiceConfig";
 export { appStorage } from "./storage/appStorage";
 export * from "./storage/projectStorage";
-export { darkPalette } from "./theme/darkPalette";
+export { darkPalette, type Palette, type PaletteGroup } from "./theme/darkPalette";
 export * from "./theme/themeColors";

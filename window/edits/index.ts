@@ -14,6 +14,14 @@ export {
   useReviewSnapshotEntries,
 } from "./review/reviewChangesStore";
 export { disposeReviewSession, findReviewSession, getReviewSession } from "./review/reviewSessions";
+export { BulkFileActionsBar } from "./rows/BulkFileActionsBar";
+export { FileDiffRow, type FileDiffRowProps } from "./rows/FileDiffRow";
+export { FileDiffRowEntry, type FileDiffRowsProps } from "./rows/FileDiffRowEntry";
+export { handleFileDiffRowAction } from "./rows/fileDiffRowActions";
+export { FILE_EDIT_OUTCOME_TOOLTIPS } from "./rows/fileEditOutcomes";
+export { toDisplayText } from "./rows/toDisplayText";
+export { UnshownFileDiffRows, unshownFileDiffs } from "./rows/UnshownFileDiffRows";
+export { type FileStatusDisplay, useFileStatusDisplay } from "./rows/useFileStatusDisplay";
 export { DiffSaveManager } from "./saving/DiffSaveManager";
 export * from "./saving/saveActions";
 export { parseSearchReplaceBlocks } from "./searchReplace/parsePairs";

@@ -178,3 +178,6 @@ export const KeyboardIcon = icon(
   </>,
 );
 export const CodeIcon = icon(<path d="M5 4 1.75 7.5 5 11M10 4l3.25 3.5L10 11" />);
+export const WrapIcon = icon(
+  <path d="M2.5 3.5h10M2.5 7.5h8a2 2 0 0 1 0 4H7M8.75 9.75 7 11.5l1.75 1.75M2.5 11.5h2" />,
+);

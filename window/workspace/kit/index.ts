@@ -1,6 +1,7 @@
 import "./designTokensCss";
 
 export { Button, type ButtonProps } from "./Button";
+export { CODE_EDITOR_THEME, type CodeEditorModule, loadCodeEditor } from "./codeEditor/loadCodeEditor";
 export { designTokens, monospaceFontCss, monospaceFontStyle } from "./designTokens";
 export { IconButton } from "./IconButton";
 export * from "./icons";

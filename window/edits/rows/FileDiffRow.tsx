@@ -1,0 +1,148 @@
+import { lazy, type MouseEvent, type ReactNode, Suspense } from "react";
+import { useTranslation } from "react-i18next";
+import type { FileEditOutcome } from "../../chat";
+import { toSlashRelativePath } from "../../workspace/files";
+import { ChevronDownIcon, Spinner, Tooltip } from "../../workspace/kit";
+import type { LineChanges } from "../diffParts/countDiffLineChanges";
+import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiff } from "../fileDiffs/types";
+import styles from "./FileDiffRow.module.css";
+import { fileEditOutcomeIcon } from "./fileEditOutcomes";
+import { LineCounts } from "./LineCounts";
+import { toDisplayText } from "./toDisplayText";
+
+const HistoricalDiffView = lazy(() => import("./HistoricalDiffView"));
+
+export interface FileDiffRowProps {
+  diff: FileDiff;
+  actionState?: FileEditOutcome;
+  diffSummary?: LineChanges;
+  isExpanded: boolean;
+  onToggleExpanded(): void;
+  onAccept(): void;
+  onUndo(): void;
+  onOpenDiffView?(): void;
+  isOperationPending: boolean;
+  /** of a message that isn't the latest */
+  isHistorical: boolean;
+  hideActionButton?: boolean;
+  /** the user has answered whether the edit may be made, and chose among its changes */
+  isPermissionFinalized?: boolean;
+  tooltipContent: ReactNode;
+  /** the project */
+  currentPath?: string | null;
+}
+
+/** One edited file of a reply: how it ended, what was done, and its changes on demand. */
+export function FileDiffRow(props: FileDiffRowProps) {
+  const { diff, actionState, diffSummary, isExpanded, isHistorical, onOpenDiffView } = props;
+  const { t } = useTranslation();
+  const { status, diffId } = diff;
+  const isProcessed = status !== "streaming" && status !== "merging";
+  const canPreview = isProcessed && actionState !== "early_exit" && actionState !== "no_edits";
+  const path = toSlashRelativePath(props.currentPath, diffId.filepath);
+  const openDiffView = canPreview && !isHistorical ? onOpenDiffView : undefined;
+
+  const toggle = (event: MouseEvent) => {
+    event.stopPropagation();
+    props.onToggleExpanded();
+  };
+
+  const summary = (
+    <>
+      {!isProcessed && <em className={styles.working}>{status === "merging" ? "Merging" : "Streaming"}</em>}
+      {status === "done" && diffSummary && <LineCounts {...diffSummary} />}
+      <span className={isProcessed ? styles.path : `${styles.path} ${styles.working}`} title={path}>
+        {path}
+        {!isProcessed && "..."}
+      </span>
+    </>
+  );
+
+  return (
+    <div className={styles.frame}>
+      <div className={styles.row}>
+        {isProcessed && !props.hideActionButton && actionState && (
+          <OutcomeButton {...props} outcome={actionState} />
+        )}
+        <div className={styles.file}>
+          {openDiffView ? (
+            <button type="button" className={`${styles.summary} ${styles.link}`} onClick={openDiffView}>
+              {summary}
+            </button>
+          ) : (
+            <div className={styles.summary}>{summary}</div>
+          )}
+          <Description diff={diff} />
+        </div>
+        {canPreview && (
+          <Tooltip
+            direction="left"
+            content={isExpanded ? t("chat:fileEdit.closePreview") : t("chat:fileEdit.previewInMessage")}
+            wrapperStyles={{ alignSelf: "stretch" }}
+          >
+            <button
+              type="button"
+              className={styles.toggle}
+              aria-expanded={isExpanded}
+              aria-label={t("chat:fileEdit.togglePreviewFor", { filepath: path })}
+              onClick={toggle}
+            >
+              <ChevronDownIcon className={isExpanded ? styles.open : undefined} />
+            </button>
+          </Tooltip>
+        )}
+      </div>
+      {canPreview && isExpanded && status === "done" && (
+        <Suspense fallback={<div className={styles.loading}>{t("common:diff.loadingDiff")}</div>}>
+          <HistoricalDiffView
+            diff={diff}
+            filepath={diffId.filepath}
+            isExpanded={isExpanded}
+            isHistorical={isHistorical}
+            isPermissionFinalized={props.isPermissionFinalized}
+          />
+        </Suspense>
+      )}
+    </div>
+  );
+}
+
+function OutcomeButton(props: FileDiffRowProps & { outcome: FileEditOutcome }) {
+  const { outcome, isOperationPending, tooltipContent } = props;
+  const OutcomeIcon = fileEditOutcomeIcon[outcome];
+  const act = { no_user_changes: props.onAccept, has_user_changes: props.onUndo }[outcome as string];
+  return (
+    <Tooltip content={tooltipContent} direction="bottom" alignment="start" styles={{ maxWidth: 400 }}>
+      <button
+        type="button"
+        className={`${styles.outcome} ${styles[outcome]}`}
+        data-testid="file-diff-row-action-button"
+        aria-label={typeof tooltipContent === "string" ? tooltipContent : undefined}
+        aria-disabled={!act || isOperationPending}
+        data-pending={isOperationPending || undefined}
+        onClick={isOperationPending ? undefined : act}
+      >
+        <OutcomeIcon size={14} />
+      </button>
+    </Tooltip>
+  );
+}
+
+function Description({ diff: { status, fileEditDescription, diffMergeResults } }: { diff: FileDiff }) {
+  if (!["done", "error", "save-conflict"].includes(status)) return null;
+  const explanation = toDisplayText(diffMergeResults?.changeExplanation);
+  const description = toDisplayText(fileEditDescription);
+  if (!description && !explanation) return null;
+  return (
+    <div className={styles.description}>
+      {description === EDIT_DESCRIPTION_PLACEHOLDER ? (
+        <>
+          <Spinner size={10} /> {EDIT_DESCRIPTION_PLACEHOLDER}
+        </>
+      ) : (
+        description
+      )}
+      {explanation && <div>{explanation}</div>}
+    </div>
+  );
+}

@@ -1,0 +1,52 @@
+import { useMemo } from "react";
+import { useTranslation } from "react-i18next";
+import { useChatStore } from "../../chat";
+import type { FileDiff } from "../fileDiffs/types";
+import { sidesOf } from "./historicalTexts";
+import { InlineDiffEditor } from "./InlineDiffEditor";
+import { toDisplayText } from "./toDisplayText";
+import { useReappliedEdit } from "./useReappliedEdit";
+
+interface HistoricalDiffViewProps {
+  diff: FileDiff;
+  filepath: string;
+  isExpanded: boolean;
+  /** of a message that isn't the latest */
+  isHistorical?: boolean;
+  /** the user has chosen among the changes; only those accepted are shown */
+  isPermissionFinalized?: boolean;
+}
+
+/** The changes of an edit; for an older message, what it would do to the file today. */
+export default function HistoricalDiffView(props: HistoricalDiffViewProps) {
+  const { diff, filepath, isExpanded, isHistorical = false, isPermissionFinalized = false } = props;
+  const { t } = useTranslation();
+  const projectPath = useChatStore(({ currentPath }) => currentPath);
+  const { reapplied, isRecomputing } = useReappliedEdit(diff, projectPath, isHistorical && isExpanded);
+  const { diffMergeResults, fileEditDescription } = diff;
+
+  const parts = diffMergeResults?.diffPartsList;
+  const decisions = diff.currState ?? {};
+  const isChosen = isPermissionFinalized && Object.keys(decisions).length > 0;
+  const stored = useMemo(
+    () => sidesOf(parts ?? [], isChosen ? decisions : undefined),
+    [parts, isChosen, decisions],
+  );
+  const { original, modified } = (isHistorical && reapplied) || stored;
+
+  const explain = () => {
+    if (isRecomputing) return t("chat:diff.recomputing");
+    if (isHistorical && reapplied?.hasConflicts) return t("chat:diff.someEditsMayConflict");
+    return toDisplayText(diffMergeResults?.changeExplanation) || toDisplayText(fileEditDescription);
+  };
+
+  return (
+    <InlineDiffEditor
+      block={{ filename: filepath, originalContent: original, result: modified }}
+      isExpanded={isExpanded}
+      saveFileStates={decisions}
+      explanation={explain()}
+      fileExtension={filepath.split(".").pop()?.toLowerCase() || "txt"}
+    />
+  );
+}

@@ -1,0 +1,105 @@
+import { memo, useEffect, useMemo, useRef, useState } from "react";
+import { useTranslation } from "react-i18next";
+import { isSameValue, LogCategory, logger } from "../../core";
+import { IconButton, WrapIcon } from "../../workspace/kit";
+import type { AcceptedMap } from "../diffParts/diffParts";
+import { type ChangeExplanationEntry, parseChangeExplanations } from "./changeExplanations";
+import type { DiffChangeGroup } from "./changeGroups";
+import styles from "./InlineDiffEditor.module.css";
+import { useInlineDiff } from "./useInlineDiff";
+
+export interface InlineDiffEditorProps {
+  block: { filename: string; originalContent: string; result: string };
+  isExpanded: boolean;
+  saveFileStates: AcceptedMap;
+  explanation: string;
+  fileExtension?: string;
+}
+
+/** A file's changes within the chat, with what was done and why beside them. */
+export const InlineDiffEditor = memo(
+  ({ block, isExpanded, saveFileStates, explanation, fileExtension = "txt" }: InlineDiffEditorProps) => {
+    const { t } = useTranslation();
+    const element = useRef<HTMLDivElement>(null);
+    const [isWrapping, setWrapping] = useState(true);
+    const { originalContent, result } = block;
+    const { isLoading, groups } = useInlineDiff(element, {
+      originalContent,
+      result,
+      fileExtension,
+      isWrapping,
+    });
+    const entries = useMemo(() => parseChangeExplanations(explanation), [explanation]);
+    useEffect(
+      () => logExplanation(block.filename, explanation, entries),
+      [block.filename, explanation, entries],
+    );
+
+    return (
+      <div className={styles.frame} data-expanded={isExpanded}>
+        <div className={styles.header}>
+          <span>{useTitle(block, groups, saveFileStates)}</span>
+          <IconButton
+            icon={WrapIcon}
+            iconSize={14}
+            aria-pressed={isWrapping}
+            label={isWrapping ? t("common:diff.unwrapLines") : t("common:diff.wrapLines")}
+            onClick={() => setWrapping(!isWrapping)}
+          />
+        </div>
+        <div className={styles.body}>
+          <div className={styles.diff} ref={element}>
+            {isLoading && <div className={styles.note}>{t("common:diff.loadingDiff")}</div>}
+          </div>
+          <section className={styles.explanations} aria-label={t("common:diff.changeExplanation")}>
+            {entries.length === 0 && t("common:diff.noDescription")}
+            {entries.map(({ change, why }, place) => (
+              // biome-ignore lint/suspicious/noArrayIndexKey: the list never changes its order
+              <div key={place} className={styles.entry}>
+                <strong>{t("common:monacoDiffEditor.changeNumber", { number: place + 1 })}</strong>
+                <div>{change}</div>
+                {why && (
+                  <div>
+                    <strong className={styles.why}>{t("common:diff.why")}</strong> {why}
+                  </div>
+                )}
+              </div>
+            ))}
+          </section>
+        </div>
+      </div>
+    );
+  },
+  (before, after) =>
+    before.isExpanded === after.isExpanded &&
+    before.explanation === after.explanation &&
+    before.fileExtension === after.fileExtension &&
+    isSameValue(before.block, after.block) &&
+    isSameValue(before.saveFileStates, after.saveFileStates),
+);
+
+function useTitle(
+  { originalContent, result }: InlineDiffEditorProps["block"],
+  groups: readonly DiffChangeGroup[],
+  decisions: AcceptedMap,
+): string {
+  const { t } = useTranslation();
+  if (!originalContent.trim() && result.trim())
+    return t("common:monacoDiffEditor.newFile", { count: result.split("\n").length });
+  const total = groups.length;
+  if (!total) return t("common:diff.noChanges");
+  const accepted = groups.filter(({ indices }) => indices.every((index) => decisions[index])).length;
+  if (accepted === total) return t("common:monacoDiffEditor.allChangesAccepted", { total });
+  if (accepted) return t("common:monacoDiffEditor.changesAccepted", { accepted, total });
+  return t("common:monacoDiffEditor.pendingChanges", { total });
+}
+
+function logExplanation(
+  filename: string,
+  explanation: string,
+  entries: readonly ChangeExplanationEntry[],
+): void {
+  if (!entries.length) return logger.info(LogCategory.DIFF, "No explanation provided for {}", filename);
+  const list = entries.map(({ change, why }) => `${change} / ${why ?? "(none)"}`).join("\n");
+  logger.info(LogCategory.DIFF, "Explanation of {}: {}\n{}", filename, explanation, list);
+}

@@ -1,0 +1,191 @@
+import { useEffect, useMemo, useRef, useState } from "react";
+import { chatStore, type FileEditOutcome, fileDiffKey, isLegacyToolCallId } from "../../chat";
+import { isSameValue, LogCategory, logger, useGlobalStore } from "../../core";
+import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
+import { fileStateStore } from "../fileDiffs/fileStateStore";
+import type { FileDiff, MessageDiffState } from "../fileDiffs/types";
+import { type ExpandedFiles, expansionOf, readExpandedFiles, writeExpandedFiles } from "./expandedFiles";
+import { outcomeOf } from "./fileEditOutcomes";
+
+interface FileStatusInputs {
+  sessionId: string;
+  messageId: string;
+  messageDiffState: MessageDiffState | null | undefined;
+  isLatestMessage: boolean;
+  isGenerating: boolean;
+}
+
+export interface FileStatusDisplay {
+  /** by file-diff key */
+  diffSummaries: Record<string, LineChanges>;
+  /** by path */
+  fileActionStates: Record<string, FileEditOutcome>;
+  /** by path: an action on the file is running */
+  pendingFiles: Record<string, boolean>;
+  isBulkOperationRunning: boolean;
+  /** by file-diff key */
+  expandedFiles: ExpandedFiles;
+  setExpandedFiles(change: ExpandedFiles | ((expanded: ExpandedFiles) => ExpandedFiles)): void;
+  setExpandedFilesForKey(key: string, isExpanded: boolean): void;
+  allChangesAccepted: boolean;
+  allChangesUnset: boolean;
+  showBulkActions: boolean;
+  showBulkActionsNoErrors: boolean;
+  showFileEditInstructions: boolean;
+  onAcceptFile(path: string): Promise<void>;
+  onUnsetFile(path: string): Promise<void>;
+  onAcceptAll(): Promise<void>;
+  onUndoAll(): Promise<void>;
+  isFileOperationPending(path: string): boolean;
+}
+
+const outcomesOf = (diffs: readonly FileDiff[]): Record<string, FileEditOutcome> =>
+  Object.fromEntries(diffs.map((diff) => [diff.diffId.filepath, outcomeOf(diff)]));
+
+/** The state of the rows that show a reply's file edits, and what their controls do. */
+export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDisplay {
+  const { sessionId, messageId, messageDiffState, isLatestMessage, isGenerating } = inputs;
+  const version = fileStateStore(({ _version }) => _version);
+  const diffs = messageDiffState?.fileDiffs ?? NO_DIFFS;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: records change in place; the version tells
+  const outcomes = useMemo(() => outcomesOf(diffs), [diffs, version]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: as above
+  const diffSummaries = useMemo(() => summarize(diffs), [diffs, version]);
+
+  // What an action is about to bring shows at once, until the store tells what it brought.
+  const [expected, setExpected] = useState<Record<string, FileEditOutcome>>({});
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the store settles it
+  useEffect(() => setExpected({}), [outcomes]);
+
+  const [pendingFiles, setPendingFiles] = useState<Record<string, boolean>>({});
+  const [isBulkOperationRunning, setBulkOperationRunning] = useState(false);
+  const expansion = useExpandedFiles(sessionId, messageId, diffs, version);
+
+  const act = async (path: string, type: "accept" | "undo") => {
+    setPendingFiles((pending) => ({ ...pending, [path]: true }));
+    try {
+      const diff = diffs.find(({ diffId }) => diffId.filepath === path);
+      if (!isLatestMessage && diff && !(await stillApplies(diff, type))) {
+        const state = { viewMode: "diff", openedFileDiff: path, openedMessageInDiffUI: messageId } as const;
+        chatStore.getState().updateChatState(state, sessionId);
+        return;
+      }
+      setExpected((states) => ({ ...states, [path]: outcomeAfter(type) }));
+      const file = { chatId: sessionId, messageId, filepath: path };
+      await fileStateStore.getState().applyFileAction({ type, filename: path }, file);
+    } finally {
+      setPendingFiles((pending) => ({ ...pending, [path]: false }));
+      setExpected({});
+    }
+  };
+
+  const actOnAll = async (type: "accept" | "undo") => {
+    setBulkOperationRunning(true);
+    setExpected(Object.fromEntries(diffs.map(({ diffId }) => [diffId.filepath, outcomeAfter(type)])));
+    try {
+      await fileStateStore.getState().applyMessageAction({ type }, sessionId, messageId);
+    } finally {
+      setBulkOperationRunning(false);
+      setExpected({});
+    }
+  };
+
+  const fileActionStates = { ...outcomes, ...expected };
+  const done = diffs.filter(({ status }) => status === "done");
+  const areAllDone = (outcome: FileEditOutcome) =>
+    done.length > 0 && done.every(({ diffId }) => fileActionStates[diffId.filepath] === outcome);
+  const isOfToolCall = ({ diffId: { toolCallId } }: FileDiff) =>
+    Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
+  const showBulkActions =
+    isLatestMessage &&
+    !isGenerating &&
+    diffs.length > 0 &&
+    diffs.every((diff) => SETTLED.includes(diff.status) && !isOfToolCall(diff));
+
+  return {
+    ...expansion,
+    diffSummaries,
+    fileActionStates,
+    pendingFiles,
+    isBulkOperationRunning,
+    allChangesAccepted: areAllDone("has_user_changes"),
+    allChangesUnset: areAllDone("no_user_changes"),
+    showBulkActions,
+    showBulkActionsNoErrors: showBulkActions && done.length === diffs.length,
+    showFileEditInstructions: done.length < diffs.length,
+    onAcceptFile: (path) => act(path, "accept"),
+    onUnsetFile: (path) => act(path, "undo"),
+    onAcceptAll: () => actOnAll("accept"),
+    onUndoAll: () => actOnAll("undo"),
+    isFileOperationPending: (path) => isBulkOperationRunning || Boolean(pendingFiles[path]),
+  };
+}
+
+const NO_DIFFS: FileDiff[] = [];
+const SETTLED = ["done", "error", "save-conflict"];
+
+const outcomeAfter = (type: "accept" | "undo"): FileEditOutcome =>
+  type === "accept" ? "has_user_changes" : "no_user_changes";
+
+function summarize(diffs: readonly FileDiff[]): Record<string, LineChanges> {
+  const summaries: Record<string, LineChanges> = {};
+  for (const { status, diffId, diffMergeResults } of diffs) {
+    if (status !== "done") continue;
+    try {
+      const key = fileDiffKey(diffId.filepath, diffId.toolCallId);
+      summaries[key] = countDiffLineChanges(diffMergeResults?.diffPartsList ?? []);
+    } catch (error) {
+      logger.warn(LogCategory.RENDERER, `[FILE-STATUS-DISPLAY] Unable to get diff summary: ${error}`);
+    }
+  }
+  return summaries;
+}
+
+/** Whether an edit of an older message can be made or taken back in the file as it is now. */
+async function stillApplies(diff: FileDiff, action: "accept" | "undo"): Promise<boolean> {
+  const { chatId } = diff.diffId;
+  const chatDiffs = fileStateStore.getState().getDiffStatesByChat(chatId);
+  const projectPath = chatStore.getState().getSessionProject(chatId);
+  if (!chatDiffs || !projectPath) return true;
+  const { HistoricalEditValidator } = await import("../history");
+  const { status } = await HistoricalEditValidator.validateEditAction(
+    { diffId: diff.diffId, action },
+    diff,
+    chatDiffs,
+    projectPath,
+  );
+  return status !== "revalidation_failed" && status !== "file_deleted";
+}
+
+function useExpandedFiles(
+  chatId: string,
+  messageId: string,
+  diffs: readonly FileDiff[],
+  version: number,
+): Pick<FileStatusDisplay, "expandedFiles" | "setExpandedFiles" | "setExpandedFilesForKey"> {
+  const startExpanded = !useGlobalStore(({ autoCollapseOnFinalOutput }) => autoCollapseOnFinalOutput);
+  const [expandedFiles, setHeld] = useState(() => readExpandedFiles(chatId, messageId));
+  const held = useRef(expandedFiles);
+
+  const setExpandedFiles: FileStatusDisplay["setExpandedFiles"] = (change) => {
+    const next = typeof change === "function" ? change(held.current) : change;
+    held.current = next;
+    setHeld(next);
+    writeExpandedFiles(chatId, messageId, next);
+  };
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only a new list of edits asks for new entries
+  useEffect(() => {
+    if (!diffs.length) return;
+    const next = expansionOf(diffs, readExpandedFiles(chatId, messageId), startExpanded);
+    if (!isSameValue(next, held.current)) setExpandedFiles(next);
+  }, [diffs, diffs.length, version, chatId, messageId]);
+
+  return {
+    expandedFiles,
+    setExpandedFiles,
+    setExpandedFilesForKey: (key, isExpanded) =>
+      setExpandedFiles((expanded) => ({ ...expanded, [key]: isExpanded })),
+  };
+}

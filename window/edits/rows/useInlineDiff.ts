@@ -1,0 +1,108 @@
+import type { editor } from "monaco-editor";
+import { type RefObject, useEffect, useRef, useState } from "react";
+import { CODE_EDITOR_THEME, loadCodeEditor } from "../../workspace/kit";
+import { type DiffChangeGroup, groupChanges, type LineRange } from "./changeGroups";
+
+const LANGUAGES: Record<string, string> = {
+  js: "javascript",
+  jsx: "javascript",
+  ts: "typescript",
+  tsx: "typescript",
+  py: "python",
+  md: "markdown",
+  json: "json",
+  sh: "shell",
+  java: "java",
+  go: "go",
+  rs: "rust",
+};
+
+/** The view works out its changes right after it is ready. */
+const FIRST_GROUPING_MS = 100;
+
+interface InlineDiff {
+  originalContent: string;
+  result: string;
+  fileExtension: string;
+  isWrapping: boolean;
+}
+
+/** Draws a read-only diff into the element and tells the groups of its changes. */
+export function useInlineDiff(
+  element: RefObject<HTMLElement | null>,
+  { originalContent, result, fileExtension, isWrapping }: InlineDiff,
+): { isLoading: boolean; groups: DiffChangeGroup[] } {
+  const view = useRef<editor.IStandaloneDiffEditor>(undefined);
+  const [groups, setGroups] = useState<DiffChangeGroup[]>([]);
+  const [isLoading, setLoading] = useState(true);
+  const wordWrap = isWrapping ? "on" : "off";
+  const firstWordWrap = useRef<"on" | "off">(wordWrap);
+
+  useEffect(() => {
+    let end: (() => void) | undefined;
+    let isGone = false;
+    void loadCodeEditor().then((monaco) => {
+      if (isGone || !element.current) return;
+      const language = LANGUAGES[fileExtension] ?? "plaintext";
+      const original = monaco.editor.createModel(originalContent, language);
+      const modified = monaco.editor.createModel(result, language);
+      const diff = monaco.editor.createDiffEditor(element.current, {
+        ...OPTIONS,
+        theme: CODE_EDITOR_THEME,
+        wordWrap: firstWordWrap.current,
+        diffWordWrap: firstWordWrap.current,
+      });
+      diff.setModel({ original, modified });
+      view.current = diff;
+      setLoading(false);
+      const group = () => setGroups(groupChanges(originalContent, result, shownRanges(diff)));
+      const timer = setTimeout(group, FIRST_GROUPING_MS);
+      const updates = diff.onDidUpdateDiff(group);
+      end = () => {
+        clearTimeout(timer);
+        updates.dispose();
+        view.current = undefined;
+        diff.setModel(null);
+        diff.dispose();
+        original.dispose();
+        modified.dispose();
+      };
+    });
+    return () => {
+      isGone = true;
+      end?.();
+    };
+  }, [element, originalContent, result, fileExtension]);
+
+  useEffect(() => {
+    firstWordWrap.current = wordWrap;
+    view.current?.updateOptions({ wordWrap, diffWordWrap: wordWrap });
+  }, [wordWrap]);
+
+  return { isLoading, groups };
+}
+
+const OPTIONS: editor.IStandaloneDiffEditorConstructionOptions = {
+  readOnly: true,
+  renderSideBySide: false,
+  fontSize: 11,
+  minimap: { enabled: false },
+  scrollBeyondLastLine: false,
+  automaticLayout: true,
+  renderLineHighlight: "line",
+  renderWhitespace: "selection",
+  scrollbar: {
+    vertical: "visible",
+    horizontal: "visible",
+    verticalScrollbarSize: 8,
+    horizontalScrollbarSize: 8,
+    alwaysConsumeMouseWheel: false,
+  },
+};
+
+function shownRanges(diff: editor.IStandaloneDiffEditor): LineRange[] {
+  return (diff.getLineChanges() ?? []).map(({ modifiedStartLineNumber, modifiedEndLineNumber }) => {
+    const startLine = Math.max(1, modifiedStartLineNumber || modifiedEndLineNumber || 1);
+    return { startLine, endLine: Math.max(startLine, modifiedEndLineNumber || startLine) };
+  });
+}
