@@ -1,4 +1,4 @@
-import { useTranslation } from "react-i18next";
+import { useTranslation } from "../../i18n";
 import { CheckIcon, UndoIcon } from "../../workspace/kit";
 import styles from "./BulkFileActionsBar.module.css";
 import type { FileStatusDisplay } from "./useFileStatusDisplay";

@@ -1,6 +1,6 @@
 import { lazy, type MouseEvent, type ReactNode, Suspense } from "react";
-import { useTranslation } from "react-i18next";
 import type { FileEditOutcome } from "../../chat";
+import { useTranslation } from "../../i18n";
 import { toSlashRelativePath } from "../../workspace/files";
 import { ChevronDownIcon, Spinner, Tooltip } from "../../workspace/kit";
 import type { LineChanges } from "../diffParts/countDiffLineChanges";

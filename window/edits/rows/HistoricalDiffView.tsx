@@ -1,6 +1,6 @@
 import { useMemo } from "react";
-import { useTranslation } from "react-i18next";
 import { useChatStore } from "../../chat";
+import { useTranslation } from "../../i18n";
 import type { FileDiff } from "../fileDiffs/types";
 import { sidesOf } from "./historicalTexts";
 import { InlineDiffEditor } from "./InlineDiffEditor";

@@ -1,6 +1,6 @@
 import { memo, useEffect, useMemo, useRef, useState } from "react";
-import { useTranslation } from "react-i18next";
 import { isSameValue, LogCategory, logger } from "../../core";
+import { useTranslation } from "../../i18n";
 import { IconButton, WrapIcon } from "../../workspace/kit";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import { type ChangeExplanationEntry, parseChangeExplanations } from "./changeExplanations";
