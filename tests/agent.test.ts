@@ -80,6 +80,31 @@ it("ends everything within moments when the chat is stopped", async () => {
   expect([...running("sleep 61"), ...running("sleep 62")]).toEqual([]);
 });
 
+it("takes a message of the user into the running turn, at once if it's urgent", async () => {
+  provider.next({ call: "Bash", input: { command: "sleep 65", description: "Wait" } });
+  provider.next("I stopped it.");
+  const agent = await run("Wait");
+  await agent.event("toolCall");
+  await client.request(
+    "llm:inject-user-message",
+    "Stop",
+    agent.id,
+    [{ type: "text", text: "Stop" }],
+    "message-1",
+  );
+  await client.request("llm:flush-user-injection", agent.id, ["message-1"]);
+  expect(await agent.end()).toMatchObject({ done: true });
+  expect(resultsOf(agent)[0].error).toBe("tool_cancelled_by_user");
+  expect(agent.events().find((event) => event.userInjectionApplied)?.appliedInjectionIds).toEqual([
+    "message-1",
+  ]);
+  expect(provider.requests[1].messages.at(-1)).toMatchObject({ text: "Stop", results: [{}] });
+  expect(running("sleep 65")).toEqual([]);
+  await expect(client.request("llm:inject-user-message", "Late", agent.id, [], "message-2")).rejects.toThrow(
+    "has ended",
+  );
+});
+
 it("asks before a command, and runs it once though the page was loaded anew before the answer", async () => {
   const command = "echo ran >> log.txt; cat log.txt";
   provider.next({ call: "Bash", input: { command, description: "Log" } });

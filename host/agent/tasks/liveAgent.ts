@@ -4,6 +4,7 @@ import type { LoopEvent } from "../loop/events";
 import { type AgentChat, writeAgentChat } from "./agentChat";
 import type { AgentServices } from "./agents";
 import { Transcript } from "./transcript";
+import type { AgentOutcome } from "./workAgent";
 
 const SNAPSHOT_MS = 500;
 /** A window that has loaded the stored chat leaves the last snapshot out, so the one before is complete. */
@@ -12,7 +13,7 @@ const LAST_SNAPSHOT_MS = 200;
 export interface LiveAgent {
   start(): void;
   take(event: LoopEvent): void;
-  end(status: TaskStatus, error?: string, cost?: number): Promise<void>;
+  end(outcome: AgentOutcome): Promise<void>;
 }
 
 const STOP_REASONS: Partial<Record<TaskStatus, StopReason>> = { cancelled: "user_stop", failed: "error" };
@@ -68,9 +69,10 @@ export function liveAgent(
       follow(event);
       timer ??= setTimeout(() => show("running"), SNAPSHOT_MS);
     },
-    end: async (status, errorMessage, cost) => {
+    end: async ({ status, text, ranOut, usage: { cost } }) => {
       transcript.endReasoning();
       show("running");
+      const errorMessage = status === "failed" && !ranOut ? text : undefined;
       await store({ stopReason: STOP_REASONS[status] ?? "response_finish", errorMessage, cost });
       sleep(LAST_SNAPSHOT_MS).then(() => show(status));
     },

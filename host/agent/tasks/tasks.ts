@@ -25,8 +25,8 @@ export interface Tasks {
   get(taskId: string): BackgroundTask | null;
   list(chatId?: string): BackgroundTask[];
   control(taskId: string): TaskControl | undefined;
-  /** Resolves when the task is over. Whoever waits this way needs no notification. */
-  wait(taskId: string): Promise<void>;
+  /** Resolves when the task is over or the signal ends the wait. Who waits this way needs no notification. */
+  wait(taskId: string, signal: AbortSignal): Promise<void>;
   isAwaited(taskId: string): boolean;
   stopAll(chatId?: string): Promise<void>;
   /** stops and forgets what belongs to a chat */
@@ -109,18 +109,25 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
       store(task);
       if (!isOver(task)) return;
       controls.delete(taskId);
-      for (const resolve of waiting.get(taskId) ?? []) resolve();
+      for (const end of [...(waiting.get(taskId) ?? [])]) end();
+      waiting.delete(taskId);
     },
     get: (taskId) => tasks.get(taskId) ?? null,
     list: (chatId) => [...tasks.values()].filter((task) => !chatId || task.sessionId === chatId),
     control: (taskId) => controls.get(taskId),
-    wait: (taskId) =>
+    wait: (taskId, signal) =>
       new Promise((resolve) => {
         const task = tasks.get(taskId);
-        if (!task || isOver(task)) return resolve();
-        const known = waiting.get(taskId);
-        if (known) known.add(resolve);
-        else waiting.set(taskId, new Set([resolve]));
+        if (!task || isOver(task) || signal.aborted) return resolve();
+        const waiters = waiting.get(taskId) ?? new Set();
+        waiting.set(taskId, waiters);
+        const end = () => {
+          waiters.delete(end);
+          signal.removeEventListener("abort", end);
+          resolve();
+        };
+        waiters.add(end);
+        signal.addEventListener("abort", end, { once: true });
       }),
     isAwaited: (taskId) => (waiting.get(taskId)?.size ?? 0) > 0,
     async stopAll(chatId) {

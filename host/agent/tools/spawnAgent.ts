@@ -28,7 +28,7 @@ export const createSpawnAgent = (agents: Agents): Tool => ({
     if (!models) throw new ToolError("Agents can't start agents.");
     return {
       run: async () => {
-        const agent = await agents.start({
+        const agent = agents.start({
           name,
           prompt,
           background,

@@ -22,7 +22,9 @@ export const createWaitForTask = (tasks: Tasks, notifications: Notifications): T
     findTask(tasks, task_id, context);
     return {
       run: async () => {
-        await waitFor(tasks.wait(task_id), timeout * 1000, context.signal);
+        const { signal } = context;
+        await tasks.wait(task_id, AbortSignal.any([signal, AbortSignal.timeout(timeout * 1000)]));
+        signal.throwIfAborted();
         const task = findTask(tasks, task_id, context);
         const outputFile = task.outputFile as string | undefined;
         const reference = { task_id, ...(outputFile ? { outputFile } : {}) };
@@ -34,17 +36,3 @@ export const createWaitForTask = (tasks: Tasks, notifications: Notifications): T
     };
   },
 });
-
-function waitFor(end: Promise<void>, ms: number, signal: AbortSignal): Promise<void> {
-  return new Promise((resolve, reject) => {
-    const timer = setTimeout(done, ms);
-    function done(): void {
-      clearTimeout(timer);
-      signal.removeEventListener("abort", done);
-      if (signal.aborted) reject(signal.reason);
-      else resolve();
-    }
-    signal.addEventListener("abort", done, { once: true });
-    end.then(done);
-  });
-}

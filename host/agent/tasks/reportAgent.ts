@@ -1,0 +1,58 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { dirname } from "node:path";
+import type { AgentRecord, AgentServices } from "./agents";
+import type { AgentOutcome, AgentWork } from "./workAgent";
+
+/** Keeps an agent's report where it's found later, and tells the chat if nothing waits for it. */
+export async function reportAgent(
+  { taskId, chatId, name, preset, parent, startedAt }: AgentWork,
+  { status, text, ranOut, usage }: AgentOutcome,
+  fallbackReason: string | undefined,
+  { tasks, notifications }: AgentServices,
+): Promise<AgentRecord> {
+  const outputFile = parent.paths.outputFile(`${taskId}.md`);
+  await mkdir(dirname(outputFile), { recursive: true })
+    .then(() => writeFile(outputFile, text))
+    .catch(() => {});
+  const task = tasks.get(taskId);
+  const isAwaited = !task?.background || tasks.isAwaited(taskId);
+  const durationMs = Date.now() - startedAt.getTime();
+  const tokenCount = (usage.prompt_tokens ?? 0) + (usage.completion_tokens ?? 0);
+  const toolUseCount = task?.toolUseCount as number | undefined;
+  const cost = usage.cost ?? 0;
+  const outcome = ranOut ? "budget_exhausted" : status;
+
+  // The final state comes first: a window that hears of the end asks for it.
+  tasks.update(taskId, { status, completedAt: Date.now(), outputFile, result: text, tokenCount, cost });
+  if (!isAwaited)
+    await notifications.add(
+      {
+        sessionId: parent.chatId,
+        taskId,
+        type: "agent_completed",
+        outcome,
+        summary: `Agent "${name}": ${status}`,
+        result: text,
+        metadata: { durationMs, tokenCount, toolUseCount },
+      },
+      status === "cancelled",
+    );
+  return {
+    task_id: taskId,
+    status: outcome,
+    name,
+    session_id: chatId,
+    ...(status === "failed" && !ranOut ? { error: text } : { result: text }),
+    outputFile,
+    tool_history: task?.toolHistory,
+    metadata: {
+      duration_ms: durationMs,
+      token_count: tokenCount,
+      cost,
+      model: preset.name,
+      ...(fallbackReason ? { fallback_reason: fallbackReason } : {}),
+      turns: task?.turnCount,
+      tool_use_count: toolUseCount,
+    },
+  };
+}

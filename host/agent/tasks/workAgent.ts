@@ -1,0 +1,94 @@
+import type { ModelPreset, RequestUsage, TaskStatus } from "../../../contract";
+import type { Actor } from "../actor";
+import { hideSecrets } from "../loop/providerFailure";
+import { LoopFailure } from "../loop/runToolLoop";
+import type { Steering } from "../loop/steering";
+import type { AgentServices } from "./agents";
+import { liveAgent } from "./liveAgent";
+import type { Slots } from "./slots";
+
+export interface AgentWork {
+  taskId: string;
+  chatId: string;
+  name: string;
+  prompt: string;
+  preset: ModelPreset;
+  mostCalls?: number;
+  parent: Actor;
+  startedAt: Date;
+  steering: Steering;
+  signal: AbortSignal;
+}
+
+export interface AgentOutcome {
+  status: TaskStatus;
+  /** the agent's report, or what went wrong */
+  text: string;
+  /** it was ended after so many tool calls */
+  ranOut: boolean;
+  usage: RequestUsage;
+}
+
+const instructions = (projectDir: string): string =>
+  `You are an agent that carries out one task in the project ${projectDir}. Nobody answers while you work, so decide yourself and say what you decided. Your last message goes to the one who gave you the task: make it a complete report, with the paths of files that matter.`;
+
+/** Lets an agent work as soon as there is room for it. Every failure is an outcome. */
+export async function workAgent(
+  work: AgentWork,
+  slots: Slots,
+  services: AgentServices,
+): Promise<AgentOutcome> {
+  const { taskId, chatId, name, prompt, preset, mostCalls, parent, startedAt, steering, signal } = work;
+  const { chats, tasks, notifications, runLoop, pathsOf } = services;
+  const project = parent.projectDir;
+  const live = liveAgent(
+    { id: chatId, project, prompt, modelLabel: preset.name, startedAt },
+    taskId,
+    services,
+  );
+  let release = () => {};
+
+  async function run(): Promise<AgentOutcome> {
+    try {
+      const chat = { id: chatId, title: name, permissionMode: parent.mode() };
+      await chats.create(project, { ...chat, sessionType: "headless", parentSessionId: parent.chatId });
+      release = await slots.take(signal);
+      tasks.update(taskId, { status: "running" });
+      live.start();
+      const { text, ranOut, usage } = await runLoop({
+        preset,
+        messages: [
+          { role: "system", content: instructions(project) },
+          { role: "user", content: prompt },
+        ],
+        actor: {
+          chatId,
+          projectDir: project,
+          mode: parent.mode,
+          paths: pathsOf(project, chatId),
+          agent: { name, parentChatId: parent.chatId },
+        },
+        steering,
+        signal,
+        emit: live.take,
+        mostCalls,
+      });
+      const status = signal.aborted ? "cancelled" : ranOut ? "failed" : "completed";
+      const note = ranOut ? `(It used up its ${mostCalls} tool calls before it was done.)\n` : "";
+      return { status, text: note + text, ranOut, usage };
+    } catch (failure) {
+      const usage = failure instanceof LoopFailure ? failure.usage : {};
+      const text = hideSecrets((failure as Error).message ?? String(failure), [preset.apiKey ?? ""]);
+      return { status: signal.aborted ? "cancelled" : "failed", text, ranOut: false, usage };
+    } finally {
+      release();
+    }
+  }
+
+  const outcome = await run();
+  // What it left running in the background ends with it.
+  await tasks.stopAll(chatId);
+  notifications.clear(chatId);
+  await live.end(outcome);
+  return outcome;
+}
