@@ -1,5 +1,4 @@
 import "./bridge/publish";
-import "./i18n";
-import { createRoot } from "react-dom/client";
+import { startWindow } from "./shell";
 
-createRoot(document.getElementById("root") as HTMLElement).render(<p>Vantre</p>);
+startWindow();

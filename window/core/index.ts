@@ -29,7 +29,7 @@ export * from "./paths/platform";
 export { getProjectStoreState, subscribeToProjectStoreChanges } from "./project/currentProject";
 export * from "./project/ProjectProvider";
 export type { ProjectActions, ProjectFields, ProjectState } from "./project/projectStore";
-export { promoteRecentProject, type RecentProject } from "./project/recentProjects";
+export { isRecentProject, promoteRecentProject, type RecentProject } from "./project/recentProjects";
 export * from "./settings/diffConfig";
 export { getStoreApi, invokeIpc, isDevInstance } from "./settings/host";
 export { saveCompanionConfig } from "./settings/saveCompanionConfig";

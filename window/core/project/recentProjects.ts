@@ -21,7 +21,7 @@ export function promoteRecentProject(list: unknown, path: string, time: number):
   return [{ path, lastOpened: time }, ...others].slice(0, MOST_REMEMBERED);
 }
 
-const isRecentProject = (entry: unknown): entry is RecentProject =>
+export const isRecentProject = (entry: unknown): entry is RecentProject =>
   isRecord(entry) && typeof entry.path === "string" && entry.path !== "" && Number.isFinite(entry.lastOpened);
 
 export async function rememberRecentProject(path: string): Promise<void> {

@@ -1,0 +1,21 @@
+import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
+import { connectCore } from "../core";
+import { editsForChat, editsForNotices } from "../edits";
+import { connectNotices, useNotificationQueueStore } from "../edits/notices";
+import { agentRegistry, orchestrationService, parseResponseText } from "../engine";
+
+/** Gives each room the services that it needs from rooms above it. */
+export function connectRooms(): void {
+  connectCore({
+    liveModelRequests: () => streamRegistry.list({ status: LIVE_STREAM_STATUSES }),
+    showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
+  });
+  connectNotices(editsForNotices);
+  connectChat({
+    ...editsForChat,
+    handleUserMessage: orchestrationService.handleUserMessage,
+    updatePermissionModeForSession: orchestrationService.updatePermissionModeForSession,
+    parseResponseText,
+    getGroupNamingAgent: async () => agentRegistry.get("GroupNameGenerationAgent") as never,
+  });
+}

@@ -1,0 +1,23 @@
+import { useLayoutEffect } from "react";
+import { chatStore, promptInputStore, TabProvider } from "../../chat";
+import { fileStateStore } from "../../edits";
+import { useFileBrowserStore } from "../../workspace/files";
+import { PlainPane } from "../standIn/PlainPane";
+
+/** The workspace of an open project. */
+export function AppLayout({ projectPath }: { projectPath: string }) {
+  useLayoutEffect(() => {
+    chatStore.getState().setCurrentPath(projectPath);
+    promptInputStore.getState().setCurrentPath(projectPath);
+    fileStateStore.getState().setCurrentPath(projectPath);
+    const { directoryTree, isLoading, fetchDirectoryTree } = useFileBrowserStore.getState();
+    if (directoryTree.length === 0 && !isLoading) void fetchDirectoryTree(projectPath);
+    window.dispatchEvent(new CustomEvent("project:path-changed", { detail: { path: projectPath } }));
+  }, [projectPath]);
+
+  return (
+    <TabProvider currentPath={projectPath}>
+      <PlainPane />
+    </TabProvider>
+  );
+}

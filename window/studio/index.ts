@@ -1,0 +1,1 @@
+export { ProjectLanding } from "./landing/ProjectLanding";

@@ -1,0 +1,109 @@
+import { useEffect, useState } from "react";
+import { type RecentProject, useProjectStore } from "../../core";
+import { useTranslation } from "../../i18n";
+import { openFolderDialog } from "../../workspace/files";
+import { CheckIcon, FolderIcon, zIndexLayers } from "../../workspace/kit";
+import { formatAgeShort, pathFolderName, shortenHomePath } from "../pathTexts";
+import { findStart } from "./findStart";
+import styles from "./ProjectLanding.module.css";
+
+interface ProjectLandingProps {
+  /** some model can be used */
+  hasValidKeys: boolean;
+  /** sets a workspace up from a description; without it the row isn't offered */
+  onCreateNew?: () => void;
+  /** opens the last project again instead of asking */
+  autoResume?: boolean;
+}
+
+/** What a window without a project shows: connect a model, open a folder. */
+export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }: ProjectLandingProps) {
+  const { t } = useTranslation();
+  const setCurrentPath = useProjectStore((state) => state.setCurrentPath);
+  const [recents, setRecents] = useState<RecentProject[]>();
+
+  useEffect(() => {
+    let isOver = false;
+    void findStart(autoResume).then((start) => {
+      if (isOver) return;
+      if ("resume" in start) setCurrentPath(start.resume);
+      else setRecents(start.recents);
+    });
+    return () => {
+      isOver = true;
+    };
+  }, [autoResume, setCurrentPath]);
+
+  const openFolder = async () => {
+    const path = await openFolderDialog();
+    if (path) setCurrentPath(path);
+  };
+
+  return (
+    <div className={styles.landing} style={{ zIndex: zIndexLayers.landingSurface }}>
+      {recents && (
+        <main className={styles.column}>
+          <h1 className={styles.title}>{t("common:app.landingTitle")}</h1>
+          <p className={styles.tagline}>{t("common:app.landingTagline")}</p>
+          <button
+            type="button"
+            className={styles.step}
+            data-done={hasValidKeys || undefined}
+            onClick={() =>
+              window.dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "llm_providers" } }))
+            }
+          >
+            <span className={styles.number}>1</span>
+            <span className={styles.stepLabel}>{t("common:app.connectAiModels")}</span>
+            {hasValidKeys && <CheckIcon />}
+          </button>
+          <section className={styles.panel}>
+            <h2 className={styles.panelTitle}>
+              <span className={styles.number}>2</span>
+              {t("common:app.openProjectStep")}
+            </h2>
+            {onCreateNew && (
+              <button
+                type="button"
+                className={styles.row}
+                aria-disabled={!hasValidKeys}
+                onClick={() => hasValidKeys && onCreateNew()}
+              >
+                <span className={styles.dot} />
+                <span>{t("common:app.createNewWorkspace")}</span>
+                <span className={styles.detail}>{t("common:app.createNewWorkspaceHint")}</span>
+              </button>
+            )}
+            {recents.length > 0 && <RecentRows recents={recents} onOpen={setCurrentPath} />}
+            <button type="button" className={styles.row} onClick={() => void openFolder()}>
+              <FolderIcon />
+              <span>{t("common:app.openFolderRow")}</span>
+            </button>
+          </section>
+          <p className={styles.credit}>
+            {t("common:app.aProjectBy")} <u>{t("common:app.kestova")}</u>
+          </p>
+        </main>
+      )}
+    </div>
+  );
+}
+
+function RecentRows({ recents, onOpen }: { recents: RecentProject[]; onOpen: (path: string) => void }) {
+  const [now] = useState(Date.now);
+  return (
+    <ul className={styles.recents}>
+      {recents.map(({ path, lastOpened }) => (
+        <li key={path}>
+          <button type="button" className={styles.row} title={path} onClick={() => onOpen(path)}>
+            <FolderIcon />
+            <span className={styles.name}>{pathFolderName(path)}</span>
+            <span className={styles.detail}>
+              {[shortenHomePath(path), formatAgeShort(lastOpened, now)].filter(Boolean).join(" · ")}
+            </span>
+          </button>
+        </li>
+      ))}
+    </ul>
+  );
+}

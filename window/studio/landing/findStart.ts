@@ -1,0 +1,35 @@
+import { getStoreApi, isRecentProject, type RecentProject } from "../../core";
+
+const MOST_ROWS = 20;
+
+/** Where a window without a project begins: at once in the last project, or at a choice of recent ones. */
+export type Start = { resume: string } | { recents: RecentProject[] };
+
+export async function findStart(mayResume: boolean): Promise<Start> {
+  const [isFirstWindow, recents] = await Promise.all([readIsFirstWindow(), readRecents()]);
+  const present = await keepPresent(recents);
+  const [newest] = recents;
+  // An older project never takes the place of a missing newest one.
+  if (mayResume && isFirstWindow && newest && present[0] === newest) return { resume: newest.path };
+  return { recents: present.slice(0, MOST_ROWS) };
+}
+
+async function readIsFirstWindow(): Promise<boolean> {
+  return (await window.hostAPI?.isFirstWindow().catch(() => false)) === true;
+}
+
+async function readRecents(): Promise<RecentProject[]> {
+  const stored = await getStoreApi()
+    ?.get("recentProjects")
+    .catch(() => []);
+  return (Array.isArray(stored) ? stored : [])
+    .filter(isRecentProject)
+    .sort((a, b) => b.lastOpened - a.lastOpened);
+}
+
+async function keepPresent(recents: RecentProject[]): Promise<RecentProject[]> {
+  const answers = await Promise.all(
+    recents.map(({ path }) => window.hostAPI?.directoryExists(path).catch(() => true)),
+  );
+  return recents.filter((_, index) => answers[index] !== false);
+}
