@@ -2,10 +2,11 @@ import { loadavg } from "node:os";
 import { agentRounds } from "./agentRounds";
 import { chats } from "./chats";
 import { print } from "./figure";
+import { projectTree } from "./projectTree";
 import { window } from "./window";
 
 /** Each benchmark answers its figures. `npm run bench -- window` runs only those whose name holds "window". */
-const benchmarks = { window, agentRounds, chats };
+const benchmarks = { window, projectTree, agentRounds, chats };
 
 console.log(`Load of this machine: ${loadavg()[0].toFixed(1)}. The limits are meant for an idle one.`);
 for (const [name, run] of Object.entries(benchmarks))

@@ -112,6 +112,7 @@ export class ProjectTree {
 
   private makeEntry(parent: Folder, name: string, kind: EntryKind): Entry {
     const ignored = isIgnored(parent.rules, name, kind !== "file");
+    if (kind === "file") return ignored ? IGNORED_FILE : PLAIN_FILE;
     const enters = kind === "folder" && !ignored && parent.depth < DEEPEST_LEVEL;
     return {
       kind,
@@ -211,6 +212,9 @@ function reportNew(path: string, { kind, isIgnored, folder }: Entry, found: Foun
   for (const [name, entry] of folder?.entries ?? []) reportNew(path + sep + name, entry, found);
 }
 
+/** Nearly all entries are one of these two, so they aren't made anew for each. */
+const PLAIN_FILE: Entry = { kind: "file", isIgnored: false, folder: null };
+const IGNORED_FILE: Entry = { kind: "file", isIgnored: true, folder: null };
 const NO_WATCH: FolderWatch = { add: () => () => {} };
 const pathIn = ({ path }: Folder, name: string) => (path.endsWith(sep) ? path + name : path + sep + name);
 
