@@ -12,7 +12,8 @@ export interface OpenInEditorEvent {
 export interface PlanSeed {
   kind: "plan";
   planUrl: string;
-  planIssueNumber: number;
+  /** null for a plan that belongs to no issue */
+  planIssueNumber: number | null;
 }
 
 export interface OpenBrowserTabRequest {

@@ -128,6 +128,7 @@ export type * from "./models";
 export * from "./modelTiers";
 export * from "./permissionModes";
 export type * from "./permissions";
+export * from "./planLinks";
 export * from "./preferences";
 export type * from "./providerMessages";
 export * from "./railWidths";

@@ -23,6 +23,8 @@ it("counts changes and names the remote without its token", async () => {
   git("commit", "-m", "First");
   await writeFile(join(folder, "one"), "2");
   for (const name of ["new ä", "new 2"]) await writeFile(join(folder, name), "");
+  // Looking at a repository mustn't start a program that its settings name.
+  git("config", "core.fsmonitor", "touch started; false");
   expect(await readGitStatus(folder)).toMatchObject({
     hasGitFolder: true,
     gitCliInstalled: true,

@@ -1,12 +1,17 @@
+import type { RequestHandlers } from "../channels";
 import { ignore, refuse } from "../refuse";
+import type { WindowProjects } from "../windows/windowProjects";
+import { checkSafety } from "./checkSafety";
 
-export const terminalsChannels = () => ({
-  requests: refuse("This part of Vantre", [
-    "terminal:create",
-    "terminal:check-safety",
-    "terminal:detect-profiles",
-    "terminal:list",
-    "terminal:close-missing-projects",
-  ]),
-  messages: ignore(["terminal:write", "terminal:resize", "terminal:dispose"]),
-});
+export function terminalsChannels({ projects }: { projects: WindowProjects }) {
+  const requests = {
+    "terminal:check-safety": ({ windowId }, command) => checkSafety(command, projects.of(windowId)),
+    ...refuse("The terminal", [
+      "terminal:create",
+      "terminal:detect-profiles",
+      "terminal:list",
+      "terminal:close-missing-projects",
+    ]),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: ignore(["terminal:write", "terminal:resize", "terminal:dispose"]) };
+}

@@ -51,7 +51,7 @@ export function rulesOfProject(root: string): IgnoreRules {
   return between.reduceRight((above, folder) => rulesBelow(above, folder, true), top);
 }
 
-function findRepository(folder: string): string | null {
+export function findRepository(folder: string): string | null {
   if (existsSync(join(folder, ".git"))) return folder;
   return dirname(folder) === folder ? null : findRepository(dirname(folder));
 }

@@ -1,0 +1,12 @@
+import { openWithSystem } from "../system/openWithSystem";
+
+const LOCAL_FILE = "vantre-file://local";
+
+/** Opens a web page, or a file that a chat links to, outside of Vantre. */
+export function openExternal(address: string): Promise<void> {
+  if (/^https?:\/\//i.test(address) && URL.canParse(address)) return openWithSystem(address);
+  const path = address.slice(LOCAL_FILE.length);
+  // The path stands in such an address as it is, without any encoding.
+  if (address.toLowerCase().startsWith(LOCAL_FILE) && path.startsWith("/")) return openWithSystem(path);
+  throw new Error("Only web pages and local files can be opened outside of Vantre.");
+}

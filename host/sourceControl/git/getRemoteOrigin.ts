@@ -1,0 +1,16 @@
+import { runGit } from "./runGit";
+
+/** The address of the remote "origin", or null. It's shown to models, so it names no user and no token. */
+export async function getRemoteOrigin(repository: string): Promise<string | null> {
+  const address = await runGit(repository, ["remote", "get-url", "origin"]).catch(() => "");
+  return withoutUser(address.trim()) || null;
+}
+
+function withoutUser(address: string): string {
+  if (!URL.canParse(address)) return address;
+  const url = new URL(address);
+  if (!url.username && !url.password) return address;
+  url.username = "";
+  url.password = "";
+  return url.href;
+}

@@ -1,0 +1,54 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { connectClient, type SocketClient } from "./support/socketClient";
+import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+let project: string;
+let vantre: RunningVantre;
+let client: SocketClient;
+
+beforeAll(async () => {
+  folder = await makeFolder();
+  project = join(folder.path, "project");
+  await mkdir(join(project, "src"), { recursive: true });
+  await writeFile(join(project, "a.txt"), "1");
+  vantre = await startVantre(join(folder.path, "data"));
+  client = await connectClient(vantre.address);
+});
+afterAll(async () => {
+  client?.close();
+  await vantre?.stop();
+  await folder?.remove();
+});
+
+it("opens the project's files in the editor and says why it can't", async () => {
+  const open = (path: string) => client.request("file:open-in-editor", path, "chat", 3, 4, true);
+  expect(await open("a.txt")).toEqual({ success: false, reason: "no_project" });
+  await client.request("set-project-dir", project);
+  expect(await open("./src/../a.txt")).toEqual({ success: true });
+  expect(client.events("file:open-in-editor")).toEqual([
+    {
+      filePath: join(project, "a.txt"),
+      sourceChatId: "chat",
+      planSeed: null,
+      startLine: 3,
+      endLine: 4,
+      fromInlineFileLink: true,
+    },
+  ]);
+  expect(await open("gone.txt")).toEqual({ success: false, code: "FILE_NOT_FOUND" });
+  expect(await open("../data/settings.json")).toEqual({ success: false, reason: "outside_project" });
+});
+
+it("opens nothing outside but web pages and local files", async () => {
+  for (const address of ["file:///etc/passwd", "javascript:alert(1)", "-version", "vantre-file://other/etc"])
+    await expect(client.request("browser:open-external", address)).rejects.toThrow("Only web pages");
+});
+
+it("blocks a command that would do harm, not one that asks for a password", async () => {
+  const isSafe = async (command: string) => (await client.request("terminal:check-safety", command)).safe;
+  expect(await isSafe("sudo apt install jq && npm test")).toBe(true);
+  expect(await isSafe("cd .. && sudo rm -rf /")).toBe(false);
+});
