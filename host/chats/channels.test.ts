@@ -1,0 +1,182 @@
+import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { Answer, ChatMessage, PermissionMode, RequestChannel, Requests } from "../../contract";
+import { chatsChannels } from "./channels";
+import type { ChatChange } from "./chats";
+import { message } from "./history/testTree";
+import { OpenChats } from "./openChats";
+
+let project: string;
+let chats: OpenChats;
+let lastChosenMode: PermissionMode;
+const page = { windowId: "1", pageId: "1" };
+
+/** As after a restart: nothing is in memory. */
+const start = () => {
+  chats = new OpenChats({
+    profile: "default",
+    newChatMode: () => lastChosenMode,
+    reportDamage: console.error,
+  });
+};
+beforeEach(async () => {
+  project = await mkdtemp(join(tmpdir(), "chats-"));
+  lastChosenMode = 4;
+  start();
+});
+afterEach(() => rm(project, { recursive: true, force: true }));
+
+async function ask<C extends RequestChannel>(
+  channel: C,
+  ...args: Parameters<Requests[C]>
+): Promise<Answer<C>> {
+  const handlers = chatsChannels({ chats }).requests as Record<string, (...args: unknown[]) => unknown>;
+  return (await handlers[channel](page, ...args)) as Answer<C>;
+}
+const ids = async (channel: "chat:get-all-chats" | "chat:get-active-chats") =>
+  (await ask(channel, project)).map(({ id }) => id);
+const say = (chatId: string, one: ChatMessage = message("u1", null)) =>
+  ask("chat:append-conversation-node", { projectPath: project, chatId, message: one });
+
+it("keeps which chats are open and current, newest first, over a restart", async () => {
+  for (const id of ["a", "b", "c"]) {
+    await ask("chat:create-chat", project, `Chat ${id}`, id);
+    await new Promise((resolve) => setTimeout(resolve, 2));
+  }
+  expect(await ask("chat:create-chat", `${project}/`, "Other title", "a")).toBe("a");
+  expect(await ask("chat:close-chat", project, "b")).toBe(true);
+  expect(await ask("chat:rename-chat", project, "a", "Renamed")).toBe(true);
+  expect(await ask("chat:rename-chat", project, "unknown", "x")).toBe(false);
+  start();
+  expect(await ids("chat:get-all-chats")).toEqual(["a", "b", "c"]);
+  expect(await ids("chat:get-active-chats")).toEqual(["a", "c"]);
+  expect(await ask("chat:get-current-chat-id", project)).toBe("c");
+  expect(await ask("chat:switch-chat", project, "b")).toBe(true);
+  expect(await ask("chat:get-current-chat-id", project)).toBe("b");
+  expect(await ask("chat:search-chats", project, "REN")).toMatchObject([{ id: "a", title: "Renamed" }]);
+  expect(await ask("chat:get-chat-page", project, { offset: 1, limit: 1 })).toMatchObject({
+    chats: [{ id: "a" }],
+    total: 3,
+    hasMore: true,
+  });
+});
+
+it("finds chats without the index, also one whose record is gone", async () => {
+  await ask("chat:create-chat", project, "Kept", "a");
+  await say("b");
+  const folder = join(project, ".vantre", "chats");
+  await Promise.all([rm(join(folder, "index.jsonl")), rm(join(folder, "chat-b", "chat.json"))]);
+  await mkdir(join(folder, "chat-draft", "media"), { recursive: true });
+  start();
+  expect(await ask("chat:get-chats-by-ids", project, ["a", "b", "draft", "../a"])).toMatchObject([
+    { id: "a", title: "Kept" },
+    { id: "b", title: "Chat" },
+  ]);
+  await rm(join(folder, "chat-a"), { recursive: true });
+  expect(await ask("chat:reconcile-index", project)).toEqual({ added: 0, removed: 1 });
+  expect(await ids("chat:get-all-chats")).toEqual(["b"]);
+});
+
+it("deletes a chat with all that belongs to it", async () => {
+  await say("a");
+  await ask("chat:save-approved-plan", project, "a__test_plan", { testPlan: 1 });
+  await ask("chat:delete-chat", project, "a");
+  expect(await ask("chat:get-approved-plan", project, "a__test_plan")).toBeNull();
+  expect(await chats.history(project, "a")).toEqual({ messages: [], activeBranchPath: [], revision: 0 });
+  start();
+  expect(await ids("chat:get-all-chats")).toEqual([]);
+  await vi.waitFor(async () =>
+    expect(
+      (await readdir(join(project, ".vantre", "chats"))).filter((name) => !name.includes("index")),
+    ).toEqual([]),
+  );
+});
+
+it("copies a chat so that the copy lives on without it", async () => {
+  await ask("chat:create-chat", project, "Old", "a");
+  await ask("chat:grantPermission", project, "a", "bash", "rm");
+  const { toolOutput, media } = chats.folder(project, "a");
+  await Promise.all([mkdir(toolOutput), mkdir(media)]);
+  await Promise.all([writeFile(join(toolOutput, "long.txt"), "long"), writeFile(join(media, "x.png"), "x")]);
+  const outputFile = join(toolOutput, "long.txt");
+  await say("a", {
+    ...message("u1", null),
+    messageData: { outputFile } as unknown as ChatMessage["messageData"],
+  });
+  const copy = (await ask("chat:fork-chat", project, "a", "New")) ?? "";
+  await ask("chat:delete-chat", project, "a");
+
+  const [{ messageData }] = (await chats.history(project, copy)).messages;
+  expect(await readFile((messageData as unknown as { outputFile: string }).outputFile, "utf8")).toBe("long");
+  expect(await readFile(join(chats.folder(project, copy).media, "x.png"), "utf8")).toBe("x");
+  expect(await chats.record(project, copy)).toMatchObject({ title: "New", permissionMode: 4 });
+  expect((await chats.record(project, copy))?.allowedCommands).toBeUndefined();
+  expect(await ask("chat:fork-chat", project, "gone", "New")).toBeNull();
+});
+
+it("starts chats in the mode chosen last, and keeps each chat's own", async () => {
+  lastChosenMode = 1;
+  expect(await ask("chat:loadPermissions", project, "a")).toEqual({
+    permissionMode: 1,
+    fileEditingAllowed: false,
+    chatRecordMissing: true,
+    newChatPermissionMode: 1,
+  });
+  expect(await ask("chat:updatePermissionMode", project, "a", 3)).toBe(false);
+  await ask("chat:create-chat", project, "Chat", "a");
+  const changes: ChatChange[] = [];
+  chats.onChange((change) => changes.push(change));
+  expect(await ask("chat:updatePermissionMode", project, "a", 3)).toBe(true);
+  expect(await ask("chat:updatePermissionMode", project, "a", 9 as PermissionMode)).toBe(false);
+  expect(changes).toMatchObject([{ chatId: "a", permissionMode: 3, by: page }]);
+  await Promise.all(["npm test", "ls", "npm test"].map((one) => chats.grant(project, "a", "bash", one)));
+  await chats.grant(project, "a", "directory", "/tmp");
+  await ask("chat:removePermission", project, "a", "bash", "ls");
+  start();
+  expect(await ask("chat:loadPermissions", project, "a")).toMatchObject({
+    permissionMode: 3,
+    fileEditingAllowed: true,
+  });
+  expect(await chats.record(project, "a")).toMatchObject({
+    allowedCommands: ["npm test"],
+    grants: [{ kind: "directory", value: "/tmp" }],
+  });
+});
+
+it("keeps side records apart, and lists no chat for them", async () => {
+  await ask("chat:save-branch-selections", project, "a", { u1: "a1" });
+  await ask("chat:save-workflow-state", project, "a", "u1", { runId: "r" } as never);
+  await ask("chat:save-ui-state", project, "a", { x: 1 });
+  await ask("chat:save-ui-state", project, "a", { y: 2 });
+  await ask("chat:save-tab-state", project, { tabs: [] }, "studio");
+  start();
+  expect(await ask("chat:get-branch-selections", project, "a")).toEqual({ u1: "a1" });
+  expect(await ask("chat:get-workflow-state", project, "a", "u1")).toEqual({ runId: "r" });
+  expect(await ask("chat:get-workflow-state", project, "a", "u2")).toBeNull();
+  expect(await ask("chat:get-ui-state", project, "a")).toEqual({ x: 1, y: 2 });
+  expect(await ask("chat:get-tab-state", project, "code")).toBeNull();
+  expect(await ask("chat:get-tab-state", project, "studio")).toEqual({ tabs: [] });
+  expect(await ask("chat:get-selected-paths", project, "b")).toEqual([]);
+  expect(await ask("chat:get-model-config", project, "b")).toBeNull();
+  expect(await ids("chat:get-all-chats")).toEqual([]);
+});
+
+it("writes nothing outside a chat's folder, and doesn't make a project that is gone", async () => {
+  for (const chatId of ["../../../x", "", "a/b"])
+    await expect(ask("chat:save-selected-paths", project, chatId, [])).rejects.toThrow("can't name a chat");
+  await expect(ask("chat:save-chat-file", project, "a", "../history.jsonl", "x")).rejects.toThrow();
+  await expect(ask("chat:ensure-repo", join(project, "gone"))).rejects.toThrow("ENOENT");
+  await expect(ask("chat:create-chat", join(project, "gone"), "Chat", "a")).rejects.toThrow("ENOENT");
+  expect(await readdir(project)).toEqual([]);
+});
+
+it("makes no chat by clearing or flushing one that isn't there, and counts on after clearing", async () => {
+  await ask("chat:clear-chat-history", project, "a");
+  await ask("chat:flush-messages", project, "a");
+  expect(await readdir(project)).toEqual([]);
+  await say("a");
+  await ask("chat:clear-chat-history", project, "a");
+  expect(await chats.history(project, "a")).toEqual({ messages: [], activeBranchPath: [], revision: 2 });
+});

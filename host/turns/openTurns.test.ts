@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { Caller } from "../channels";
+import { OpenTurns } from "./openTurns";
+
+const [a, b]: Caller[] = ["a", "b"].map((pageId) => ({ windowId: pageId, pageId }));
+let sent: string[];
+let turns: OpenTurns;
+const note = (to: string, channel: string, data: object) => {
+  const {
+    event,
+    chatId: _chatId,
+    seq: _seq,
+    ...rest
+  } = data as { event?: { kind: string; data: object } } & Record<string, unknown>;
+  sent.push(
+    `${to} ${event ? `${event.kind} ${JSON.stringify(event.data)}` : `${channel} ${JSON.stringify(rest)}`}`,
+  );
+};
+beforeEach(() => {
+  vi.useFakeTimers();
+  sent = [];
+  turns = new OpenTurns({
+    broadcast: (channel, ...[data]) => note("all", channel, data as object),
+    send: ({ pageId }, channel, ...[data]) => note(pageId, channel, data as object),
+  });
+});
+afterEach(() => vi.useRealTimers());
+
+const reserve = (token: string, page: Caller) => {
+  const state = { is: "waiting" };
+  turns.reserve({ chatId: "c", token, prompt: `"${token}"`, cwd: "/p" }, page).then(
+    () => (state.is = "admitted"),
+    (error: Error) => (state.is = error.message.split(":")[0]),
+  );
+  return state;
+};
+
+it("tells windows of a turn only once it has lasted, and always when the chat is idle again", () => {
+  reserve("1", a);
+  turns.release("c", "1");
+  expect(sent).toEqual(['all chat:generating-changed {"isGenerating":false}']);
+  turns.watch(a, "c");
+  turns.watch(b, "c");
+  sent = [];
+  reserve("2", a);
+  vi.advanceTimersByTime(150);
+  turns.release("c", "2");
+  expect(sent).toEqual([
+    'all chat:generating-changed {"isGenerating":true}',
+    'b turn-start {"source":"desktop","turnId":"2"}',
+    'b turn-end {"status":"completed"}',
+    'all chat:generating-changed {"isGenerating":false}',
+  ]);
+});
+
+it("keeps a chat busy from one turn to the next, and shows its queue to each view until the last is gone", async () => {
+  turns.watch(b, "c");
+  turns.watch(b, "c");
+  turns.watchers.remove(b, "c");
+  sent = [];
+  reserve("1", a);
+  const next = reserve("2", a);
+  vi.advanceTimersByTime(150);
+  sent = [];
+  turns.release("c", "1");
+  await vi.advanceTimersByTimeAsync(0);
+  expect(next.is).toBe("admitted");
+  expect(sent).toEqual(['b queue {"messages":[]}', 'b turn-end {"status":"completed"}']);
+  turns.watchers.remove(b, "c");
+  reserve("3", a);
+  expect(sent).toHaveLength(2);
+});
+
+it("takes back what a page waited for when its connection broke, and its turn only when it's gone", async () => {
+  const running = reserve("1", a);
+  const forgotten = reserve("2", a);
+  const other = reserve("3", b);
+  turns.withdrawWaiting(a);
+  await vi.advanceTimersByTimeAsync(0);
+  expect([running.is, forgotten.is, other.is]).toEqual(["admitted", "AbortError", "waiting"]);
+  expect(turns.running("c")?.token).toBe("1");
+  turns.pageGone(a);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(other.is).toBe("admitted");
+});

@@ -1,0 +1,92 @@
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { practicePreset } from "./support/agentRun";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { connectClient, type SocketClient } from "./support/socketClient";
+import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+
+let data: Awaited<ReturnType<typeof makeFolder>>;
+let project: Awaited<ReturnType<typeof makeFolder>>;
+let provider: ScriptedProvider;
+let vantre: RunningVantre;
+let client: SocketClient;
+beforeEach(async () => {
+  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+  vantre = await startVantre(data.path, [], { ...provider.env, HOME: data.path });
+  client = await connectClient(vantre.address);
+});
+afterEach(async () => {
+  await vantre.stop("SIGKILL");
+  await provider.stop();
+  await Promise.all([data.remove(), project.remove()]);
+});
+
+const suggestion = (kind: string, title: string) => ({ kind, emoji: "🔧", title, prompt: `Do ${title}` });
+const three = (title: string) =>
+  ["continuation", "project-state", "stretch"].map((kind) => suggestion(kind, `${title} ${kind}`));
+
+it("writes suggestions once, replaces the one that was used, and all when asked to", async () => {
+  expect(await client.request("shortcuts:get-project", project.path)).toEqual({
+    suggestions: null,
+    isGenerating: false,
+  });
+  await client.request("on-merge-model-update", practicePreset);
+  await writeFile(join(project.path, "README.md"), "A program that counts sheep");
+  provider.next(JSON.stringify(three("first")));
+  expect(await client.request("shortcuts:get-project", project.path)).toEqual({
+    suggestions: null,
+    isGenerating: true,
+  });
+  const updates = () => client.events("shortcuts:updated");
+  await vi.waitFor(() => expect(updates()).toHaveLength(1));
+  const first = { suggestions: three("first"), isGenerating: false };
+  expect(updates()[0]).toEqual({ projectPath: project.path, ...first });
+  expect(JSON.stringify(provider.requests[0].body)).toContain("counts sheep");
+  expect(await client.request("shortcuts:get-project", project.path)).toEqual(first);
+
+  provider.next(JSON.stringify(three("second")));
+  const used = three("first")[1];
+  await client.request("shortcuts:consume-slot", project.path, used.kind, used.prompt);
+  const mixed = [three("first")[0], three("second")[1], three("first")[2]];
+  expect(updates().at(-1)?.suggestions).toEqual(mixed);
+
+  provider.next("Sorry, no.");
+  expect(await client.request("shortcuts:refresh-project", project.path)).toEqual({
+    suggestions: null,
+    isGenerating: false,
+  });
+  expect((await client.request("shortcuts:get-project", project.path)).suggestions).toEqual(mixed);
+});
+
+it("renames a chat by its command, also one without a message yet", async () => {
+  const rename = (args: string) =>
+    client.request("slashcommand:execute-builtin", {
+      commandName: "Rename",
+      args,
+      chatId: "c",
+      projectPath: project.path,
+    });
+  expect(await rename("  ")).toMatchObject({ success: false });
+  expect(await rename("Sheep")).toMatchObject({ success: true });
+  expect(await client.request("chat:get-all-chats", project.path)).toEqual([]);
+  expect(await client.request("chat:create-chat", project.path, "Chat", "c")).toBe("c");
+  expect(await client.request("chat:get-all-chats", project.path)).toMatchObject([{ title: "Sheep" }]);
+});
+
+it("tells a window about new command files, of its project and of the user", async () => {
+  const names = async () => (await client.request("slashcommand:get-commands")).map(({ name }) => name);
+  expect(await names()).toEqual(["docs", "rename", "fix", "implement", "review"]);
+  await writeFile(join(data.path, "commands", "greet.md"), "Say hello to $1");
+  await vi.waitFor(() => expect(client.events("slashcommands:updated")).toHaveLength(1));
+  expect(await names()).toContain("greet");
+  expect(await client.request("slashcommand:get-command", "GREET")).toMatchObject({
+    content: "Say hello to $1",
+  });
+});
+
+it("says that phones can't connect, whatever is switched", async () => {
+  const off = { isEnabled: false, connection: "off", reason: expect.stringContaining("relay") };
+  expect(await client.request("remote-access:get-status")).toMatchObject(off);
+  expect(await client.request("remote-access:set-enabled", true)).toMatchObject(off);
+});
