@@ -2,7 +2,7 @@ import { release, tmpdir } from "node:os";
 import { join } from "node:path";
 import { version } from "../../package.json";
 import type { RequestHandlers } from "../channels";
-import { chatFolder, chatsFolder } from "../chats/chatFolder";
+import type { Chats } from "../chats/chats";
 import { refuse } from "../refuse";
 import { readDocsPage } from "./docs";
 import type { Log } from "./log";
@@ -14,9 +14,10 @@ interface ApplicationServices {
   /** the documentation that comes with the program */
   docsDir: string;
   log: Log;
+  chats: Chats;
 }
 
-export function applicationChannels({ dataDir, docsDir, log }: ApplicationServices) {
+export function applicationChannels({ dataDir, docsDir, log, chats }: ApplicationServices) {
   const requests = {
     "logger:log": (_caller, { level, category, message, args }) => log.write(level, category, message, args),
     // Windows drop what is below their own level before they send it.
@@ -25,8 +26,7 @@ export function applicationChannels({ dataDir, docsDir, log }: ApplicationServic
     "error:getAppVersion": () => version,
     "error:getPlatform": () => `${process.platform} ${release()}`,
     "error:captureScreenshot": () => ({ success: false, error: "Vantre can't take pictures of its window." }),
-    "error:zipChatFolderAsZip": (_caller, project, chatId) =>
-      zipChat(chatFolder(chatsFolder(project, "default"), chatId).path),
+    "error:zipChatFolderAsZip": (_caller, project, chatId) => zipChat(chats.folder(project, chatId).path),
     "error:sendErrorReport": async (_caller, report) => {
       const folder = await saveReport(join(dataDir, "reports"), report);
       return {

@@ -22,6 +22,7 @@ export class ChatRecords {
   private readonly touched = new Set<string>();
   private touchTimer?: NodeJS.Timeout;
   private readonly removed = new Set<string>();
+  private writing: Promise<void> = Promise.resolve();
 
   private constructor(
     private readonly folder: string,
@@ -107,11 +108,22 @@ export class ChatRecords {
     this.unstored.delete(record.id);
     this.removed.delete(record.id);
     this.content.chats.set(record.id, record);
-    const { path } = chatFolder(this.folder, record.id);
-    await makeFolder(path);
-    await replaceFile(join(path, "chat.json"), JSON.stringify(record, null, 2));
-    await this.index.add({ chat: record }, { current: this.content.current });
+    await this.inOrder(async () => {
+      const latest = this.content.chats.get(record.id);
+      if (!latest) return;
+      const { path } = chatFolder(this.folder, record.id);
+      await makeFolder(path);
+      await replaceFile(join(path, "chat.json"), JSON.stringify(latest, null, 2));
+      await this.index.add({ chat: latest }, { current: this.content.current });
+    });
     return record;
+  }
+
+  /** Writes follow one another, or an older record could end up on the disk. */
+  private inOrder(write: () => Promise<void>): Promise<void> {
+    const written = this.writing.then(write);
+    this.writing = written.catch(() => {});
+    return written;
   }
 
   /**
@@ -139,23 +151,24 @@ export class ChatRecords {
   }
 
   /** The folder gets another name first, so that a crash can't leave half a chat behind. */
-  async remove(chatId: string): Promise<void> {
-    const { path } = chatFolder(this.folder, chatId);
-    const removed = join(this.folder, `${REMOVED}${chatId}-${Date.now()}`);
-    await rename(path, removed).catch(ignoreMissing);
-    this.removed.add(chatId);
-    this.unstored.delete(chatId);
-    this.content.chats.delete(chatId);
-    if (this.content.current === chatId) this.content.current = null;
-    await this.index.add({ removed: chatId }, { current: this.content.current });
-    rm(removed, { recursive: true, force: true }).catch(() => {});
+  remove(chatId: string): Promise<void> {
+    return this.inOrder(async () => {
+      const removed = join(this.folder, `${REMOVED}${chatId}-${Date.now()}`);
+      await rename(chatFolder(this.folder, chatId).path, removed).catch(ignoreMissing);
+      this.removed.add(chatId);
+      this.unstored.delete(chatId);
+      this.content.chats.delete(chatId);
+      if (this.content.current === chatId) this.content.current = null;
+      await this.index.add({ removed: chatId }, { current: this.content.current });
+      rm(removed, { recursive: true, force: true }).catch(() => {});
+    });
   }
 
   /** Makes the list agree with the folders. */
   async reconcile(): Promise<{ added: number; removed: number }> {
     const { chats } = this.content;
     const listed = [...chats.keys()];
-    const names = await readdir(this.folder).catch(() => [] as string[]);
+    const names = (await readdir(this.folder).catch(ignoreMissing)) ?? [];
     for (const name of names.filter((name) => name.startsWith(REMOVED)))
       rm(join(this.folder, name), { recursive: true, force: true }).catch(() => {});
     const ids = new Set(names.filter((name) => name.startsWith("chat-")).map((name) => name.slice(5)));
@@ -182,7 +195,7 @@ export class ChatRecords {
       stat(join(path, HISTORY_FILE)).catch(() => null),
     ]);
     if (!stored && !history) return null;
-    const record: ChatRecord = { ...this.make({ id, title: DEFAULT_TITLE }), isOpen: false, ...stored, id };
+    const record: ChatRecord = { ...this.make({ id, title: DEFAULT_TITLE }), ...stored, id };
     const changedAt = history?.mtimeMs ?? record.updatedAt;
     return { ...record, updatedAt: Math.max(stored?.updatedAt ?? 0, Math.floor(changedAt)) };
   }
