@@ -79,7 +79,7 @@ export interface FileRequests {
   /** answered with what the user picks in the window's folder picker; null when cancelled */
   "open-folder-dialog"(): string | null;
   /** a folder by its path, which may begin with "~"; without one, the user's home */
-  "folder-picker:list"(path?: string): FolderListing;
+  "folder-picker:list"(path?: string): FolderListing | { error: string };
   "set-project-dir"(path: string): void;
   "watch-file"(path: string): void;
   "get-last-closed-project"(): string | null;

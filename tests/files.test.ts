@@ -159,8 +159,12 @@ it("answers a request for a folder with what the window's picker gives", async (
   const { requestId } = client.events("folder-picker:open")[0] as { requestId: string };
   const listing = await client.request("folder-picker:list", project);
   expect(listing).toMatchObject({ path: project, parent: folder.path });
-  expect(listing.folders.map(({ name }) => name)).toEqual(expect.arrayContaining(["dist", "src"]));
-  await expect(client.request("folder-picker:list", at("nowhere"))).rejects.toThrow("ENOENT");
+  expect("folders" in listing && listing.folders.map(({ name }) => name)).toEqual(
+    expect.arrayContaining(["dist", "src"]),
+  );
+  expect(await client.request("folder-picker:list", at("nowhere"))).toEqual({
+    error: `There is no folder ${at("nowhere")}.`,
+  });
   client.send("folder-picker:picked", { requestId, path: at("src") });
   expect(await picked).toBe(at("src"));
 

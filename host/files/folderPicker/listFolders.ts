@@ -5,9 +5,24 @@ import type { FolderListing } from "../../../contract";
 
 const MOST_FOLDERS = 2000;
 
-/** The folders in a folder, hidden ones aside unless the path itself leads into one. */
-export async function listFolders(given = "~"): Promise<FolderListing> {
+/** The folders in a folder, without hidden ones; or what is wrong with the path, for the user to read. */
+export async function listFolders(given = "~"): Promise<FolderListing | { error: string }> {
   const path = resolve(given.trim().replace(/^~(?=$|[/\\])/, homedir()) || sep);
+  try {
+    return await list(path);
+  } catch (error) {
+    const { code, message } = error as NodeJS.ErrnoException;
+    return { error: REASONS[code ?? ""]?.(path) ?? message };
+  }
+}
+
+const REASONS: Record<string, ((path: string) => string) | undefined> = {
+  ENOENT: (path) => `There is no folder ${path}.`,
+  ENOTDIR: (path) => `${path} is a file, not a folder.`,
+  EACCES: (path) => `You may not look into ${path}.`,
+};
+
+async function list(path: string): Promise<FolderListing> {
   const entries = await readdir(path, { withFileTypes: true });
   const folders: FolderListing["folders"] = [];
   for (const entry of entries) {

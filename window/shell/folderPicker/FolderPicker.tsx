@@ -79,7 +79,7 @@ export function FolderPicker({ onPick, onCancel }: FolderPickerProps) {
               </button>
             </li>
           ))}
-          {listing?.folders.length === 0 && (
+          {listing?.folders.length === 0 && error === undefined && (
             <li className={styles.note}>{t("common:folderPicker.noFolders")}</li>
           )}
           {listing?.truncated && <li className={styles.note}>{t("common:folderPicker.truncated")}</li>}
@@ -106,6 +106,10 @@ function useFolderListing() {
     try {
       const answer = await window.hostAPI.folderPicker.list(path);
       if (request !== latest.current) return undefined;
+      if ("error" in answer) {
+        setError(answer.error);
+        return undefined;
+      }
       setListing(answer);
       setError(undefined);
       return answer;
