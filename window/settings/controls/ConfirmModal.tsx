@@ -9,18 +9,28 @@ interface ConfirmModalProps {
   actions: ReactNode;
   tone?: "default" | "danger";
   onCancel: () => void;
+  /** names the dimmed area and the dialog for tests */
+  testIds?: { backdrop: string; dialog: string };
 }
 
-/** Asks over the settings before something is done. */
-export function ConfirmModal({ title, children, actions, tone = "default", onCancel }: ConfirmModalProps) {
+/** Asks before something is done. */
+export function ConfirmModal({
+  title,
+  children,
+  actions,
+  tone = "default",
+  onCancel,
+  testIds,
+}: ConfirmModalProps) {
   const id = useId();
   return (
-    <ModalPortal onCancel={onCancel} className={styles.backdrop}>
+    <ModalPortal onCancel={onCancel} className={styles.backdrop} data-testid={testIds?.backdrop}>
       <div
         role="alertdialog"
         aria-modal="true"
         aria-labelledby={`${id}-title`}
         aria-describedby={`${id}-body`}
+        data-testid={testIds?.dialog}
         className={`${styles.card} ${styles[tone]}`}
       >
         <h3 id={`${id}-title`} className={styles.title}>

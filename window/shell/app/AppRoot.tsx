@@ -1,4 +1,5 @@
 import {
+  getProjectStoreState,
   useApiKeyValidationStatus,
   useAuthStore,
   useCrossWindowSync,
@@ -11,31 +12,51 @@ import { TransientErrorToasts } from "../../edits/notices";
 import { hasUsableProvider } from "../../models/catalogue";
 import { WindowSettings } from "../../settings";
 import { ProjectLanding } from "../../studio";
+import { QuitConfirm } from "../dialogs/QuitConfirm";
+import { SwitchProjectConfirm } from "../dialogs/SwitchProjectConfirm";
+import { DocsViewer } from "../docs/DocsViewer";
 import { FolderPickerHost } from "../folderPicker/FolderPickerHost";
 import { AppLayout } from "../layout/AppLayout";
+import { useProjectSwitch } from "./projectSwitch";
+import { useFileAssociation } from "./useFileAssociation";
+import { useFileDrop } from "./useFileDrop";
+import { useHostEvent } from "./useHostEvent";
+import { useHostMenu } from "./useHostMenu";
 
 /** What the main window shows, and what floats above all of it. */
 export function AppRoot() {
   useStoreHydration();
   useStoreSync();
   useCrossWindowSync();
+  useHostMenu();
+  useFileAssociation();
+  useFileDrop();
+  useHostEvent("project-opened", (event) => {
+    if (event.type === "switch-project") useProjectSwitch.getState().request();
+    else if (event.folderPath) getProjectStoreState()?.setCurrentPath(event.folderPath);
+  });
   const projectPath = useCurrentProjectPath();
 
   return (
     <>
       {projectPath ? <AppLayout projectPath={projectPath} /> : <Landing />}
       <WindowSettings />
+      <SwitchProjectConfirm />
+      <QuitConfirm />
       <FolderPickerHost />
       <TransientErrorToasts />
+      <DocsViewer />
     </>
   );
 }
 
 function Landing() {
   const hasBilling = useAuthStore((state) => state.hasBilling);
+  const hasLeft = useProjectSwitch((state) => state.hasLeft);
   return (
     <ProjectLanding
       hasValidKeys={hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling)}
+      autoResume={!hasLeft}
     />
   );
 }

@@ -1,10 +1,13 @@
 import { appStorage, LogLevel, logger } from "../../core";
+import { subscribeRemoteSessionMirror } from "../../engine";
 import { connectRooms } from "../connect";
 import { mountWindowRoot } from "../roots/mountWindowRoot";
+import { followHostTurns } from "./generatingFlags";
+import { initStores } from "./initStores";
 
 declare global {
   interface Window {
-    /** for code that can't import it, such as scripts of the user's tests */
+    /** for code that can't import it, such as a user's own scripts */
     appStorage?: typeof appStorage;
   }
 }
@@ -12,8 +15,11 @@ declare global {
 /** Everything a window needs before its first frame, and then that frame. */
 export function startWindow(): void {
   logger.setLogLevel(LogLevel.WARN);
-  connectRooms();
   window.appStorage = appStorage;
+  connectRooms();
+  subscribeRemoteSessionMirror();
+  followHostTurns();
+  initStores();
   if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", mountWindowRoot);
   else mountWindowRoot();
 }

@@ -1,0 +1,27 @@
+import { useEffect } from "react";
+import { useCurrentProjectPath, useGlobalStore, usePendingFileAssociationPath } from "../../core";
+import { useHostEvent } from "./useHostEvent";
+
+/** How long a project that was just opened takes until its panes can show a file. */
+const PANES_READY_MS = 500;
+
+const showFile = (filePath: string) =>
+  void window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath } }));
+
+/** Opens files that the program was started with; without a project, the last one waits for it. */
+export function useFileAssociation(): void {
+  const projectPath = useCurrentProjectPath();
+  const pendingPath = usePendingFileAssociationPath();
+
+  useHostEvent("file-association-open", ({ filePath }) => {
+    if (projectPath) showFile(filePath);
+    else useGlobalStore.getState().setPendingFileAssociationPath(filePath);
+  });
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the host hears of it again with each project
+  useEffect(() => window.hostAPI?.notifyFileAssociationReady(), [projectPath]);
+  useEffect(() => {
+    if (!projectPath || !pendingPath) return;
+    useGlobalStore.getState().setPendingFileAssociationPath(null);
+    setTimeout(() => showFile(pendingPath), PANES_READY_MS);
+  }, [projectPath, pendingPath]);
+}

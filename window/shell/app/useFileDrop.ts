@@ -1,0 +1,35 @@
+import { useEffect } from "react";
+import { getProjectStoreState, LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+
+const MAX_DROPPED_FILES = 50;
+
+/** Files dropped anywhere in the window go to the composer, and never replace the page. */
+export function useFileDrop(): void {
+  useEffect(() => {
+    const refuseNavigation = (event: DragEvent) => event.preventDefault();
+    document.addEventListener("dragover", refuseNavigation);
+    document.addEventListener("dragenter", refuseNavigation);
+    document.addEventListener("drop", attachDroppedFiles);
+    return () => {
+      document.removeEventListener("dragover", refuseNavigation);
+      document.removeEventListener("dragenter", refuseNavigation);
+      document.removeEventListener("drop", attachDroppedFiles);
+    };
+  }, []);
+}
+
+function attachDroppedFiles(event: DragEvent): void {
+  event.preventDefault();
+  event.stopPropagation();
+  const files = [...(event.dataTransfer?.files ?? [])];
+  if (files.length > MAX_DROPPED_FILES) {
+    logger.warn(LogCategory.APP, `[FileDrop] Too many files: ${files.length} > ${MAX_DROPPED_FILES}`);
+    window.alert(i18n.t("fileBrowser:app.tooManyFiles", { count: files.length, max: MAX_DROPPED_FILES }));
+  } else if (files.length && !getProjectStoreState()?.currentProjectPath) {
+    logger.warn(LogCategory.APP, "[FileDrop] Cannot open files - no project is open");
+  } else {
+    for (const file of files)
+      window.dispatchEvent(new CustomEvent("vantre-attach-file", { detail: { file } }));
+  }
+}

@@ -1,0 +1,37 @@
+import { useTranslation } from "../../i18n";
+import { ConfirmModal } from "../../settings/controls";
+import { Button } from "../../workspace/kit";
+import { useProjectSwitch } from "../app/projectSwitch";
+
+/** Asks before leaving a project costs the user a reply or unsaved text. */
+export function SwitchProjectConfirm() {
+  const { t } = useTranslation();
+  const { atRisk, leave, stay } = useProjectSwitch();
+  if (!atRisk) return null;
+  const { streamingCount, unsavedCount } = atRisk;
+  const losses = [
+    streamingCount > 0 && t("common:app.switchProjectBody", { count: streamingCount }),
+    unsavedCount > 0 && t("common:app.switchProjectUnsaved", { count: unsavedCount }),
+  ];
+  return (
+    <ConfirmModal
+      title={
+        streamingCount > 0 ? t("common:app.switchProjectTitle") : t("common:app.switchProjectTitleUnsaved")
+      }
+      onCancel={stay}
+      testIds={{ backdrop: "switch-project-backdrop", dialog: "switch-project-modal" }}
+      actions={
+        <>
+          <Button autoFocus data-testid="switch-project-cancel" onClick={stay}>
+            {t("common:app.switchProjectStay")}
+          </Button>
+          <Button variant="danger" data-testid="switch-project-confirm" onClick={leave}>
+            {t("common:app.switchProjectLeave")}
+          </Button>
+        </>
+      }
+    >
+      <span data-testid="switch-project-body">{losses.filter(Boolean).join(" ")}</span>
+    </ConfirmModal>
+  );
+}

@@ -1,0 +1,58 @@
+import type { ReactNode } from "react";
+import Markdown from "react-markdown";
+import remarkGfm from "remark-gfm";
+import styles from "./DocsMarkdown.module.css";
+import { readDocsLink } from "./readDocsLink";
+
+interface DocsMarkdownProps {
+  content: string;
+  onNavigate: (name: string) => void;
+}
+
+export const DocsMarkdown = ({ content, onNavigate }: DocsMarkdownProps) => (
+  <div className={styles.page}>
+    <Markdown
+      remarkPlugins={[remarkGfm]}
+      // Each link is judged where it is drawn.
+      urlTransform={(url) => url}
+      components={{
+        a: ({ href = "", children }) => (
+          <DocsAnchor href={href} onNavigate={onNavigate}>
+            {children}
+          </DocsAnchor>
+        ),
+        img: ({ alt }) => alt,
+      }}
+    >
+      {content}
+    </Markdown>
+  </div>
+);
+
+interface DocsAnchorProps {
+  href: string;
+  children: ReactNode;
+  onNavigate: (name: string) => void;
+}
+
+function DocsAnchor({ href, children, onNavigate }: DocsAnchorProps) {
+  const link = readDocsLink(href);
+  if (link.kind === "unsafe") return <span className={styles.unsafe}>{children}</span>;
+  if (link.kind === "external")
+    return (
+      <a href={link.href} target="_blank" rel="noopener noreferrer">
+        {children}
+      </a>
+    );
+  return (
+    <a
+      href={link.name}
+      onClick={(event) => {
+        event.preventDefault();
+        onNavigate(link.name);
+      }}
+    >
+      {children}
+    </a>
+  );
+}

@@ -1,0 +1,65 @@
+import { useEffect, useRef, useState } from "react";
+import { useTranslation } from "../../i18n";
+import { Button, CloseIcon, IconButton, LockIcon, ModalPortal } from "../../workspace/kit";
+import { DocsMarkdown } from "./DocsMarkdown";
+import styles from "./DocsViewer.module.css";
+import { useDocsViewerStore } from "./docsViewerStore";
+
+type Page = { status: "loading" | "error" } | { status: "ready"; content: string };
+
+/** The documentation that comes with the program. */
+export function DocsViewer() {
+  const isOpen = useDocsViewerStore((state) => state.isOpen);
+  return isOpen && <OpenDocs />;
+}
+
+function OpenDocs() {
+  const { t } = useTranslation();
+  const { docName, history, navigate, back, close } = useDocsViewerStore();
+  const page = useDocsPage(docName);
+  const body = useRef<HTMLDivElement>(null);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
+  useEffect(() => body.current?.scrollTo({ top: 0 }), [docName]);
+
+  return (
+    <ModalPortal onCancel={close} className={styles.backdrop}>
+      <div role="dialog" aria-modal="true" aria-label={t("common:vantreDocs.title")} className={styles.box}>
+        <header className={styles.header}>
+          <Button variant="quiet" disabled={history.length === 0} onClick={back}>
+            ← {t("common:buttons.back")}
+          </Button>
+          <h2 className={styles.title}>{t("common:vantreDocs.title")}</h2>
+          <span className={styles.badge}>
+            <LockIcon size={12} /> {t("common:vantreDocs.readOnly")}
+          </span>
+          <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={close} />
+        </header>
+        <div ref={body} className={styles.body}>
+          {page.status === "loading" && t("common:status.loading")}
+          {page.status === "error" && (
+            <p role="alert">{t("common:vantreDocs.loadError", { name: docName })}</p>
+          )}
+          {page.status === "ready" && <DocsMarkdown content={page.content} onNavigate={navigate} />}
+        </div>
+      </div>
+    </ModalPortal>
+  );
+}
+
+function useDocsPage(name: string): Page {
+  const [page, setPage] = useState<Page>({ status: "loading" });
+  useEffect(() => {
+    let isOver = false;
+    setPage({ status: "loading" });
+    const show = (next: Page) => !isOver && setPage(next);
+    window.hostAPI.vantreDocs.read(name).then(
+      (answer) => show(answer.ok ? { status: "ready", content: answer.content } : { status: "error" }),
+      () => show({ status: "error" }),
+    );
+    return () => {
+      isOver = true;
+    };
+  }, [name]);
+  return page;
+}

@@ -1,0 +1,152 @@
+import { chatStore, promptInputStore } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import { useTaskRegistryStore } from "../../edits";
+import { useNotificationQueueStore } from "../../edits/notices";
+import { orchestrationService, orchestratorEngine, type WorkflowEvents } from "../../engine";
+
+const DEBOUNCE_MS = 200;
+const HOLD_LIMIT_MS = 60_000;
+const MOST_FAILURES = 3;
+
+type Timer = ReturnType<typeof setTimeout>;
+
+/**
+ * Background tasks leave word in their chat's queue. When the chat is idle nobody would read it before the
+ * user's next message, so this has the chat take it up. Results of tasks that run side by side come together.
+ */
+export class NotificationDispatcher {
+  private stops: (() => void)[] | null = null;
+  private readonly pendingTimers = new Map<string, Timer>();
+  private readonly hardTimers = new Map<string, Timer>();
+  private readonly inFlight = new Set<string>();
+  private readonly wakeFailures = new Map<string, number>();
+
+  /** Answers the function that stops it. */
+  start(): () => void {
+    const stop = () => this.stop();
+    if (this.stops) return stop;
+    if (!window.notificationAPI) {
+      logger.warn(
+        LogCategory.STREAM_PROCESSING,
+        "[NotificationDispatcher] notificationAPI not available on window; auto-wake disabled",
+      );
+      return () => {};
+    }
+    const recheck = ({ sessionId }: { sessionId: string }) => {
+      if (sessionId && pendingCount(sessionId) > 0) this.scheduleDispatch(sessionId);
+    };
+    this.stops = [
+      window.notificationAPI.onEnqueued(({ sessionId }) => this.scheduleDispatch(sessionId)),
+      onRun("workflow_completed", ({ sessionId }) => {
+        this.wakeFailures.delete(sessionId);
+        recheck({ sessionId });
+      }),
+      onRun("workflow_paused", recheck),
+      onRun("workflow_failed", recheck),
+      onRun("workflow_cancelled", ({ sessionId }) => {
+        clear(this.pendingTimers, sessionId);
+        clear(this.hardTimers, sessionId);
+        this.inFlight.delete(sessionId);
+        this.wakeFailures.delete(sessionId);
+      }),
+    ];
+    return stop;
+  }
+
+  stop(): void {
+    for (const stop of this.stops ?? []) stop();
+    this.stops = null;
+    for (const timers of [this.pendingTimers, this.hardTimers])
+      for (const chatId of [...timers.keys()]) clear(timers, chatId);
+    this.inFlight.clear();
+    this.wakeFailures.clear();
+  }
+
+  /** A burst of notifications makes one attempt, shortly after the last of them. */
+  private scheduleDispatch(chatId: string): void {
+    clear(this.pendingTimers, chatId);
+    const timer = setTimeout(() => {
+      this.pendingTimers.delete(chatId);
+      void this.tryDispatch(chatId);
+    }, DEBOUNCE_MS);
+    this.pendingTimers.set(chatId, timer);
+  }
+
+  /** The limit counts from the first hold. */
+  private holdForSiblings(chatId: string): void {
+    if (this.hardTimers.has(chatId)) return;
+    const timer = setTimeout(() => {
+      this.hardTimers.delete(chatId);
+      void this.tryDispatch(chatId, { force: true });
+    }, HOLD_LIMIT_MS);
+    this.hardTimers.set(chatId, timer);
+  }
+
+  private async tryDispatch(chatId: string, { force = false } = {}): Promise<void> {
+    const failures = this.wakeFailures.get(chatId) ?? 0;
+    if (this.inFlight.has(chatId) || !passesIdleGate(chatId) || failures >= MOST_FAILURES) return;
+    if (!force && hasRunningSiblings(chatId)) return this.holdForSiblings(chatId);
+
+    clear(this.hardTimers, chatId);
+    this.inFlight.add(chatId);
+    try {
+      // On a failure it puts back what it took out of the queue.
+      await orchestrationService.autoResumeFromNotifications(chatId);
+      this.wakeFailures.delete(chatId);
+    } catch (error) {
+      this.wakeFailures.set(chatId, failures + 1);
+      this.logFailure(chatId, failures + 1, error);
+      return;
+    } finally {
+      this.inFlight.delete(chatId);
+    }
+    if (pendingCount(chatId) > 0) this.scheduleDispatch(chatId);
+  }
+
+  private logFailure(chatId: string, count: number, error: unknown): void {
+    logger.warn(
+      LogCategory.STREAM_PROCESSING,
+      `[NotificationDispatcher] Auto-resume threw for session ${chatId} (${count}/${MOST_FAILURES}): ${error}`,
+    );
+    if (count >= MOST_FAILURES)
+      logger.warn(
+        LogCategory.STREAM_PROCESSING,
+        `[NotificationDispatcher] Suspending auto-wake for session ${chatId} until its workflow completes or is cancelled; queued notifications wait for the next turn`,
+      );
+  }
+}
+
+function onRun<Name extends keyof WorkflowEvents>(
+  name: Name,
+  listener: (event: WorkflowEvents[Name]) => void,
+): () => void {
+  orchestratorEngine.on(name, listener);
+  return () => orchestratorEngine.off(name, listener);
+}
+
+function clear(timers: Map<string, Timer>, chatId: string): void {
+  clearTimeout(timers.get(chatId));
+  timers.delete(chatId);
+}
+
+const pendingCount = (chatId: string): number => useNotificationQueueStore.getState().getPendingCount(chatId);
+
+const hasRunningSiblings = (chatId: string): boolean =>
+  useTaskRegistryStore
+    .getState()
+    .getTasksBySession(chatId)
+    .some(({ status }) => status === "running");
+
+/** The chat rests, and the user isn't about to write into it. */
+function passesIdleGate(chatId: string): boolean {
+  const state = chatStore.getState().getChatStateBySession(chatId);
+  const { text, images } = promptInputStore.getState().getInput(chatId);
+  return (
+    state !== null &&
+    !state.isGenerating &&
+    !state.hasError &&
+    !text.trim() &&
+    images.length === 0 &&
+    pendingCount(chatId) > 0
+  );
+}

@@ -1,0 +1,44 @@
+import { chatStore } from "../../chat";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+
+/** The host knows best which chats are at work: other windows and phones drive them too. */
+export function followHostTurns(): void {
+  const { hostAPI } = window;
+  hostAPI.onChatGeneratingChanged((_event, { chatId, isGenerating }) => {
+    if (chatId) applyGeneratingFlag(chatId, Boolean(isGenerating));
+  });
+  hostAPI.onChatTurnOutcomeCommitted((_event, outcome) => {
+    const { chatId, messageId } = outcome;
+    if (chatId && messageId) chatStore.getState().applyCommittedTurnOutcome(chatId, messageId, outcome);
+  });
+  void hydrateGeneratingFromMain();
+  chatStore.subscribe(
+    ({ _activeSessionId }) => _activeSessionId,
+    (active) => active && void hydrateGeneratingFromMain(),
+  );
+}
+
+export function applyGeneratingFlag(chatId: string, isGenerating: boolean): void {
+  const { getChatStateBySession, updateChatState } = chatStore.getState();
+  if (Boolean(getChatStateBySession(chatId)?.isGenerating) !== isGenerating)
+    updateChatState({ isGenerating }, chatId);
+}
+
+/** Asks for every chat that this window knows. */
+export async function hydrateGeneratingFromMain(): Promise<void> {
+  const { _activeSessionId, _messagesBySession, _stateBySession } = chatStore.getState();
+  const known = new Set([..._messagesBySession.keys(), ..._stateBySession.keys()]);
+  if (_activeSessionId) known.add(_activeSessionId);
+  await Promise.all(
+    [...known].map(async (chatId) => {
+      try {
+        applyGeneratingFlag(chatId, await window.hostAPI.chatIsGenerating(chatId));
+      } catch (error) {
+        logger.warn(
+          LogCategory.RENDERER,
+          `hydrateGeneratingFromMain failed for ${chatId.slice(0, 8)}: ${getErrorMessage(error)}`,
+        );
+      }
+    }),
+  );
+}

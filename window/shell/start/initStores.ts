@@ -1,0 +1,63 @@
+import { chatStore, streamRegistry } from "../../chat";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { useTaskRegistryStore } from "../../edits";
+import { useNotificationQueueStore } from "../../edits/notices";
+import { registerAgents } from "../../engine";
+import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
+import { endTurnsWithRuns } from "./endTurns";
+import { noteModelCompatibility } from "./noteModelCompatibility";
+import { repairProjectStorageKeys } from "./repairProjectStorageKeys";
+
+const notificationDispatcher = new NotificationDispatcher();
+
+/**
+ * What the stores follow for as long as the window is open. The queue's listener comes before the dispatcher,
+ * which counts on what the queue has heard.
+ */
+const STEPS: { begin: () => void; failure: string; level?: "warn" }[] = [
+  {
+    begin: () => void repairProjectStorageKeys(),
+    failure: "[initStores] Failed to migrate project storage keys",
+  },
+  { begin: registerAgents, failure: "[initStores] Failed to register agents" },
+  {
+    begin: () => void useTaskRegistryStore.getState().initListener(),
+    failure: "[initStores] Failed to init task registry listener",
+  },
+  {
+    begin: () => void useNotificationQueueStore.getState().initListener(),
+    failure: "[initStores] Failed to init notification queue listener",
+  },
+  {
+    begin: () => void notificationDispatcher.start(),
+    failure: "[initStores] Failed to start notification dispatcher",
+  },
+  { begin: endTurnsWithRuns, failure: "[initStores] Failed to register workflow event listeners" },
+  {
+    begin: forgetEndedStreams,
+    failure: "initStores: failed to register streamRegistry cleanup listener",
+    level: "warn",
+  },
+  {
+    begin: () => void window.hostAPI.onLLMResponse((_event, response) => noteModelCompatibility(response)),
+    failure: "initStores: failed to register model-compatibility listener",
+    level: "warn",
+  },
+];
+
+/** One step's failure is not the next one's. */
+export function initStores(): void {
+  for (const { begin, failure, level = "error" } of STEPS) {
+    try {
+      begin();
+    } catch (error) {
+      logger[level](LogCategory.CHAT, `${failure}: {}`, getErrorMessage(error));
+    }
+  }
+}
+
+function forgetEndedStreams(): void {
+  streamRegistry.onEvent(({ type, entry }) => {
+    if (type === "removed") chatStore.getState()._streamJobIndex.delete(entry.requestId);
+  });
+}

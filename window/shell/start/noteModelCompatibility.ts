@@ -1,0 +1,14 @@
+import type { LLMResponseEvent } from "../../../contract";
+import { useGlobalStore } from "../../core";
+
+/** Remembers which protocol a model turned out to speak, unless the user has chosen one. */
+export function noteModelCompatibility({ modelCompatibilityDetected: detected }: LLMResponseEvent): void {
+  if (!detected) return;
+  const { providerId, modelId, apiCompatibility } = detected;
+  if (![providerId, modelId, apiCompatibility].every((value) => typeof value === "string")) return;
+  const { providers, updateModelOnProvider } = useGlobalStore.getState();
+  const model = providers.find(({ id }) => id === providerId)?.models.find(({ id }) => id === modelId);
+  if (!model || model.apiCompatibilitySource === "user" || model.apiCompatibility === apiCompatibility)
+    return;
+  updateModelOnProvider(providerId, modelId, { apiCompatibility, apiCompatibilitySource: "auto" });
+}
