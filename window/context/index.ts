@@ -1,7 +1,44 @@
+export { CONTEXT_RECOVERY_TOOL, isContextRecoveryEvent } from "./budget/contextRecovery";
+export { estimateSegmentTokens, estimateToolCallTokens, listContextUnits } from "./budget/contextUnits";
+export * from "./budget/dropOldestMessages";
+export { estimateTokensForTextCached } from "./budget/hostEstimates";
+export { estimateImageTokens } from "./budget/imageEstimates";
+export { resolveIntraTurnCutIndex } from "./budget/intraTurnCut";
+export { estimateMessagesTokens } from "./budget/messageEstimates";
+export * from "./budget/tailFloor";
+export {
+  estimateTextTokens,
+  estimateTokensForProvider,
+  estimateTokensLocally,
+  formatTokenCount,
+} from "./budget/textEstimates";
+export * from "./budget/tokenRatio";
+export { collectToolCallsOfMessage, type ToolCallRecord } from "./budget/toolCalls";
 export type * from "./budget/types";
+export * from "./budget/userText";
 export * from "./client/admission/chatTurnReservation";
 export * from "./client/admission/submissionErrors";
 export type * from "./client/admission/types";
+export { buildProviderErrorNotice } from "./client/errors/buildProviderErrorNotice";
+export {
+  classifySubscriptionError,
+  isConnectionErrorText,
+  isContextWindowExceededError,
+  isModelNotFoundError,
+  isOutputTruncatedError,
+  isPreviousResponseMissingText,
+  isProviderAbortText,
+  isRegionBlockedError,
+  isRequestTooLargeError,
+  isTransientNetworkError,
+  isVerbatimErrorText,
+} from "./client/errors/errorKinds";
+export { providerErrorText } from "./client/errors/errorText";
+export {
+  extractProviderErrorMessage,
+  splitAttemptsSuffix,
+  statusCodeInText,
+} from "./client/errors/providerWords";
 export type * from "./client/errors/types";
 export * from "./client/inlineSkillEvents";
 export { type RemoteSessionStore, useRemoteSessionStore } from "./client/remoteSession/remoteSessionStore";
@@ -21,4 +58,22 @@ export { type ContextNeeds, connectContext } from "./needs";
 export type * from "./prompt/attachments/types";
 export { type DbConnectionSettings, type DbState, useDbSettingsStore } from "./prompt/dbSettingsStore";
 export type * from "./prompt/types";
+export { chatMediaRelPath, isEvictableToolResult } from "./tools/chatFolders";
+export { isExplorationTool } from "./tools/explorationTools";
+export { toolResultPayloadToText } from "./tools/payloadText";
+export * from "./tools/replySegments";
+export {
+  type ExtractedImage,
+  extractImagesFromToolResult,
+  stubMediaInToolResult,
+} from "./tools/resultImages";
+export * from "./tools/ToolCallClassifier";
+export {
+  isToolResultError,
+  TOOL_CANCELLED_BY_USER,
+  toolErrorMessage,
+  toolErrorResultJson,
+} from "./tools/toolErrors";
+export * from "./tools/touchedPaths";
+export { truncateMiddle } from "./tools/truncateMiddle";
 export * from "./unbuilt";

@@ -1,5 +1,4 @@
 import type {
-  AssistantMessageData,
   ChatMessage,
   ContentBlock,
   FileTreeNode,
@@ -10,14 +9,9 @@ import type {
   ProjectGitStatus,
   ProviderMessage,
   QueuedMessage,
-  ResponseContentItem,
-  ToolEventContent,
   UserMessageVariant,
 } from "../../contract";
-import type { ToolCallOfReply } from "../chat";
 import type { MediaCapabilities } from "../models/catalogue";
-import type { ContextUnit, TailFloor } from "./budget/types";
-import type { ProviderNoticeOptions } from "./client/errors/types";
 import type { PendingInjection } from "./client/steering/types";
 import type {
   CompactableRangeAnswer,
@@ -44,18 +38,6 @@ const notBuilt = (name: string) =>
     throw new Error(`${name} isn't built yet`);
   }) as never;
 
-export type ToolCallRecord = ToolCallOfReply;
-export interface TouchedPath {
-  path: string;
-  state: "created" | "modified";
-}
-export interface ExtractedImage {
-  base64Data: string;
-  filePath?: string;
-  fileName?: string;
-  mimeType?: string;
-  fileSize?: number;
-}
 export interface ReclaimEstimate {
   sessionId: string;
   projectPath?: string;
@@ -89,34 +71,6 @@ export interface EstimationOptions {
 // admission
 
 // errors
-export const providerErrorText: (value: unknown) => string = notBuilt("providerErrorText");
-export const isContextWindowExceededError: (value: unknown) => boolean = notBuilt(
-  "isContextWindowExceededError",
-);
-export const isTransientNetworkError: (value: unknown) => boolean = notBuilt("isTransientNetworkError");
-export const isRegionBlockedError: (value: unknown) => boolean = notBuilt("isRegionBlockedError");
-export const isRequestTooLargeError: (value: unknown) => boolean = notBuilt("isRequestTooLargeError");
-export const isOutputTruncatedError: (value: unknown) => boolean = notBuilt("isOutputTruncatedError");
-export const isModelNotFoundError: (value: unknown) => boolean = notBuilt("isModelNotFoundError");
-export const isProviderAbortText: (text: string) => boolean = notBuilt("isProviderAbortText");
-export const isPreviousResponseMissingText: (text: string) => boolean = notBuilt(
-  "isPreviousResponseMissingText",
-);
-export const isConnectionErrorText: (text: string) => boolean = notBuilt("isConnectionErrorText");
-export const isVerbatimErrorText: (text: string) => boolean = notBuilt("isVerbatimErrorText");
-export const classifySubscriptionError: (
-  text: string | null | undefined,
-) => "no_subscription" | "signed_out" | null = notBuilt("classifySubscriptionError");
-export const splitAttemptsSuffix: (text: string) => { message: string; attempts: number | null } =
-  notBuilt("splitAttemptsSuffix");
-export const statusCodeInText: (text: string) => string | null = notBuilt("statusCodeInText");
-export const extractProviderErrorMessage: (text: string) => string | null = notBuilt(
-  "extractProviderErrorMessage",
-);
-export const buildProviderErrorNotice: (
-  errorText: string | null | undefined,
-  options?: ProviderNoticeOptions,
-) => string = notBuilt("buildProviderErrorNotice");
 
 // steering
 export const steerQueuedIntoTurn: (chatId: string, queueIds: string[]) => Promise<string[]> =
@@ -146,84 +100,8 @@ export const findSteerableRequestId: (chatId: string) => string | undefined =
   notBuilt("findSteerableRequestId");
 
 // budget
-export const estimateTokensForTextCached: (
-  text: string | null | undefined,
-  family?: string,
-) => Promise<number> = notBuilt("estimateTokensForTextCached");
-export const estimateTokensLocally: (text: string) => number = notBuilt("estimateTokensLocally");
-export const estimateTokensForProvider: (text: string, providerName?: string, multiplier?: number) => number =
-  notBuilt("estimateTokensForProvider");
-export const estimateTextTokens: (text: string) => number = notBuilt("estimateTextTokens");
-export const estimateMessagesTokens: (messages: readonly ProviderMessage[]) => number =
-  notBuilt("estimateMessagesTokens");
-export const estimateImageTokens: (image: string, preset: ModelPreset) => Promise<number> =
-  notBuilt("estimateImageTokens");
-export const estimateSegmentTokens: (segment: ResponseContentItem) => number =
-  notBuilt("estimateSegmentTokens");
-export const estimateToolCallTokens: (
-  name: string,
-  args: unknown,
-  result: unknown,
-  isEvicted?: boolean,
-) => number = notBuilt("estimateToolCallTokens");
-export const isContextRecoveryEvent: (event: Partial<ToolEventContent>) => boolean =
-  notBuilt("isContextRecoveryEvent");
-export const listContextUnits: (data: AssistantMessageData) => ContextUnit[] = notBuilt("listContextUnits");
-export const collectToolCallsOfMessage: (data: AssistantMessageData) => ToolCallRecord[] =
-  notBuilt("collectToolCallsOfMessage");
-export const tailFloorBudget: (usableWindow: number | null | undefined) => TailFloor | undefined =
-  notBuilt("tailFloorBudget");
-export const selectTailFloorToolCallIds: (
-  data: AssistantMessageData,
-  floor?: TailFloor | null,
-) => ReadonlySet<string> = notBuilt("selectTailFloorToolCallIds");
-export const resolveIntraTurnCutIndex: (data: AssistantMessageData, summary: IntraTurnSummary) => number =
-  notBuilt("resolveIntraTurnCutIndex");
-export const recordTokenRatioSample: (actual: number, estimated: number) => number =
-  notBuilt("recordTokenRatioSample");
-export const getCalibratedTokenRatio: () => number = notBuilt("getCalibratedTokenRatio");
-export const formatTokenCount: (count: number) => string = notBuilt("formatTokenCount");
-export const stripAppendedContextSections: (text: string) => string = notBuilt(
-  "stripAppendedContextSections",
-);
-export const slashCommandFirstParagraph: (text: string) => string = notBuilt("slashCommandFirstParagraph");
-export const buildDropProtectionMap: (
-  messages: readonly ProviderMessage[],
-  keepRecent: number,
-) => { partner: number[]; isProtected: boolean[] } = notBuilt("buildDropProtectionMap");
-export const dropOldestUnprotectedMessages: (
-  messages: ProviderMessage[],
-  count: number,
-  options?: { keepRecent?: number },
-) => { messages: ProviderMessage[]; droppedCount: number; keptTokens: number } = notBuilt(
-  "dropOldestUnprotectedMessages",
-);
 
 // tools
-export const toolResultPayloadToText: (payload: unknown) => string = notBuilt("toolResultPayloadToText");
-export const toolErrorMessage: (payload: unknown) => string | undefined = notBuilt("toolErrorMessage");
-export const toolErrorResultJson: (error: string) => string = notBuilt("toolErrorResultJson");
-export const isToolResultError: (payload: unknown) => boolean = notBuilt("isToolResultError");
-export const truncateMiddle: (text: string, most?: number) => string = notBuilt("truncateMiddle");
-export const stubMediaInToolResult: (payload: unknown) => unknown = notBuilt("stubMediaInToolResult");
-export const extractImagesFromToolResult: (payload: unknown) => ExtractedImage[] = notBuilt(
-  "extractImagesFromToolResult",
-);
-export const isExplorationTool: (name: unknown, isEvicted?: boolean) => boolean =
-  notBuilt("isExplorationTool");
-export const hasUnmatchedToolCall: (segments: ResponseContentItem[] | null | undefined) => boolean =
-  notBuilt("hasUnmatchedToolCall");
-export const isAssistantContentEmpty: (segments: ResponseContentItem[] | null | undefined) => boolean =
-  notBuilt("isAssistantContentEmpty");
-export const segmentText: (segment: ResponseContentItem) => string = notBuilt("segmentText");
-export const trailingSegmentsText: (
-  segments: ResponseContentItem[] | null | undefined,
-  types: ReadonlySet<string>,
-) => string = notBuilt("trailingSegmentsText");
-export const isFileWriteToolName: (name: unknown) => boolean = notBuilt("isFileWriteToolName");
-export const toolInputFilePath: (args: unknown) => string | undefined = notBuilt("toolInputFilePath");
-export const touchedPathsOfWriteTools: (name: unknown, args: unknown, resultText?: string) => TouchedPath[] =
-  notBuilt("touchedPathsOfWriteTools");
 
 // prompts
 export const attachmentToContentBlocks: (
@@ -245,7 +123,6 @@ export const attachedFileRefTag: (
 ) => string = notBuilt("attachedFileRefTag");
 export const inlineAttachedFileText: (name: string, text: string) => string =
   notBuilt("inlineAttachedFileText");
-export const chatMediaRelPath: (chatId: string, mediaRef: string) => string = notBuilt("chatMediaRelPath");
 export const maxUploadBytesForType: (mime: string | null | undefined, supportsNativePdf?: boolean) => number =
   notBuilt("maxUploadBytesForType");
 export const imageExtForMime: (mime: string | null | undefined) => string = notBuilt("imageExtForMime");
@@ -403,10 +280,6 @@ export const MessageSummarizer: {
 
 /** Marks a request in the stream registry as one that takes messages while it runs. */
 export const STEERABLE_STREAM_META = { acceptsUserInjections: true };
-/** The name under which the engine notes what it did about a full window; never a call of the model. */
-export const CONTEXT_RECOVERY_TOOL = "context_recovery";
-/** The error of a call that ended because the user sent a new message. */
-export const TOOL_CANCELLED_BY_USER = "tool_cancelled_by_user";
 /** A document beyond this size is attached without taking its text out. */
 export const EXTRACTION_SKIP_BYTES = 26_214_400;
 /** Longer text that is typed or pasted becomes an attachment. */

@@ -1,0 +1,189 @@
+import type {
+  AssistantMessageData,
+  RawContentBlock,
+  ResponseContentItem,
+  ToolEventContent,
+} from "../../../contract";
+import { jsonText } from "../tools/jsonText";
+import { segmentText } from "../tools/replySegments";
+import { CONTEXT_RECOVERY_TOOL, isContextRecoveryEvent } from "./contextRecovery";
+import { tokensOfLength } from "./textEstimates";
+import type { ContextUnit, ContextUnitDetails } from "./types";
+
+/**
+ * A reply as a list of units. Cuts of a summary are places in this list, and they are stored: the rules for
+ * what is a unit can't change.
+ */
+
+const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
+
+export function estimateSegmentTokens(segment: ResponseContentItem): number {
+  switch (segment.type) {
+    case "raw_text":
+    case "reasoning_block":
+      return tokensOfLength(segmentText(segment).length);
+    case "code_block":
+    case "terminal_command": {
+      const { content }: { content: unknown } = segment;
+      return tokensOfLength((textOf(content) || textOf(segment.content?.text)).length);
+    }
+    case "file_edit": {
+      const { filepath, editContent } = segment.content;
+      return tokensOfLength(textOf(filepath).length + 1 + textOf(editContent).length);
+    }
+    default:
+      return 0;
+  }
+}
+
+const PATH_FIELDS = ["path", "file_path", "filepath", "target_notebook"];
+
+/** What the call takes in a prompt: its arguments, and its result or the line that stands for it. */
+export function estimateToolCallTokens(
+  name: string,
+  args: unknown,
+  result: unknown,
+  isEvicted = false,
+): number {
+  const given = (args ?? {}) as Record<string, unknown>;
+  const argsLength = jsonText(given).length;
+  if (isEvicted) {
+    const path = PATH_FIELDS.map((field) => given[field]).find(Boolean) ?? "unknown";
+    return tokensOfLength(argsLength + 1 + `[${name}: ${path}]`.length);
+  }
+  const text = typeof result === "string" ? result : jsonText(result ?? "");
+  return tokensOfLength(argsLength + 1 + (text || "[No result]").length);
+}
+
+/** Events are never changed in place, so each is measured once. */
+const eventSizes = new WeakMap<ToolEventContent, number>();
+
+function sizeOfResult(event: ToolEventContent): number {
+  const known = eventSizes.get(event);
+  if (known !== undefined) return known;
+  const { args = {}, result, raw, summary, output } = event.payload ?? {};
+  const size = estimateToolCallTokens(
+    event.toolName || "unknown",
+    args,
+    result ?? raw ?? summary ?? output,
+    event.evicted,
+  );
+  eventSizes.set(event, size);
+  return size;
+}
+
+const toolUnit = (toolEvents: ToolEventContent[]): ContextUnitDetails => ({
+  toolEvents,
+  toolCallIds: toolEvents.map(({ toolCallId }) => toolCallId),
+  size: Math.max(
+    1,
+    toolEvents.reduce((sum, event) => sum + sizeOfResult(event), 0),
+  ),
+  endsOnToolResult: true,
+});
+
+const isCountedResult = (event: ToolEventContent | undefined): event is ToolEventContent =>
+  event?.eventType === "result" && Boolean(event.toolCallId) && !isContextRecoveryEvent(event);
+
+/** Made on demand: who stops early doesn't measure the rest. */
+export function* iterateContextUnits(data: AssistantMessageData): Generator<ContextUnitDetails> {
+  const grouped = new Set<string>();
+  for (const segment of data.responseContent ?? []) {
+    if (segment.type === "tool_event") {
+      if (isCountedResult(segment.content)) yield toolUnit([segment.content]);
+    } else if (segment.type === "tool_group") {
+      const { tools } = segment.content;
+      const events: ToolEventContent[] = [];
+      for (const { data: event } of Array.isArray(tools) ? tools : []) {
+        if (!isCountedResult(event) || grouped.has(event.toolCallId)) continue;
+        grouped.add(event.toolCallId);
+        events.push(event);
+      }
+      if (events.length > 0) yield toolUnit(events);
+    } else {
+      const size = estimateSegmentTokens(segment);
+      if (size > 0) yield { segment, size, toolCallIds: [], endsOnToolResult: false };
+    }
+  }
+  if (grouped.size === 0) for (const event of recordedResults(data)) yield toolUnit([event]);
+}
+
+type ToolUse = Extract<RawContentBlock, { type: "tool_use" }>;
+
+export const toolUsesById = ({ rawContentBlocks }: AssistantMessageData): Map<string, ToolUse> =>
+  new Map(
+    (rawContentBlocks ?? []).flatMap((block) => (block.type === "tool_use" ? [[block.id, block]] : [])),
+  );
+
+const recordedEvents = new WeakMap<object, ToolEventContent>();
+
+/** Results that were stored as the provider had them, in the form of events. */
+function* recordedResults(data: AssistantMessageData): Generator<ToolEventContent> {
+  if (!data.toolResults?.length) return;
+  const calls = toolUsesById(data);
+  const seen = new Set<string>();
+  for (const stored of data.toolResults) {
+    const { tool_use_id: toolCallId, content, evicted } = stored;
+    if (!toolCallId || seen.has(toolCallId)) continue;
+    seen.add(toolCallId);
+    const call = calls.get(toolCallId);
+    if (call?.name === CONTEXT_RECOVERY_TOOL) continue;
+    const event: ToolEventContent = recordedEvents.get(stored) ?? {
+      eventType: "result",
+      toolCallId,
+      toolName: call?.name || "unknown",
+      payload: { args: call?.input ?? {}, result: content },
+      timestamp: new Date(),
+      ...(evicted && { evicted: true }),
+    };
+    recordedEvents.set(stored, event);
+    yield event;
+  }
+}
+
+const unitLists = new WeakMap<AssistantMessageData, ContextUnit[]>();
+
+export function listContextUnits(data: AssistantMessageData): ContextUnit[] {
+  const known = unitLists.get(data);
+  if (known) return known;
+  const units = [...iterateContextUnits(data)].map(({ size, toolCallIds, endsOnToolResult }) => ({
+    size,
+    toolCallIds,
+    endsOnToolResult,
+  }));
+  unitLists.set(data, units);
+  return units;
+}
+
+export const countTextUnitsBefore = (data: AssistantMessageData, index: number): number =>
+  listContextUnits(data)
+    .slice(0, Math.max(0, index))
+    .filter(({ toolCallIds }) => toolCallIds.length === 0).length;
+
+export const toolCallIdsBeforeUnit = (data: AssistantMessageData, index: number): string[] => [
+  ...new Set(
+    listContextUnits(data)
+      .slice(0, Math.max(0, index))
+      .flatMap(({ toolCallIds }) => toolCallIds),
+  ),
+];
+
+export const isNonReasoningSegment = ({ type }: Pick<ResponseContentItem, "type">): boolean =>
+  type !== "reasoning_block";
+
+export const isToolFileEditSegment = (segment: ResponseContentItem): boolean =>
+  segment.type === "file_edit" && Boolean(segment.content.toolCallId);
+
+/** The tool calls since the assistant last said something; thoughts between them don't count as that. */
+export function latestToolRunIds(data: AssistantMessageData): string[] {
+  let current: string[] = [];
+  let previous: string[] = [];
+  for (const unit of iterateContextUnits(data)) {
+    if (unit.endsOnToolResult) current.push(...unit.toolCallIds);
+    else if (current.length > 0 && isNonReasoningSegment(unit.segment)) {
+      previous = current;
+      current = [];
+    }
+  }
+  return current.length > 0 ? current : previous;
+}

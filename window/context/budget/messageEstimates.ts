@@ -1,0 +1,46 @@
+import type { ContentBlock, ProviderMessage } from "../../../contract";
+import { jsonText } from "../tools/jsonText";
+import { tokensOfLength } from "./textEstimates";
+
+/** About what a picture or a page takes; the length of its data says nothing about that. */
+const MEDIA_TOKENS = 1500;
+
+/** Messages are never changed once they are built, so each is measured once. */
+const sizes = new WeakMap<ProviderMessage, number>();
+
+export const estimateMessagesTokens = (messages: readonly ProviderMessage[]): number =>
+  messages.reduce((sum, message) => sum + estimateMessage(message), 0);
+
+function estimateMessage(message: ProviderMessage): number {
+  const known = sizes.get(message);
+  if (known !== undefined) return known;
+  const { content, reasoning_content } = message;
+  const size =
+    (typeof content === "string"
+      ? tokensOfLength(content.length)
+      : content.reduce((sum, block) => sum + estimateBlock(block), 0)) +
+    tokensOfLength(reasoning_content?.length ?? 0);
+  sizes.set(message, size);
+  return size;
+}
+
+function estimateBlock(block: ContentBlock): number {
+  switch (block.type) {
+    case "text":
+      return tokensOfLength(block.text.length);
+    case "tool_use":
+      return tokensOfLength(block.name.length + jsonText(block.input).length);
+    case "tool_result":
+      return estimateResult(block.content);
+    default:
+      return MEDIA_TOKENS;
+  }
+}
+
+function estimateResult(content: unknown): number {
+  if (typeof content === "string") return tokensOfLength(content.length);
+  const isBlockList = Array.isArray(content) && content.every((block) => typeof block?.type === "string");
+  return isBlockList
+    ? (content as ContentBlock[]).reduce((sum, block) => sum + estimateBlock(block), 0)
+    : tokensOfLength(jsonText(content ?? "").length);
+}

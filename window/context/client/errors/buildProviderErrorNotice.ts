@@ -1,0 +1,159 @@
+import { i18n } from "../../../i18n";
+import {
+  classifySubscriptionError,
+  isConnectionErrorText,
+  isContextWindowExceededError,
+  isModelNotFoundError,
+  isOutputTruncatedError,
+  isOwnErrorText,
+  isPreviousResponseMissingText,
+  isProviderAbortText,
+  isRegionBlockedError,
+  isRequestTooLargeError,
+  isVerbatimErrorText,
+} from "./errorKinds";
+import {
+  extractProviderErrorMessage,
+  shorten,
+  splitAttemptsSuffix,
+  startsWithStatus,
+  statusCodeInText,
+  withoutStatus,
+} from "./providerWords";
+import type { ProviderNoticeOptions } from "./types";
+
+const OVERLOADED = new Set(["503", "529", "520", "521", "522", "523", "524"]);
+const SERVER_ERROR = new Set(["500", "502"]);
+const TIMEOUT = new Set(["408", "504"]);
+/** Here the provider's own words tell what to change. */
+const EXPLAINED_BY_PROVIDER = new Set(["400", "402", "403", "404", "413", "422"]);
+
+/** Says in one sentence why a request failed and what helps. The first rule that fits decides. */
+export function buildProviderErrorNotice(
+  errorText: string | null | undefined,
+  options: ProviderNoticeOptions = {},
+): string {
+  if (!errorText) return "";
+  if (isOwnErrorText(errorText)) return errorText;
+  if (isVerbatimErrorText(errorText)) return i18n.t("chat:errors.notice.modelNotSelected");
+  const { message, attempts } = splitAttemptsSuffix(errorText);
+  const status = statusCodeInText(message);
+  return (
+    noticeOfAccount(message) ??
+    noticeOfConversation(message, errorText, status, attempts) ??
+    noticeOfModel(errorText, status, options) ??
+    noticeOfConnection(message, errorText, options) ??
+    noticeOfRequest(errorText, status) ??
+    noticeOfStatus(status, options)
+  );
+}
+
+function noticeOfAccount(message: string): string | undefined {
+  if (/project_not_allowed/i.test(message)) return i18n.t("chat:errors.notice.projectNotAllowed");
+  const account = classifySubscriptionError(message);
+  if (account === "signed_out") return i18n.t("chat:errors.notice.vantreSignedOut");
+  if (account === "no_subscription") return i18n.t("chat:errors.notice.vantreNoSubscription");
+  return undefined;
+}
+
+function noticeOfConversation(
+  message: string,
+  errorText: string,
+  status: string | null,
+  attempts: number | null,
+): string | undefined {
+  if (isPreviousResponseMissingText(message)) return i18n.t("chat:errors.notice.previousResponseMissing");
+  if (status === "429")
+    return attempts === null
+      ? i18n.t("chat:errors.notice.rateLimit")
+      : i18n.t("chat:errors.notice.rateLimitStillActive");
+  if (isContextWindowExceededError(message)) return i18n.t("chat:errors.contextWindowExceeded");
+  if (isOutputTruncatedError(message) || isOutputTruncatedError(errorText))
+    return i18n.t("chat:errors.notice.outputTruncated");
+  if (/provider round produced no output/i.test(message)) return i18n.t("chat:errors.notice.emptyRound");
+  const isRefusal = startsWithStatus(message) || /Upstream request failed:\s*\[4\d\d\]/.test(message);
+  if (isProviderAbortText(message) && !isRefusal) return i18n.t("chat:errors.notice.providerAbort");
+  return undefined;
+}
+
+function noticeOfModel(
+  errorText: string,
+  status: string | null,
+  { modelLabel = "", isLocal }: ProviderNoticeOptions,
+): string | undefined {
+  if (isRegionBlockedError(errorText)) {
+    const words = withoutStatus(errorText);
+    return /\s/.test(words) ? shorten(words) : i18n.t("chat:errors.regionBlocked");
+  }
+  if ((!status || status === "400" || status === "404") && isModelNotFoundError(errorText)) {
+    const [, provider, model] = /^(.*?) · (.*)$/s.exec(modelLabel) ?? [];
+    return provider?.trim() && model?.trim()
+      ? i18n.t("chat:errors.modelNotFoundForProvider", { provider: provider.trim(), model: model.trim() })
+      : i18n.t("chat:errors.modelNotFound");
+  }
+  if (!isLocal) return undefined;
+  const model = localModelName(modelLabel) || i18n.t("chat:localEngine.unnamedModel");
+  if (errorText.includes("[local-engine-down]")) return i18n.t("chat:localEngine.dispatchBlocked", { model });
+  if (errorText.includes("[local-engine-starting]"))
+    return i18n.t("chat:localEngine.dispatchStarting", { model });
+  return undefined;
+}
+
+const localModelName = (label: string): string =>
+  label
+    .slice(label.lastIndexOf("·") + 1)
+    .trim()
+    .replace(/^Local\b\s*/, "");
+
+function noticeOfConnection(
+  message: string,
+  errorText: string,
+  { isLocal, providerName, streamedPartialResponse }: ProviderNoticeOptions,
+): string | undefined {
+  if (isLocal && /econnrefused|enotfound|eaddrnotavail|connection error\./i.test(errorText))
+    return i18n.t("chat:errors.connectionRefused");
+  if (!isConnectionErrorText(message)) return undefined;
+  const target = providerName || i18n.t("chat:errors.notice.providerObject");
+  return streamedPartialResponse
+    ? i18n.t("chat:errors.notice.connectionDroppedMidReply", { target })
+    : i18n.t("chat:errors.notice.connection", { target });
+}
+
+function noticeOfRequest(errorText: string, status: string | null): string | undefined {
+  const words = status && EXPLAINED_BY_PROVIDER.has(status) && extractProviderErrorMessage(errorText);
+  if (words) return words;
+  return status === "413" || isRequestTooLargeError(errorText)
+    ? i18n.t("chat:errors.requestTooLarge")
+    : undefined;
+}
+
+function noticeOfStatus(
+  status: string | null,
+  { providerName: provider, omitBillingAction }: ProviderNoticeOptions,
+): string {
+  if (!status) return i18n.t("chat:errors.notice.default");
+  const subject = provider || i18n.t("chat:errors.notice.providerSubject");
+  if (OVERLOADED.has(status)) return i18n.t("chat:errors.notice.overloaded", { subject, status });
+  if (SERVER_ERROR.has(status)) return i18n.t("chat:errors.notice.serverError", { subject, status });
+  if (TIMEOUT.has(status)) return i18n.t("chat:errors.notice.timeout", { status });
+  switch (status) {
+    case "401":
+      return provider
+        ? i18n.t("chat:errors.notice.unauthenticatedWithProvider", { provider })
+        : i18n.t("chat:errors.notice.unauthenticated");
+    case "402": {
+      const balance = provider
+        ? i18n.t("chat:errors.notice.balanceWithProvider", { provider })
+        : i18n.t("chat:errors.notice.balance");
+      return omitBillingAction ? balance : `${balance} ${i18n.t("chat:errors.notice.balanceAction")}`;
+    }
+    case "403":
+      return i18n.t("chat:errors.notice.forbidden");
+    case "404":
+      return i18n.t("chat:errors.modelNotFound");
+    default:
+      return status.startsWith("4")
+        ? i18n.t("chat:errors.notice.rejected", { status })
+        : i18n.t("chat:errors.notice.default");
+  }
+}

@@ -1,0 +1,129 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import { buildProviderErrorNotice } from "./buildProviderErrorNotice";
+import {
+  isContextWindowExceededError,
+  isOutputTruncatedError,
+  isRequestTooLargeError,
+  isTransientNetworkError,
+} from "./errorKinds";
+import { extractProviderErrorMessage } from "./providerWords";
+import type { ProviderNoticeOptions } from "./types";
+
+it.each<[string, string, ProviderNoticeOptions?]>([
+  ["", ""],
+  ["Response timed out after 429 s", "Response timed out after 429 s"],
+  ["No Model Preset was given", "No model is selected for this chat. Choose one from the model selector."],
+  [
+    "Error 403 project_not_allowed",
+    "This project is blocked by your team's policy (403). Ask your admin to allow it.",
+  ],
+  [
+    "vantre_signed_out",
+    "You're signed out of Vantre. Sign in to use Vantre models, or choose another model.",
+  ],
+  [
+    "Error 429 Too Many Requests",
+    "Rate limit reached (429). Wait a moment and try again, or switch to a different model.",
+  ],
+  [
+    "Error 429 Too Many Requests (after 3 attempts)",
+    "Rate limit still active (429). Wait a moment and try again, or switch to a different model.",
+  ],
+  [
+    "Error 400 prompt is too long: 210000 tokens",
+    "The conversation exceeds the model's context window. Summarize it or start a new chat.",
+  ],
+  ["[server_error] gone", "The model stopped before finishing its response. Continue to resume."],
+  ["Error 403 Not available in your country.", "Not available in your country."],
+  [
+    "region_error",
+    "This model isn't available in your country or region. Try a different model or provider.",
+  ],
+  [
+    "Error 404 The model x does not exist",
+    "x-1 not available. Please confirm that Own serves x-1 and try again.",
+    { modelLabel: "Own · x-1" },
+  ],
+  [
+    "[local-engine-down] x",
+    "qwen3's local engine is stopped. Start it from the composer or Settings → Models.",
+    { isLocal: true, modelLabel: "Local · Local qwen3" },
+  ],
+  [
+    "connect ECONNREFUSED 127.0.0.1:1",
+    "Could not reach the AI service. Check that it is running, and that the endpoint in Settings → Models is correct.",
+    { isLocal: true },
+  ],
+  [
+    "fetch failed",
+    "Couldn't reach Acme. Check your internet connection and proxy settings.",
+    { providerName: "Acme" },
+  ],
+  [
+    "fetch failed",
+    "Lost the connection to the AI service while it was replying, and couldn't pick the turn back up. The response above is incomplete.",
+    { streamedPartialResponse: true },
+  ],
+  ['Error 400 {"error":{"message":"Tools must have names."}}', "Tools must have names."],
+  ["Error 400 Bad Request", "The provider rejected this request (status 400)."],
+  [`Error 422 ${"words ".repeat(50)}`, `${"words ".repeat(50).slice(0, 239).trimEnd()}…`],
+  [
+    "Error 413 Payload Too Large",
+    "This request was too large for the AI service. Remove or shrink an attachment and try again.",
+  ],
+  [
+    "Error 503 upstream down",
+    "The AI service is overloaded (status 503). Try again in a few minutes, or switch to a different model.",
+  ],
+  [
+    "Error 401 no",
+    "Not authenticated with Acme (401). Update your API key in Settings → Models.",
+    { providerName: "Acme" },
+  ],
+  [
+    "Error 402 Payment Required",
+    "Credit balance too low with Acme (402). Add credit in the provider's billing settings.",
+    { providerName: "Acme" },
+  ],
+  ["Error 402 Payment Required", "Credit balance too low (402).", { omitBillingAction: true }],
+  ["?", "This request failed unexpectedly."],
+])("%j is told as %j", (errorText, notice, options) => {
+  expect(buildProviderErrorNotice(errorText, options)).toBe(notice);
+});
+
+it.each([
+  ["Error 429 rate_limit_error: maximum context length", false],
+  [{ status: 429, message: "context window" }, false],
+  [new Error("This model's maximum context length is 8192 tokens"), true],
+  [{ error: { message: "Input exceeds the token allowance" } }, true],
+  [{ type: "context_length_exceeded" }, true],
+  ["The list is too long", false],
+  [null, false],
+])("%j is a full context window: %s", (error, isFull) => {
+  expect(isContextWindowExceededError(error)).toBe(isFull);
+});
+
+it("tells failures apart by record as well as by wording", () => {
+  expect(isTransientNetworkError({ vantreTransient: true })).toBe(true);
+  expect(isTransientNetworkError("Provider finish_reason: network_error")).toBe(true);
+  expect(isTransientNetworkError("Error 400")).toBe(false);
+  expect(isRequestTooLargeError({ response: { status: "413" } })).toBe(true);
+  expect(isRequestTooLargeError("request body too large")).toBe(true);
+  expect(isOutputTruncatedError({ error: { code: "MAX_TOKENS" } })).toBe(true);
+  expect(isOutputTruncatedError("Tool calls cutoff by max_tokens")).toBe(true);
+  expect(isOutputTruncatedError("output is fine")).toBe(false);
+});
+
+it("shows only words of the provider that say more than the status", () => {
+  expect(extractProviderErrorMessage("Error 403 [x] (y): - Key expired yesterday [param: key]")).toBe(
+    "Key expired yesterday",
+  );
+  for (const text of [
+    "Key expired yesterday",
+    "Error 400 {broken",
+    "Error 400 no",
+    "Error 404 404 Not Found!",
+  ])
+    expect(extractProviderErrorMessage(text)).toBeNull();
+});

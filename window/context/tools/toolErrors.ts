@@ -1,0 +1,37 @@
+import { isRecord } from "../../../contract";
+import { jsonText } from "./jsonText";
+
+/** The error of a call that ended because the user sent a new message. */
+export const TOOL_CANCELLED_BY_USER = "tool_cancelled_by_user";
+
+const CANCELLED_MESSAGE =
+  "The user cancelled this tool call in order to send you a new message. The tool did not complete — do not assume it succeeded or that its side effects happened. Read the user's message that follows and act on it; re-run the tool only if the user's message still calls for it.";
+
+export function errorTextOf(value: unknown): string | undefined {
+  if (value === undefined || value === null || value === false) return undefined;
+  if (typeof value === "string") return value.trim() ? value : undefined;
+  if (value === true) return "tool_error";
+  if (isRecord(value) && typeof value.message === "string" && value.message) return value.message;
+  return jsonText(value);
+}
+
+export function toolErrorMessage(payload: unknown): string | undefined {
+  if (!isRecord(payload)) return undefined;
+  return (
+    errorTextOf(payload.validationError) ??
+    errorTextOf(payload.error) ??
+    (isRecord(payload.result) ? errorTextOf(payload.result.error) : undefined)
+  );
+}
+
+export const isToolResultError = (payload: unknown): boolean =>
+  isRecord(payload) &&
+  (payload.isError === true || payload.is_error === true || toolErrorMessage(payload) !== undefined);
+
+/** A failed call as the model reads it. */
+export const toolErrorResultJson = (error: string): string =>
+  JSON.stringify(
+    error === TOOL_CANCELLED_BY_USER
+      ? { error, message: CANCELLED_MESSAGE }
+      : { error: error || "tool_error" },
+  );

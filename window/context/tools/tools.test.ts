@@ -1,0 +1,148 @@
+// @vitest-environment happy-dom
+import { expect, it } from "vitest";
+import { chatOf, replyData, said, thought, used } from "../testing/replies";
+import { createCondensedRepresentation } from "./explorationTools";
+import { type HistoryResult, toolResultContentForHistory } from "./historyResult";
+import { mediaBlockStubText } from "./mediaStubs";
+import { toolResultPayloadToText } from "./payloadText";
+import { hasUnmatchedToolCall, isAssistantContentEmpty, trailingSegmentsText } from "./replySegments";
+import { extractImagesFromToolResult, stubMediaInToolResult } from "./resultImages";
+import { ToolCallClassifier } from "./ToolCallClassifier";
+import { isToolResultError, toolErrorMessage, toolErrorResultJson } from "./toolErrors";
+import { touchedPathsOfWriteTools } from "./touchedPaths";
+
+const long = (length: number) => "x".repeat(length);
+const cut = (omitted: number, half = 250) => `${long(half)}…[${omitted} chars omitted]…${long(half)}`;
+const screenshot = {
+  type: "image",
+  source: { type: "base64", media_type: "image/png", data: "A".repeat(4096) },
+  metadata: { imagePath: "/shots/a.png" },
+};
+
+it.each<[string, Partial<HistoryResult>, string]>([
+  ["an old result that fits", { resultPayload: long(500) }, long(500)],
+  ["an old long result", { resultPayload: long(501) }, cut(1)],
+  ["an empty one that is kept", { keepFull: true, resultPayload: "" }, "[No result]"],
+  ["a failure without words", { isError: true }, '{"error":"tool_error"}'],
+  ["a long failure", { isError: true, resultPayload: long(600) }, cut(100)],
+  ["a long failure that is kept", { isError: true, keepFull: true, resultPayload: long(600) }, long(600)],
+  [
+    "an old search",
+    { toolName: "Grep", args: { pattern: "foo" }, resultPayload: "a\n\nb" },
+    '[Grep: "foo" - 2 matches]',
+  ],
+  [
+    "an evicted read",
+    { toolName: "Read", args: { path: "a.md" }, evicted: true, resultPayload: long(3072) },
+    "[Read: a.md — re-read before editing; not shown: 3 KB, 1 line omitted]",
+  ],
+  [
+    "an evicted read that is shorter than its stub",
+    { toolName: "Read", evicted: true, resultPayload: "ab" },
+    "ab",
+  ],
+  [
+    "two screenshots",
+    { resultPayload: [screenshot, screenshot] },
+    Array(2).fill("[Image attachment: /shots/a.png (~3KB) — use Read tool to view again]").join("\n"),
+  ],
+])("sends %s in its short form", (_, result, text) => {
+  expect(toolResultContentForHistory({ toolName: "Bash", ...result })).toBe(text);
+});
+
+it("points to the file that holds a long output", () => {
+  const outputFile = "/p/.vantre/chats/chat-1/tool-output/a.txt";
+  const resultPayload = { preview: long(2000), outputLineCount: 9 };
+  const sent = toolResultContentForHistory({ toolName: "Bash", resultPayload, outputFile });
+  expect(JSON.parse(sent)).toEqual({
+    content: cut(1500),
+    outputFile,
+    outputLineCount: 9,
+    overflowMessage: expect.stringContaining("Read the outputFile path above"),
+  });
+});
+
+it("reads failures in every form that tools give them", () => {
+  expect(toolErrorMessage({ validationError: "", error: { message: "no" } })).toBe("no");
+  expect(toolErrorMessage({ result: { error: true } })).toBe("tool_error");
+  expect(isToolResultError({ error: false, raw: "fine" })).toBe(false);
+  expect(isToolResultError([{ error: "in a list" }])).toBe(false);
+  expect(JSON.parse(toolErrorResultJson("tool_cancelled_by_user")).message).toMatch(/^The user cancelled/);
+  expect(toolResultPayloadToText({ args: {}, raw: { a: 1 } })).toBe('{"a":1}');
+  expect(toolResultPayloadToText({ error: "no", raw: "yes" })).toBe('{"error":"no"}');
+});
+
+it("finds and stubs pictures inside batches, and leaves the result itself alone", () => {
+  const batch = { _batch: true, results: { a: { output: screenshot }, b: "text" }, more: screenshot };
+  expect(extractImagesFromToolResult(batch)).toEqual([
+    { base64Data: "A".repeat(4096), filePath: "/shots/a.png", mimeType: "image/png" },
+  ]);
+  expect(stubMediaInToolResult(batch)).toMatchObject({
+    results: { a: { output: { content: expect.stringContaining("/shots/a.png") } }, b: "text" },
+  });
+  expect(batch.results.a.output.source.data).toHaveLength(4096);
+});
+
+it("says where a picture of the chat is found", () => {
+  const source = {
+    type: "file_ref" as const,
+    projectPath: "C:\\p",
+    chatId: "1",
+    mediaRef: "a.png",
+    media_type: "image/png",
+  };
+  expect(mediaBlockStubText({ type: "image", source })).toBe(
+    "[Image attachment: a.png (image/png, location: C:/p/.vantre/chats/chat-1/media/a.png) — use Read tool to view again]",
+  );
+});
+
+it.each([
+  ["DiscoverScreenshotTargets", '{"windows":[1,2,3]}', "[DiscoverScreenshotTargets: 3 targets found]"],
+  ["DiscoverScreenshotTargets", "a\n \nb", "[DiscoverScreenshotTargets: 2 targets found]"],
+  ["mcp__web__fetch", "short", "[mcp__web__fetch: completed]"],
+])("condenses %s of %j", (name, result, line) => {
+  expect(createCondensedRepresentation({ name, result })).toBe(line);
+});
+
+it("tells calls that mattered from those that only looked", () => {
+  const messages = chatOf("Look", [
+    used("named", "Grep", { raw: "lib/util.py:3: def f" }),
+    used("first", "Read", { raw: "x", args: { path: "a.md" } }),
+    used("last", "Read", { raw: "x", args: { path: "b.md" } }),
+    used("shell", "Bash"),
+    said("It is in lib/util.py."),
+  ]);
+  const categories = [...ToolCallClassifier.classifyToolCalls({ messages }).values()].map(
+    ({ toolCallId, category }) => `${toolCallId} ${category}`,
+  );
+  expect(categories).toEqual(["named resolution", "first exploration", "last resolution", "shell action"]);
+});
+
+it("judges a reply by its end", () => {
+  const started = used("a", "Bash", {}, { eventType: "start" });
+  expect([hasUnmatchedToolCall([started]), hasUnmatchedToolCall([started, used("a")])]).toEqual([
+    true,
+    false,
+  ]);
+  expect(isAssistantContentEmpty([said(""), thought("")])).toBe(true);
+  expect(isAssistantContentEmpty([said("   ")])).toBe(false);
+  expect(isAssistantContentEmpty([used("a"), said("")])).toBe(false);
+  const { responseContent } = replyData([said("a"), thought("b"), said("c"), said("d")]);
+  expect(trailingSegmentsText(responseContent, new Set(["raw_text"]))).toBe("cd");
+});
+
+it.each([
+  ["Write", { path: " a.md " }, "File successfully created", ["created a.md"]],
+  ["mcp__fs__edit", { file_path: "a.md" }, "successfully created", ["modified a.md"]],
+  [
+    "Edit",
+    { files: Array.from({ length: 7 }, (_, index) => ({ path: `${index}` })) },
+    "",
+    "01234".split("").map((n) => `modified ${n}`),
+  ],
+  ["Bash", { path: "a.md" }, "", []],
+])("%s of %j touches %j", (name, args, result, touched) => {
+  expect(touchedPathsOfWriteTools(name, args, result).map(({ path, state }) => `${state} ${path}`)).toEqual(
+    touched,
+  );
+});
