@@ -15,7 +15,9 @@ import { reuseEqualList } from "./reuseEqual";
 export interface BranchActions {
   /** without compact nodes and hidden user messages; the same list as long as it holds the same */
   getVisibleMessageIds(sessionId: string): string[];
-  /** copies, compact and hidden nodes included */
+  /** the store's own messages, not to be changed; compact and hidden nodes included */
+  getBranchMessages(sessionId: string): ChatMessage[];
+  /** copies of them */
   getVisibleMessages(sessionId: string): ChatMessage[];
   /** copies of the stored path, else of the way from the root to the message */
   getMessagePath(sessionId: string, messageId: string): ChatMessage[];
@@ -45,12 +47,14 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
     return path.flatMap((id) => findMessage(messages, id) ?? []);
   }
 
+  const getBranchMessages = (sessionId: string) => messagesAlong(sessionId, visiblePath(sessionId));
+
   function ensureState(sessionId: string): void {
     if (!chats.stateOf(sessionId)) chats.get()._stateBySession.set(sessionId, createChatState());
   }
 
   function getVisibleMessageIds(sessionId: string): string[] {
-    const ids = messagesAlong(sessionId, visiblePath(sessionId)).flatMap((message) =>
+    const ids = getBranchMessages(sessionId).flatMap((message) =>
       isCompactMessage(message) || (isUserMessage(message) && message.messageData.isHidden) ? [] : message.id,
     );
     const stable = reuseEqualList(visibleIds.get(sessionId), ids);
@@ -115,10 +119,11 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
 
   return {
     getVisibleMessageIds,
+    getBranchMessages,
     getVisibleMessages: (sessionId) => {
       if (!chats.messagesOf(sessionId)?.length) return [];
       ensureState(sessionId);
-      return messagesAlong(sessionId, visiblePath(sessionId)).map(copyMessage);
+      return getBranchMessages(sessionId).map(copyMessage);
     },
     getMessagePath: (sessionId, messageId) => {
       ensureState(sessionId);
