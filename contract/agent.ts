@@ -161,7 +161,8 @@ export interface TaskNotification {
 }
 
 export interface NotificationRequests {
-  "notification:enqueue"(notification: Omit<TaskNotification, "id"> & { id?: string }): void;
+  /** a quiet one waits for the chat's next turn and wakes nobody */
+  "notification:enqueue"(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): void;
   /** answers and removes in one step */
   "notification:drain"(chatId: string): TaskNotification[];
   "notification:peek"(chatId: string): TaskNotification[];

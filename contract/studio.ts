@@ -51,12 +51,31 @@ export type RunReport = { runId: string } & (
   | { status: "done" | "failed"; note: string | null; deferred?: true }
 );
 
+export interface ShelfEntry {
+  name: string;
+  path: string;
+  updatedAt: string | number;
+}
+
+/** What a project's folder holds for its user, each list with the newest first. */
+export interface ProjectShelfListing {
+  /** directly in the folder */
+  documents: ShelfEntry[];
+  /** attached in chats */
+  fromChats: ShelfEntry[];
+  /** by agents, below ".vantre/artifacts/" */
+  madeHere: ShelfEntry[];
+  /** the full counts, when the lists are cut */
+  totals?: Record<"documents" | "fromChats" | "madeHere", number>;
+  truncated?: boolean;
+}
+
 export interface StudioRequests {
   "studio:list-projects"(): StudioProject[];
   "studio:get-root"(): string;
   "studio:create-project"(name: string, description: string): StudioResult;
   "studio:update-project-meta"(project: string, meta: unknown): StudioResult;
-  "studio:list-context"(project: string): unknown;
+  "studio:list-context"(project: string): ProjectShelfListing;
   "studio:attach-context"(project: string): unknown;
   "studio:read-instructions"(project: string): string;
   "studio:write-instructions"(project: string, text: string): void;

@@ -88,15 +88,18 @@ export interface TurnOutcome {
   cacheMetrics?: CacheMetrics;
 }
 
+/** The phone has started a chat that a window can show. */
+export interface PhoneChatOpenRequest {
+  chatId: string;
+  projectPath: string;
+  title?: string;
+  reason: string;
+}
+
 export interface TurnEvents {
   "chat:generating-changed"(change: { chatId: string; isGenerating: boolean }): void;
   "chat:turn-outcome-committed"(outcome: TurnOutcome): void;
   "remote-session:event"(record: SessionEventRecord): void;
   "remote-session:sessions-changed"(change: { projectPath: string }): void;
-  "remote-session:open-chat"(request: {
-    chatId: string;
-    projectPath: string;
-    title?: string;
-    reason: string;
-  }): void;
+  "remote-session:open-chat"(request: PhoneChatOpenRequest): void;
 }

@@ -85,7 +85,7 @@ export interface VoiceRequests {
   "profile:deleteDatabase"(): unknown;
   "profile:forgetAllFacts"(): unknown;
   "profile:clearOnboardingFacts"(): unknown;
-  "profile:getFactsByKey"(query: unknown): unknown;
+  "profile:getFactsByKey"(key: string): { value: unknown }[];
   "profile:runProbe"(query: unknown): unknown;
   "profile:setupWorkspace"(request: unknown): unknown;
   "profile:getWorkStyle"(query: unknown): unknown;

@@ -39,7 +39,7 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       },
       "task:background": (_page, taskId) => tasks.control(taskId)?.toBackground?.(),
       "task:cleanup-session": (_page, chatId) => tasks.remove(chatId),
-      "notification:enqueue": (_page, notification) => notifications.add(notification),
+      "notification:enqueue": (_page, notification, quiet) => notifications.add(notification, quiet),
       "notification:drain": (_page, chatId) => notifications.drain(chatId),
       "notification:peek": (_page, chatId) => notifications.peek(chatId),
       "notification:count": (_page, chatId) => notifications.peek(chatId).length,
