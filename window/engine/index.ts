@@ -1,11 +1,25 @@
-export type { Agent, AgentContext, AgentResult, PromptSettings } from "./agents/types";
+export { agentRegistry, registerAgents } from "./agents/agentRegistry";
+export type { AgentContext, AgentResult, PromptSettings } from "./agents/types";
+export { applyToolOutputToMessage } from "./content/applyToolOutputToMessage";
+export { askUserAnswersJson } from "./content/askUserAnswersJson";
+export { classifySegmentFolding, isFoldBoundaryTool, type SegmentFolding } from "./content/segmentFolding";
+export { stripThinkTags } from "./content/stripThinkTags";
+export { buildResponseContent, subagentAssistantId } from "./content/subagentReply";
+export { toolCallIdOf, toolEventKey } from "./content/toolCallIds";
 export { connectEngine, type EngineNeeds, type QuestionDialogProps } from "./needs";
-export type {
-  ContinueOptions,
-  InlineSkillActivation,
-  OrchestrationService,
-  TurnAdmission,
-  UserTurnRequest,
-} from "./orchestration/types";
-export * from "./unbuilt";
+export { type OrchestrationService, orchestrationService } from "./orchestration/orchestrationService";
+export { reportQueuedSubmissionFailure } from "./orchestration/turnMark";
+export type { ContinueOptions, UserTurnRequest } from "./orchestration/types";
+export { BuildPlanButton, planTabHeaderAction } from "./outside/BuildPlanButton";
+export { deliverUserMessage } from "./outside/deliverUserMessage";
+export { type FileViewMode, getFileViewMode, setFileViewMode } from "./outside/fileViewModes";
+export { buildAgenticSystemPrompt } from "./prompts/buildAgenticSystemPrompt";
+export type { PromptContext } from "./prompts/promptContext";
+export { isStudioPromptKey, systemPromptKeyFor } from "./prompts/systemPromptKeyFor";
+export { PhoneChatOfferBanner } from "./remote/PhoneChatOfferBanner";
+export { RemoteTurnPanel } from "./remote/RemoteTurnPanel";
+export { subscribeRemoteSessionMirror } from "./remote/subscribeRemoteSessionMirror";
+export { watchRemoteSession } from "./remote/watchRemoteSession";
+export { engineForChat, engineForContext } from "./servicesBelow";
 export type { WorkflowEventName, WorkflowEvents } from "./workflow/events";
+export { orchestratorEngine } from "./workflow/orchestratorEngine";

@@ -1,30 +1,10 @@
-import type {
-  CacheMetrics,
-  ChatMessage,
-  FileAttachment,
-  ModelPreset,
-  PermissionMode,
-} from "../../../contract";
-
-/** What an agent's call of a model cost and said. */
-export interface AgentArtifacts {
-  requestId?: string;
-  /** the reply that the agent wrote */
-  messageId?: string;
-  cost?: number;
-  prompt_tokens?: number;
-  completion_tokens?: number;
-  tokens_per_second?: number;
-  rawText?: string;
-  reasoning?: string;
-  cacheMetrics?: CacheMetrics;
-}
+import type { FileAttachment, ModelPreset, PermissionMode } from "../../../contract";
 
 export type AgentResult<Data = unknown> =
-  | { status: "completed"; data: Data; artifacts?: AgentArtifacts }
+  | { status: "completed"; data: Data }
   /** the turn is over and the agent waits for the user */
-  | { status: "needs_input"; userPrompt: string; artifacts?: AgentArtifacts }
-  | { status: "failed"; error: string; artifacts?: AgentArtifacts };
+  | { status: "needs_input"; userPrompt: string }
+  | { status: "failed"; error: string };
 
 /** The settings that shape a system prompt. */
 export interface PromptSettings {
@@ -47,8 +27,9 @@ export interface TurnContext {
   systemPreamble?: string;
   /** news of background tasks, one text each */
   pendingNotificationXml?: string[];
+  /** as the model reads it */
   userMessage?: string;
-  resumeImages?: string[];
+  /** the agent goes on by itself, without a message of the user */
   isAutoContinuation?: boolean;
 }
 
@@ -56,8 +37,7 @@ export interface TurnContext {
 export interface AgentContext {
   sessionId: string;
   projectPath: string;
-  chatHistory: ChatMessage[];
-  selectedFiles: string[];
+  /** the contents of the files that the user has selected, ready for the prompt */
   selectedFileContents?: string;
   benchmarkMode?: boolean;
   modelPresets: { small: ModelPreset | null; large: ModelPreset | null; custom: ModelPreset | null };
@@ -65,14 +45,9 @@ export interface AgentContext {
   settings?: PromptSettings;
   /** the reply that the agent writes */
   assistantMessageId?: string;
+  /** the message that it answers */
   parentUserMessageId?: string;
+  /** data URLs */
+  images?: string[];
   fileAttachments?: FileAttachment[];
-}
-
-/** One object for all chats: whatever it remembers, it keeps by chat. */
-export interface Agent<Input = never, Data = unknown> {
-  readonly name: string;
-  run(input: Input, context: AgentContext): Promise<AgentResult<Data>>;
-  resume(userInput: string, context: AgentContext): Promise<AgentResult<Data>>;
-  canResume(chatId: string): boolean;
 }

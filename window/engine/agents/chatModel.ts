@@ -1,0 +1,15 @@
+import type { ModelPreset } from "../../../contract";
+import { chatStore } from "../../chat";
+import { useGlobalStore } from "../../core";
+import { refreshPresetFromCatalog } from "../../models/catalogue";
+import type { AgentContext } from "./types";
+
+/** The chat's own model as its provider lists it now. */
+export function getChatModel(chatId: string): ModelPreset | null {
+  const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
+  return preset ? refreshPresetFromCatalog(useGlobalStore.getState().providers, preset) : null;
+}
+
+/** What an agent of the chat runs with. */
+export const selectModel = ({ sessionId, modelPresets }: AgentContext): ModelPreset | null =>
+  getChatModel(sessionId) ?? modelPresets.large ?? modelPresets.custom;

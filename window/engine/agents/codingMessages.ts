@@ -1,0 +1,57 @@
+import type { ContentBlock, ProviderMessage } from "../../../contract";
+import { chatStore } from "../../chat";
+import { attachmentToContentBlocks, imageDataUrlToBlock, PromptBuilder } from "../../context";
+import { toMediaCapabilities } from "../../models/catalogue";
+import { buildAgenticSystemPrompt } from "../prompts/buildAgenticSystemPrompt";
+import { selectModel } from "./chatModel";
+import type { AgentContext } from "./types";
+
+/**
+ * The messages of a turn's first request. They are read from the chat each time, since it may have been
+ * shortened since the last time.
+ */
+export async function buildCodingMessages(
+  context: AgentContext,
+  userText: string,
+): Promise<ProviderMessage[]> {
+  const notifications = context.additionalContext.pendingNotificationXml ?? [];
+  return [
+    { role: "system", content: await buildAgenticSystemPrompt(context) },
+    ...(await buildHistory(context)),
+    ...notifications.map((content): ProviderMessage => ({ role: "user", content })),
+    ...(await buildUserTurn(context, userText)),
+  ];
+}
+
+function buildHistory(context: AgentContext): Promise<ProviderMessage[]> {
+  const { sessionId, projectPath, assistantMessageId, parentUserMessageId, additionalContext } = context;
+  const messages = chatStore.getState().getBranchMessages(sessionId);
+  const earlier = additionalContext.isAutoContinuation
+    ? messages
+    : messages.filter(({ id }) => id !== parentUserMessageId);
+  return PromptBuilder.buildChatHistory(earlier, undefined, projectPath, sessionId, undefined, {
+    activeAssistantMessageId: assistantMessageId,
+  });
+}
+
+async function buildUserTurn(context: AgentContext, userText: string): Promise<ProviderMessage[]> {
+  const { sessionId, projectPath, selectedFileContents = "", images = [], fileAttachments = [] } = context;
+  const text = selectedFileContents.trim() ? `${selectedFileContents}\n\n${userText}` : userText;
+  const mediaCapabilities = toMediaCapabilities(selectModel(context)?.capabilities);
+  const files = await Promise.all(
+    fileAttachments.map((file) =>
+      attachmentToContentBlocks(
+        { ...file, media_type: file.fileType || "application/pdf" },
+        projectPath,
+        sessionId,
+        {
+          mediaCapabilities,
+        },
+      ),
+    ),
+  );
+  const media: ContentBlock[] = [...images.filter(Boolean).map(imageDataUrlToBlock), ...files.flat()];
+  const hasText = text.trim() !== "";
+  if (media.length === 0) return hasText ? [{ role: "user", content: text }] : [];
+  return [{ role: "user", content: [...(hasText ? [{ type: "text" as const, text }] : []), ...media] }];
+}

@@ -1,0 +1,31 @@
+import { cleanGeneratedTitle } from "../../chat";
+import { PromptBuilder } from "../../context";
+import { getActiveMergePreset } from "../../core";
+import { stripThinkTags } from "../content/stripThinkTags";
+import { askHelperModel } from "./askHelperModel";
+import type { AgentContext, AgentResult } from "./types";
+
+const LONGEST_NAME = 50;
+
+/** Names a group of tabs after what they have in common. A failed request rejects. */
+export class GroupNameGenerationAgent {
+  readonly name = "GroupNameGenerationAgent";
+
+  async run(
+    { tabTitles }: { groupId: string; tabTitles: string[] },
+    context: Pick<AgentContext, "sessionId" | "projectPath"> & {
+      modelPresets: Pick<AgentContext["modelPresets"], "small">;
+    },
+  ): Promise<AgentResult<{ name: string }>> {
+    const messages = PromptBuilder.buildGroupNameMessages(tabTitles);
+    if (!messages) return { status: "completed", data: { name: "" } };
+    const preset = context.modelPresets.small ?? getActiveMergePreset();
+    if (!preset)
+      return { status: "failed", error: "No merge model preset available for group name generation" };
+    const answer = stripThinkTags(await askHelperModel(preset, messages, context));
+    return {
+      status: "completed",
+      data: { name: cleanGeneratedTitle(answer, { maxLength: LONGEST_NAME, jsonKey: "name" }) },
+    };
+  }
+}

@@ -1,0 +1,54 @@
+import { cleanGeneratedTitle, getChatRegistryStore, isDefaultChatTitle } from "../../chat";
+import { PromptBuilder } from "../../context";
+import { getActiveMergePreset, LogCategory, logger } from "../../core";
+import { stripThinkTags } from "../content/stripThinkTags";
+import { failureText } from "../stream/readFailure";
+import { askHelperModel } from "./askHelperModel";
+import type { AgentContext, AgentResult } from "./types";
+
+const LONGEST_TITLE = 100;
+
+/** Names a new chat after its first message, unless somebody has named it already. */
+export class TitleGenerationAgent {
+  readonly name = "TitleGenerationAgent";
+
+  async run(
+    { userPrompt, sessionId }: { userPrompt: string; sessionId: string },
+    context: Pick<AgentContext, "sessionId" | "projectPath">,
+  ): Promise<AgentResult<{ title: string }>> {
+    const { projectPath } = context;
+    try {
+      const messages = await PromptBuilder.buildChatTitleMessages({
+        currentPath: projectPath,
+        sessionId,
+        prompt: userPrompt,
+      });
+      if (!messages) return { status: "completed", data: { title: "" } };
+      const preset = getActiveMergePreset();
+      if (!preset) return { status: "failed", error: "No model preset available for title generation" };
+      const answer = stripThinkTags(await askHelperModel(preset, messages, context));
+      const title = cleanGeneratedTitle(answer, { maxLength: LONGEST_TITLE, jsonKey: "title" });
+      await rename(projectPath, sessionId, title);
+      return { status: "completed", data: { title } };
+    } catch (error) {
+      return { status: "failed", error: failureText(error, "Unknown error") };
+    }
+  }
+}
+
+async function rename(projectPath: string, chatId: string, title: string): Promise<void> {
+  if (isDefaultChatTitle(title)) return;
+  const { getChat, renameChat } = getChatRegistryStore(projectPath).getState();
+  // The user may have named the chat while the model was thinking.
+  if (!isDefaultChatTitle(getChat(chatId)?.title)) return;
+  try {
+    await renameChat(chatId, title);
+    logger.info(LogCategory.CHAT, "[TitleGenerationAgent] Updated chat title to: {}", title);
+  } catch (error) {
+    logger.warn(
+      LogCategory.CHAT,
+      "[TitleGenerationAgent] Failed to update chat title: {}",
+      failureText(error, "unknown"),
+    );
+  }
+}

@@ -1,0 +1,19 @@
+import type { AssistantMessageData, ResponseContentItem } from "../../../contract";
+
+/** The reply in which a running agent's chat shows its work. */
+export const subagentAssistantId = (sessionId: string): string => `${sessionId}::subagent-assistant`;
+
+export function buildResponseContent(
+  segments: readonly ResponseContentItem[],
+  reasoning?: string,
+): Pick<AssistantMessageData, "processingTime" | "responseContent" | "reasoningData"> {
+  const showsReasoning = segments.some(({ type }) => type === "reasoning_block");
+  return {
+    processingTime: 0,
+    responseContent: [...segments],
+    ...(reasoning &&
+      !showsReasoning && {
+        reasoningData: { reasoningTime: 0, reasoningText: [{ body: reasoning }] },
+      }),
+  };
+}

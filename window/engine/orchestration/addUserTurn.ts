@@ -1,0 +1,34 @@
+import type { ChatMessage } from "../../../contract";
+import { chatStore } from "../../chat";
+import { modelLabelForSession } from "../../context";
+import { clearCompletedReviewSnapshots } from "../../edits";
+import { runPreTurnContextHousekeeping } from "./housekeeping";
+import { addMemoryReminder, lookUpMemoryReminder } from "./memoryReminder";
+import type { TurnInput } from "./turnInput";
+import type { UserTurnRequest } from "./types";
+
+/** Adds the user's message to the chat, after room was made for it. Answers what the model reads of it. */
+export async function addUserTurn(
+  request: UserTurnRequest,
+  input: TurnInput,
+  { projectPath, turnToken }: { projectPath: string; turnToken: string },
+): Promise<{ messageId: string; modelText: string }> {
+  const { sessionId: chatId, isHidden, toolResultForCallId } = request;
+  const { updateChatState, addUserMessage } = chatStore.getState();
+  const isVisible = !isHidden && !toolResultForCallId;
+  const reminder = isVisible ? lookUpMemoryReminder(projectPath) : null;
+  if (!isHidden) updateChatState({ pendingUserTurn: { text: input.text } }, chatId);
+  await runPreTurnContextHousekeeping(chatId, projectPath);
+  if (isVisible) void clearCompletedReviewSnapshots(chatId);
+  const message: ChatMessage = await addUserMessage(chatId, {
+    ...input,
+    isHidden,
+    toolResultForCallId,
+    mcpResourceContext: request.mcpResourceContext,
+    fileMentionContext: request.fileMentionContext,
+    modelLabel: modelLabelForSession(chatId),
+    turnToken,
+  });
+  const text = input.llmTextOverride || input.text;
+  return { messageId: message.id, modelText: await addMemoryReminder(chatId, message, text, await reminder) };
+}

@@ -1,0 +1,48 @@
+import { chatStore } from "../../chat";
+import { PromptBuilder } from "../../context";
+import { getActiveMergePreset, getProjectStorageItem, LogCategory, logger, useGlobalStore } from "../../core";
+import type { AgentContext } from "../agents/types";
+import type { UserTurnRequest } from "./types";
+
+type Shaping = Pick<
+  UserTurnRequest,
+  "appDescription" | "benchmarkMode" | "selectedPathsOverride" | "disableDAGOrchestration"
+>;
+
+/** What the agent knows besides the turn itself. */
+export async function buildAgentContext(
+  chatId: string,
+  projectPath: string,
+  { appDescription, benchmarkMode = false, selectedPathsOverride, disableDAGOrchestration }: Shaping = {},
+): Promise<AgentContext> {
+  const { mainModelPreset = null, selectedPaths = [] } =
+    chatStore.getState().getChatStateBySession(chatId) ?? {};
+  const { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled } = useGlobalStore.getState();
+  return {
+    sessionId: chatId,
+    projectPath,
+    selectedFileContents: await readSelectedFiles(selectedPathsOverride ?? selectedPaths, projectPath),
+    benchmarkMode,
+    modelPresets: { small: getActiveMergePreset(), large: mainModelPreset, custom: null },
+    settings: {
+      enableGitHubIssueCreation,
+      enableDAGOrchestration: enableDAGOrchestration && !disableDAGOrchestration,
+      autoCommitEnabled,
+    },
+    additionalContext: {
+      projectDescription:
+        appDescription || getProjectStorageItem<string>(projectPath, "projectDescription") || "",
+    },
+  };
+}
+
+async function readSelectedFiles(paths: readonly string[], projectPath: string): Promise<string> {
+  if (paths.length === 0) return "";
+  try {
+    const contents = await PromptBuilder.getCheckedFilesContents(paths, projectPath);
+    return contents.trim() ? `<FILE_CONTENTS>\n${contents}\n</FILE_CONTENTS>` : "";
+  } catch (error) {
+    logger.warn(LogCategory.CHAT, "The selected files could not be read: {}", String(error));
+    return "";
+  }
+}

@@ -1,0 +1,24 @@
+import { DEFAULT_CHAT_TITLE, getChatRegistryStore, isDefaultChatTitle } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import { agentRegistry } from "../agents/agentRegistry";
+
+/** Lists the chat as the one used last; answers whether it still needs a title. */
+export function noteChatInUse(projectPath: string, chatId: string): boolean {
+  const { getChat, touchChat, upsertChats } = getChatRegistryStore(projectPath).getState();
+  const chat = getChat(chatId);
+  const now = Date.now();
+  if (chat) touchChat(chatId);
+  else upsertChats([{ id: chatId, title: DEFAULT_CHAT_TITLE, createdAt: now, updatedAt: now }]);
+  return isDefaultChatTitle(chat?.title.trim());
+}
+
+/** In the background; the agent renames the chat itself. */
+export function launchTitleGeneration(chatId: string, userPrompt: string, projectPath: string): void {
+  void agentRegistry
+    .get("TitleGenerationAgent")
+    ?.run({ userPrompt, sessionId: chatId }, { sessionId: chatId, projectPath })
+    .then((result) => {
+      if (result.status === "failed")
+        logger.warn(LogCategory.CHAT, "[OrchestrationService] Title generation failed: {}", result.error);
+    });
+}

@@ -1,0 +1,85 @@
+import { allowsFileWrites, type PermissionMode } from "../../../contract";
+import { chatStore } from "../../chat";
+import { modelLabelForSession } from "../../context";
+import { clearCompletedReviewSnapshots } from "../../edits";
+import type { AgentContext } from "../agents/types";
+import { orchestratorEngine } from "../workflow/orchestratorEngine";
+import { addReply } from "./addReply";
+import { admitTurn } from "./admitTurn";
+import { runPreTurnContextHousekeeping } from "./housekeeping";
+import { returnUnheard } from "./runAgenticTurn";
+import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
+import { markGeneratingWithToken } from "./turnMark";
+import type { ContinueOptions } from "./types";
+
+/** Gives a paused run the user's next message, and waits until it pauses or ends. */
+export async function continueWorkflow(
+  runId: string,
+  text: string,
+  options: ContinueOptions = {},
+): Promise<void> {
+  const run = orchestratorEngine.getWorkflow(runId);
+  if (!run) throw new Error(`Workflow ${runId} not found`);
+  const { chatId } = run;
+  const { projectPath } = run.context;
+  const { beginTurn, endTurn, updateChatState } = chatStore.getState();
+  const { llmTextOverride, images = [], fileAttachments = [], isHidden = false } = options;
+
+  const claimed = options.admission?.claim();
+  const turnToken = claimed?.token ?? beginTurn(chatId);
+  run.turnToken = turnToken;
+  if (!isHidden) updateChatState({ pendingUserTurn: { text } }, chatId);
+  void clearCompletedReviewSnapshots(chatId);
+  try {
+    await admitTurn({ chatId, token: turnToken, prompt: text, cwd: projectPath }, claimed?.snapshot);
+    markGeneratingWithToken(chatId, turnToken, { hasError: false });
+    await runPreTurnContextHousekeeping(chatId, projectPath);
+    const message = await chatStore.getState().addUserMessage(chatId, {
+      text,
+      llmTextOverride,
+      images,
+      fileAttachments,
+      isHidden,
+      modelLabel: modelLabelForSession(chatId),
+      turnToken,
+    });
+    const replyId = await addReply(
+      chatId,
+      { turnToken, parentId: message.id },
+      options.inlineSkillActivations,
+    );
+    const notifications = await takeNotifications(chatId);
+    if (orchestratorEngine.getWorkflow(runId) !== run || run.status === "cancelled") {
+      await returnNotifications(notifications, { quiet: true });
+      await chatStore.getState().finalizeAssistantMessage(chatId, replyId, { stopReason: "user_stop" });
+      throw new Error(`Workflow ${runId} not found - may have been completed or cancelled`);
+    }
+    run.context = {
+      ...run.context,
+      assistantMessageId: replyId,
+      parentUserMessageId: message.id,
+      images,
+      fileAttachments,
+      additionalContext: {
+        ...run.context.additionalContext,
+        ...permissionsFor(options.permissionMode),
+        preparationToken: turnToken,
+        pendingNotificationXml: notifications.map(taskNotificationToXml),
+        userMessage: llmTextOverride || text,
+        isAutoContinuation: false,
+      },
+    };
+    await orchestratorEngine.continueWorkflow(run, text);
+    await returnUnheard(chatId, replyId, notifications);
+  } catch (error) {
+    endTurn(chatId, turnToken);
+    throw error;
+  }
+}
+
+export const permissionsFor = (
+  permissionMode: PermissionMode | undefined,
+): Pick<AgentContext["additionalContext"], "permissionMode" | "fileEditingAllowed"> =>
+  permissionMode === undefined
+    ? {}
+    : { permissionMode, fileEditingAllowed: allowsFileWrites(permissionMode) };

@@ -1,0 +1,146 @@
+import { allowsFileWrites, type PermissionMode } from "../../../contract";
+import { chatStore, promptInputStore } from "../../chat";
+import { getProjectStoreState, LogCategory, logger } from "../../core";
+import { failureText } from "../stream/readFailure";
+import { addUserTurn } from "./addUserTurn";
+import { admitTurn } from "./admitTurn";
+import { launchTitleGeneration, noteChatInUse } from "./chatTitles";
+import { runAgenticTurn } from "./runAgenticTurn";
+import { runManualTurn } from "./runManualTurn";
+import { type PreparingTurn, preparingTurns } from "./stops";
+import { hasPromptInput, readTurnInput, resolveRerunUserInput, type TurnInput } from "./turnInput";
+import { markGeneratingWithToken, reportQueuedSubmissionFailure } from "./turnMark";
+import type { UserTurnRequest } from "./types";
+
+/** A turn whose message is in the chat and that can begin. */
+export interface PreparedTurn {
+  request: UserTurnRequest;
+  chatId: string;
+  projectPath: string;
+  turnToken: string;
+  input: TurnInput;
+  userMessageId: string;
+  modelText: string;
+  permissionMode: PermissionMode | undefined;
+  fileEditingAllowed: boolean;
+  preparing: PreparingTurn;
+  /** from now on a stop finds the run */
+  endPreparation(): void;
+  /** ends a turn that was stopped before it began; answers the id for the caller */
+  endStopped(replyId?: string): Promise<string>;
+}
+
+export async function handleUserMessage(request: UserTurnRequest): Promise<string> {
+  const { sessionId: chatId, admission } = request;
+  const { getChatStateBySession, getSessionProject, beginTurn, endTurn } = chatStore.getState();
+  const projectPath =
+    request.currentPath || getSessionProject(chatId) || getProjectStoreState()?.currentProjectPath;
+  if (!projectPath) throw new Error("No project path available. Please open a project first.");
+
+  // Behind a running turn, the chat stays that turn's until this one is admitted.
+  const isQueued = getChatStateBySession(chatId)?.isGenerating === true;
+  const preparing: PreparingTurn = { sessionId: chatId, isStopRequested: false };
+  let turnToken: string | undefined;
+  let ownsChat = false;
+  const endPreparation = () => {
+    if (turnToken && preparingTurns.get(turnToken) === preparing) preparingTurns.delete(turnToken);
+  };
+  try {
+    const claimed = admission?.claim();
+    turnToken = claimed?.token ?? crypto.randomUUID();
+    preparingTurns.set(turnToken, preparing);
+    if (!isQueued) {
+      beginTurn(chatId, { autoSelectRunning: false, openedFileDiff: null }, turnToken);
+      ownsChat = true;
+    }
+    if (!admission) clearSentDraft(chatId, request.userText);
+
+    const reservation = { chatId, token: turnToken, prompt: request.userText, cwd: projectPath };
+    await admitTurn(reservation, claimed?.snapshot);
+    markGeneratingWithToken(chatId, turnToken, {
+      autoSelectRunning: false,
+      openedFileDiff: null,
+      hasError: false,
+    });
+    ownsChat = true;
+    if (request.submittedModelState)
+      chatStore.getState().updateChatState(request.submittedModelState, chatId);
+
+    const turn = await prepareTurn(request, { projectPath, turnToken, preparing, endPreparation });
+    const needsTitle = noteChatInUse(projectPath, chatId);
+    const id = await (request.workflowMode === "manual" ? runManualTurn(turn) : runAgenticTurn(turn));
+    if (needsTitle && !preparing.isStopRequested) launchTitleGeneration(chatId, turn.input.text, projectPath);
+    return id;
+  } catch (error) {
+    const text = failureText(error, "Unknown error");
+    logger.error(LogCategory.CHAT, "❌ handleUserMessage error: {}", text);
+    if (ownsChat && turnToken) endTurn(chatId, turnToken, { autoSelectRunning: false });
+    else reportQueuedSubmissionFailure(chatId, error);
+    throw error;
+  } finally {
+    endPreparation();
+  }
+}
+
+/** Empties the composer, unless the user has gone on writing in it. */
+function clearSentDraft(chatId: string, sentText: string): void {
+  const { hasInput, getInput, setInput } = promptInputStore.getState();
+  if (!sentText || !hasInput(chatId) || getInput(chatId).text !== sentText) return;
+  setInput(chatId, { text: "", images: [], editorStateJSON: null });
+}
+
+async function prepareTurn(
+  request: UserTurnRequest,
+  place: Pick<PreparedTurn, "projectPath" | "turnToken" | "preparing" | "endPreparation">,
+): Promise<PreparedTurn> {
+  const { sessionId: chatId, parentUserMessageId } = request;
+  const given = readTurnInput(request);
+  const permissionMode = await clampToStoredMode(chatId, request.permissionMode);
+  if (!hasPromptInput(given)) throw new Error("No input");
+  const { getChatStateBySession, _restoreChatState } = chatStore.getState();
+  if (!request.skipChatStateRestore && !getChatStateBySession(chatId)?.mainModelPreset)
+    await _restoreChatState(chatId);
+  if (!getChatStateBySession(chatId)) throw new Error("This chat is missing a chatState");
+
+  const input = parentUserMessageId ? resolveRerunUserInput(request, given) : given;
+  const { messageId, modelText } = parentUserMessageId
+    ? { messageId: parentUserMessageId, modelText: input.llmTextOverride || input.text }
+    : await addUserTurn(request, input, place);
+  return {
+    ...place,
+    request,
+    chatId,
+    input,
+    userMessageId: messageId,
+    modelText,
+    permissionMode,
+    fileEditingAllowed:
+      permissionMode === undefined ? request.fileEditingAllowed === true : allowsFileWrites(permissionMode),
+    endStopped: (replyId) => endStoppedPreparation(chatId, place.turnToken, replyId),
+  };
+}
+
+/** The turn that first reads a chat's stored mode doesn't go beyond it. */
+async function clampToStoredMode(
+  chatId: string,
+  requested: PermissionMode | undefined,
+): Promise<PermissionMode | undefined> {
+  const stored = await chatStore.getState().ensureChatPermissionsHydrated(chatId);
+  if (stored === undefined || requested === undefined) return requested ?? stored;
+  return Math.min(stored, requested) as PermissionMode;
+}
+
+async function endStoppedPreparation(
+  chatId: string,
+  turnToken: string,
+  replyId: string | undefined,
+): Promise<string> {
+  const { finalizeAssistantMessage, endTurn } = chatStore.getState();
+  try {
+    if (replyId) await finalizeAssistantMessage(chatId, replyId, { stopReason: "user_stop" });
+  } finally {
+    endTurn(chatId, turnToken, { autoSelectRunning: false });
+  }
+  logger.info(LogCategory.CHAT, "🛑 Turn stopped before its request was sent (session {})", chatId);
+  return `stopped-${chatId}-${Date.now()}`;
+}

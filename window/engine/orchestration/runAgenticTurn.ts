@@ -1,0 +1,100 @@
+import type { PersistedWorkflowState, TaskNotification } from "../../../contract";
+import { chatPersistence, chatStore } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import type { TurnContext } from "../agents/types";
+import { isStudioPromptKey, systemPromptKeyFor } from "../prompts/systemPromptKeyFor";
+import { orchestratorEngine } from "../workflow/orchestratorEngine";
+import { addReply } from "./addReply";
+import { buildAgentContext } from "./buildAgentContext";
+import type { PreparedTurn } from "./handleUserMessage";
+import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
+
+/** Runs the turn as part of a workflow run, and answers the run's id. */
+export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
+  const { request, chatId, projectPath, turnToken, input, userMessageId, modelText } = turn;
+  const { agentRole, systemPreamble, parentUserMessageId, inlineSkillActivations } = request;
+  const isRerun = parentUserMessageId !== undefined;
+  const { text, llmTextOverride, images, fileAttachments } = input;
+  const replyId = await addReply(
+    chatId,
+    {
+      turnToken,
+      parentId: userMessageId,
+      ...(isRerun && { parentVariantSnapshot: { text, llmTextOverride, images, fileAttachments } }),
+    },
+    isRerun ? [] : inlineSkillActivations,
+  );
+  const [context, earlier] = await Promise.all([
+    buildAgentContext(chatId, projectPath, request),
+    loadWorkflowState(projectPath, chatId, userMessageId),
+  ]);
+  const notifications = await takeNotifications(chatId);
+  if (turn.preparing.isStopRequested) {
+    await returnNotifications(notifications, { quiet: true });
+    return turn.endStopped(replyId);
+  }
+
+  const promptKey = systemPromptKeyFor({ sessionId: chatId, additionalContext: { agentRole } });
+  const additionalContext: TurnContext = {
+    ...context.additionalContext,
+    preparationToken: turnToken,
+    permissionMode: turn.permissionMode,
+    fileEditingAllowed: turn.fileEditingAllowed,
+    studioBrief: isStudioPromptKey(promptKey),
+    agentRole,
+    systemPreamble,
+    pendingNotificationXml: notifications.map(taskNotificationToXml),
+    userMessage: modelText,
+  };
+  turn.endPreparation();
+  const { runId } = await orchestratorEngine.runWorkflow({
+    runId: earlier?.runId.trim() || newRunId(),
+    isResumed: Boolean(earlier?.snapshot),
+    turnToken,
+    context: {
+      ...context,
+      additionalContext,
+      assistantMessageId: replyId,
+      parentUserMessageId: userMessageId,
+      images,
+      fileAttachments,
+    },
+  });
+  await returnUnheard(chatId, replyId, notifications);
+  return runId;
+}
+
+const newRunId = (): string =>
+  `workflow-${Date.now()}-${crypto.randomUUID().replaceAll("-", "").slice(0, 9)}`;
+
+/** A message that follows a paused run carries that run's state. */
+async function loadWorkflowState(
+  projectPath: string,
+  chatId: string,
+  messageId: string,
+): Promise<PersistedWorkflowState | null> {
+  const known = chatStore.getState().getMessage(chatId, messageId)?.workflowState;
+  if (known) return known;
+  try {
+    return await chatPersistence.loadWorkflowStateForPath(projectPath, chatId, messageId);
+  } catch (error) {
+    logger.error(LogCategory.CHAT, "❌ Failed to load workflow state: {}", String(error));
+    return null;
+  }
+}
+
+/** News that went into a turn without an answer would be lost: they stand nowhere in the chat. */
+export async function returnUnheard(
+  chatId: string,
+  replyId: string,
+  notifications: readonly TaskNotification[],
+): Promise<void> {
+  if (notifications.length === 0) return;
+  const data = chatStore.getState().getMessage(chatId, replyId)?.messageData;
+  const isAnswered =
+    data && "responseContent" in data && data.responseContent.some((item) => !isSynthetic(item));
+  if (!isAnswered) await returnNotifications(notifications, { quiet: true });
+}
+
+const isSynthetic = (item: { type: string; content: unknown }): boolean =>
+  item.type === "tool_event" && (item.content as { synthetic?: boolean }).synthetic === true;

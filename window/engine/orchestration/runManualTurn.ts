@@ -1,0 +1,44 @@
+import { chatStore } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import { sendPrompt } from "../manual/sendPrompt";
+import { failureText } from "../stream/readFailure";
+import { addReply } from "./addReply";
+import type { PreparedTurn } from "./handleUserMessage";
+
+/** Runs the turn as one prompt. What fails shows in the reply and in the chat. */
+export async function runManualTurn(turn: PreparedTurn): Promise<string> {
+  const { request, chatId, projectPath, turnToken, input, userMessageId, modelText } = turn;
+  if (turn.preparing.isStopRequested) return turn.endStopped();
+  const { text, llmTextOverride, images, fileAttachments } = input;
+  const isRerun = request.parentUserMessageId !== undefined;
+  const replyId = await addReply(
+    chatId,
+    {
+      turnToken,
+      parentId: userMessageId,
+      ...(isRerun && { parentVariantSnapshot: { text, llmTextOverride, images, fileAttachments } }),
+    },
+    isRerun ? [] : request.inlineSkillActivations,
+  );
+  let failure: string | undefined;
+  try {
+    await sendPrompt({
+      chatId,
+      projectPath,
+      appDescription: request.appDescription,
+      text: modelText,
+      images,
+      fileAttachments,
+      userMessageId,
+      replyId,
+      disableTools: request.disableTools ?? true,
+      turnToken,
+    });
+  } catch (error) {
+    failure = failureText(error, "Unknown error");
+    logger.error(LogCategory.CHAT, "❌ Manual mode execution failed: {}", failure);
+  }
+  const patch = failure === undefined ? {} : { hasError: true, lastErrorMessage: failure };
+  chatStore.getState().endTurn(chatId, turnToken, patch);
+  return `manual-${chatId}-${Date.now()}`;
+}

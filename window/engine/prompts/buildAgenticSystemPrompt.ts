@@ -1,0 +1,93 @@
+import { isSameProjectPath } from "../../chat";
+import {
+  buildDocsIndexSection,
+  buildGitStatusSection,
+  projectFolderName,
+  projectSkillsDir,
+} from "../../context";
+import { getProjectStoreState, LogCategory, logger } from "../../core";
+import { needs } from "../needs";
+import { loadCompanionName } from "./companionName";
+import { buildProjectInstructionsSection } from "./projectInstructions";
+import { buildProjectShelf } from "./projectShelf";
+import type { PromptContext } from "./promptContext";
+import { isStudioPromptKey, systemPromptKeyFor } from "./systemPromptKeyFor";
+import { loadSystemPromptTemplate, type PromptKey } from "./systemPromptTable";
+
+const REMINDERS_NOTE =
+  'Messages wrapped in "<system-reminder>" tags carry system-generated notices about finished background tasks. Take them in as context before you answer the user\'s message.';
+
+const LONGEST_USUAL_PROMPT = 50_000;
+
+/** The system prompt of a turn: the agent's template, cut to the settings and filled with the project. */
+export async function buildAgenticSystemPrompt(context: PromptContext): Promise<string> {
+  const key = systemPromptKeyFor(context);
+  const template = `${cutToSettings(key, context)}\n\n${REMINDERS_NOTE}`;
+  const preamble = context.additionalContext?.systemPreamble?.trim();
+  const prompt = await fill(template, key, context);
+  const whole = preamble ? `${prompt}\n\n${preamble}` : prompt;
+  if (whole.length > LONGEST_USUAL_PROMPT)
+    logger.warn(LogCategory.CHAT, "[CodingAgent] The system prompt has {} characters.", whole.length);
+  return whole;
+}
+
+function cutToSettings(key: PromptKey, { settings = {} }: PromptContext): string {
+  const { enableGitHubIssueCreation = true, autoCommitEnabled = false } = settings;
+  let template = loadSystemPromptTemplate(key);
+  if (!autoCommitEnabled) template = withoutSection(template, "COMMIT_DISCIPLINE");
+  if (enableGitHubIssueCreation) return template;
+  template = withoutSection(withoutSection(template, "GITHUB_WORKFLOW"), "GITHUB_ISSUE_GATE");
+  return key === "coding_agent"
+    ? `${template}\n\n${loadSystemPromptTemplate("local_plan_instructions")}`
+    : template;
+}
+
+const withoutSection = (template: string, name: string): string =>
+  template.replace(new RegExp(`<!-- ${name}_START -->[\\s\\S]*?<!-- ${name}_END -->`, "g"), "");
+
+/** In this order, so that a value can hold the placeholders after its own. */
+async function fill(template: string, key: PromptKey, context: PromptContext): Promise<string> {
+  const { projectPath, settings = {}, additionalContext = {} } = context;
+  const { platform, pathSep, userSkillsDir, commandsDir, vantreDocsDir, vantreDocsIndexContent } =
+    window.hostAPI;
+  const values: [placeholder: string, value: () => string | Promise<string>][] = [
+    ["COMPANION_NAME", loadCompanionName],
+    ["PROJECT_SHELF", () => buildProjectShelf(projectPath)],
+    ["PROJECT_INSTRUCTIONS", () => buildProjectInstructionsSection(projectPath)],
+    ["OS", () => platform],
+    ["terminal_type", () => (platform === "win32" ? "windows" : "unix")],
+    ["WORKING_DIRECTORY", () => projectPath || "Unknown"],
+    ["PROJECT_DESCRIPTION", () => additionalContext.projectDescription || "User project"],
+    ["FILE_TREE", () => additionalContext.fileTree || "Available in context"],
+    ["PROJECT_GIT_STATUS", () => describeGit(context)],
+    ["AVAILABLE_SKILLS", needs.buildAvailableSkillsSection],
+    ["USER_SKILLS_DIR", () => userSkillsDir || "(unavailable)"],
+    ["PROJECT_SKILLS_DIR", () => projectSkillsDir(projectPath, pathSep)],
+    ["COMMANDS_DIR", () => commandsDir || "(unavailable)"],
+    [
+      "VANTRE_SELF_KNOWLEDGE",
+      () =>
+        buildDocsIndexSection({
+          docsDirPath: vantreDocsDir,
+          docsIndexContent: vantreDocsIndexContent,
+          featureFlags: isStudioPromptKey(key) ? { ...settings, enableDAGOrchestration: false } : settings,
+        }),
+    ],
+  ];
+  let prompt = template;
+  for (const [placeholder, read] of values) {
+    const marker = `{{${placeholder}}}`;
+    if (!prompt.includes(marker)) continue;
+    const value = await read();
+    prompt = prompt.replaceAll(marker, () => value);
+  }
+  return prompt;
+}
+
+/** The window only knows the state of the project it shows. */
+function describeGit({ projectPath, settings }: PromptContext): string {
+  const project = getProjectStoreState();
+  const isShown = isSameProjectPath(project?.currentProjectPath, projectPath);
+  const status = (isShown && project?.gitStatus) || null;
+  return buildGitStatusSection(status, projectFolderName(projectPath), settings?.autoCommitEnabled === true);
+}

@@ -1,0 +1,50 @@
+import type { ProjectShelfListing, ShelfEntry } from "../../../contract";
+
+const MOST_SHOWN = 24;
+const CHATS_FOLDER = ".vantre/chats";
+
+const UNKNOWN = [
+  "The workspace could not be listed for this turn.",
+  `Glob the workspace folder to see what is there; anything you make for the user goes in ".vantre/artifacts/", and files attached in chats live under "${CHATS_FOLDER}/*/media/".`,
+].join(" ");
+
+const WHERE_TO_WRITE =
+  'Write finished things that the user wants to keep (a summary, a one-pager, a plan, a deck, a comparison) into ".vantre/artifacts/" under a name a person would recognise, and say in your answer where it is. Working files and scripts go into the ".temp" folder inside ".vantre/artifacts/", which this listing leaves out.';
+const A_GLANCE = `This listing is a glance: top-level documents only, nothing inside subfolders. To find anything else, glob the workspace folder, grep for a phrase you remember, or read a listed path; chat attachments are under "${CHATS_FOLDER}/<chat-id>/media/".`;
+const IS_CUT = `Each group is cut at the ${MOST_SHOWN} most recent; the counts tell what was left out.`;
+
+/** What lies in a project for its user: documents, attachments, and what agents have made. */
+export async function buildProjectShelf(projectPath: string | undefined): Promise<string> {
+  if (!projectPath) return UNKNOWN;
+  try {
+    return describe(await window.hostAPI.studioListContext(projectPath), projectPath);
+  } catch {
+    return UNKNOWN;
+  }
+}
+
+function describe(listing: ProjectShelfListing, projectPath: string): string {
+  const group = (title: string, kind: "documents" | "fromChats" | "madeHere") => {
+    const entries = listing[kind];
+    const total = listing.totals?.[kind] ?? entries.length;
+    const count = total > entries.length ? `${entries.length} of ${total}, newest first` : total;
+    const lines = entries.map((entry) => describeEntry(entry, projectPath));
+    return [`${title} (${count}):`, ...(lines.length > 0 ? lines : ["- (none)"])].join("\n");
+  };
+  return [
+    group("Documents in the workspace folder", "documents"),
+    group("Files attached in chats", "fromChats"),
+    group("Made here for the user (.vantre/artifacts/)", "madeHere"),
+    WHERE_TO_WRITE,
+    listing.truncated ? `${IS_CUT} ${A_GLANCE}` : A_GLANCE,
+  ].join("\n\n");
+}
+
+function describeEntry({ name, path, updatedAt }: ShelfEntry, projectPath: string): string {
+  const folder = `${projectPath.replaceAll("\\", "/").replace(/\/+$/, "")}/`;
+  const file = path.replaceAll("\\", "/");
+  const place = file.startsWith(folder) ? file.slice(folder.length) : file;
+  const date = new Date(updatedAt);
+  const day = Number.isNaN(date.getTime()) ? "" : `, ${date.toISOString().slice(0, 10)}`;
+  return `- ${name}${place === name ? "" : ` (${place})`}${day}`;
+}

@@ -1,0 +1,36 @@
+import { useTranslation } from "react-i18next";
+import type { PhoneChatOpenRequest } from "../../../contract";
+import { getProjectStoreState } from "../../core";
+import { Button } from "../../workspace/kit";
+import { openPhoneChat, pinRemoteMirror } from "./openPhoneChat";
+import styles from "./PhoneChatOfferBanner.module.css";
+import { usePhoneChatOfferStore } from "./phoneChatOffers";
+
+/** The project's tabs have to be there first. */
+const PROJECT_OPENS_MS = 700;
+
+function openWithProject(offer: PhoneChatOpenRequest): void {
+  usePhoneChatOfferStore.getState().dismiss(offer.chatId);
+  pinRemoteMirror(offer.chatId);
+  getProjectStoreState()?.setCurrentPath(offer.projectPath);
+  setTimeout(openPhoneChat, PROJECT_OPENS_MS, offer);
+}
+
+/** Offers to open a chat that was started on the phone in another project. */
+export function PhoneChatOfferBanner() {
+  const { t } = useTranslation();
+  const offer = usePhoneChatOfferStore(({ offers }) => offers.at(0));
+  if (!offer) return null;
+  const project = offer.projectPath.split(/[\\/]/).findLast(Boolean) ?? offer.projectPath;
+  return (
+    <div className={styles.banner} role="status">
+      <p className={styles.text}>{t("chat:remoteTurn.offerCreatedElsewhere", { project })}</p>
+      <Button variant="primary" onClick={() => openWithProject(offer)}>
+        {t("chat:remoteTurn.offerOpen")}
+      </Button>
+      <Button variant="quiet" onClick={() => usePhoneChatOfferStore.getState().dismiss(offer.chatId)}>
+        {t("chat:remoteTurn.offerDismiss")}
+      </Button>
+    </div>
+  );
+}

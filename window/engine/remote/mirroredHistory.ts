@@ -1,0 +1,78 @@
+import type { ConversationSnapshot } from "../../../contract";
+import { chatStore, isSameProjectPath, peekChatRegistryStore } from "../../chat";
+import { useRemoteSessionStore } from "../../context";
+import { LogCategory, logger } from "../../core";
+import { failureText } from "../stream/readFailure";
+import { isMirroredId, mirrorReply } from "./mirroredMessages";
+import { createSchedules } from "./schedules";
+
+const MOST_ATTEMPTS = 3;
+
+/** Reads the chat again a moment later, when the host has written what happened elsewhere. */
+export const reloadLater = createSchedules((chatId) => void reload(chatId));
+
+/** The same for a project's list of chats, if anybody shows it. */
+export const refreshChatListLater = createSchedules(
+  (projectPath) => void peekChatRegistryStore(projectPath)?.getState().refreshChats(),
+);
+
+async function reload(chatId: string): Promise<void> {
+  const { getChatStateBySession, _restoreChatMessages } = chatStore.getState();
+  const isElsewhere = useRemoteSessionStore.getState().bySession[chatId]?.isActive;
+  if (getChatStateBySession(chatId)?.isGenerating && !isElsewhere) return;
+  try {
+    await _restoreChatMessages(chatId);
+    showLiveReply(chatId);
+  } catch (error) {
+    logger.warn(
+      LogCategory.CHAT,
+      "[remote-mirror] reload failed for {}: {}",
+      chatId,
+      failureText(error, "unknown"),
+    );
+  }
+}
+
+/** The host's history doesn't hold the reply that is still being written. */
+function showLiveReply(chatId: string): void {
+  if (useRemoteSessionStore.getState().bySession[chatId]?.isActive) mirrorReply(chatId);
+}
+
+/** by chat: the revision that was announced last, while the chat is being fetched */
+const wanted = new Map<string, number>();
+
+/** Fetches the chat until it is as new as the host has announced. */
+export async function hydrateTo(chatId: string, revision: number): Promise<void> {
+  const { getChatStateBySession, getSessionProject } = chatStore.getState();
+  if ((getChatStateBySession(chatId)?.historyRevision ?? -1) >= revision) return;
+  const isRunning = wanted.has(chatId);
+  wanted.set(chatId, Math.max(wanted.get(chatId) ?? 0, revision));
+  const projectPath = getSessionProject(chatId);
+  if (isRunning) return;
+  try {
+    if (projectPath) await fetchWanted(projectPath, chatId);
+  } catch (error) {
+    logger.warn(LogCategory.CHAT, "Remote branch hydration failed: {}", failureText(error, "unknown"));
+  } finally {
+    wanted.delete(chatId);
+  }
+}
+
+async function fetchWanted(projectPath: string, chatId: string): Promise<void> {
+  for (let attempt = 0; attempt < MOST_ATTEMPTS; attempt++) {
+    const snapshot = await window.hostAPI.getConversationHistory(projectPath, chatId);
+    if (!isSameProjectPath(chatStore.getState().getSessionProject(chatId), projectPath)) return;
+    if (snapshot.revision >= (wanted.get(chatId) ?? 0)) return accept(chatId, snapshot);
+  }
+  throw new Error("CHAT_HISTORY_STALE_REVISION");
+}
+
+function accept(chatId: string, snapshot: ConversationSnapshot): void {
+  const { getChatStateBySession, acceptConversationSnapshot } = chatStore.getState();
+  const path = getChatStateBySession(chatId)?.activeBranchPath ?? [];
+  const newest = path.findLast((id) => !isMirroredId(id));
+  acceptConversationSnapshot(chatId, snapshot);
+  if (newest && !snapshot.activeBranchPath.includes(newest))
+    useRemoteSessionStore.getState().noteBranchMoved(chatId);
+  showLiveReply(chatId);
+}

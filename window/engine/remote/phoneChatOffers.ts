@@ -1,0 +1,24 @@
+import { create } from "zustand";
+import type { PhoneChatOpenRequest } from "../../../contract";
+
+const MOST_OFFERS = 5;
+
+interface PhoneChatOffers {
+  /** newest first, one for each chat */
+  offers: PhoneChatOpenRequest[];
+  offer(request: PhoneChatOpenRequest): void;
+  dismiss(chatId: string): void;
+}
+
+/** Chats that were started on the phone and can't be shown at once. */
+export const usePhoneChatOfferStore = create<PhoneChatOffers>()((set) => ({
+  offers: [],
+  offer: (request) => {
+    if (!request.chatId || !request.projectPath) return;
+    set(({ offers }) => ({
+      offers: [request, ...offers.filter(({ chatId }) => chatId !== request.chatId)].slice(0, MOST_OFFERS),
+    }));
+  },
+  dismiss: (dismissed) =>
+    set(({ offers }) => ({ offers: offers.filter(({ chatId }) => chatId !== dismissed) })),
+}));

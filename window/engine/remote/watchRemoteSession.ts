@@ -1,0 +1,21 @@
+import { useRemoteSessionStore } from "../../context";
+import { subscribeRemoteSessionMirror } from "./subscribeRemoteSessionMirror";
+
+/** how many views show each chat */
+const views = new Map<string, number>();
+
+/** For a view that shows the chat: its turns on other devices appear until the returned function is called. */
+export function watchRemoteSession(chatId: string): () => void {
+  const remote = window.hostAPI.remoteSession;
+  subscribeRemoteSessionMirror();
+  views.set(chatId, (views.get(chatId) ?? 0) + 1);
+  remote.watch(chatId);
+  return () => {
+    remote.unwatch(chatId);
+    const left = (views.get(chatId) ?? 1) - 1;
+    if (left > 0) return void views.set(chatId, left);
+    views.delete(chatId);
+    const { bySession, clearSession } = useRemoteSessionStore.getState();
+    if (!bySession[chatId]?.isActive) clearSession(chatId);
+  };
+}

@@ -1,0 +1,105 @@
+import { chatStore, streamRegistry } from "../../chat";
+import { type LLMResult, pendingInjections, releaseUnappliedSteers } from "../../context";
+import { failureText } from "../stream/readFailure";
+import { runOverflowLadder } from "./overflow/runOverflowLadder";
+import { prepareOpening } from "./prepareOpening";
+import { continueCutAnswer } from "./recovery/continueCutAnswer";
+import { recoverStarvedAnswer } from "./recovery/recoverStarvedAnswer";
+import { reissueCorruptedToolCall, reissueTextualToolCall } from "./recovery/reissueToolCall";
+import { retryLostConnection, retryWithoutImages } from "./recovery/resendRequest";
+import { clearWaits, sendRequest } from "./sendRequest";
+import { TurnCall } from "./turnCall";
+import type { LoopConfig, LoopRequest, LoopResult } from "./types";
+
+/** Each gets the turn when those before it have left it open, and does nothing unless it is needed. */
+const WHILE_FAILED = [
+  async (call: TurnCall) => {
+    if (call.failure?.isOverflow) await runOverflowLadder(call);
+  },
+  retryWithoutImages,
+  retryLostConnection,
+];
+const ONCE_ANSWERED = [
+  recoverStarvedAnswer,
+  continueCutAnswer,
+  reissueTextualToolCall,
+  reissueCorruptedToolCall,
+];
+
+const MOST_TRANSCRIPT_CHARS = 4096;
+
+/**
+ * Makes the function that carries a turn from its prompt to a finished reply. It throws when the turn has
+ * failed; the reply and the chat then say why. A turn that was stopped answers what it had.
+ */
+export const createLoop =
+  (config: LoopConfig) =>
+  async (request: LoopRequest): Promise<LoopResult> => {
+    const call = await open(config, request);
+    try {
+      const first = await sendRequest(call, call.preset, call.opening.messages);
+      call.result = first?.result;
+      if (first?.failure) call.fail(first.failure.error);
+      if (!config.isSingleRequest) await recoverTurn(call);
+    } catch (error) {
+      call.fail(error);
+    }
+    const { isStopped } = call;
+    await endReply(call, isStopped);
+    await cleanUp(call, isStopped);
+    if (call.failure && !isStopped) throw call.failure.error;
+    return { requestId: call.requestId, messageId: request.messageId, response: call.result ?? NO_ANSWER };
+  };
+
+async function recoverTurn(call: TurnCall): Promise<void> {
+  for (const recover of WHILE_FAILED) if (call.failure && !call.isStopped) await recover(call);
+  for (const recover of ONCE_ANSWERED) if (!call.failure && !call.isStopped) await recover(call);
+}
+
+const NO_ANSWER: LLMResult = { text: "", reasoning: "", cost: 0, tokens_per_second: 0 };
+
+async function open(config: LoopConfig, request: LoopRequest): Promise<TurnCall> {
+  const { sessionId, messageId } = request;
+  const { finalizeAssistantMessage, setCompactTranscriptMaxEntries } = chatStore.getState();
+  try {
+    const opening = await prepareOpening(config, request);
+    await setCompactTranscriptMaxEntries(sessionId, MOST_TRANSCRIPT_CHARS);
+    const call = new TurnCall(config, request, opening);
+    streamRegistry.register({ requestId: call.requestId, sessionId, messageId, preset: opening.preset });
+    return call;
+  } catch (error) {
+    const stopContext = { error: failureText(error, "The request could not be prepared.") };
+    await finalizeAssistantMessage(sessionId, messageId, { stopReason: "error", stopContext });
+    throw error;
+  }
+}
+
+async function endReply(call: TurnCall, isStopped: boolean): Promise<void> {
+  const { processor, failure } = call;
+  const stats = call.usage.statsWith(call.result);
+  const hasEnded = ["timeout", "error"].includes(call.replyData?.stopReason ?? "");
+  if (hasEnded) processor.dispose();
+  else if (isStopped) await processor.onAbort();
+  else if (failure) await processor.onError(explain(call, failure.error), stats);
+  else await processor.onComplete(stats);
+}
+
+function explain({ config }: TurnCall, error: unknown): unknown {
+  const text = failureText(error, "");
+  const explained = config.explainFailure?.(text) ?? text;
+  return explained === text ? error : new Error(explained);
+}
+
+async function cleanUp(call: TurnCall, isStopped: boolean): Promise<void> {
+  const { chatId, requestId, failure } = call;
+  const { evictOldestToolResults, updateChatState } = chatStore.getState();
+  clearWaits(chatId);
+  updateChatState({ liveLastRoundPromptTokens: null }, chatId);
+  if (!failure || isStopped)
+    await Promise.all(
+      call.replyIds.map((replyId) => evictOldestToolResults(chatId, replyId, { fraction: 1 })),
+    ).catch((error) => call.log(`End-of-turn eviction failed: ${failureText(error, "unknown")}`));
+  releaseUnappliedSteers(pendingInjections.take(requestId));
+  pendingInjections.clearRetractedStash(requestId);
+  streamRegistry.update(requestId, { status: failure ? "failed" : "completed" });
+}

@@ -1,0 +1,45 @@
+import type { ProviderMessage } from "../../../../contract";
+import { getLiveDispatchPreset } from "../livePreset";
+import { sendRequest } from "../sendRequest";
+import type { TurnCall } from "../turnCall";
+import { buildTurnHistory } from "../turnHistory";
+import { tailFloorOf } from "./evictToolResults";
+
+const USUAL_COMPLETION = 32_000;
+
+const SILENT_EOS_CORRECTIVE =
+  "Your last message ended without a tool call — so nothing ran. If you still have work to do, issue the next tool call now using the native tool-calling mechanism; do not describe it in prose. If your last message was your final answer or a question for the user, call the EndTurn tool instead — do not re-run a tool call to confirm it.";
+
+/** Sends the chat again as it is now, and takes the outcome as the turn's. */
+export async function retryShortened(call: TurnCall, stripToolResults: boolean): Promise<void> {
+  const history = await buildTurnHistory(call, {
+    stripToolResults,
+    activeTailFloor: tailFloorOf(call),
+    unfoldActiveTrailingText: true,
+  });
+  const messages = [...call.systemMessages, ...history];
+  if (call.hasToolCalls && endsInProse(history))
+    messages.push({ role: "user", content: SILENT_EOS_CORRECTIVE });
+  const preset = getLiveDispatchPreset(call);
+  call.processor.goOn();
+  const attempt = await sendRequest(
+    call,
+    { ...preset, max_completion_tokens: preset.max_completion_tokens ?? USUAL_COMPLETION },
+    messages,
+  );
+  if (!attempt) return;
+  call.result = attempt.result ?? call.result;
+  call.failure = undefined;
+  if (attempt.failure) call.fail(attempt.failure.error);
+}
+
+/** A model that reads its own words last tends to take them for the end of its work. */
+function endsInProse(history: readonly ProviderMessage[]): boolean {
+  const last = history.at(-1);
+  if (last?.role !== "assistant") return false;
+  if (typeof last.content === "string") return last.content.trim() !== "";
+  return (
+    last.content.some((block) => block.type === "text" && block.text.trim() !== "") &&
+    !last.content.some(({ type }) => type === "tool_use")
+  );
+}

@@ -1,0 +1,124 @@
+import type { ModelPreset, ProviderMessage } from "../../../contract";
+import { chatStore, streamRegistry, type ToolEvent } from "../../chat";
+import {
+  type LLMResult,
+  type LLMStreamHandle,
+  liveRoundUsageToChatState,
+  pendingInjections,
+  rateLimitWaitToChatState,
+  STEERABLE_STREAM_META,
+  startLLMRequest,
+  trackContextCompacting,
+  withdrawConsumedReservations,
+} from "../../context";
+import { failureText } from "../stream/readFailure";
+import { splitReply } from "./splitReply";
+import type { TurnCall } from "./turnCall";
+
+export interface Attempt {
+  result?: LLMResult;
+  /** absent when the request ended well */
+  failure?: { error: unknown };
+  /** the model has said or done something */
+  hasActed: boolean;
+}
+
+/**
+ * Sends one request of the turn and writes what comes into the reply, until the request has ended. Nothing
+ * is sent, and nothing answered, once the turn was stopped.
+ */
+export async function sendRequest(
+  call: TurnCall,
+  modelPreset: ModelPreset,
+  messages: ProviderMessage[],
+): Promise<Attempt | undefined> {
+  if (call.isStopped) return undefined;
+  const { requestId, delivery } = call;
+  const attempt: Attempt = { hasActed: false };
+  const onToolEvent = (event: ToolEvent) => {
+    call.hasToolCalls = true;
+    attempt.hasActed ||= event.type === "call";
+    delivery.push(() => call.processor.onToolEvent(event));
+  };
+  try {
+    const handle = await startLLMRequest({ ...payloadOf(call), modelPreset, messages, onToolEvent });
+    const stopFollowing = follow(call, attempt, handle);
+    const responsePromise = handle.response();
+    streamRegistry.update(requestId, {
+      cancel: handle.stopHandler,
+      responsePromise,
+      meta: { ...streamRegistry.get(requestId)?.meta, ...STEERABLE_STREAM_META },
+    });
+    if (call.isStopped) handle.stopHandler();
+    attempt.result = await responsePromise;
+    stopFollowing();
+    call.usage.add(attempt.result);
+  } catch (error) {
+    attempt.failure ??= { error };
+  }
+  // Until the next request runs, nobody would take a message of the user.
+  const meta = streamRegistry.get(requestId)?.meta;
+  streamRegistry.update(requestId, { meta: { ...meta, acceptsUserInjections: false } });
+  await delivery.settled();
+  call.processor.rest();
+  call.hasActed ||= attempt.hasActed;
+  return attempt;
+}
+
+function payloadOf(call: TurnCall) {
+  const { config, request, requestId, chatId, replyId } = call;
+  const { preparationToken, fileEditingAllowed, permissionMode, studioBrief } = request.additionalContext;
+  return {
+    requestId,
+    chatId,
+    assistantMsgId: replyId,
+    projectDir: config.projectDir,
+    toolContext: request.toolContext,
+    benchmarkMode: request.benchmarkMode,
+    disableTools: request.disableTools,
+    turnHasToolCalls: call.hasToolCalls,
+    fileEditingAllowed: fileEditingAllowed === true,
+    studioBrief: studioBrief === true,
+    permissionMode,
+    preparationToken,
+  };
+}
+
+/** Answers a function that ends what outlives the request. */
+function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () => void {
+  const { chatId, replyId, requestId, delivery } = call;
+  const store = chatStore.getState();
+  handle.onDelta((deltas) => {
+    clearWaits(chatId);
+    attempt.hasActed ||= deltas.some(({ type }) => type !== "keep-alive");
+    delivery.push(() => {
+      for (const delta of deltas) call.processor.onDelta(delta);
+    });
+  });
+  handle.onError((error) => {
+    clearWaits(chatId);
+    attempt.failure ??= { error };
+  });
+  handle.onRateLimitWait(rateLimitWaitToChatState(store, chatId, replyId));
+  handle.onTransientRetry((retry) => store.updateChatState({ transientRetryWait: { ...retry } }, chatId));
+  handle.onLiveRoundUsage(liveRoundUsageToChatState(store, chatId));
+  handle.onToolResultsEvicted(({ toolCallIds }) => {
+    store
+      .markToolResultsEvicted(chatId, call.replyId, toolCallIds)
+      .catch((error) => call.log(`markToolResultsEvicted failed: ${failureText(error, "unknown")}`));
+  });
+  handle.onUserInjectionApplied((injectionIds) => {
+    const taken = pendingInjections.takeApplied(requestId, injectionIds);
+    if (taken.length === 0) return;
+    withdrawConsumedReservations(taken);
+    delivery.push(() => splitReply(call, taken));
+  });
+  return trackContextCompacting(handle, chatId);
+}
+
+export function clearWaits(chatId: string): void {
+  const { getChatStateBySession, updateChatState } = chatStore.getState();
+  const state = getChatStateBySession(chatId);
+  if (state?.rateLimitWait || state?.transientRetryWait)
+    updateChatState({ rateLimitWait: null, transientRetryWait: null }, chatId);
+}

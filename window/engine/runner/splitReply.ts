@@ -1,0 +1,35 @@
+import { chatStore } from "../../chat";
+import { modelLabelForSession, type PendingInjection } from "../../context";
+import type { TurnCall } from "./turnCall";
+
+/**
+ * The model has taken messages that the user sent into the running turn: they follow the reply so far, and
+ * the turn goes on in a new one. When that can't be done, it goes on in the old one.
+ */
+export async function splitReply(call: TurnCall, taken: readonly PendingInjection[]): Promise<void> {
+  const { chatId, replyId, requestId, turnToken } = call;
+  const { addUserMessage, addAssistantStub, getMessage } = chatStore.getState();
+  const payloads = taken.map(({ payload }) => payload);
+  const modelLabel = modelLabelForSession(chatId);
+  await call.processor.flushPartial();
+  const message = await addUserMessage(chatId, {
+    text: payloads.flatMap(({ text }) => text || []).join("\n---\n"),
+    images: payloads.flatMap(({ images }) => images),
+    fileAttachments: payloads.flatMap(({ attachments }) => attachments),
+    parentId: replyId,
+    modelLabel,
+    continuesTurn: true,
+    turnToken,
+  });
+  const reply = await addAssistantStub(chatId, {
+    streamJobId: requestId,
+    parentId: message.id,
+    timestamp: getMessage(chatId, replyId)?.timestamp,
+    modelLabel,
+    continuesTurn: true,
+    turnToken,
+  });
+  await call.processor.handOver();
+  call.replyIds.push(reply.id);
+  call.processor = call.createProcessor(reply.id);
+}

@@ -1,0 +1,125 @@
+import type {
+  AssistantMessageData,
+  ModelPreset,
+  ProviderMessage,
+  ResponseContentItem,
+} from "../../../contract";
+import { chatStore, streamRegistry } from "../../chat";
+import { isContextWindowExceededError, type LLMResult } from "../../context";
+import { LogCategory, logChatDiagnostic, logger } from "../../core";
+import { CodeEditsStreamProcessor } from "../stream/codeEdits/codeEditsStreamProcessor";
+import { failureText } from "../stream/readFailure";
+import { createDeliveryQueue } from "./deliveryQueue";
+import type { LoopConfig, LoopRequest } from "./types";
+import { UsageTotals } from "./usageTotals";
+
+/** What a turn starts with. */
+export interface TurnOpening {
+  preset: ModelPreset;
+  /** the first request's; later ones begin with the same system messages */
+  messages: ProviderMessage[];
+}
+
+export interface TurnFailure {
+  error: unknown;
+  /** the prompt doesn't fit into the model's window */
+  isOverflow: boolean;
+}
+
+/** One turn on its way through its requests: what they share, and how far they have come. */
+export class TurnCall {
+  readonly requestId: string;
+  readonly chatId: string;
+  readonly turnToken: string | undefined;
+  readonly systemMessages: ProviderMessage[];
+  /** the model as the turn began with it; a refusal switches its images off */
+  preset: ModelPreset;
+
+  /** a message steered into the turn ends the reply and begins another one */
+  readonly replyIds: string[];
+  processor: CodeEditsStreamProcessor;
+  hasToolCalls: boolean;
+  /** the model has said or done something, so the first request can't be sent again */
+  hasActed = false;
+  readonly usage = new UsageTotals();
+  readonly delivery = createDeliveryQueue((error) =>
+    logger.error(LogCategory.CHAT, `[${this.config.name}] {}`, failureText(error, "delivery failed")),
+  );
+
+  /** of the last request that ended well */
+  result: LLMResult | undefined;
+  /** what ends the turn, unless a recovery finds a way on */
+  failure: TurnFailure | undefined;
+  /** how many of the oldest messages every further request leaves out */
+  droppedMessages = 0;
+
+  constructor(
+    readonly config: LoopConfig,
+    readonly request: LoopRequest,
+    readonly opening: TurnOpening,
+  ) {
+    const { sessionId, messageId, additionalContext } = request;
+    this.requestId = newLoopId(config.name);
+    this.chatId = sessionId;
+    this.turnToken =
+      additionalContext.preparationToken ??
+      chatStore.getState().getChatStateBySession(sessionId)?.turnToken ??
+      undefined;
+    this.systemMessages = opening.messages.filter(({ role }) => role === "system");
+    this.preset = opening.preset;
+    this.replyIds = [messageId];
+    this.processor = this.createProcessor(messageId);
+    const held = this.segments;
+    this.processor.seedFromMessageContent(held);
+    this.hasToolCalls = held.some(({ type }) => ["tool_event", "tool_group", "file_edit"].includes(type));
+  }
+
+  /** the reply that is being written */
+  get replyId(): string {
+    return this.replyIds.at(-1) as string;
+  }
+
+  get replyData(): AssistantMessageData | undefined {
+    return chatStore.getState().getMessage(this.chatId, this.replyId)?.messageData as
+      | AssistantMessageData
+      | undefined;
+  }
+
+  get segments(): ResponseContentItem[] {
+    return this.replyData?.responseContent ?? [];
+  }
+
+  /** The user stopped the turn, or something else has ended it. */
+  get isStopped(): boolean {
+    const current = chatStore.getState().getChatStateBySession(this.chatId)?.turnToken;
+    return (
+      !streamRegistry.get(this.requestId) || (this.turnToken !== undefined && current !== this.turnToken)
+    );
+  }
+
+  createProcessor(assistantMsgId: string): CodeEditsStreamProcessor {
+    return new CodeEditsStreamProcessor({
+      streamJobId: this.requestId,
+      chatId: this.chatId,
+      assistantMsgId,
+      modelType: "large",
+      turnToken: this.turnToken,
+    });
+  }
+
+  fail(error: unknown): void {
+    const isOverflow =
+      isContextWindowExceededError(error) || isContextWindowExceededError(failureText(error, ""));
+    this.failure = { error, isOverflow };
+  }
+
+  /** in the host's log too */
+  log(text: string): void {
+    logChatDiagnostic(`[${this.config.name}] ${text}`);
+  }
+}
+
+const newLoopId = (name: string): string => {
+  const random = Array.from({ length: 9 }, () => Math.floor(Math.random() * 36).toString(36)).join("");
+  return `${name}-${Date.now()}-${random}`;
+};

@@ -1,0 +1,34 @@
+import type { ModelPreset, ProviderMessage } from "../../../contract";
+import type { LLMResult } from "../../context";
+import type { TurnContext } from "../agents/types";
+
+export interface LoopConfig {
+  /** begins each line in the log and the requests' ids */
+  name: string;
+  /** called again when the history was shortened before the first request */
+  promptBuilder(request: LoopRequest): Promise<ProviderMessage[]>;
+  getModelPreset(): ModelPreset | null;
+  projectDir: string;
+  /** a failure ends the turn, and an answer is taken as it is */
+  isSingleRequest?: boolean;
+  /** what the reply says of a failure, in place of the failure's own text */
+  explainFailure?(text: string): string;
+}
+
+export interface LoopRequest {
+  sessionId: string;
+  /** the empty reply that the turn writes */
+  messageId: string;
+  additionalContext: TurnContext;
+  /** goes to the host as it is */
+  toolContext?: Record<string, unknown>;
+  benchmarkMode?: boolean;
+  disableTools?: boolean;
+}
+
+export interface LoopResult {
+  requestId: string;
+  messageId: string;
+  /** of the last request */
+  response: LLMResult;
+}

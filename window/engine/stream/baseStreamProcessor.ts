@@ -1,0 +1,134 @@
+import { chatStore, type ToolEvent } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import { throttleTrailing } from "./throttleTrailing";
+import type { CompletionStats, StreamProcessorContext } from "./types";
+
+export interface StreamDelta {
+  /** "keep-alive" only tells that the request still runs */
+  type: "content" | "reasoning" | "keep-alive";
+  text: string;
+}
+
+const SHORTEST_PAUSE_MS = 50;
+const USUAL_PAUSE_MS = 120;
+export const DEFAULT_STREAM_TIMEOUT_MS = 300_000;
+
+/**
+ * Writes the events of a model request into one reply, and ends a request that has gone silent. It takes
+ * events in order and at once; only what ends the reply has to be waited for.
+ */
+export abstract class BaseStreamProcessor {
+  /** deaf to everything that still comes */
+  protected isStopped = false;
+  private readonly timeoutMs: number;
+  private readonly flushLater;
+  private watchdog: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(protected readonly context: StreamProcessorContext) {
+    this.timeoutMs = context.timeoutMs ?? DEFAULT_STREAM_TIMEOUT_MS;
+    const pause = Math.max(SHORTEST_PAUSE_MS, context.debounceMs ?? USUAL_PAUSE_MS);
+    this.flushLater = throttleTrailing(() => void this.flushPartial(), pause);
+    this.watch();
+  }
+
+  /** Brings the reply up to date. It never rejects. */
+  abstract flushPartial(): Promise<void>;
+  protected abstract handleDelta(delta: StreamDelta): void;
+  protected abstract finalizeSuccess(stats: CompletionStats): Promise<void>;
+  protected abstract handleError(error: unknown, stats?: CompletionStats): Promise<void>;
+  protected abstract handleAbort(): Promise<void>;
+  protected abstract handleTimeout(): Promise<void>;
+
+  onDelta(delta: StreamDelta): void {
+    if (this.isStopped) return;
+    this.watch();
+    if (delta.type === "keep-alive" || !delta.text) return;
+    this.handleDelta(delta);
+    this.flushSoon();
+  }
+
+  onToolEvent(_event: ToolEvent): void {
+    if (!this.isStopped) this.watch();
+  }
+
+  async onComplete(stats: CompletionStats): Promise<void> {
+    if (this.isStopped) return;
+    this.rest();
+    await this.finalizeSuccess(stats);
+  }
+
+  async onError(error: unknown, stats?: CompletionStats): Promise<void> {
+    if (this.isStopped) return;
+    this.rest();
+    await this.handleError(error, stats);
+  }
+
+  async onAbort(): Promise<void> {
+    this.dispose();
+    await this.handleAbort();
+  }
+
+  dispose(): void {
+    this.isStopped = true;
+    this.rest();
+  }
+
+  /** Between two requests there is no silence to end. */
+  rest(): void {
+    clearTimeout(this.watchdog);
+    this.flushLater.cancel();
+  }
+
+  protected watch(): void {
+    clearTimeout(this.watchdog);
+    if (this.timeoutMs > 0) this.watchdog = setTimeout(() => void this.endSilence(), this.timeoutMs);
+  }
+
+  protected flushSoon(): void {
+    this.flushLater.schedule();
+  }
+
+  private async endSilence(): Promise<void> {
+    const { streamJobId } = this.context;
+    this.dispose();
+    logger.warn(
+      LogCategory.CHAT,
+      "[BaseStreamProcessor] Stream watchdog fired (streamJobId={}, timeoutMs={})",
+      streamJobId,
+      this.timeoutMs,
+    );
+    try {
+      window.hostAPI?.abortLLMRequest(streamJobId)?.catch(logAbortFailure);
+    } catch (error) {
+      logAbortFailure(error);
+    }
+    await this.handleTimeout();
+  }
+
+  /** Ends the chat's turn, which then shows the failure. */
+  protected recordErrorState(message: string): void {
+    this.endTurn({ hasError: true, lastErrorMessage: message });
+  }
+
+  /** A timeout is told but doesn't count as an error, which would keep the chat from waking up. */
+  protected recordTimeoutState(message = noOutputMessage(this.timeoutMs)): void {
+    this.endTurn({ lastErrorMessage: message });
+  }
+
+  private endTurn(patch: { hasError?: boolean; lastErrorMessage: string }): void {
+    chatStore.getState().endTurn(this.context.chatId, this.context.turnToken ?? null, patch);
+  }
+}
+
+const logAbortFailure = (error: unknown): void =>
+  logger.error(
+    LogCategory.CHAT,
+    "[BaseStreamProcessor] Failed to abort LLM request on timeout: {}",
+    String(error),
+  );
+
+export function noOutputMessage(timeoutMs: number): string {
+  const seconds = Math.round(timeoutMs / 1000);
+  const duration = seconds >= 120 && seconds % 60 === 0 ? `${seconds / 60} minutes` : `${seconds} seconds`;
+  return `Response timed out: no output from the model for ${duration}. Try again.`;
+}

@@ -1,0 +1,213 @@
+import type { ResponseContentItem, StopReason } from "../../../../contract";
+import { chatStore, type Finalisation, type ToolEvent } from "../../../chat";
+import { LogCategory, logger } from "../../../core";
+import { fileStateStore } from "../../../edits";
+import { BaseStreamProcessor, type StreamDelta } from "../baseStreamProcessor";
+import { noteToolEvent } from "../noteToolEvent";
+import { failureText, isTimeoutFailure } from "../readFailure";
+import type { CompletionStats, StreamProcessorContext } from "../types";
+import { BlockList } from "./blockList";
+import { groupToolBlocks } from "./groupToolBlocks";
+import { ProposedFiles } from "./proposedFiles";
+import { ReasoningTrack } from "./reasoningTrack";
+import { readStoredBlocks } from "./storedBlocks";
+import { TextTrack } from "./textTrack";
+import { recordToolFileDiff } from "./toolFileDiffs";
+import { ToolTrack, toolCallIdOfEvent } from "./toolTrack";
+
+const UNKNOWN_FAILURE = "An unknown error occurred during code editing.";
+
+/** Writes an agent's work into its reply: text, thoughts, tool calls and edited files, in their order. */
+export class CodeEditsStreamProcessor extends BaseStreamProcessor {
+  private readonly blocks = new BlockList();
+  private readonly files: ProposedFiles;
+  private readonly text: TextTrack;
+  private readonly reasoning: ReasoningTrack;
+  private readonly tools: ToolTrack;
+
+  constructor(context: StreamProcessorContext) {
+    super(context);
+    this.files = new ProposedFiles(context);
+    this.text = new TextTrack(this.blocks, this.files);
+    this.reasoning = new ReasoningTrack(this.blocks, context.modelType);
+    this.tools = new ToolTrack(this.blocks, context.modelType);
+  }
+
+  /** Goes on after what the reply already holds. */
+  seedFromMessageContent(segments: readonly ResponseContentItem[]): void {
+    const stored = readStoredBlocks(segments, this.context.modelType);
+    if (stored.length === 0) return;
+    for (const block of stored) this.blocks.add(block);
+    this.files.takeOver(this.blocks.all);
+    this.text.markTurnStart();
+  }
+
+  /** Another request goes on with the reply. What continues a cut text joins it without a seam. */
+  goOn({ withinText = false } = {}): void {
+    if (this.isStopped) return;
+    this.reasoning.end();
+    this.tools.discardAll();
+    if (!withinText) this.text.split();
+    this.watch();
+  }
+
+  protected handleDelta({ type, text }: StreamDelta): void {
+    if (type === "content") {
+      this.reasoning.endByText(text.length);
+      this.text.add(text);
+    } else if (!this.reasoning.joinLateWords(text)) {
+      this.text.split();
+      this.reasoning.add(text);
+    }
+  }
+
+  override onToolEvent(event: ToolEvent): void {
+    super.onToolEvent(event);
+    if (event.type === "discard") return this.discardCalls(event.payload.toolCallIds);
+    const { type, payload } = event;
+    const id = toolCallIdOfEvent(event);
+    if (type === "start" || type === "call") {
+      this.reasoning.end();
+      this.text.split();
+    }
+    if (!id) {
+      const name = payload.name ?? "unknown";
+      return logger.warn(
+        LogCategory.CHAT,
+        "[CodeEdits] Dropping tool event with no toolCallId (type={} name={})",
+        type,
+        name,
+      );
+    }
+    noteToolEvent(this.context.streamJobId, event);
+    if (type === "arg_update") this.tools.setArgument(id, payload);
+    else if (type === "delta") this.addOutput(id, payload.delta);
+    else if (type === "result") {
+      this.tools.finish(id, payload);
+      this.text.markTurnStart();
+    } else this.tools.add(type, id, payload);
+    if (type === "call") {
+      const file = recordToolFileDiff(this.context, id, payload);
+      if (file) this.blocks.add(file);
+    }
+    if (type === "arg_update" || type === "delta") this.flushSoon();
+    else void this.flushPartial();
+  }
+
+  private addOutput(id: string, delta: ToolEvent["payload"]["delta"]): void {
+    const chunk = delta?.type === "partial" ? delta.payload?.chunk : undefined;
+    if (typeof chunk === "string") this.tools.addOutput(id, chunk);
+  }
+
+  /** The store must drop them first, or it keeps announced edits through the next write. */
+  private discardCalls(toolCallIds: unknown): void {
+    const ids = Array.isArray(toolCallIds) ? toolCallIds.filter((id) => typeof id === "string") : [];
+    if (ids.length === 0) return;
+    this.tools.discard(ids);
+    const { chatId, assistantMsgId } = this.context;
+    chatStore
+      .getState()
+      .discardProvisionalToolCalls(chatId, assistantMsgId, ids)
+      .then(() => this.flushPartial())
+      .catch((error) => logFailure("toolCallDiscard failed", error));
+  }
+
+  async flushPartial(): Promise<void> {
+    await this.write(this.blocks.all);
+  }
+
+  private async write(blocks: Parameters<typeof groupToolBlocks>[0]): Promise<void> {
+    const { chatId, assistantMsgId } = this.context;
+    try {
+      await chatStore.getState().updateMessageMainResponse(chatId, assistantMsgId, [], [...blocks]);
+    } catch (error) {
+      logFailure("flushPartial error", error);
+    }
+  }
+
+  /** Ends this reply while its turn goes on in another. */
+  async handOver(): Promise<void> {
+    this.dispose();
+    this.endParts();
+    await this.write(groupToolBlocks(this.blocks.all));
+    await this.finalise("response_finish", {}, true);
+  }
+
+  protected async finalizeSuccess(stats: CompletionStats): Promise<void> {
+    this.endParts();
+    const { chatId, assistantMsgId } = this.context;
+    const { updateChatState, discardEmptyAssistantMessage } = chatStore.getState();
+    updateChatState({ hasError: false }, chatId);
+    if (this.isEmpty) {
+      const { cost, usage } = stats;
+      const { promptTokens, completionTokens } = usage ?? {};
+      const discarded = { cost, promptTokens, completionTokens };
+      if (await discardEmptyAssistantMessage(chatId, assistantMsgId, discarded)) return;
+    }
+    await this.write(groupToolBlocks(this.blocks.all));
+    await this.finalise("response_finish", stats);
+  }
+
+  private endParts(): void {
+    this.reasoning.end();
+    this.files.endAll(this.blocks.all);
+  }
+
+  private get isEmpty(): boolean {
+    return this.blocks.all.every(
+      ({ type, content }) => (type === "raw" || type === "reasoning") && !content?.trim(),
+    );
+  }
+
+  protected async handleError(error: unknown, stats: CompletionStats = {}): Promise<void> {
+    const text = failureText(error, UNKNOWN_FAILURE);
+    await this.breakOff("error", { ...stats, error: text }, () =>
+      isTimeoutFailure(error, text) ? this.recordTimeoutState(text) : this.recordErrorState(text),
+    );
+  }
+
+  protected handleAbort(): Promise<void> {
+    return this.breakOff("user_stop");
+  }
+
+  protected handleTimeout(): Promise<void> {
+    return this.breakOff("timeout", {}, () => this.recordTimeoutState());
+  }
+
+  private async breakOff(
+    stopReason: StopReason,
+    stopContext: Finalisation["stopContext"] = {},
+    record = () => {},
+  ): Promise<void> {
+    this.reasoning.end();
+    await this.write(this.blocks.all);
+    record();
+    await this.finalise(stopReason, stopContext);
+    this.endUnfinishedDiffs();
+  }
+
+  private async finalise(
+    stopReason: StopReason,
+    stopContext: Finalisation["stopContext"],
+    isContinuation?: true,
+  ): Promise<void> {
+    const { chatId, assistantMsgId } = this.context;
+    try {
+      await chatStore
+        .getState()
+        .finalizeAssistantMessage(chatId, assistantMsgId, { stopReason, stopContext, isContinuation });
+    } catch (error) {
+      logFailure("finalizeAssistantMessage failed", error);
+    }
+  }
+
+  private endUnfinishedDiffs(): void {
+    const { chatId, assistantMsgId } = this.context;
+    const { getDiffStateByMessage, updateFileDiffState } = fileStateStore.getState();
+    for (const { diffId, status } of getDiffStateByMessage(chatId, assistantMsgId)?.fileDiffs ?? [])
+      if (status === "streaming" || status === "merging") updateFileDiffState(diffId, "early-exit");
+  }
+}
+
+const logFailure = (what: string, error: unknown): void =>
+  logger.error(LogCategory.CHAT, `[CodeEdits] ${what}: {}`, String(error));

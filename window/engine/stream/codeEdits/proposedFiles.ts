@@ -1,0 +1,69 @@
+import {
+  chatStore,
+  type FileBlockData,
+  isLegacyToolCallId,
+  legacyToolCallId,
+  type StreamBlock,
+} from "../../../chat";
+import { fileStateStore } from "../../../edits";
+import type { StreamProcessorContext } from "../types";
+
+/** Files that the answer's own text proposes. Each becomes a diff that the user can take or leave. */
+export class ProposedFiles {
+  private count = 0;
+  /** by the edit's id: the text that its diff was made from */
+  private readonly merged = new Map<string, string>();
+
+  constructor(private readonly context: StreamProcessorContext) {}
+
+  /** Answers the edit's id. */
+  begin({ filepath, description }: FileBlockData): string | undefined {
+    if (!filepath) return undefined;
+    const id = this.nextId(filepath);
+    void fileStateStore
+      .getState()
+      .streamNewFileDiff(this.keyOf(filepath, id), { editDescription: description ?? "" });
+    return id;
+  }
+
+  end({ filepath, toolCallId, description, changeExplanation }: FileBlockData, text: string): void {
+    if (!filepath || !toolCallId) return;
+    this.merged.set(toolCallId, text);
+    const { chatId } = this.context;
+    const { getSessionProject, getChatStateBySession } = chatStore.getState();
+    void fileStateStore.getState().mergeFileDiff(
+      this.keyOf(filepath, toolCallId),
+      { textToMerge: text, fileEditDescription: description ?? "", changeExplanation },
+      {
+        projectPath: getSessionProject(chatId) ?? "",
+        selectedPaths: getChatStateBySession(chatId)?.selectedPaths ?? [],
+      },
+    );
+  }
+
+  /** A file whose end never came is proposed as far as it goes. */
+  endAll(blocks: readonly StreamBlock[]): void {
+    for (const block of blocks) {
+      if (block.type !== "file" || !isLegacyToolCallId(block.data.toolCallId)) continue;
+      const known = this.merged.get(block.data.toolCallId ?? "");
+      if (known?.trim() !== block.content.trim()) this.end(block.data, block.content);
+    }
+  }
+
+  /** Blocks that an earlier request left have their diffs. */
+  takeOver(blocks: readonly StreamBlock[]): void {
+    for (const block of blocks) {
+      if (block.type !== "file") continue;
+      this.count++;
+      if (block.data.toolCallId) this.merged.set(block.data.toolCallId, block.content);
+    }
+  }
+
+  private nextId = (filepath: string): string =>
+    legacyToolCallId(this.context.assistantMsgId, filepath, this.count++);
+
+  private keyOf(filepath: string, toolCallId: string) {
+    const { chatId, assistantMsgId: messageId } = this.context;
+    return { chatId, messageId, filepath, toolCallId };
+  }
+}

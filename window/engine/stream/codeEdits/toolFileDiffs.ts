@@ -1,0 +1,66 @@
+import type { ToolPayload } from "../../../../contract";
+import { chatStore } from "../../../chat";
+import { LogCategory, logger } from "../../../core";
+import { EDIT_DESCRIPTION_PLACEHOLDER, fileStateStore } from "../../../edits";
+import { describeEdit } from "../editSummary/describeEdit";
+import type { StreamProcessorContext } from "../types";
+import type { NewBlock } from "./blockList";
+
+const isAbsolute = (path: string): boolean => /^(\/|[a-z]:[\\/])/i.test(path);
+
+function changedFile({ args, meta, permissionInfo }: ToolPayload): string {
+  const asked = typeof args?.file_path === "string" ? args.file_path : "";
+  const told = permissionInfo?.type === "file_editing" ? permissionInfo.filepath : undefined;
+  const path = isAbsolute(asked) ? asked : (meta?.resolvedPath ?? told ?? asked);
+  return path.replaceAll("\\", "/").replace(/\/+/g, "/");
+}
+
+/**
+ * Records what a tool call makes of a file, and answers the block that shows it; nothing for calls that
+ * change no file.
+ */
+export function recordToolFileDiff(
+  { chatId, assistantMsgId: messageId }: StreamProcessorContext,
+  toolCallId: string,
+  payload: ToolPayload,
+): NewBlock | undefined {
+  const { permissionInfo: change } = payload;
+  if (change?.type !== "file_editing" || change.newContent === undefined) return undefined;
+  const filepath = changedFile(payload);
+  if (!filepath) {
+    logger.warn(
+      LogCategory.CHAT,
+      "[CodeEdits] Tool event missing file path - cannot create diff (toolCallId={})",
+      toolCallId,
+    );
+    return undefined;
+  }
+  const key = { chatId, messageId, filepath, toolCallId };
+  const { oldContent = "", newContent, editWhat, editWhy } = change;
+  const { setToolCallDiff, updateToolCallDiff } = fileStateStore.getState();
+  const what = editWhat?.trim();
+  setToolCallDiff(key, {
+    oldContent,
+    newContent,
+    fileEditDescription: what || EDIT_DESCRIPTION_PLACEHOLDER,
+    changeExplanation: editWhy,
+    isNewFile: oldContent === "",
+  });
+  if (!what)
+    void describeEdit({
+      toolName: payload.name === "Write" ? "Write" : "Edit",
+      filepath,
+      oldContent,
+      newContent,
+      action: change.action ?? "edit",
+      projectPath: chatStore.getState().getSessionProject(chatId) ?? "",
+      sessionId: chatId,
+    }).then(({ what, why }) =>
+      updateToolCallDiff(key, { fileEditDescription: what, changeExplanation: why }),
+    );
+  return {
+    type: "file",
+    content: newContent,
+    data: { filepath, description: editWhat, changeExplanation: editWhy, toolCallId },
+  };
+}

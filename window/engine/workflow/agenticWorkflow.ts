@@ -1,0 +1,145 @@
+import type { PersistedWorkflowState } from "../../../contract";
+import { chatStore, isAssistantMessage } from "../../chat";
+import { modelLabelForSession } from "../../context";
+import { agentRegistry } from "../agents/agentRegistry";
+import { isDone, isWaiting } from "../agents/plan/plans";
+import type { AgentContext, AgentResult } from "../agents/types";
+
+export type WorkflowStatus = "idle" | "running" | "paused" | "completed" | "failed" | "cancelled";
+
+export type WorkflowResult =
+  /** the usual end of a turn: the run waits for the user */
+  | { status: "paused"; userPrompt: string }
+  | { status: "completed"; data: unknown }
+  | { status: "failed"; error: string };
+
+export const MAX_AUTO_CONTINUATIONS = 100;
+/** the one phase of a run */
+export const CODING_PHASE = "coding";
+
+/** A run: the agent's work on a chat's task, which can take many turns. */
+export class AgenticWorkflow {
+  status: WorkflowStatus = "idle";
+
+  constructor(
+    readonly runId: string,
+    /** of the present turn */
+    public context: AgentContext,
+    public turnToken: string | undefined,
+    private readonly isResumed = false,
+  ) {}
+
+  get chatId(): string {
+    return this.context.sessionId;
+  }
+
+  start(): Promise<WorkflowResult> {
+    return this.work((agent) =>
+      this.isResumed
+        ? agent.resume(this.context.additionalContext.userMessage ?? "", this.context)
+        : agent.run(this.context),
+    );
+  }
+
+  /** The turn's context must be in place. `answer` is what the user typed. */
+  continue(answer: string): Promise<WorkflowResult> {
+    return this.work((agent) => agent.resume(answer, this.context));
+  }
+
+  /** Takes effect before the agent's next call; the running one is ended by whoever stops the chat. */
+  cancel(): void {
+    this.status = "cancelled";
+  }
+
+  /** The form in which runs are stored. */
+  createSnapshot(status: WorkflowStatus = this.status): PersistedWorkflowState["snapshot"] {
+    const now = Date.now();
+    return {
+      runId: this.runId,
+      workflowType: "AgenticWorkflow",
+      status,
+      currentPhase: CODING_PHASE,
+      phaseData: {},
+      completedPhases: [],
+      createdAt: now,
+      updatedAt: now,
+    };
+  }
+
+  private async work(
+    begin: (agent: NonNullable<ReturnType<typeof this.findAgent>>) => Promise<AgentResult>,
+  ): Promise<WorkflowResult> {
+    const agent = this.findAgent();
+    if (!agent) return this.end({ status: "failed", error: "CodingAgent not found in registry" });
+    if (this.status !== "cancelled") this.status = "running";
+    let result = this.isCancelled ? CANCELLED : await begin(agent);
+    for (let continuations = 0; this.goesOnAfter(result); continuations++) {
+      if (continuations === MAX_AUTO_CONTINUATIONS)
+        return this.end({
+          status: "paused",
+          userPrompt: "Max auto-continuations reached. Please review progress.",
+        });
+      await this.beginNextReply();
+      result = this.isCancelled ? CANCELLED : await agent.resume("proceed", this.context);
+    }
+    return this.end(this.readResult(result));
+  }
+
+  private findAgent = () => agentRegistry.get("CodingAgent");
+
+  private get isCancelled(): boolean {
+    return this.status === "cancelled";
+  }
+
+  private get planTasks() {
+    return chatStore.getState().getChatStateBySession(this.chatId)?.approvedPlan?.tasks ?? [];
+  }
+
+  /** With tasks left, the agent goes on by itself, unless its last reply was broken off or said nothing. */
+  private goesOnAfter({ status }: AgentResult): boolean {
+    if (status !== "needs_input" || this.isCancelled || !this.planTasks.some(isWaiting)) return false;
+    const last = chatStore.getState().getBranchMessages(this.chatId).at(-1);
+    return (
+      last !== undefined && isAssistantMessage(last) && last.messageData.stopReason === "response_finish"
+    );
+  }
+
+  private async beginNextReply(): Promise<void> {
+    const { addAssistantStub, getVisibleLeafMessageId } = chatStore.getState();
+    const reply = await addAssistantStub(this.chatId, {
+      streamJobId: crypto.randomUUID(),
+      parentId: getVisibleLeafMessageId(this.chatId),
+      isContinuation: true,
+      modelLabel: modelLabelForSession(this.chatId),
+      turnToken: this.turnToken,
+    });
+    const { additionalContext } = this.context;
+    this.context = {
+      ...this.context,
+      assistantMessageId: reply.id,
+      images: [],
+      fileAttachments: [],
+      additionalContext: { ...additionalContext, isAutoContinuation: true },
+    };
+  }
+
+  private readResult(result: AgentResult): WorkflowResult {
+    if (result.status === "failed") return result;
+    const tasks = this.planTasks;
+    const isPlanDone = tasks.length > 0 && tasks.every(isDone);
+    if (result.status === "needs_input" && !isPlanDone)
+      return { status: "paused", userPrompt: result.userPrompt };
+    const { getChatStateBySession, clearApprovedPlan } = chatStore.getState();
+    const plan = getChatStateBySession(this.chatId)?.approvedPlan;
+    if (plan) clearApprovedPlan(this.chatId);
+    const codingResult = result.status === "completed" ? result.data : undefined;
+    return { status: "completed", data: { type: "agentic_workflow", plan, codingResult } };
+  }
+
+  private end(result: WorkflowResult): WorkflowResult {
+    if (!this.isCancelled) this.status = result.status;
+    return result;
+  }
+}
+
+const CANCELLED: AgentResult = { status: "needs_input", userPrompt: "Workflow was cancelled by user." };
