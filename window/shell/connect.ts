@@ -1,8 +1,9 @@
 import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
+import { connectContext } from "../context";
 import { connectCore } from "../core";
 import { editsForChat, editsForNotices } from "../edits";
 import { connectNotices, useNotificationQueueStore } from "../edits/notices";
-import { agentRegistry, orchestrationService, parseResponseText } from "../engine";
+import { engineForChat, engineForContext } from "../engine";
 
 /** Gives each room the services that it needs from rooms above it. */
 export function connectRooms(): void {
@@ -11,11 +12,6 @@ export function connectRooms(): void {
     showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
   });
   connectNotices(editsForNotices);
-  connectChat({
-    ...editsForChat,
-    handleUserMessage: orchestrationService.handleUserMessage,
-    updatePermissionModeForSession: orchestrationService.updatePermissionModeForSession,
-    parseResponseText,
-    getGroupNamingAgent: async () => agentRegistry.get("GroupNameGenerationAgent") as never,
-  });
+  connectContext(engineForContext);
+  connectChat({ ...editsForChat, ...engineForChat });
 }
