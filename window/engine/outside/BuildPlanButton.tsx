@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
-import { useTranslation } from "react-i18next";
 import { activateSessionInStores, type Tab, useTabActions, useTabs } from "../../chat";
 import { LogCategory, logger } from "../../core";
+import { useTranslation } from "../../i18n";
 import { Button, Tooltip } from "../../workspace/kit";
 import { deliverUserMessage } from "./deliverUserMessage";
 

@@ -1,6 +1,6 @@
-import { useTranslation } from "react-i18next";
 import type { PhoneChatOpenRequest } from "../../../contract";
 import { getProjectStoreState } from "../../core";
+import { useTranslation } from "../../i18n";
 import { Button } from "../../workspace/kit";
 import { openPhoneChat, pinRemoteMirror } from "./openPhoneChat";
 import styles from "./PhoneChatOfferBanner.module.css";

@@ -1,6 +1,6 @@
-import { useTranslation } from "react-i18next";
 import type { PermissionRequest } from "../../../contract";
 import { type RemoteSessionState, useRemoteSessionStore } from "../../context";
+import { useTranslation } from "../../i18n";
 import { Button } from "../../workspace/kit";
 import { needs } from "../needs";
 import { failureText } from "../stream/readFailure";
