@@ -1,22 +1,32 @@
 import { type ChildProcess, spawn } from "node:child_process";
 
 /**
- * Ends the process groups of commands when the host dies without doing it: killed, crashed or out of
- * memory. A tiny shell holds the list of groups and waits for the end of its input, which comes with the
- * host's end.
+ * Ends the commands of shells when the host dies without doing it: killed, crashed or out of memory. A tiny
+ * process knows the shells and waits for the end of its input, which comes with the host's end. Then it ends
+ * the process groups of their children.
  */
 const GUARD = `
 trap '' HUP INT TERM
-groups=' '
-while read -r change group; do
-  if [ "$change" = + ]; then groups="$groups$group "; else groups="\${groups/ $group / }"; fi
+shells=' '
+while read -r change shell; do
+  if [ "$change" = + ]; then shells="$shells$shell "; else shells="\${shells/ $shell / }"; fi
 done
-for group in $groups; do kill -KILL -- "-$group" 2>/dev/null; done
+end() { case "$shells" in *" $1 "*) kill -KILL -- "-$2" 2>/dev/null;; esac; }
+if [ -r /proc/self/stat ]; then
+  for stat in /proc/[0-9]*/stat; do
+    read -r line 2>/dev/null <"$stat" || continue
+    set -- \${line##*) }
+    end "$2" "$3"
+  done
+else
+  ps -A -o ppid=,pgid= | while read -r parent group; do end "$parent" "$group"; done
+fi
+for shell in $shells; do kill -KILL "$shell" 2>/dev/null; done
 `;
 
 export interface ProcessGuard {
-  watch(group: number): void;
-  forget(group: number): void;
+  watch(shell: number): void;
+  forget(shell: number): void;
   /** lets the guard go; it ends what it still watches */
   close(): void;
 }
@@ -35,19 +45,19 @@ export function startProcessGuard(): ProcessGuard {
     shell.once("exit", () => {
       guard = undefined;
     });
-    for (const group of watched) shell.stdin.write(`+ ${group}\n`);
+    for (const one of watched) shell.stdin.write(`+ ${one}\n`);
     return shell;
   }
 
   return {
-    watch(group) {
-      watched.add(group);
-      if (guard) guard.stdin?.write(`+ ${group}\n`);
+    watch(shell) {
+      watched.add(shell);
+      if (guard) guard.stdin?.write(`+ ${shell}\n`);
       else guard = start();
     },
-    forget(group) {
-      watched.delete(group);
-      guard?.stdin?.write(`- ${group}\n`);
+    forget(shell) {
+      watched.delete(shell);
+      guard?.stdin?.write(`- ${shell}\n`);
     },
     close: () => guard?.stdin?.end(),
   };

@@ -30,6 +30,8 @@ export interface ShellRun {
 
 /** A shell that runs one command after another. Starting a process takes longer than most commands. */
 export interface Shell {
+  /** nothing when no shell could be started */
+  pid: number | undefined;
   run(command: string): ShellRun;
   /** lets it end when its command is over */
   close(): void;
@@ -73,6 +75,7 @@ export function startShell(environment: Record<string, string>): Shell {
     });
 
   return {
+    pid: shell.pid,
     run(command) {
       const mark = randomBytes(12).toString("hex");
       const out = cutAtMark(stdout, Buffer.from(mark));

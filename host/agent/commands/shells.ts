@@ -55,9 +55,19 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     shell.ended.then(() => resting.delete(shell));
   }
 
+  function start(): Shell {
+    const shell = startShell(environment);
+    const { pid } = shell;
+    if (pid) {
+      guard.watch(pid);
+      shell.ended.then(() => guard.forget(pid));
+    }
+    return shell;
+  }
+
   function take(): Shell {
     const [known] = resting;
-    if (!known) return startShell(environment);
+    if (!known) return start();
     const [shell, timer] = known;
     clearTimeout(timer);
     resting.delete(shell);
@@ -74,14 +84,12 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     ].join("; ");
     const shell = take();
     const { group, stdout, stderr, code } = shell.run(`${setUp}; ${text}`);
-    group.then((id) => id && guard.watch(id));
 
     /** What a command left running would hold its output open, and nobody would see it any more. */
     async function end(): Promise<CommandEnd> {
       const exitCode = await code;
       const id = await group;
       const leftProcesses = id !== null && (await endWhatIsLeft(id));
-      if (id) guard.forget(id);
       running.delete(command);
       if (exitCode === null || leftProcesses) shell.close();
       else rest(shell);
@@ -103,7 +111,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
 
   return {
     warmUp: () => {
-      if (!resting.size) rest(startShell(environment));
+      if (!resting.size) rest(start());
     },
     run,
     stopAll: async () => {
