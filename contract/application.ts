@@ -59,6 +59,8 @@ export interface ApplicationRequests {
 }
 
 export interface ApplicationMessages {
+  /** the program is to end, once its windows agree */
+  "app:quit"(): void;
   "app-close-response"(answer: "save" | "discard" | "cancel"): void;
   "unsaved-files-response"(answer: { reqId: unknown; list: string[] }): void;
   "discard-all-unsaved-files-complete"(answer: { reqId?: unknown }): void;

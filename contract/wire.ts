@@ -66,4 +66,6 @@ export const SocketClose = {
   Reload: 4002,
   /** what came is no frame */
   NoFrame: 4003,
+  /** the page is to close itself */
+  CloseWindow: 4004,
 } as const;

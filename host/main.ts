@@ -122,7 +122,9 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const { address } = windowServer;
   const show = (windowId: string) =>
     openAppWindow(windowServer.addressForOnce(windowId), join(dataDir, "browser")).catch(() =>
-      console.error("No window could be opened. Open the address above in a browser."),
+      console.error(
+        "No window could be opened. Install Chromium or a browser of its kind, or open the address above.",
+      ),
     );
 
   windows.onPageReady((page) => {

@@ -113,6 +113,19 @@ it("quits only with the user's word on unsaved files", async () => {
   expect(await vantre.ended).toBe(0);
 });
 
+it("closes a window and quits at the window's own wish", async () => {
+  const other = await openWindow(browser, vantre.address);
+  const opened = other.waitForEvent("popup");
+  await other.evaluate(() => void window.open(location.pathname));
+  const page = await opened;
+  await page.waitForURL("**/?window=2");
+  const closed = page.waitForEvent("close");
+  await page.evaluate(() => window.hostAPI.closeWindow());
+  await closed;
+  await other.evaluate(() => window.hostAPI.send("app:quit"));
+  expect(await vantre.ended).toBe(0);
+});
+
 it("goes on running when a file can't be saved, and ends when it's asked again meanwhile", async () => {
   const page = await openWindow(browser, vantre.address);
   await editFile(page, ["save"], false);

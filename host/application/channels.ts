@@ -41,7 +41,6 @@ export function applicationChannels({ dataDir, docsDir, log, chats }: Applicatio
     // There is one line of versions, and it is updated by hand.
     "updater:apply-beta-preference": () => {},
     ...refuse("Updating from within the program", ["updater:download", "updater:restart"]),
-    ...refuse("Closing the window from within the program", ["close-window"]),
     ...refuse("A notification of the system", ["error:showNotification"]),
     ...refuse("Opening the system's settings", [
       "system:open-screen-recording-settings",

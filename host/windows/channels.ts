@@ -1,4 +1,5 @@
 import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { Ending } from "../ending";
 import { ignore } from "../refuse";
 import type { Targets } from "./openTargets";
 import type { QuitExchange } from "./quit";
@@ -10,9 +11,10 @@ interface WindowServices {
   projects: WindowProjects;
   targets: Targets;
   quit: QuitExchange;
+  ending: Ending;
 }
 
-export function windowsChannels({ windows, projects, targets, quit }: WindowServices) {
+export function windowsChannels({ windows, projects, targets, quit, ending }: WindowServices) {
   const requests = {
     "window:get-project": ({ windowId }) => projects.of(windowId),
     "window:save-project": ({ windowId }, project) => projects.bind(windowId, project),
@@ -22,10 +24,12 @@ export function windowsChannels({ windows, projects, targets, quit }: WindowServ
     },
     "is-first-window": ({ windowId }) => windows.isFirst(windowId),
     "get-last-closed-project": () => projects.lastClosed(),
-    // Every page gets its answer before it is told to load anew.
+    // The page gets its answer before its connection ends.
+    "close-window": (caller) => void setImmediate(() => windows.close(caller)),
     "error:restartApp": () => void setImmediate(() => windows.reloadAll()),
   } satisfies Partial<RequestHandlers>;
   const messages = {
+    "app:quit": () => void ending.request(),
     "file-association-renderer-ready": (caller) => targets.readyForFiles(caller),
     "unsaved-files-response": (_caller, answer) => quit.unsavedFiles(answer),
     "discard-all-unsaved-files-complete": (_caller, answer) => quit.discarded(answer),

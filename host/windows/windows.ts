@@ -171,6 +171,11 @@ export class Windows {
     if (page) this.deliver(page, packParts(frame));
   }
 
+  /** Makes a page close itself, as far as its browser lets it. */
+  close(to: Caller): void {
+    this.pages.get(to.pageId)?.socket?.close(SocketClose.CloseWindow, "The window is closed.");
+  }
+
   /** Makes every page load anew. */
   reloadAll(): void {
     for (const page of this.pages.values()) page.socket?.close(SocketClose.Reload, "Vantre starts anew.");

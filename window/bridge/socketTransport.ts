@@ -1,7 +1,7 @@
 import { gzipSync } from "fflate";
 import type { StartReads } from "../../contract";
 import { type HostFrame, packFrame, SocketClose, unpackFrame, type WindowFrame } from "../../contract/wire";
-import { isPageLeaving, reloadPage } from "./leavePage";
+import { closePage, isPageLeaving, reloadPage } from "./leavePage";
 import type { RawListener, Transport } from "./transport";
 
 /** What the host writes into the page. */
@@ -113,6 +113,7 @@ export function openSocketTransport(
   async function closed(code: number): Promise<void> {
     for (const [id, { isSent }] of waiting) if (isSent) fail(id, LOST);
     if (code === SocketClose.Reload) return reloadPage();
+    if (code === SocketClose.CloseWindow) return closePage();
     if (code === SocketClose.TakenOver) return giveUp("taken-over");
     if (state === "quit") return giveUp("quit");
     if (state === "connected") setState("connecting");
