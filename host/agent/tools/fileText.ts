@@ -1,7 +1,5 @@
-import { constants } from "node:fs";
-import { access, chmod, mkdir, readFile, realpath, stat } from "node:fs/promises";
-import { dirname } from "node:path";
-import { replaceFile } from "../../storage/replaceFile";
+import { readFile } from "node:fs/promises";
+import { writeProjectFile } from "../../files/disk/writeFile";
 import { ToolError } from "./tool";
 
 /** A file's whole text, null when there is no such file. Anything that isn't text is refused. */
@@ -31,12 +29,7 @@ export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TES
 /** Puts a text in a file's place, through links and with the rights that the file had. */
 export async function writeTextFile(path: string, label: string, text: string): Promise<void> {
   try {
-    const target = await realpath(path).catch(() => path);
-    const existing = await stat(target).catch(() => null);
-    if (existing) await access(target, constants.W_OK);
-    else await mkdir(dirname(target), { recursive: true });
-    await replaceFile(target, text);
-    if (existing) await chmod(target, existing.mode & 0o7777);
+    await writeProjectFile(path, text);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     throw new ToolError(
