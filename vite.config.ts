@@ -12,7 +12,7 @@ export default defineConfig({
     outDir: "../dist/window",
     emptyOutDir: true,
     target: "chrome120",
-    chunkSizeWarningLimit: 4000,
+    chunkSizeWarningLimit: 5000,
     rolldownOptions: { input: ["window/index.html", "window/migration.html"] },
   },
 });

@@ -2,7 +2,9 @@ import { useLayoutEffect } from "react";
 import { chatStore, promptInputStore, TabProvider } from "../../chat";
 import { fileStateStore } from "../../edits";
 import { useFileBrowserStore } from "../../workspace/files";
+import { Rail } from "../rail/Rail";
 import { PlainPane } from "../standIn/PlainPane";
+import styles from "./AppLayout.module.css";
 
 /** The workspace of an open project. */
 export function AppLayout({ projectPath }: { projectPath: string }) {
@@ -17,7 +19,12 @@ export function AppLayout({ projectPath }: { projectPath: string }) {
 
   return (
     <TabProvider currentPath={projectPath}>
-      <PlainPane />
+      <div className={styles.layout}>
+        <Rail />
+        <main className={styles.main}>
+          <PlainPane />
+        </main>
+      </div>
     </TabProvider>
   );
 }

@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { useTranslation } from "../../i18n";
+import mark from "../../icon.svg";
+import { Menu } from "../../workspace/kit";
+import { useProjectSwitch } from "../app/projectSwitch";
+import { useDocsViewerStore } from "../docs/docsViewerStore";
+import { RailButton } from "./RailButton";
+
+/** What a desktop program has in its menu bar. */
+export function AppMenuButton() {
+  const { t } = useTranslation();
+  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  return (
+    <>
+      <RailButton
+        id="vantre"
+        title={t("common:sidePanel.vantreAlt")}
+        icon={<img src={mark} width={22} height={22} alt="" />}
+        onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
+      />
+      {anchorRect && (
+        <Menu
+          ariaLabel={t("common:sidePanel.vantreAlt")}
+          anchorRect={anchorRect}
+          align="start"
+          onClose={() => setAnchorRect(undefined)}
+          items={[
+            {
+              id: "switch-project",
+              label: t("common:appMenu.switchProject"),
+              onSelect: () => useProjectSwitch.getState().request(),
+            },
+            {
+              id: "new-window",
+              label: t("common:appMenu.newWindow"),
+              onSelect: openNewWindow,
+            },
+            {
+              id: "docs",
+              label: t("common:appMenu.docs"),
+              onSelect: () => useDocsViewerStore.getState().open(),
+            },
+            {
+              id: "quit",
+              label: t("common:appMenu.quit"),
+              separatorBefore: true,
+              onSelect: () => window.hostAPI.send("app:quit"),
+            },
+          ]}
+        />
+      )}
+    </>
+  );
+}
+
+/** Without its window's id, this page's address makes a new window. */
+function openNewWindow(): void {
+  window.open(location.pathname, "_blank", `noopener,popup,width=${outerWidth},height=${outerHeight}`);
+}

@@ -1,0 +1,29 @@
+import type { MouseEvent, ReactNode } from "react";
+import { Tooltip } from "../../workspace/kit";
+import styles from "./Rail.module.css";
+
+interface RailButtonProps {
+  id: string;
+  /** its tooltip */
+  title: string;
+  /** its name, where that says more than the tooltip */
+  label?: string;
+  icon: ReactNode;
+  selected?: boolean;
+  onClick: (event: MouseEvent<HTMLButtonElement>) => void;
+}
+
+export const RailButton = ({ id, title, label = title, icon, selected, onClick }: RailButtonProps) => (
+  <Tooltip content={title} direction="right" delay={500}>
+    <button
+      type="button"
+      aria-label={label}
+      className={`side-panel-button-${id} ${styles.button}`}
+      data-testid={`side-panel-button-${id}`}
+      data-selected={selected || undefined}
+      onClick={onClick}
+    >
+      {icon}
+    </button>
+  </Tooltip>
+);
