@@ -12,6 +12,6 @@ export function connectRooms(): void {
     showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
   });
   connectNotices(editsForNotices);
-  connectContext(engineForContext);
   connectChat({ ...editsForChat, ...engineForChat });
+  connectContext(engineForContext);
 }
