@@ -5,6 +5,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
+import { countChangedLines } from "./countChangedLines";
 import { createFileChanges, type FileChanges } from "./fileChanges";
 
 const CALLER = { windowId: "1", pageId: "p" };
@@ -22,7 +23,9 @@ function start(): void {
     const { reason } = event as { reason?: string };
     seen.push(reason ? `${channel} ${reason}` : channel);
   };
-  const threads = { run: () => Promise.reject(new Error("not for small texts")) } as unknown as Threads;
+  const threads = {
+    run: async (_task: string, ...texts: [string, string]) => countChangedLines(...texts),
+  } as unknown as Threads;
   changes = createFileChanges({ dataDir: join(folder, "data"), windows, threads });
   fcs = fileChangesChannels({ fileChanges: changes, windows }).requests;
 }

@@ -155,7 +155,9 @@ export function createProjectFolders({
       state.sent = undefined;
       if (before) closeWhenUnused(before);
       for (const listener of projectListeners) listener(page, path);
-      await projects.bind(page.windowId, path);
+      projects
+        .bind(page.windowId, path)
+        .catch((error) => reportProblem(`The window's project can't be remembered: ${error.message}`));
     },
 
     current: ({ pageId }) => pages.get(pageId)?.project ?? null,

@@ -1,0 +1,56 @@
+import { readFile, stat, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { runAgent } from "./support/agentRun";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { connectClient, type SocketClient } from "./support/socketClient";
+import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+
+let data: Awaited<ReturnType<typeof makeFolder>>;
+let project: Awaited<ReturnType<typeof makeFolder>>;
+let provider: ScriptedProvider;
+let vantre: RunningVantre;
+let client: SocketClient;
+
+beforeAll(async () => {
+  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+  vantre = await startVantre(data.path, [], provider.env);
+  client = await connectClient(vantre.address);
+});
+afterAll(async () => {
+  client?.close();
+  await vantre?.stop("SIGKILL");
+  await provider?.stop();
+  await Promise.all([data?.remove(), project?.remove()]);
+});
+
+it("takes back what an agent edited, wrote and changed by a command, also after the host was killed", async () => {
+  const at = (name: string) => join(project.path, name);
+  const before = "one\r\ntwo\r\n";
+  await writeFile(at("a.txt"), before);
+  const why = { what: "Change it", why: "Asked" };
+  provider.next({ call: "Read", input: { file_path: "a.txt" } });
+  provider.next({ call: "Edit", input: { file_path: "a.txt", old_string: "two", new_string: "2", ...why } });
+  provider.next({ call: "Write", input: { file_path: "new/b.txt", content: "b\n", ...why } });
+  provider.next({ call: "Bash", input: { command: "echo three >> a.txt", description: "Add a line" } });
+  provider.next("Done.");
+  const agent = await runAgent(client, "Change files", { projectDir: project.path, chatId: "review" });
+  await agent.end();
+
+  const chat = { chatId: "review", projectDir: project.path };
+  const entries = () => client.request("fcs:list", chat).then((list) => list.entries);
+  await vi.waitFor(async () => expect((await entries())[0]?.currentContent).toContain("three"));
+  expect(await entries()).toMatchObject([
+    { filePath: at("a.txt"), baselineContent: before, baselineExisted: true, added: 2, removed: 1 },
+    { filePath: at("new/b.txt"), baselineExisted: false, added: 1 },
+  ]);
+  expect(client.events("fcs:captured").every(({ reason }) => reason === "currentChatWrite")).toBe(true);
+
+  await vantre.stop("SIGKILL");
+  vantre = await startVantre(data.path, [], provider.env);
+  client = await connectClient(vantre.address);
+  const reverted = await client.request("fcs:revertAll", chat);
+  expect(reverted.map((answer) => answer.reverted)).toEqual([true, true]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe(before);
+  await expect(stat(at("new/b.txt"))).rejects.toThrow("ENOENT");
+});
