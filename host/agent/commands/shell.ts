@@ -4,17 +4,22 @@ import type { Readable, Writable } from "node:stream";
 import { cutAtMark } from "./cutAtMark";
 
 /**
- * Reads a mark and a command, runs the command in a process group of its own, and writes the mark behind
- * its output. Tells the group and then the exit code.
+ * Runs each command in a process group of its own, and writes a mark behind its output. The process for the
+ * next command is there before the command comes. Tells its group, and in the end its exit code.
  */
 const SERVE = `
 set -m
-while IFS= read -r -d '' -u 3 VANTRE_MARK && IFS= read -r -d '' -u 3 VANTRE_COMMAND; do
-  ( set +m; exec 3<&- 4>&-; eval "$VANTRE_COMMAND" ) </dev/null &
+while :; do
+  (
+    set +m
+    IFS= read -r -d '' -u 3 VANTRE_COMMAND || { kill -KILL $$; exit; }
+    exec 3<&- 4>&-
+    eval "$VANTRE_COMMAND"
+  ) </dev/null &
   echo "$!" >&4
   wait "$!" 2>/dev/null
   VANTRE_CODE=$?
-  printf %s "$VANTRE_MARK"; printf %s "$VANTRE_MARK" >&2
+  printf %s "$1"; printf %s "$1" >&2
   echo "$VANTRE_CODE" >&4
 done
 `;
@@ -39,7 +44,8 @@ export interface Shell {
 }
 
 export function startShell(environment: Record<string, string>): Shell {
-  const shell = spawn("bash", ["-c", SERVE], {
+  const mark = randomBytes(12).toString("hex");
+  const shell = spawn("bash", ["-c", SERVE, "bash", mark], {
     env: { ...process.env, ...environment },
     detached: true,
     stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
@@ -77,10 +83,9 @@ export function startShell(environment: Record<string, string>): Shell {
   return {
     pid: shell.pid,
     run(command) {
-      const mark = randomBytes(12).toString("hex");
       const out = cutAtMark(stdout, Buffer.from(mark));
       const err = cutAtMark(stderr, Buffer.from(mark));
-      input.write(`${mark}\0${command}\0`);
+      input.write(`${command}\0`);
       const group = nextNumber();
       const code = group.then(nextNumber);
       return {
