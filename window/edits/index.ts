@@ -1,12 +1,24 @@
 export * from "./chatData/chatPaths";
 export { isKeepAliveEvent } from "./chatData/isKeepAliveEvent";
 export * from "./chatData/mediaObjectUrls";
+export { CodeBlockView, type CodeBlockViewProps } from "./codeView/CodeBlockView";
+export * from "./codeView/languages";
+export { sanitizeHighlightedHtml } from "./codeView/sanitizeHighlightedHtml";
+export { splitLines } from "./codeView/splitLines";
 export * from "./diffParts/countDiffLineChanges";
 export * from "./diffParts/diffParts";
 export { diffTexts } from "./diffParts/diffTexts";
+export { DiffView, type DiffViewProps } from "./diffView/DiffView";
+export type { DiffHunk } from "./diffView/diffBlocks";
+export { DiffHighlighterProvider } from "./diffView/highlighting/DiffHighlighterProvider";
+export type { MergeRetryRecord } from "./editView/buildMergeRetryPrompt";
+export { StreamRenderer, type StreamRendererProps } from "./editView/StreamRenderer";
+export type { ReviewFileBlock, SaveManager } from "./editView/types";
 export { editedFilePath } from "./fileDiffs/editedFilePath";
 export { fileStateStore, fileStateStore as useFileStateStore } from "./fileDiffs/fileStateStore";
 export * from "./fileDiffs/types";
+export { MessageDiffView } from "./messageDiff/MessageDiffView";
+export { connectEdits, type EditsNeeds } from "./needs";
 export { type DecisionCounts, type DiffStyle, ReviewSession } from "./review/ReviewSession";
 export {
   clearCompletedReviewSnapshots,
@@ -14,6 +26,9 @@ export {
   useReviewSnapshotEntries,
 } from "./review/reviewChangesStore";
 export { disposeReviewSession, findReviewSession, getReviewSession } from "./review/reviewSessions";
+export { FolderView } from "./reviewViews/FolderView";
+export { ReviewChangesButton } from "./reviewViews/ReviewChangesButton";
+export { ReviewTabView } from "./reviewViews/ReviewTabView";
 export { BulkFileActionsBar } from "./rows/BulkFileActionsBar";
 export { FileDiffRow, type FileDiffRowProps } from "./rows/FileDiffRow";
 export { FileDiffRowEntry, type FileDiffRowsProps } from "./rows/FileDiffRowEntry";

@@ -10,6 +10,7 @@ import {
   subscribeToDiffConfig,
 } from "../../core";
 import type { AcceptedMap } from "../diffParts/diffParts";
+import { type FileSaveHost, FileSaveManager } from "../saving/FileSaveManager";
 import { acceptAll } from "./actions/acceptAll";
 import {
   type AcceptedMerge,
@@ -25,6 +26,13 @@ import { createSignal } from "./signal";
 import { errorText, logReview, snapshotHost } from "./snapshotHost";
 import { countRevertedHunks, type ReviewUndoEntry, type ReviewUndoItem, withoutFile } from "./undoStack";
 
+const NO_VIEW: FileSaveHost = {
+  getState: () => ({ blocks: {}, saveFileStates: {}, initialDiffState: {} }),
+  setState: () => {},
+  props: { context: {} },
+  getNewFiles: () => null,
+};
+
 export interface DecisionCounts {
   accepted: number;
   reverted: number;
@@ -37,7 +45,7 @@ type SaveFileStates = Readonly<Record<string, AcceptedMap>>;
  * The review of what a chat changed. It keeps every file as the review first saw it, so that the numbers of
  * its changes stay true while decisions rewrite the file, and writes each decision through the host.
  */
-export class ReviewSession {
+export class ReviewSession extends FileSaveManager {
   projectDir = "";
   /** newest last */
   undoStack: readonly ReviewUndoEntry[] = [];
@@ -85,6 +93,7 @@ export class ReviewSession {
   private readonly unsubscribeFromDiffConfig: () => void;
 
   constructor(readonly chatId: string) {
+    super(NO_VIEW);
     const loaded = getLoadedDiffConfig();
     if (loaded) this.applyDiffConfig(loaded);
     void loadDiffConfig().then((config) => this.applyDiffConfig(config));
@@ -125,9 +134,21 @@ export class ReviewSession {
   undoFile(path: string): Promise<void> {
     return undoFile(this, path);
   }
-  undoLastAction(): Promise<void> {
-    return undoLastAction(this);
+  override async undoLastAction(): Promise<undefined> {
+    await undoLastAction(this);
   }
+
+  // The ways by which a view saves its own texts are closed here.
+  override async applySaveAction(): Promise<void> {}
+  override async applyAcceptIndices(): Promise<void> {}
+  override async applyUndoIndices(): Promise<void> {}
+  override computeExpectedFileSaveContents(): null {
+    return null;
+  }
+  override async isFileModified(): Promise<boolean> {
+    return false;
+  }
+  override clearSaveStates(): void {}
 
   setProjectDir(dir: string): void {
     this.projectDir = dir;
@@ -165,7 +186,7 @@ export class ReviewSession {
     return { accepted, reverted: decisions.length - accepted + countRevertedHunks(this.undoStack) };
   }
 
-  canUndo(): boolean {
+  override canUndo(): boolean {
     return this.undoStack.length > 0;
   }
   setUndoStack(stack: readonly ReviewUndoEntry[]): void {
@@ -176,7 +197,7 @@ export class ReviewSession {
   pushUndo(entry: ReviewUndoEntry): void {
     this.setUndoStack([...this.undoStack, entry]);
   }
-  clearUndoStack(): void {
+  override clearUndoStack(): void {
     if (this.canUndo()) this.setUndoStack([]);
   }
   notifyUndoApplied(applied: { filePath: string; previousMapping: AcceptedMap }): void {

@@ -184,3 +184,10 @@ export const WrapIcon = icon(
 export const BugIcon = icon(
   <path d="M4.75 6.5a2.75 2.75 0 0 1 5.5 0V9a2.75 2.75 0 0 1-5.5 0zM4.75 7.75h5.5M5.5 4.25 4.25 2.5M9.5 4.25l1.25-1.75M4.75 6 2.25 5M10.25 6l2.5-1M4.75 7.75H2M10.25 7.75H13M4.75 9.5l-2.5 1.25M10.25 9.5l2.5 1.25" />,
 );
+export const FoldIcon = icon(
+  <path d="M2.5 7.5h10M7.5 1.75V5M5.75 3.5 7.5 5.25 9.25 3.5M7.5 13.25V10M5.75 11.5 7.5 9.75l1.75 1.75" />,
+);
+export const UnfoldIcon = icon(
+  <path d="M2.5 7.5h10M7.5 5V1.75M5.75 3.5 7.5 1.75 9.25 3.5M7.5 10v3.25M5.75 11.5l1.75 1.75 1.75-1.75" />,
+);
+export const DiffIcon = icon(<path d="M7.5 2.5v6M4.5 5.5h6M4.5 12h6" />);

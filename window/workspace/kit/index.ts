@@ -11,6 +11,7 @@ export { ModalButton, ModalButtons, ModalContent, ModalOverlay, ModalTitle } fro
 export { ModalPortal } from "./ModalPortal";
 export { Popover, type PopoverProps } from "./Popover";
 export { Spinner } from "./Spinner";
+export { scrollIntoViewWithRetry, waitForScrollSettle } from "./scrollIntoViewWithRetry";
 export { styledElement } from "./styledElement";
 export { Tooltip, type TooltipProps } from "./Tooltip";
 export { tidyRunErrorText } from "./tidyRunErrorText";

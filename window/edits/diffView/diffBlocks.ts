@@ -1,0 +1,69 @@
+import { splitLines } from "../codeView/splitLines";
+import { type DiffPart, diffSteps } from "../diffParts/diffParts";
+
+/** A stretch of a file with its changes; a whole file is one that begins at line 1. */
+export interface DiffHunk {
+  oldStart: number;
+  newStart: number;
+  parts: readonly DiffPart[];
+}
+
+export interface DiffLine {
+  text: string;
+  /** counted from 1; nothing on the side that lacks the line */
+  oldNumber?: number;
+  newNumber?: number;
+}
+
+export type DiffBlock =
+  | { kind: "context"; lines: DiffLine[] }
+  | { kind: "change"; index: number; removed: DiffLine[]; added: DiffLine[] }
+  /** unchanged lines that are folded away; without lines when they aren't known */
+  | { kind: "gap"; lines: DiffLine[]; count: number };
+
+/** unchanged lines that stay in view beside a change */
+const CONTEXT_LINES = 3;
+
+/** Cuts a diff into what is drawn: changes, a few lines around them, and gaps. */
+export function buildDiffBlocks(hunks: readonly DiffHunk[]): DiffBlock[] {
+  let index = 0;
+  let nextOld = 1;
+  return hunks.flatMap(({ oldStart, newStart, parts }, place): DiffBlock[] => {
+    const missing = oldStart - nextOld;
+    let [oldNumber, newNumber] = [oldStart, newStart];
+    const steps = diffSteps(parts);
+    const blocks = steps.flatMap((step, at): DiffBlock[] => {
+      if (step.kind === "change") {
+        const removed = linesOf(step.removed).map((text) => ({ text, oldNumber: oldNumber++ }));
+        const added = linesOf(step.added).map((text) => ({ text, newNumber: newNumber++ }));
+        return [{ kind: "change", index: index++, removed, added }];
+      }
+      const lines = linesOf(step.part).map((text) => ({
+        text,
+        oldNumber: oldNumber++,
+        newNumber: newNumber++,
+      }));
+      return foldContext(lines, at > 0, at < steps.length - 1);
+    });
+    nextOld = oldNumber;
+    return missing > 0 && (place > 0 || oldStart > 1)
+      ? [{ kind: "gap", lines: [], count: missing }, ...blocks]
+      : blocks;
+  });
+}
+
+const linesOf = (part?: DiffPart): string[] =>
+  part?.value ? splitLines(part.value).map((line) => line.replace(/\r$/, "")) : [];
+
+function foldContext(lines: DiffLine[], followsChange: boolean, precedesChange: boolean): DiffBlock[] {
+  const before = followsChange ? CONTEXT_LINES : 0;
+  const after = precedesChange ? CONTEXT_LINES : 0;
+  const folded = lines.slice(before, lines.length - after);
+  if (lines.length - before - after <= 1) return [{ kind: "context", lines }];
+  const blocks: DiffBlock[] = [
+    { kind: "context", lines: lines.slice(0, before) },
+    { kind: "gap", lines: folded, count: folded.length },
+    { kind: "context", lines: lines.slice(lines.length - after) },
+  ];
+  return blocks.filter((block) => block.kind === "gap" || (block.kind === "context" && block.lines.length));
+}

@@ -1,0 +1,28 @@
+import { createContext, type ReactNode, useContext, useEffect, useState } from "react";
+import { createHighlighterPool, type HighlighterPool } from "./highlighterPool";
+
+/** One pool for the window, as long as somebody uses it. */
+let pool: HighlighterPool | undefined;
+let users = 0;
+
+const PoolContext = createContext<HighlighterPool | undefined>(undefined);
+
+/** Diff views without one show their code without colours. */
+export const useHighlighterPool = (): HighlighterPool | undefined => useContext(PoolContext);
+
+/** Colours the code of every diff view inside. */
+export function DiffHighlighterProvider({ children }: { children: ReactNode }) {
+  const [shared, setShared] = useState<HighlighterPool>();
+  useEffect(() => {
+    pool ??= createHighlighterPool();
+    users++;
+    setShared(pool);
+    return () => {
+      users--;
+      if (users > 0) return;
+      pool?.end();
+      pool = undefined;
+    };
+  }, []);
+  return <PoolContext value={shared}>{children}</PoolContext>;
+}

@@ -1,0 +1,2 @@
+// The highlighter would answer the worker's messages itself.
+Object.assign(globalThis, { Prism: { manual: true, disableWorkerMessageHandler: true } });

@@ -1,0 +1,38 @@
+import { diffWordsWithSpace } from "diff";
+
+/** From and to, in characters. */
+export type Range = readonly [number, number];
+
+/** Longer lines and changes are shown without marks: comparing them word by word takes too long. */
+const LONGEST_LINE = 500;
+const MOST_PAIRS = 300;
+
+/** The words that differ between two versions of a line, in each of them. */
+function compareWords(before: string, after: string): [Range[], Range[]] {
+  const marks: [Range[], Range[]] = [[], []];
+  const place = [0, 0];
+  for (const { value, added, removed } of diffWordsWithSpace(before, after)) {
+    if (removed) marks[0].push([place[0], place[0] + value.length]);
+    if (added) marks[1].push([place[1], place[1] + value.length]);
+    if (!added) place[0] += value.length;
+    if (!removed) place[1] += value.length;
+  }
+  return marks;
+}
+
+/** Compares the lines of a change in pairs; a line that was rewritten as a whole gets no marks. */
+export function markWords(removed: readonly string[], added: readonly string[]): [Range[][], Range[][]] {
+  const marks: [Range[][], Range[][]] = [[], []];
+  const pairs = Math.min(removed.length, added.length);
+  if (pairs > MOST_PAIRS) return marks;
+  for (let line = 0; line < pairs; line++) {
+    const [before, after] = [removed[line], added[line]];
+    if (before.length > LONGEST_LINE || after.length > LONGEST_LINE) continue;
+    const [inBefore, inAfter] = compareWords(before, after);
+    const changed = inBefore.reduce((sum, [from, to]) => sum + to - from, 0);
+    if (changed > before.length * 0.7) continue;
+    marks[0][line] = inBefore;
+    marks[1][line] = inAfter;
+  }
+  return marks;
+}

@@ -1,0 +1,44 @@
+import { useEffect, useState } from "react";
+import { diffBlockExtension, languageOfExtension } from "../codeView/languages";
+import { splitLines } from "../codeView/splitLines";
+import type { LineColours } from "./blockHtml";
+import type { DiffHunk } from "./diffBlocks";
+import { useHighlighterPool } from "./highlighting/DiffHighlighterProvider";
+
+const NO_COLOURS: LineColours = new Map();
+
+/** Longer texts stay plain. */
+const LONGEST_TEXT = 500_000;
+
+/** The colours of both sides' lines. They are known by their text, so that they outlast every decision. */
+export function useLineColours(name: string, hunks: readonly DiffHunk[]): LineColours {
+  const pool = useHighlighterPool();
+  const [colours, setColours] = useState(NO_COLOURS);
+
+  useEffect(() => {
+    if (!pool) return;
+    let isCurrent = true;
+    const language = languageOfExtension(diffBlockExtension(name));
+    const side = (lacking: "added" | "removed") =>
+      hunks
+        .flatMap(({ parts }) => parts.filter((part) => !part[lacking]).map(({ value }) => value))
+        .join("")
+        .replaceAll("\r\n", "\n");
+    const texts = [side("added"), side("removed")].filter((text) => text && text.length <= LONGEST_TEXT);
+    void Promise.all(
+      texts.map(async (text) => ({ text, tokens: await pool.highlight(text, language) })),
+    ).then((sides) => {
+      if (!isCurrent) return;
+      const known = new Map();
+      for (const { text, tokens } of sides)
+        for (const [place, line] of splitLines(text).entries())
+          if (tokens[place]) known.set(line, tokens[place]);
+      setColours(known);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [pool, name, hunks]);
+
+  return colours;
+}

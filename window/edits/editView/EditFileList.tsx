@@ -1,0 +1,134 @@
+import { useRef, useState } from "react";
+import { useTranslation } from "../../i18n";
+import { Button, Tooltip, UndoIcon } from "../../workspace/kit";
+import type { AcceptedMap } from "../diffParts/diffParts";
+import { buildMergeRetryPrompt, type MergeRetryRecord } from "./buildMergeRetryPrompt";
+import { EmptyFileList } from "./EmptyFileList";
+import styles from "./FileList.module.css";
+import { StreamBlockComponent, type StreamBlockProps } from "./StreamBlockComponent";
+import { isFileBlockName, type ReviewFileBlock, type SaveManager } from "./types";
+import { useBlockTabs } from "./useBlockTabs";
+import { useEditViewKeys } from "./useEditViewKeys";
+import { useFollowedEnd } from "./useListScroll";
+import { useUndo } from "./useUndo";
+
+export interface EditFileListProps {
+  blocks: readonly ReviewFileBlock[];
+  /** a turn of the chat is running */
+  isGenerating: boolean;
+  canUndo: boolean;
+  /** the view is shown and takes keys */
+  isActive: boolean;
+  fileSaveManager: SaveManager;
+  /** make a new object only when the decisions have changed: it replaces those that the view holds */
+  saveFileStates: Readonly<Record<string, AcceptedMap>>;
+  updateDiffState?: StreamBlockProps["updateDiffState"];
+  switchToChatView(): void;
+  initialBlockOpened?: string | null;
+  handleRetryPrompt?(record: MergeRetryRecord): void;
+  onStop?(): void;
+  onNewPrompt?(): void;
+}
+
+/** px above a file that was scrolled to */
+const ROOM_ABOVE = 5;
+const NEXT_FILE_MS = 100;
+
+/** The file edits of a reply. */
+export function EditFileList(props: EditFileListProps) {
+  const { isGenerating, canUndo, fileSaveManager, switchToChatView } = props;
+  const blocks = props.blocks.filter((block) => block?.filename);
+  const files = blocks.map(({ filename }) => filename).filter(isFileBlockName);
+  const { states, tabOf, chooseTab } = useBlockTabs(blocks);
+  const [keyBlock, setKeyBlock] = useState(props.initialBlockOpened ?? null);
+  const [openedNext, setOpenedNext] = useState<string | null>(null);
+  const { isUndoing, undo } = useUndo(fileSaveManager);
+  const list = useRef<HTMLDivElement>(null);
+  const { onScroll } = useFollowedEnd(list, states);
+  useEditViewKeys({
+    isActive: props.isActive,
+    isUndoing,
+    onEscape: switchToChatView,
+    onNewPrompt: props.onNewPrompt,
+  });
+
+  /** The next file follows one that is finished. */
+  const openNext = (filename: string) => {
+    const next = files[files.indexOf(filename) + 1];
+    setOpenedNext(null);
+    if (next) setTimeout(() => setOpenedNext(next), NEXT_FILE_MS);
+  };
+
+  return (
+    <div className={styles.view}>
+      <div className={styles.header}>
+        <span />
+        {isGenerating ? (
+          <StopButton {...props} />
+        ) : (
+          <UndoButton isEnabled={canUndo && !isUndoing} onUndo={() => void undo()} />
+        )}
+      </div>
+      {blocks.length ? (
+        <div ref={list} className={styles.list} onScroll={onScroll}>
+          {blocks.map((block) => (
+            <StreamBlockComponent
+              key={block.filename}
+              block={block}
+              activeTab={tabOf(block.filename)}
+              setActiveTab={(filename, tab) => {
+                chooseTab(filename, tab);
+                if (tab === "diff") setKeyBlock(filename);
+              }}
+              handleRetryPrompt={() => {
+                props.handleRetryPrompt?.(buildMergeRetryPrompt(blocks));
+                switchToChatView();
+              }}
+              onCollapse={() => openNext(block.filename)}
+              focusHandler={({ filename }) => setKeyBlock(filename)}
+              isSelectedForKeypress={block.filename === (keyBlock ?? files[0])}
+              isActive={props.isActive}
+              fileSaveManager={fileSaveManager}
+              saveFileStates={props.saveFileStates}
+              updateDiffState={props.updateDiffState}
+              forceExpand={block.filename === openedNext}
+              applyForceExpandScroll={(element, { filename }) => {
+                setKeyBlock(filename);
+                list.current?.scrollTo({ top: element.offsetTop - ROOM_ABOVE, behavior: "smooth" });
+              }}
+            />
+          ))}
+        </div>
+      ) : (
+        <EmptyFileList />
+      )}
+    </div>
+  );
+}
+
+function StopButton({ onStop, onNewPrompt }: Pick<EditFileListProps, "onStop" | "onNewPrompt">) {
+  const { t } = useTranslation();
+  return (
+    <Button
+      data-testid="stop-button"
+      onClick={() => {
+        onStop?.();
+        onNewPrompt?.();
+      }}
+    >
+      {t("common:buttons.stop")} <kbd className={styles.key}>{t("common:shortcuts.esc")}</kbd>
+    </Button>
+  );
+}
+
+function UndoButton({ isEnabled, onUndo }: { isEnabled: boolean; onUndo(): void }) {
+  const { t } = useTranslation();
+  return (
+    <Tooltip content={t("common:tooltips.undoLastChange")} direction="left">
+      <Button disabled={!isEnabled} onClick={onUndo}>
+        <UndoIcon size={14} />
+        {t("common:buttons.undo")}
+      </Button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,57 @@
+import { useLayoutEffect, useRef } from "react";
+import { useTranslation } from "../../i18n";
+import { CodeBlockView } from "../codeView/CodeBlockView";
+import { diffBlockExtension } from "../codeView/languages";
+import { splitLines } from "../codeView/splitLines";
+import styles from "./StreamBlockComponent.module.css";
+import { isFileBlockName, type ReviewFileBlock } from "./types";
+
+interface MergedTextProps {
+  block: ReviewFileBlock;
+  text: string;
+  isShown: boolean;
+}
+
+/** The file as it is with the decisions so far. It follows its end for as long as the end is in view. */
+export function MergedText({ block: { filename, state }, text, isShown }: MergedTextProps) {
+  const { t } = useTranslation();
+  const element = useRef<HTMLDivElement>(null);
+  const isFollowing = useRef(true);
+
+  useLayoutEffect(() => {
+    const content = element.current;
+    if (!content || state !== "merging") return;
+    const follow = () => {
+      if (isFollowing.current) content.scrollTop = content.scrollHeight;
+    };
+    const observer = new ResizeObserver(follow);
+    observer.observe(content.firstElementChild ?? content);
+    return () => observer.disconnect();
+  }, [state]);
+
+  return (
+    <div
+      ref={element}
+      className={styles.tabContent}
+      hidden={!isShown}
+      onScroll={({ currentTarget: { scrollHeight, clientHeight, scrollTop } }) => {
+        isFollowing.current = Math.abs(scrollHeight - clientHeight - scrollTop) < 1;
+      }}
+    >
+      {state !== "error" && state !== "save-conflict" && (
+        <CodeBlockView
+          extension={diffBlockExtension(filename)}
+          isRawText={!isFileBlockName(filename)}
+          numDigits={String(splitLines(text).length).length}
+        >
+          {text}
+        </CodeBlockView>
+      )}
+      {state === "merging" && (
+        <p className={styles.note}>
+          {t("chat:merge.status.mergingChanges")} (since {new Date().toLocaleTimeString()})
+        </p>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,25 @@
+import { useState } from "react";
+import type { SearchReplacePair } from "../searchReplace/types";
+import { RawFindReplaceViewer } from "./RawFindReplaceViewer";
+import styles from "./RawPairDeck.module.css";
+import { placeCard } from "./rawPairDeck";
+
+/** The pairs of an edit as the model wrote them, as a deck in which one lies open. */
+export function RawPairDeck({ pairs, filename }: { pairs: readonly SearchReplacePair[]; filename: string }) {
+  const [selected, setSelected] = useState(0);
+  return (
+    <div className={styles.deck}>
+      {pairs.map(({ search, replace }, index) => (
+        <RawFindReplaceViewer
+          // biome-ignore lint/suspicious/noArrayIndexKey: a pair is known by its place
+          key={index}
+          index={index}
+          findReplace={{ find: search, replace }}
+          filename={filename}
+          {...placeCard(index, pairs.length, Math.min(selected, pairs.length - 1))}
+          onClick={() => setSelected(index)}
+        />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,97 @@
+import { useCallback, useLayoutEffect, useMemo, useRef } from "react";
+import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
+import { compareLines } from "../diffParts/diffTexts";
+import { DiffExplanationTooltip } from "./DiffExplanationTooltip";
+import styles from "./SideBySideDiff.module.css";
+import { SideBySideDiffRow } from "./SideBySideDiffRow";
+import { buildSideBySideRows } from "./sideBySideRows";
+import type { ChangeExplanations } from "./useChangeExplanations";
+import { useExplanationTimers } from "./useExplanationTimers";
+
+export interface SideBySideDiffProps extends ChangeExplanations {
+  oldContent: string;
+  newContent: string;
+  acceptedMapping: AcceptedMap;
+  /** gets the elements of the changes by their index, again whenever their heights may have changed */
+  setDiffRowRefs(rows: (HTMLElement | undefined)[]): void;
+  onSetDecision(changeIndex: number, accepted: boolean): void;
+  onUnsetDecision(changeIndex: number): void;
+  isReviewMode?: boolean;
+  /** the change that the keys act on */
+  selectedRow: number;
+  /** with its dot */
+  extension: string;
+  externalDiffParts?: readonly DiffPart[];
+  /** called once, when every side has its colours */
+  onAllSyntaxReady?(): void;
+}
+
+/** A file's changes in two columns, each with the controls to decide on it. */
+export function SideBySideDiff(props: SideBySideDiffProps) {
+  const { oldContent, newContent, externalDiffParts, acceptedMapping, extension } = props;
+  const parts = useMemo(
+    () => (externalDiffParts?.length ? externalDiffParts : compareLines(oldContent, newContent)),
+    [externalDiffParts, oldContent, newContent],
+  );
+  const { rows, leftDigits, rightDigits } = useMemo(
+    () => buildSideBySideRows(parts, acceptedMapping),
+    [parts, acceptedMapping],
+  );
+  const isSame = rows.every(({ state }) => state === "no_change");
+
+  const elements = useRef<(HTMLElement | undefined)[]>([]);
+  const reports = useRef(0);
+  const latest = useRef(props);
+  latest.current = props;
+  const sideCount = rows.reduce(
+    (count, { leftData, rightData }) => count + Number(leftData !== null) + Number(rightData !== null),
+    0,
+  );
+  const expected = useRef(sideCount);
+  expected.current = sideCount;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new rows are new elements
+  useLayoutEffect(() => latest.current.setDiffRowRefs([...elements.current]), [rows]);
+  const onHighlighted = useCallback(() => {
+    latest.current.setDiffRowRefs([...elements.current]);
+    reports.current++;
+    if (reports.current === expected.current) latest.current.onAllSyntaxReady?.();
+  }, []);
+  const onSetDecision = useCallback(
+    (index: number, accepted: boolean) => latest.current.onSetDecision(index, accepted),
+    [],
+  );
+  const onUnsetDecision = useCallback((index: number) => latest.current.onUnsetDecision(index), []);
+  const explanations = useExplanationTimers(props);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a selection brings an explanation
+    <div className={styles.diff} onMouseUp={isSame ? undefined : explanations.onSelectionEnd}>
+      {rows.map((row, place) => (
+        <SideBySideDiffRow
+          // biome-ignore lint/suspicious/noArrayIndexKey: stretches are known by their place
+          key={place}
+          ref={(element) => {
+            if (row.index !== undefined) elements.current[row.index] = element ?? undefined;
+          }}
+          row={row}
+          leftDigits={leftDigits}
+          rightDigits={rightDigits}
+          extension={extension}
+          isSelected={row.index === props.selectedRow}
+          isReviewMode={props.isReviewMode ?? false}
+          onSetDecision={onSetDecision}
+          onUnsetDecision={onUnsetDecision}
+          onHighlighted={onHighlighted}
+          onHover={explanations.onHover}
+          onLeave={explanations.onLeave}
+        />
+      ))}
+      <DiffExplanationTooltip
+        isVisible={props.explanationState.diffIndex !== null}
+        explanation={props.explanationState.explanation}
+        cursorPosition={explanations.pointer}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,208 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { diffBlockExtension } from "../codeView/languages";
+import { type AcceptedMap, diffSteps, mergeDiffParts } from "../diffParts/diffParts";
+import { parseSearchReplaceBlocks } from "../searchReplace/parsePairs";
+import type { BlockTab } from "./blockTabs";
+import { isTypingTarget } from "./isTypingTarget";
+import { MergedText } from "./MergedText";
+import { MergeErrorPanel } from "./MergeErrorPanel";
+import { RawPairDeck } from "./RawPairDeck";
+import { type ScrollMarker, ScrollMarkers } from "./ScrollMarkers";
+import { SideBySideDiff } from "./SideBySideDiff";
+import styles from "./StreamBlockComponent.module.css";
+import { StreamBlockHeader } from "./StreamBlockHeader";
+import { isFileBlockName, type ReviewFileBlock, type SaveManager } from "./types";
+import { useBlockDecisions } from "./useBlockDecisions";
+import { useChangeExplanations } from "./useChangeExplanations";
+
+export interface StreamBlockProps {
+  block: ReviewFileBlock;
+  activeTab: BlockTab;
+  setActiveTab(filename: string, tab: BlockTab): void;
+  handleRetryPrompt?(): void;
+  /** the file is finished */
+  onCollapse?(): void;
+  focusHandler?(block: ReviewFileBlock): void;
+  /** the block keys go to this block */
+  isSelectedForKeypress: boolean;
+  isActive: boolean;
+  fileSaveManager: SaveManager;
+  saveFileStates: Readonly<Record<string, AcceptedMap>>;
+  updateDiffState?(
+    filename: string,
+    change: { acceptedMapping: AcceptedMap; globalMergeApplied: boolean },
+  ): unknown;
+  /** opens the block and brings it into view */
+  forceExpand?: boolean;
+  applyForceExpandScroll?(element: HTMLElement, block: ReviewFileBlock): void;
+}
+
+/** px that stay above a change when it is scrolled to */
+const ROOM_ABOVE = 35;
+
+/** One file of a reply's edits: what the model wrote, its changes to decide on, and the file as it is now. */
+export function StreamBlockComponent(props: StreamBlockProps) {
+  const { block, activeTab, isSelectedForKeypress, isActive, forceExpand, applyForceExpandScroll } = props;
+  const { filename, state, content, originalContent } = block;
+  const isFile = isFileBlockName(filename);
+  const element = useRef<HTMLDivElement>(null);
+  const [isCollapsed, setCollapsed] = useState(false);
+  const [wasMergedShown, setMergedShown] = useState(activeTab === "merged");
+  if (activeTab === "merged" && !wasMergedShown) setMergedShown(true);
+
+  const switchTab = (tab: BlockTab, isFinished = false) => {
+    if (state === "streaming") return;
+    if (isFinished) {
+      setCollapsed(true);
+      props.onCollapse?.();
+    }
+    props.setActiveTab(filename, tab);
+  };
+
+  const { diffArea, rows, setRows, scrollToOffset, scrollToChange } = useChangeRows();
+  const decisions = useBlockDecisions({ ...props, switchTab, scrollToChange });
+  const explanations = useChangeExplanations();
+  const pairs = useMemo(() => parseSearchReplaceBlocks(content), [content]);
+  const markers = useMemo(() => markChanges(decisions.parts, rows), [decisions.parts, rows]);
+
+  useBlockKeys(isActive && isFile && isSelectedForKeypress, {
+    a: () => decisions.setDecision(decisions.selected, true),
+    d: () => decisions.setDecision(decisions.selected, false),
+    w: () => decisions.selectPending("up"),
+    s: () => decisions.selectPending("down"),
+  });
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only the host's wish opens it
+  useEffect(() => {
+    if (!forceExpand) return;
+    setCollapsed(false);
+    const timer = setTimeout(() => {
+      if (!element.current || !isFile) return;
+      applyForceExpandScroll?.(element.current, block);
+      element.current.focus({ preventScroll: true });
+    }, 50);
+    return () => clearTimeout(timer);
+  }, [forceExpand]);
+
+  const currentText =
+    props.fileSaveManager.computeExpectedFileSaveContents(block) ||
+    decisions.mergeResponse ||
+    block.mergeResponse ||
+    (Object.keys(decisions.decisions).length
+      ? mergeDiffParts(decisions.parts, decisions.decisions)
+      : (originalContent ?? ""));
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a click only tells which file the keys are for
+    // biome-ignore lint/a11y/useKeyWithClickEvents: as above
+    <div
+      ref={element}
+      className={styles.block}
+      data-block-id={filename}
+      data-selected={isSelectedForKeypress || undefined}
+      tabIndex={-1}
+      onClick={() => props.focusHandler?.(block)}
+    >
+      {isFile && (
+        <StreamBlockHeader
+          block={block}
+          isCollapsed={isCollapsed}
+          activeTab={activeTab}
+          allDecisionsSet={decisions.allDecisionsSet}
+          handleBlockCollapse={() => setCollapsed(!isCollapsed)}
+          setActiveTab={(tab) => switchTab(tab)}
+          handleAcceptChanges={decisions.handleAcceptChanges}
+          handleRetryPrompt={props.handleRetryPrompt}
+        />
+      )}
+      {!isCollapsed && (
+        <div className={styles.content}>
+          {activeTab === "raw" && isFile && (
+            <div className={styles.tabContent}>
+              {state === "error" && <MergeErrorPanel errors={block.errors} pairs={pairs} />}
+              {pairs.length > 0 && <RawPairDeck pairs={pairs} filename={filename} />}
+            </div>
+          )}
+          {wasMergedShown && <MergedText block={block} text={currentText} isShown={activeTab === "merged"} />}
+          {activeTab === "diff" && originalContent !== undefined && (
+            <>
+              <div ref={diffArea} className={styles.tabContent}>
+                <SideBySideDiff
+                  {...explanations}
+                  oldContent={originalContent}
+                  newContent={block.result ?? ""}
+                  acceptedMapping={decisions.decisions}
+                  setDiffRowRefs={setRows}
+                  onSetDecision={decisions.setDecision}
+                  onUnsetDecision={decisions.unsetDecision}
+                  selectedRow={decisions.selected}
+                  extension={diffBlockExtension(filename)}
+                  externalDiffParts={block.diffPartsList}
+                  onAllSyntaxReady={() => scrollToChange(decisions.selected)}
+                />
+              </div>
+              <ScrollMarkers
+                markers={markers}
+                totalLines={diffArea.current?.scrollHeight ?? 0}
+                onMarkerClick={scrollToOffset}
+              />
+            </>
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
+
+type Rows = readonly (HTMLElement | undefined)[];
+
+/** The elements of a diff's changes, and how to get to them. */
+function useChangeRows() {
+  const diffArea = useRef<HTMLDivElement>(null);
+  const [rows, setRows] = useState<Rows>([]);
+  const latest = useRef<Rows>([]);
+  const scrollToOffset = useCallback(
+    (offset: number) =>
+      diffArea.current?.scrollTo({ top: Math.max(0, offset - ROOM_ABOVE), behavior: "smooth" }),
+    [],
+  );
+  return {
+    diffArea,
+    rows,
+    setRows: useCallback((next: Rows) => {
+      latest.current = next;
+      setRows(next);
+    }, []),
+    scrollToOffset,
+    scrollToChange: useCallback(
+      (index: number) => {
+        const row = latest.current[index];
+        if (row) scrollToOffset(row.offsetTop);
+      },
+      [scrollToOffset],
+    ),
+  };
+}
+
+function markChanges(parts: Parameters<typeof diffSteps>[0], rows: Rows): ScrollMarker[] {
+  return diffSteps(parts).flatMap((step): ScrollMarker[] => {
+    const row = step.kind === "change" ? rows[step.index] : undefined;
+    if (step.kind === "unchanged" || !row) return [];
+    return [{ line: row.offsetTop, type: step.added ? "accepted" : "rejected" }];
+  });
+}
+
+/** Keys go to the block as long as nobody writes with them. */
+function useBlockKeys(isListening: boolean, actions: Record<string, () => void>): void {
+  const latest = useRef(actions);
+  latest.current = actions;
+  useEffect(() => {
+    if (!isListening) return;
+    const act = (event: KeyboardEvent) => {
+      const key = event.key.toLowerCase();
+      if (!isTypingTarget(event.target) && Object.hasOwn(latest.current, key)) latest.current[key]();
+    };
+    window.addEventListener("keydown", act);
+    return () => window.removeEventListener("keydown", act);
+  }, [isListening]);
+}

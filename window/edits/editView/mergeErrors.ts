@@ -1,0 +1,42 @@
+import { i18n } from "../../i18n";
+import type { SearchReplaceError, SearchReplacePair } from "../searchReplace/types";
+
+/** Why a block couldn't be merged, as far as the view explains it. */
+export const BlockMergeErrorType = {
+  NO_MATCH: "NO_MATCH",
+  MULTIPLE_MATCHES: "MULTIPLE_MATCHES",
+  OVERLAPPING_MATCHES: "OVERLAPPING_MATCHES",
+  ADV_SEARCH_FAILED: "ADV_SEARCH_FAILED",
+} as const;
+
+export function mergeErrorMessage(type: string): string {
+  if (type === BlockMergeErrorType.NO_MATCH) return i18n.t("chat:merge.errors.noMatch");
+  if (type === BlockMergeErrorType.MULTIPLE_MATCHES) return i18n.t("chat:merge.errors.multipleMatches");
+  if (type === BlockMergeErrorType.OVERLAPPING_MATCHES) return i18n.t("chat:merge.errors.overlappingMatches");
+  if (type === BlockMergeErrorType.ADV_SEARCH_FAILED) return i18n.t("chat:merge.errors.advSearchFailed");
+  return type;
+}
+
+export interface MergeErrorGroup {
+  type: string;
+  /** of the pairs that the errors are about, from 1 */
+  pairNumbers: number[];
+}
+
+/** The kinds of errors in order of appearance, each with the pairs whose search holds its text. */
+export function groupMergeErrors(
+  errors: readonly SearchReplaceError[],
+  pairs: readonly SearchReplacePair[],
+): MergeErrorGroup[] {
+  const groups = new Map<string, Set<number>>();
+  for (const { errorType, searchString, nextFindString } of errors) {
+    const numbers = groups.get(errorType) ?? new Set();
+    groups.set(errorType, numbers);
+    const texts = [searchString, nextFindString]
+      .filter((text) => text)
+      .map((text) => text?.toLowerCase() ?? "");
+    for (const [index, { search }] of pairs.entries())
+      if (texts.some((text) => search.toLowerCase().includes(text))) numbers.add(index + 1);
+  }
+  return [...groups].map(([type, numbers]) => ({ type, pairNumbers: [...numbers].sort((a, b) => a - b) }));
+}

@@ -1,0 +1,64 @@
+import { splitLines } from "../codeView/splitLines";
+import { type AcceptedMap, type DiffPart, diffSteps } from "../diffParts/diffParts";
+
+/** One stretch of a side-by-side diff. */
+export interface SideBySideRowData {
+  state: "no_change" | "addition" | "removal" | "modification";
+  /** the change; nothing for unchanged lines */
+  index?: number;
+  /** null while undecided */
+  acceptance?: boolean | null;
+  /** the file without what is undecided; null for an empty side */
+  leftData: string | null;
+  /** the file with all that is undecided */
+  rightData: string | null;
+  /** counted from 1; -1 for an empty side */
+  leftLineStart: number;
+  rightLineStart: number;
+}
+
+export interface SideBySideRows {
+  rows: SideBySideRowData[];
+  /** width of the line numbers */
+  leftDigits: number;
+  rightDigits: number;
+}
+
+/** Both columns hold the file with the decisions applied: left without the open changes, right with them. */
+export function buildSideBySideRows(parts: readonly DiffPart[], decisions: AcceptedMap): SideBySideRows {
+  let [left, right] = [1, 1];
+  const rows = diffSteps(parts).map((step): SideBySideRowData => {
+    const [leftData, rightData] = sidesOf(step, decisions);
+    const row = {
+      ...describe(step, decisions),
+      leftData,
+      rightData,
+      leftLineStart: leftData === null ? -1 : left,
+      rightLineStart: rightData === null ? -1 : right,
+    };
+    if (leftData !== null) left += splitLines(leftData).length;
+    if (rightData !== null) right += splitLines(rightData).length;
+    return row;
+  });
+  return { rows, leftDigits: String(left).length, rightDigits: String(right).length };
+}
+
+type Step = ReturnType<typeof diffSteps>[number];
+
+function sidesOf(step: Step, decisions: AcceptedMap): [string | null, string | null] {
+  if (step.kind === "unchanged") return [step.part.value, step.part.value];
+  const removed = step.removed?.value ?? null;
+  const added = step.added?.value ?? null;
+  const decision = decisions[step.index];
+  return [decision ? added : removed, decision === false ? removed : added];
+}
+
+function describe(
+  step: Step,
+  decisions: AcceptedMap,
+): Pick<SideBySideRowData, "state" | "index" | "acceptance"> {
+  if (step.kind === "unchanged") return { state: "no_change" };
+  const { index, removed, added } = step;
+  const state = removed ? (added ? "modification" : "removal") : "addition";
+  return { state, index, acceptance: decisions[index] ?? null };
+}

@@ -1,0 +1,153 @@
+import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
+import { LogCategory, logger } from "../../core/logger";
+import { type AcceptedMap, countChanges, type DiffPart, mergeDiffParts } from "../diffParts/diffParts";
+import { compareLines } from "../diffParts/diffTexts";
+import { FileActionType, LineActionType, SaveActionKind } from "../saving/saveActions";
+import type { BlockTab } from "./blockTabs";
+import type { ReviewFileBlock, SaveManager } from "./types";
+
+/** How long the last decision on a file stays in view before the file is finished. */
+const FINISH_MS = 500;
+const COLLAPSE_MS = 50;
+
+interface DecisionInputs {
+  block: ReviewFileBlock;
+  activeTab: BlockTab;
+  fileSaveManager: SaveManager;
+  /** the host's decisions; a new object replaces those of the block */
+  saveFileStates: Readonly<Record<string, AcceptedMap>>;
+  updateDiffState?(
+    filename: string,
+    change: { acceptedMapping: AcceptedMap; globalMergeApplied: boolean },
+  ): unknown;
+  switchTab(tab: BlockTab, isFinished?: boolean): void;
+  scrollToChange(index: number): void;
+}
+
+const log = (message: string) => logger.debug(LogCategory.RENDERER, `BLOCK: ${message}`);
+
+/** The user's decisions on one file of the edit view. */
+export function useBlockDecisions(inputs: DecisionInputs) {
+  const { block, saveFileStates, activeTab, fileSaveManager, switchTab, scrollToChange } = inputs;
+  const { filename, originalContent = "", result = "", diffPartsList } = block;
+  const parts = useMemo(
+    () => (diffPartsList?.length ? diffPartsList : fallbackParts(filename, originalContent, result)),
+    [diffPartsList, filename, originalContent, result],
+  );
+  const count = useMemo(() => countChanges(parts), [parts]);
+
+  const [decisions, setDecisions] = useState<AcceptedMap>(saveFileStates[filename] ?? {});
+  const [hostStates, setHostStates] = useState(saveFileStates);
+  if (hostStates !== saveFileStates) {
+    setHostStates(saveFileStates);
+    setDecisions(saveFileStates[filename] ?? {});
+  }
+
+  const isPending = (index: number, map: AcceptedMap = decisions) => index < count && !(index in map);
+  const pendingAfter = (from: number, map?: AcceptedMap) => {
+    for (let index = from + 1; index < count; index++) if (isPending(index, map)) return index;
+    return undefined;
+  };
+  const pendingBefore = (from: number, map?: AcceptedMap) => {
+    for (let index = Math.min(from, count) - 1; index >= 0; index--) if (isPending(index, map)) return index;
+    return undefined;
+  };
+  const allDecisionsSet = pendingAfter(-1) === undefined;
+
+  const [selected, setSelected] = useState(0);
+  if (allDecisionsSet && selected !== -1) setSelected(-1);
+  if (!allDecisionsSet && selected === -1) setSelected(0);
+  const select = (index: number) => {
+    setSelected(index);
+    scrollToChange(index);
+  };
+
+  const isBusy = useRef(false);
+  const frame = useRef(0);
+  const finish = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(
+    () => () => {
+      cancelAnimationFrame(frame.current);
+      clearTimeout(finish.current);
+    },
+    [],
+  );
+
+  const [mergeResponse, setMergeResponse] = useState<string>();
+  /** Decides what is undecided, and shows the file as it is then. */
+  const decideRest = (accept: boolean, before: AcceptedMap) => {
+    const map = { ...before };
+    for (let index = 0; index < count; index++) map[index] ??= accept;
+    setDecisions(map);
+    setMergeResponse(mergeDiffParts(parts, map, accept));
+    // What was decided one by one is saved already.
+    if (pendingAfter(-1, before) !== undefined) {
+      inputs.updateDiffState?.(filename, { acceptedMapping: map, globalMergeApplied: true });
+      fileSaveManager.applySaveAction({
+        level: SaveActionKind.FILE_ACTION,
+        action: { type: FileActionType.ACCEPT_FILE_REMAINING, filename },
+      });
+    }
+    switchTab("merged");
+    setTimeout(() => switchTab("merged", true), COLLAPSE_MS);
+  };
+
+  const applyToChange = (type: (typeof LineActionType)[keyof typeof LineActionType], index: number) =>
+    fileSaveManager.applySaveAction({
+      level: SaveActionKind.LINE_ACTION,
+      action: { type, filename, diffInteractiveIndex: index },
+    });
+
+  return {
+    parts,
+    decisions,
+    allDecisionsSet,
+    selected,
+    select,
+    mergeResponse,
+    selectPending: (direction: "up" | "down") =>
+      select((direction === "up" ? pendingBefore(selected) : pendingAfter(selected)) ?? selected),
+
+    setDecision: (index: number, accept: boolean) => {
+      if (isBusy.current || index < 0) return;
+      setSelected(index);
+      const next = { ...decisions, [index]: accept };
+      applyToChange(accept ? LineActionType.ACCEPT_LINE : LineActionType.REJECT_LINE, index);
+      if (activeTab !== "diff") return;
+      const following = pendingAfter(index, next) ?? pendingBefore(index, next);
+      if (following === undefined) {
+        log(`every change of ${filename} is decided`);
+        setDecisions(next);
+        finish.current = setTimeout(() => decideRest(accept, next), FINISH_MS);
+        return;
+      }
+      isBusy.current = true;
+      setDecisions(next);
+      frame.current = requestAnimationFrame(() => {
+        select(following);
+        isBusy.current = false;
+      });
+    },
+    unsetDecision: (index: number) => {
+      const { [index]: _, ...others } = decisions;
+      clearTimeout(finish.current);
+      applyToChange(LineActionType.UNDO_LINE, index);
+      setDecisions(others);
+      select(index);
+    },
+    handleAcceptChanges: (event: MouseEvent) => {
+      event.stopPropagation();
+      decideRest(true, decisions);
+    },
+  };
+}
+
+function fallbackParts(filename: string, originalContent: string, result: string): readonly DiffPart[] {
+  log(`Computing fallback diff for ${filename} (no diffPartsList found)`);
+  try {
+    return compareLines(originalContent, result);
+  } catch (error) {
+    log(`ERROR computing fallback diff: ${error}`);
+    return [];
+  }
+}

@@ -1,0 +1,28 @@
+import { useEffect, useState } from "react";
+import { LogCategory, logger } from "../../core/logger";
+import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
+import { compareLines } from "../diffParts/diffTexts";
+import type { ReviewFileBlock } from "./types";
+
+/** The lines that a merged file gains and loses; nothing before that is known. */
+export function useDiffSummary({
+  state,
+  originalContent = "",
+  result = "",
+}: ReviewFileBlock): LineChanges | null {
+  const [summary, setSummary] = useState<LineChanges | null>(null);
+  useEffect(() => {
+    if (state !== "done") return setSummary(null);
+    // The header stands before its figures do.
+    const timer = setTimeout(() => {
+      try {
+        setSummary(countDiffLineChanges(compareLines(originalContent, result)));
+      } catch (error) {
+        logger.warn(LogCategory.RENDERER, `[STREAM-BLOCK-HEADER] Unable to get diff summary: ${error}`);
+        setSummary({ added: result.split("\n").length, removed: 0 });
+      }
+    });
+    return () => clearTimeout(timer);
+  }, [state, originalContent, result]);
+  return summary;
+}

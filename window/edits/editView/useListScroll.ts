@@ -1,0 +1,53 @@
+import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
+
+/** Keeps a list at its end for as long as the end is in view. */
+export function useFollowedEnd(list: RefObject<HTMLElement | null>, change: unknown): { onScroll(): void } {
+  const isFollowing = useRef(true);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change may have made the list longer
+  useLayoutEffect(() => {
+    if (isFollowing.current && list.current) list.current.scrollTop = list.current.scrollHeight;
+  }, [list, change]);
+  return {
+    onScroll: () => {
+      if (!list.current) return;
+      const { scrollHeight, clientHeight, scrollTop } = list.current;
+      isFollowing.current = Math.abs(scrollHeight - clientHeight - scrollTop) < 1;
+    },
+  };
+}
+
+interface RememberedScroll {
+  getInitialScrollTop?(): number;
+  onScrollChange?(scrollTop: number): void;
+}
+
+/** Brings a list back to where it was, once it has grown long enough for that. */
+export function useRememberedScroll(
+  list: RefObject<HTMLElement | null>,
+  { getInitialScrollTop, onScrollChange }: RememberedScroll,
+): { onScroll(): void } {
+  const isPending = useRef(true);
+  const restore = useCallback(() => {
+    if (!isPending.current || !list.current) return;
+    const target = getInitialScrollTop?.() ?? 0;
+    const range = Math.max(0, list.current.scrollHeight - list.current.clientHeight);
+    if (range < target) return;
+    isPending.current = false;
+    list.current.scrollTop = target;
+  }, [list, getInitialScrollTop]);
+
+  useEffect(restore);
+  useEffect(() => {
+    const content = list.current?.firstElementChild;
+    if (!content) return;
+    const observer = new ResizeObserver(restore);
+    observer.observe(content);
+    return () => observer.disconnect();
+  }, [list, restore]);
+
+  return {
+    onScroll: () => {
+      if (!isPending.current && list.current) onScrollChange?.(list.current.scrollTop);
+    },
+  };
+}

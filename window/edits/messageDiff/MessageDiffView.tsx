@@ -1,0 +1,136 @@
+import { useEffect, useMemo, useState } from "react";
+import { chatStore, useChatStore } from "../../chat";
+import type { AcceptedMap } from "../diffParts/diffParts";
+import { StreamRenderer } from "../editView/StreamRenderer";
+import { fileStateStore } from "../fileDiffs/fileStateStore";
+import type { FileDiff } from "../fileDiffs/types";
+import { buildMessageBlocks, type EditConflict, type MessageBlocks } from "./buildMessageBlocks";
+import { createMessageSaveManager } from "./createMessageSaveManager";
+import styles from "./MessageDiffView.module.css";
+
+interface MessageDiffViewProps {
+  chatId: string;
+  messageId: string;
+  /** shows the edit of this tool call alone */
+  toolCallId?: string | null;
+}
+
+const NO_BLOCKS: MessageBlocks = { blocks: [], conflicts: [] };
+
+/** The edits of one reply, in place of the chat. Leaving it hands a reviewed edit back to its open question. */
+export function MessageDiffView({ chatId, messageId, toolCallId }: MessageDiffViewProps) {
+  const version = fileStateStore(({ _version }) => _version);
+  const isGenerating = useChatStore(
+    () => chatStore.getState().getChatStateBySession(chatId)?.isGenerating ?? false,
+  );
+  const isHistorical = !chatStore.getState().isMessageLatest(chatId, messageId);
+  const state = fileStateStore.getState().getDiffStateByMessage(chatId, messageId);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: records change in place; the version tells
+  const diffs = useMemo(() => shownDiffs(state?.fileDiffs ?? [], toolCallId), [state, toolCallId, version]);
+  const { blocks, conflicts } = useMessageBlocks(chatId, diffs, isHistorical);
+  const saveManager = useMemo(
+    () => createMessageSaveManager({ chatId, messageId, toolCallId }),
+    [chatId, messageId, toolCallId],
+  );
+  const saveFileStates = useMemo(
+    () => Object.fromEntries(diffs.map(({ diffId, currState }) => [diffId.filepath, currState ?? {}])),
+    [diffs],
+  );
+
+  return (
+    <div className={styles.view}>
+      {isHistorical && conflicts.length > 0 && <ConflictBanner conflicts={conflicts} />}
+      <StreamRenderer
+        key={`${messageId}:${toolCallId}`}
+        blocks={blocks}
+        isGenerating={isGenerating}
+        isActive
+        canUndo={Boolean(state?._actionStack.length)}
+        fileSaveManager={saveManager}
+        saveFileStates={saveFileStates}
+        updateDiffState={(filename, { acceptedMapping }) =>
+          applyDecisions(
+            { chatId, messageId, filepath: filename, toolCallId: toolCallId ?? undefined },
+            acceptedMapping,
+          )
+        }
+        switchToChatView={() =>
+          chatStore.getState().updateChatState(
+            {
+              viewMode: "chat",
+              openedMessageInDiffUI: null,
+              openedFileDiffToolCallId: null,
+              pendingAutoFinalize: toolCallId ? { toolCallId, messageId } : null,
+            },
+            chatId,
+          )
+        }
+      />
+    </div>
+  );
+}
+
+/** One edit for each file: of several, the newest says what the file holds. */
+function shownDiffs(diffs: readonly FileDiff[], toolCallId?: string | null): FileDiff[] {
+  const wanted = toolCallId ? diffs.filter(({ diffId }) => diffId.toolCallId === toolCallId) : diffs;
+  return [...new Map(wanted.map((diff) => [diff.diffId.filepath, diff])).values()];
+}
+
+function useMessageBlocks(chatId: string, diffs: readonly FileDiff[], isHistorical: boolean): MessageBlocks {
+  const [built, setBuilt] = useState(NO_BLOCKS);
+  useEffect(() => {
+    let isCurrent = true;
+    const { getSessionProject } = chatStore.getState();
+    const projectPath = getSessionProject(chatId) || fileStateStore.getState()._currentPath;
+    mergeUnfinished(chatId, diffs, projectPath);
+    void buildMessageBlocks(diffs, projectPath, isHistorical).then((next) => {
+      if (isCurrent) setBuilt(next);
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [chatId, diffs, isHistorical]);
+  return built;
+}
+
+/** Edits whose merge never came to an end are merged now. */
+function mergeUnfinished(chatId: string, diffs: readonly FileDiff[], projectPath: string | null): void {
+  const selectedPaths = chatStore.getState().getChatStateBySession(chatId)?.selectedPaths ?? [];
+  for (const { diffId, status, rawSearchReplaceText, fileEditDescription, diffMergeResults } of diffs) {
+    const isUnmerged =
+      status === "streaming" || (status === "early-exit" && !diffMergeResults?.diffPartsList);
+    if (!isUnmerged || !rawSearchReplaceText) continue;
+    void fileStateStore
+      .getState()
+      .mergeFileDiff(
+        diffId,
+        { textToMerge: rawSearchReplaceText, fileEditDescription },
+        { projectPath, selectedPaths },
+      )
+      .catch(() => {});
+  }
+}
+
+async function applyDecisions(diffId: FileDiff["diffId"], decisions: AcceptedMap): Promise<void> {
+  const { applyDiffChunkAction } = fileStateStore.getState();
+  for (const [index, accepted] of Object.entries(decisions)) {
+    const type = accepted === true ? "accept" : accepted === false ? "reject" : "undo";
+    const action = { type, filename: diffId.filepath, diffInteractiveIndex: Number(index) } as const;
+    await applyDiffChunkAction(action, diffId).catch(() => {});
+  }
+}
+
+function ConflictBanner({ conflicts }: { conflicts: readonly EditConflict[] }) {
+  const isOne = conflicts.length === 1;
+  return (
+    <div className={styles.conflicts} role="status">
+      <strong>
+        ⚠️ {conflicts.length} {isOne ? "edit" : "edits"} could not be applied
+      </strong>
+      <div>
+        The file has changed since {isOne ? "this edit was" : "these edits were"} proposed. Some SEARCH blocks
+        no longer match the current file content.
+      </div>
+    </div>
+  );
+}

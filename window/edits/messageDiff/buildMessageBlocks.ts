@@ -1,0 +1,70 @@
+import { readFileContent } from "../../workspace/files";
+import { decideAll, mergeDiffParts } from "../diffParts/diffParts";
+import type { ReviewFileBlock } from "../editView/types";
+import { editedFilePath } from "../fileDiffs/editedFilePath";
+import type { FileDiff, FileDiffStatus } from "../fileDiffs/types";
+import { SearchReplaceEngine } from "../searchReplace/SearchReplaceEngine";
+import type { SearchReplaceError } from "../searchReplace/types";
+
+/** An older edit that no longer fits its file. */
+export interface EditConflict {
+  filename: string;
+  errors: readonly SearchReplaceError[];
+  rawSearchReplace: string;
+}
+
+export interface MessageBlocks {
+  blocks: ReviewFileBlock[];
+  conflicts: EditConflict[];
+}
+
+const CONFLICT_NOTE = "\n\n// ⚠️ CONFLICT: Some edits could not be applied";
+
+const SHOWN_STATES: readonly FileDiffStatus[] = ["streaming", "merging", "done"];
+
+/** What the edit view shows of a reply's edits; those of an older reply are applied to the files of today. */
+export async function buildMessageBlocks(
+  diffs: readonly FileDiff[],
+  projectPath: string | null,
+  isHistorical: boolean,
+): Promise<MessageBlocks> {
+  const built = await Promise.all(diffs.map((diff) => buildBlock(diff, projectPath, isHistorical)));
+  return {
+    blocks: built.map(({ block }) => block),
+    conflicts: built.flatMap(({ block, isConflict }) =>
+      isConflict ? [{ filename: block.filename, errors: block.errors, rawSearchReplace: block.content }] : [],
+    ),
+  };
+}
+
+async function buildBlock(diff: FileDiff, projectPath: string | null, isHistorical: boolean) {
+  const { diffId, status, rawSearchReplaceText, diffMergeResults, isNewFile } = diff;
+  const path = editedFilePath(projectPath, diffId);
+  const onDisk = (await readFileContent(path).catch(() => "")) ?? "";
+  const parts = diffMergeResults?.diffPartsList;
+  const block = {
+    filename: diffId.filepath,
+    state: SHOWN_STATES.includes(status) ? (status as ReviewFileBlock["state"]) : "error",
+    content: rawSearchReplaceText,
+    originalContent: onDisk,
+    isNewFile,
+  };
+  if (isHistorical && rawSearchReplaceText && onDisk) {
+    const { result, errors } = await SearchReplaceEngine.applySearchReplace({
+      originalText: onDisk,
+      filepath: diffId.filepath,
+      searchReplace: rawSearchReplaceText,
+    });
+    const text = result ?? onDisk + CONFLICT_NOTE;
+    return {
+      block: { ...block, errors, diffPartsList: [], result: text, mergeResponse: text },
+      isConflict: errors.length > 0,
+    };
+  }
+  const text = parts ? mergeDiffParts(parts, decideAll(parts, true)) : onDisk;
+  const errors = diffMergeResults?.searchReplaceErrors ?? [];
+  return {
+    block: { ...block, errors, diffPartsList: parts ?? [], result: text, mergeResponse: text },
+    isConflict: false,
+  };
+}

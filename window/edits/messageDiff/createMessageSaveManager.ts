@@ -1,0 +1,51 @@
+import type { ReviewFileBlock, SaveManager } from "../editView/types";
+import { fileStateStore } from "../fileDiffs/fileStateStore";
+import type { ChunkAction, FileAction, FileDiffId } from "../fileDiffs/types";
+import { DiffSaveManager } from "../saving/DiffSaveManager";
+import { BulkActionType, FileActionType, LineActionType, type SaveAction } from "../saving/saveActions";
+
+type MessageEdits = Pick<FileDiffId, "chatId" | "messageId"> & { toolCallId?: string | null };
+
+const CHUNK_ACTIONS: Record<string, ChunkAction["type"]> = {
+  [LineActionType.ACCEPT_LINE]: "accept",
+  [LineActionType.REJECT_LINE]: "reject",
+  [LineActionType.UNDO_LINE]: "undo",
+};
+const FILE_ACTIONS: Record<string, FileAction["type"]> = {
+  [FileActionType.ACCEPT_FILE]: "accept",
+  [FileActionType.ACCEPT_FILE_REMAINING]: "acceptRemaining",
+  [FileActionType.UNDO_FILE]: "undo",
+};
+
+/** Lets the edit view decide on the edits of a reply, which the file-diff store keeps. */
+export function createMessageSaveManager({ chatId, messageId, toolCallId }: MessageEdits): SaveManager {
+  const store = fileStateStore.getState;
+  const editOf = (filepath: string): FileDiffId => ({
+    chatId,
+    messageId,
+    filepath,
+    ...(toolCallId && { toolCallId }),
+  });
+  return {
+    applySaveAction: ({ action }: SaveAction) => {
+      if (!("filename" in action))
+        return store().applyMessageAction(
+          { type: action.type === BulkActionType.ACCEPT_ALL ? "accept" : "undo" },
+          chatId,
+          messageId,
+        );
+      const { filename } = action;
+      return "diffInteractiveIndex" in action
+        ? store().applyDiffChunkAction({ ...action, type: CHUNK_ACTIONS[action.type] }, editOf(filename))
+        : store().applyFileAction({ filename, type: FILE_ACTIONS[action.type] }, editOf(filename));
+    },
+    undoLastAction: () => store().undoLastAction(chatId, messageId),
+    computeExpectedFileSaveContents: ({ filename }: ReviewFileBlock) => {
+      const state = store().getDiffStateByMessage(chatId, messageId);
+      const diff = state?.fileDiffs.find(
+        ({ diffId }) => diffId.filepath === filename && (!toolCallId || diffId.toolCallId === toolCallId),
+      );
+      return diff ? DiffSaveManager.computeExpectedFileSaveContents(diff) : null;
+    },
+  };
+}

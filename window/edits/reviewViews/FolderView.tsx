@@ -1,0 +1,103 @@
+import { Suspense, useEffect, useMemo } from "react";
+import type { FileTreeNode } from "../../../contract";
+import { getTabsInPane, useActiveTabId, useActiveTabIdByPane, useTabs } from "../../chat";
+import { useCurrentProjectPath, usePaneLayoutStore, useProjectStore } from "../../core";
+import { useTranslation } from "../../i18n";
+import { openFolderDialog, useFileBrowserStore } from "../../workspace/files";
+import { Button } from "../../workspace/kit";
+import { needs } from "../needs";
+import { useReviewChangesStore } from "../review/reviewChangesStore";
+import { getReviewSession } from "../review/reviewSessions";
+import styles from "./FolderView.module.css";
+import { ReviewChangesSidePanel } from "./ReviewChangesSidePanel";
+import { useReviewEntries } from "./useReviewEntries";
+import { useReviewNavigation } from "./useReviewNavigation";
+import { useSubscribed } from "./useSubscribed";
+
+/** The side panel with the project's files, or with the files of the review that is shown. */
+export function FolderView() {
+  const chatId = useReviewedChat();
+  useEffect(() => {
+    const takeTree = (_event: unknown, tree: FileTreeNode[]) => {
+      if (tree?.length) useFileBrowserStore.getState().setDirectoryTree(tree);
+    };
+    return window.hostAPI?.ipc?.on("refreshed-tree", takeTree);
+  }, []);
+  return chatId ? <ReviewFiles key={chatId} chatId={chatId} /> : <ProjectFiles />;
+}
+
+/** The chat whose review the active pane shows. */
+function useReviewedChat(): string | null {
+  const tabs = useTabs();
+  const activeTabId = useActiveTabId();
+  const activeTabs = useActiveTabIdByPane();
+  const paneId = usePaneLayoutStore((layout) => layout.activePaneId) ?? "root";
+  const inPane = getTabsInPane(tabs, paneId);
+  const tab =
+    inPane.find(({ id }) => id === activeTabs[paneId]) ??
+    inPane[0] ??
+    tabs.find(({ id }) => id === activeTabId);
+  return (tab?.type === "review" && tab.chatId) || null;
+}
+
+function ReviewFiles({ chatId }: { chatId: string }) {
+  const session = getReviewSession(chatId);
+  const { entries, liveReviewEntries } = useReviewEntries(chatId);
+  const paths = useMemo(() => entries.map(({ filePath }) => filePath), [entries]);
+  const completeByPath = useSubscribed(session.subscribeToCompleteByPath, session.completeByPath);
+  const { selectedPath, select, accept } = useReviewNavigation(session, paths);
+
+  useEffect(() => {
+    const { loadForChat, beginFullContentWatch, endFullContentWatch } = useReviewChangesStore.getState();
+    beginFullContentWatch(chatId);
+    void loadForChat(chatId);
+    return () => endFullContentWatch(chatId);
+  }, [chatId]);
+  useEffect(() => session.reconcileCompleteByPath(liveReviewEntries), [session, liveReviewEntries]);
+
+  return (
+    <ReviewChangesSidePanel
+      embedded
+      chatId={chatId}
+      selectedPath={selectedPath}
+      completeByPath={completeByPath}
+      onSelectPath={select}
+      onRevertAll={() => session.revertAll()}
+      onAcceptAll={() => session.acceptAll()}
+      onAcceptFile={accept}
+      onRevertFile={(path) => session.revertFile(path)}
+      onUndoFile={async (path) => {
+        await session.undoFile(path);
+        select(path);
+      }}
+    />
+  );
+}
+
+function ProjectFiles() {
+  const { t } = useTranslation();
+  const projectPath = useCurrentProjectPath();
+  const setCurrentPath = useProjectStore((project) => project.setCurrentPath);
+  if (!projectPath)
+    return (
+      <Button
+        className={styles.openFolder}
+        onClick={async () => {
+          const path = await openFolderDialog();
+          if (path) setCurrentPath(path);
+        }}
+      >
+        {t("fileBrowser:openFolder")}
+      </Button>
+    );
+  const { FileSearch, FileBrowser } = needs;
+  return (
+    <div className={styles.files}>
+      <h2 className={styles.title}>{t("fileBrowser:filesTitle")}</h2>
+      <Suspense>
+        <FileSearch />
+        <FileBrowser />
+      </Suspense>
+    </div>
+  );
+}

@@ -1,0 +1,139 @@
+import { useEffect, useMemo, useRef, useState } from "react";
+import type { AcceptedMap } from "../diffParts/diffParts";
+import type { ReviewFileBlock } from "../editView/types";
+import { showSaveFailedToast } from "../notices";
+import type { DiffStyle, ReviewSession } from "../review/ReviewSession";
+import {
+  countChangeBlocks,
+  mergeHunkDecisions,
+  parseReviewFileDiff,
+  runOptimisticWrite,
+  undecidedHunkIndices,
+} from "../review/reviewDecisions";
+import styles from "./ReviewBlock.module.css";
+import { ReviewBlockHeader } from "./ReviewBlockHeader";
+import { ReviewDiffViewer } from "./ReviewDiffViewer";
+import { useIsNearView } from "./useIsNearView";
+
+/** What a review's host does for its files. */
+export interface ReviewCallbacks {
+  onOpenFile?(path: string, line?: number): void;
+  onRequestFileRevert?(path: string): unknown;
+  onRequestFileAccept?(path: string): unknown;
+  onRequestFileUndo?(path: string): unknown;
+  /** writes the file as the decisions leave it; answers whether that worked */
+  onReviewLineDecisionApplied?(path: string, content: string, mapping: AcceptedMap): Promise<boolean>;
+  onReviewFileAccepted?(path: string): void;
+  getInitialCollapsed?(path: string): boolean | undefined;
+  onCollapseChange?(path: string, isCollapsed: boolean): void;
+  subscribeToCollapseAll?(listener: (isCollapsed: boolean) => void): () => void;
+  subscribeToCollapsedByPath?(listener: (path: string, isCollapsed: boolean) => void): () => void;
+}
+
+interface ReviewBlockProps extends ReviewCallbacks {
+  block: ReviewFileBlock;
+  session: Pick<ReviewSession, "setFileComplete">;
+  saveFileStates: Readonly<Record<string, AcceptedMap>>;
+  diffStyle: DiffStyle;
+  wordWrap: boolean;
+}
+
+/** One file of a review. */
+export function ReviewBlock(props: ReviewBlockProps) {
+  const { block, session, saveFileStates, onOpenFile, onReviewLineDecisionApplied } = props;
+  const { filename, originalContent = "", result = "" } = block;
+  const [isCollapsed, setCollapsed] = useCollapsed(props);
+  const element = useRef<HTMLDivElement>(null);
+  const isNear = useIsNearView(element);
+
+  const [decisions, setDecisions] = useState<AcceptedMap>(saveFileStates[filename] ?? {});
+  const [hostStates, setHostStates] = useState(saveFileStates);
+  if (hostStates !== saveFileStates) {
+    setHostStates(saveFileStates);
+    setDecisions(saveFileStates[filename] ?? {});
+  }
+  const count = useMemo(
+    () => countChangeBlocks(parseReviewFileDiff(originalContent, result, filename)),
+    [originalContent, result, filename],
+  );
+  const allDecisionsSet = !undecidedHunkIndices(count, decisions).length;
+  const wasDecided = useRef(false);
+  useEffect(() => {
+    // A file may be finished without decisions of this window, so only a change takes that back.
+    if (allDecisionsSet !== wasDecided.current) session.setFileComplete(filename, allDecisionsSet);
+    wasDecided.current = allDecisionsSet;
+  }, [session, filename, allDecisionsSet]);
+
+  const isBusy = useRef(false);
+  const decide = async (index: number, accept: boolean) => {
+    if (isBusy.current) return;
+    const next = { ...decisions, [index]: accept };
+    if (!onReviewLineDecisionApplied) return setDecisions(next);
+    isBusy.current = true;
+    try {
+      const merged = mergeHunkDecisions(originalContent, result, next, filename);
+      const write = () => onReviewLineDecisionApplied(filename, merged, next);
+      if (!(await runOptimisticWrite(decisions, next, setDecisions, write))) showSaveFailedToast(filename);
+    } finally {
+      isBusy.current = false;
+    }
+  };
+
+  return (
+    <div ref={element} className={styles.block} data-block-id={filename}>
+      <ReviewBlockHeader
+        block={block}
+        decisions={decisions}
+        isCollapsed={isCollapsed}
+        allDecisionsSet={allDecisionsSet}
+        onToggleCollapse={() => setCollapsed(!isCollapsed)}
+        onOpenFile={onOpenFile && ((path) => onOpenFile(path))}
+        onRevertFile={props.onRequestFileRevert && (() => void props.onRequestFileRevert?.(filename))}
+        onUndoFile={props.onRequestFileUndo && (() => void props.onRequestFileUndo?.(filename))}
+        onAcceptAll={
+          props.onRequestFileAccept &&
+          (() => {
+            void props.onRequestFileAccept?.(filename);
+            props.onReviewFileAccepted?.(filename);
+            setCollapsed(true);
+          })
+        }
+      />
+      {isNear ? (
+        <ReviewDiffViewer
+          filePath={filename}
+          oldContent={originalContent}
+          newContent={result}
+          acceptedMapping={decisions}
+          onSetDecision={(index, accept) => void decide(index, accept)}
+          collapsed={isCollapsed}
+          diffStyle={props.diffStyle}
+          wordWrap={props.wordWrap}
+          onOpenFile={onOpenFile}
+        />
+      ) : (
+        !isCollapsed && <div className={styles.placeholder} />
+      )}
+    </div>
+  );
+}
+
+/** The host hears of what the block does, and the block of what the host does. */
+function useCollapsed(props: ReviewBlockProps): [boolean, (isCollapsed: boolean) => void] {
+  const { block, getInitialCollapsed, onCollapseChange } = props;
+  const { subscribeToCollapseAll, subscribeToCollapsedByPath } = props;
+  const { filename } = block;
+  const [isCollapsed, setCollapsed] = useState(() => getInitialCollapsed?.(filename) ?? false);
+  useEffect(() => subscribeToCollapseAll?.(setCollapsed), [subscribeToCollapseAll]);
+  useEffect(
+    () => subscribeToCollapsedByPath?.((path, collapsed) => path === filename && setCollapsed(collapsed)),
+    [subscribeToCollapsedByPath, filename],
+  );
+  return [
+    isCollapsed,
+    (collapsed) => {
+      setCollapsed(collapsed);
+      onCollapseChange?.(filename, collapsed);
+    },
+  ];
+}

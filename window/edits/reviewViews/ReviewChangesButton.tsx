@@ -1,0 +1,153 @@
+import { useEffect, useRef, useState } from "react";
+import { getCurrentTabStoreActions } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { CheckIcon, DiffIcon, UndoIcon } from "../../workspace/kit";
+import type { ReviewSession } from "../review/ReviewSession";
+import { NO_STATS, useReviewChangesStore } from "../review/reviewChangesStore";
+import { getReviewSession } from "../review/reviewSessions";
+import { logReview } from "../review/snapshotHost";
+import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
+import styles from "./ReviewChangesButton.module.css";
+import { useArmedAction } from "./useArmedAction";
+import { useSubscribed } from "./useSubscribed";
+
+/** The way from a chat to the review of its changes, with the actions on all of them. */
+export function ReviewChangesButton({ chatId }: { chatId: string }) {
+  const { t } = useTranslation();
+  const stats = useReviewChangesStore(({ statsByChatId }) => statsByChatId.get(chatId) ?? NO_STATS);
+  const { totalAdded, totalRemoved, visible, pendingVisible } = stats;
+  const isAccepted = visible > 0 && pendingVisible === 0;
+  const isShown = Boolean(chatId) && (totalAdded > 0 || totalRemoved > 0 || isAccepted);
+  const { isBusy, run } = useBulkAction(chatId);
+  const revertAll = useArmedAction(() => void run((session) => session.revertAll()));
+  const hasLoaded = useRef(false);
+
+  useEffect(() => {
+    hasLoaded.current = false;
+    void useReviewChangesStore.getState().loadStatsForChat(chatId);
+  }, [chatId]);
+  useEffect(
+    () => logReview("info", `button visible=${isShown} added=${totalAdded} removed=${totalRemoved}`),
+    [isShown, totalAdded, totalRemoved],
+  );
+  if (!isShown) return null;
+
+  const loadOnce = () => {
+    if (hasLoaded.current) return;
+    hasLoaded.current = true;
+    void useReviewChangesStore.getState().loadForChat(chatId);
+  };
+  const fileLabel = t("chat:reviewChangesButton.fileLabel", { count: pendingVisible || visible });
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: pointing at it only reveals its buttons
+    <div
+      className={styles.row}
+      onMouseEnter={loadOnce}
+      onFocus={loadOnce}
+      onMouseLeave={({ currentTarget }) => {
+        revertAll.disarm();
+        if (currentTarget.contains(document.activeElement)) (document.activeElement as HTMLElement).blur();
+      }}
+      onBlur={({ currentTarget, relatedTarget }) => {
+        if (!currentTarget.contains(relatedTarget)) revertAll.disarm();
+      }}
+    >
+      <button
+        type="button"
+        className={styles.pill}
+        title={
+          isAccepted
+            ? t("chat:reviewChangesButton.reviewAcceptedTitle", { fileLabel })
+            : t("chat:reviewChangesButton.reviewDiffTitle", {
+                added: totalAdded,
+                removed: totalRemoved,
+                fileLabel,
+              })
+        }
+        aria-label={isAccepted ? `Review accepted, ${fileLabel}` : t("chat:review.label")}
+        onClick={() => openReview(chatId)}
+      >
+        {isAccepted ? <CheckIcon size={13} className={styles.accepted} /> : <DiffIcon size={13} />}
+        {t("chat:review.label")}
+        {isAccepted ? (
+          <span className={styles.accepted}>{t("chat:review.accepted")}</span>
+        ) : (
+          <span className={styles.counts}>
+            <span className={styles.added}>+{totalAdded}</span>{" "}
+            <span className={styles.removed}>-{totalRemoved}</span>
+          </span>
+        )}
+      </button>
+      {isAccepted ? (
+        <UndoLast chatId={chatId} isBusy={isBusy} />
+      ) : (
+        <div className={styles.actions}>
+          <DiffRevert
+            muted={!revertAll.isArmed}
+            disabled={isBusy}
+            title={t(revertAll.isArmed ? "chat:review.confirmRevertAll" : "chat:review.revertAllTitle")}
+            aria-label={t(revertAll.isArmed ? "chat:review.confirmRevertAll" : "chat:review.revertAllTitle")}
+            onClick={revertAll.click}
+          >
+            {t(revertAll.isArmed ? "common:buttons.confirm" : "chat:review.revertAll")}
+          </DiffRevert>
+          <DiffAccept
+            disabled={isBusy}
+            title={t("chat:review.acceptAllTitle")}
+            aria-label={t("chat:review.acceptAllTitle")}
+            onClick={() => {
+              revertAll.disarm();
+              void run((session) => session.acceptAll());
+            }}
+          >
+            {t("chat:fileEdit.acceptAll")}
+          </DiffAccept>
+        </div>
+      )}
+    </div>
+  );
+}
+
+function UndoLast({ chatId, isBusy }: { chatId: string; isBusy: boolean }) {
+  const { t } = useTranslation();
+  const session = getReviewSession(chatId);
+  const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
+  return (
+    <DiffNeutral
+      disabled={!canUndo || isBusy}
+      title={t("chat:review.undoLastChange")}
+      aria-label={t("chat:review.undoLastChange")}
+      onClick={() => void session.undoLastAction()}
+    >
+      <UndoIcon size={12} />
+      {t("chat:fileEdit.undo")}
+    </DiffNeutral>
+  );
+}
+
+/** Acts on exactly what the host lists, whether or not the review was ever opened. */
+function useBulkAction(chatId: string) {
+  const [isBusy, setBusy] = useState(false);
+  return {
+    isBusy,
+    run: async (act: (session: ReviewSession) => Promise<unknown>) => {
+      if (isBusy) return;
+      setBusy(true);
+      try {
+        await useReviewChangesStore.getState().loadForChat(chatId);
+        const { byChatId, knownPathsByChatId } = useReviewChangesStore.getState();
+        const session = getReviewSession(chatId);
+        session.reconcileFrozen(byChatId.get(chatId) ?? [], knownPathsByChatId.get(chatId) ?? []);
+        await act(session);
+      } finally {
+        setBusy(false);
+      }
+    },
+  };
+}
+
+function openReview(chatId: string): void {
+  const tabs = getCurrentTabStoreActions()?.getState();
+  const title = tabs?.tabs.find(({ id }) => id === chatId)?.title ?? "Chat";
+  void tabs?.handleOpenReviewTab(chatId, title);
+}

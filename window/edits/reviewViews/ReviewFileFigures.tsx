@@ -1,0 +1,41 @@
+import { useTranslation } from "../../i18n";
+import type { AcceptedMap } from "../diffParts/diffParts";
+import {
+  countChangeBlocks,
+  parseReviewFileDiff,
+  reviewDiffStats,
+  undecidedHunkIndices,
+} from "../review/reviewDecisions";
+import styles from "./ReviewFileFigures.module.css";
+
+interface ReviewFileFiguresProps {
+  filePath: string;
+  oldContent: string;
+  newContent: string;
+  acceptedMapping: AcceptedMap;
+}
+
+/** How many lines of a reviewed file are still to be decided. */
+export function ReviewFileFigures({
+  filePath,
+  oldContent,
+  newContent,
+  acceptedMapping,
+}: ReviewFileFiguresProps) {
+  const { t } = useTranslation();
+  const count = countChangeBlocks(parseReviewFileDiff(oldContent, newContent, filePath));
+  const isDecided = !undecidedHunkIndices(count, acceptedMapping).length;
+  const { added, removed } = reviewDiffStats(oldContent, newContent, acceptedMapping, filePath);
+  return (
+    <span className={styles.figures}>
+      <span className={styles.dot} data-decided={isDecided || undefined} />
+      <span
+        role="img"
+        data-testid="review-diff-file-header-extra"
+        aria-label={t("chat:reviewDiffViewer.linesAddedRemoved", { added, removed })}
+      >
+        <span className={styles.added}>+{added}</span> <span className={styles.removed}>-{removed}</span>
+      </span>
+    </span>
+  );
+}

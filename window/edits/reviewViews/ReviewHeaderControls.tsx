@@ -1,0 +1,68 @@
+import { useTranslation } from "../../i18n";
+import { FoldIcon, IconButton, Tooltip, UnfoldIcon } from "../../workspace/kit";
+import type { DiffStyle } from "../review/ReviewSession";
+import styles from "./ReviewHeaderControls.module.css";
+
+interface DiffLayoutToggleProps {
+  diffStyle: DiffStyle;
+  onDiffStyleChange(style: DiffStyle): void;
+}
+
+export function DiffLayoutToggle({ diffStyle, onDiffStyleChange }: DiffLayoutToggleProps) {
+  const { t } = useTranslation();
+  const names = { unified: t("chat:review.unified"), split: t("chat:review.split") };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a look of its own
+    <div className={styles.choice} role="group" aria-label={t("chat:review.diffLayoutLabel")}>
+      {(["unified", "split"] as const).map((style) => (
+        <button
+          key={style}
+          type="button"
+          className={styles.toggle}
+          aria-pressed={style === diffStyle}
+          onClick={() => onDiffStyleChange(style)}
+        >
+          {names[style]}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+interface ReviewHeaderControlsProps extends DiffLayoutToggleProps {
+  wordWrap: boolean;
+  onWordWrapChange(isWrapping: boolean): void;
+  allCollapsed: boolean;
+  onToggleCollapseAll(): void;
+}
+
+/** How a review shows its files. */
+export function ReviewHeaderControls(props: ReviewHeaderControlsProps) {
+  const { wordWrap, onWordWrapChange, allCollapsed } = props;
+  const { t } = useTranslation();
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset brings a look of its own
+    <div className={styles.controls} role="group" aria-label={t("chat:review.headerControlsLabel")}>
+      <Tooltip content={t("chat:review.wrapLongLines")} direction="left">
+        <button
+          type="button"
+          className={styles.toggle}
+          aria-pressed={wordWrap}
+          onClick={() => onWordWrapChange(!wordWrap)}
+        >
+          {t("chat:review.wrap")}
+        </button>
+      </Tooltip>
+      <span className={styles.divider} />
+      <DiffLayoutToggle {...props} />
+      <span className={styles.divider} />
+      <IconButton
+        icon={allCollapsed ? UnfoldIcon : FoldIcon}
+        iconSize={14}
+        label={t(allCollapsed ? "chat:review.expandAllFiles" : "chat:review.collapseAllFiles")}
+        tooltip={{ direction: "left" }}
+        onClick={props.onToggleCollapseAll}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,27 @@
+import { useTranslation } from "../../i18n";
+import { Tooltip, UndoIcon } from "../../workspace/kit";
+import { DiffNeutral } from "./ReviewActionButtons";
+
+interface ReviewHeaderUndoStatsProps {
+  accepted: number;
+  reverted: number;
+  canUndo: boolean;
+  undoEnabled?: boolean;
+  onUndo(): void;
+}
+
+/** Undoes the newest action of a review. */
+export function ReviewHeaderUndoStats({ canUndo, undoEnabled = true, onUndo }: ReviewHeaderUndoStatsProps) {
+  const { t } = useTranslation();
+  if (!canUndo) return null;
+  return (
+    <div data-testid="review-header-undo-stats">
+      <Tooltip content={t("chat:review.undoLastChange_2")} direction="bottom" alignment="start">
+        <DiffNeutral disabled={!undoEnabled} onClick={onUndo}>
+          <UndoIcon size={12} />
+          {t("chat:fileEdit.undo")}
+        </DiffNeutral>
+      </Tooltip>
+    </div>
+  );
+}

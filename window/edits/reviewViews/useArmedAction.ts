@@ -1,0 +1,24 @@
+import { useEffect, useRef, useState } from "react";
+
+const ARMED_MS = 10_000;
+
+/** An action that needs a second click within ten seconds. */
+export function useArmedAction(act: () => void): { isArmed: boolean; click(): void; disarm(): void } {
+  const [isArmed, setArmed] = useState(false);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const disarm = () => {
+    clearTimeout(timer.current);
+    setArmed(false);
+  };
+  return {
+    isArmed,
+    disarm,
+    click: () => {
+      disarm();
+      if (isArmed) return act();
+      setArmed(true);
+      timer.current = setTimeout(() => setArmed(false), ARMED_MS);
+    },
+  };
+}

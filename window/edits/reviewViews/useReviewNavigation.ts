@@ -1,0 +1,85 @@
+import { useCallback, useEffect, useRef } from "react";
+import { scrollIntoViewWithRetry } from "../../workspace/kit";
+import { isTypingTarget } from "../editView/isTypingTarget";
+import type { ReviewSession } from "../review/ReviewSession";
+import { useSubscribed } from "./useSubscribed";
+
+/** Goes through the files of a review: by click, by key, and on to the next after one was accepted. */
+export function useReviewNavigation(session: ReviewSession, paths: readonly string[]) {
+  const selectedPath = useSubscribed(session.subscribeToSelectedPath, session.getSelectedPath());
+  const cancelScroll = useRef<() => void>(undefined);
+  useEffect(() => () => cancelScroll.current?.(), []);
+
+  const select = useCallback(
+    (path: string) => {
+      session.setSelectedPath(path);
+      if (session.getCollapsed(path)) session.setCollapsed(path, false);
+      cancelScroll.current?.();
+      const frame = requestAnimationFrame(() => {
+        const name = CSS.escape(path);
+        const block = document.querySelector(`[data-block-id="${name}"], [data-filename="${name}"]`);
+        if (block) cancelScroll.current = scrollIntoViewWithRetry(block);
+      });
+      cancelScroll.current = () => cancelAnimationFrame(frame);
+    },
+    [session],
+  );
+
+  const advanceAfter = useCallback(
+    (path: string) => {
+      if (session.getSelectedPath() !== path) return;
+      const place = paths.indexOf(path);
+      const following = [...paths.slice(place + 1), ...paths.slice(0, Math.max(place, 0))];
+      const next = following.find((other) => other !== path && !session.completeByPath.has(other));
+      if (next) select(next);
+      else session.setSelectedPath(null);
+    },
+    [session, paths, select],
+  );
+  useEffect(() => session.subscribeToFileAccepted(advanceAfter), [session, advanceAfter]);
+
+  const accept = useCallback(
+    (path: string) => {
+      advanceAfter(path);
+      return session.acceptFile(path);
+    },
+    [session, advanceAfter],
+  );
+
+  useEffect(() => {
+    if (selectedPath && !paths.includes(selectedPath)) session.setSelectedPath(null);
+  }, [session, paths, selectedPath]);
+
+  useReviewKeys({ session, paths, select, accept });
+  return { selectedPath, select, accept };
+}
+
+interface ReviewKeys {
+  session: ReviewSession;
+  paths: readonly string[];
+  select(path: string): void;
+  accept(path: string): unknown;
+}
+
+const STEPS: Record<string, -1 | 1> = { arrowup: -1, w: -1, arrowdown: 1, s: 1 };
+
+function useReviewKeys({ session, paths, select, accept }: ReviewKeys): void {
+  useEffect(() => {
+    const act = (event: KeyboardEvent) => {
+      if (isTypingTarget(event.target)) return;
+      const key = event.key.toLowerCase();
+      const selected = session.getSelectedPath();
+      if (key in STEPS) {
+        const place = paths.indexOf(selected ?? "");
+        const next = paths[place < 0 ? 0 : place + STEPS[key]];
+        if (next === undefined) return;
+        select(next);
+      } else if (selected && key === "a") void accept(selected);
+      else if (selected && key === "d") void session.revertFile(selected);
+      else return;
+      event.preventDefault();
+    };
+    window.addEventListener("keydown", act);
+    return () => window.removeEventListener("keydown", act);
+  }, [session, paths, select, accept]);
+}
