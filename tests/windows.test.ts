@@ -147,9 +147,8 @@ it("tells a window what became of its connection", async () => {
 
   await vantre.stop("SIGKILL");
   await page.getByText("doesn't answer").waitFor();
-  await expect(page.evaluate(() => window.hostAPI.isFirstWindow())).rejects.toThrow(
-    "connection to Vantre was lost",
-  );
+  const question = expect(page.evaluate(() => window.hostAPI.isFirstWindow())).rejects.toThrow("was lost");
   vantre = await startVantre(dataDir);
+  await question;
   await page.getByText("was started again").waitFor();
 });

@@ -3,6 +3,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
+import { findBrowser } from "../../host/windows/findBrowser";
 
 export interface RunningVantre {
   address: string;
@@ -59,7 +60,7 @@ export async function makeFolder(prefix = "vantre-"): Promise<{ path: string; re
 
 export const launchBrowser = () =>
   chromium.launch({
-    executablePath: process.env.VANTRE_BROWSER ?? "/usr/bin/chromium",
+    executablePath: findBrowser() ?? undefined,
     args: ["--disable-background-networking", "--disable-component-update"],
   });
 
