@@ -47,9 +47,12 @@ export const createLoop =
     const { isStopped } = call;
     await endReply(call, isStopped);
     await cleanUp(call, isStopped);
-    if (call.failure && !isStopped) throw call.failure.error;
+    if (call.failure && !isStopped) throw toError(call.failure.error);
     return { requestId: call.requestId, messageId: request.messageId, response: call.result ?? NO_ANSWER };
   };
+
+const toError = (error: unknown): Error =>
+  error instanceof Error ? error : new Error(failureText(error, "Unknown error"));
 
 async function recoverTurn(call: TurnCall): Promise<void> {
   for (const recover of WHILE_FAILED) if (call.failure && !call.isStopped) await recover(call);
@@ -99,7 +102,8 @@ async function cleanUp(call: TurnCall, isStopped: boolean): Promise<void> {
     await Promise.all(
       call.replyIds.map((replyId) => evictOldestToolResults(chatId, replyId, { fraction: 1 })),
     ).catch((error) => call.log(`End-of-turn eviction failed: ${failureText(error, "unknown")}`));
-  releaseUnappliedSteers(pendingInjections.take(requestId));
+  const untaken = pendingInjections.take(requestId);
+  if (untaken.length > 0) releaseUnappliedSteers(untaken);
   pendingInjections.clearRetractedStash(requestId);
   streamRegistry.update(requestId, { status: failure ? "failed" : "completed" });
 }

@@ -1,5 +1,5 @@
 import type { ResponseContentItem, StopReason } from "../../../../contract";
-import { chatStore, type Finalisation, type ToolEvent } from "../../../chat";
+import { chatStore, type Finalisation, payloadToolCallId, type ToolEvent } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { fileStateStore } from "../../../edits";
 import { BaseStreamProcessor, type StreamDelta } from "../baseStreamProcessor";
@@ -13,7 +13,7 @@ import { ReasoningTrack } from "./reasoningTrack";
 import { readStoredBlocks } from "./storedBlocks";
 import { TextTrack } from "./textTrack";
 import { recordToolFileDiff } from "./toolFileDiffs";
-import { ToolTrack, toolCallIdOfEvent } from "./toolTrack";
+import { ToolTrack } from "./toolTrack";
 
 const UNKNOWN_FAILURE = "An unknown error occurred during code editing.";
 
@@ -46,7 +46,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
   goOn({ withinText = false } = {}): void {
     if (this.isStopped) return;
     this.reasoning.end();
-    this.tools.discardAll();
+    this.tools.discard();
     if (!withinText) this.text.split();
     this.watch();
   }
@@ -65,7 +65,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     super.onToolEvent(event);
     if (event.type === "discard") return this.discardCalls(event.payload.toolCallIds);
     const { type, payload } = event;
-    const id = toolCallIdOfEvent(event);
+    const id = payloadToolCallId(payload);
     if (type === "start" || type === "call") {
       this.reasoning.end();
       this.text.split();
@@ -85,7 +85,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     else if (type === "result") {
       this.tools.finish(id, payload);
       this.text.markTurnStart();
-    } else this.tools.add(type, id, payload);
+    } else this.tools.put(type, id, payload);
     if (type === "call") {
       const file = recordToolFileDiff(this.context, id, payload);
       if (file) this.blocks.add(file);

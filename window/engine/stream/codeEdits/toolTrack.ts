@@ -1,47 +1,42 @@
 import type { ToolPayload } from "../../../../contract";
-import { payloadToolCallId, type StreamBlock, type ToolBlock, type ToolEvent } from "../../../chat";
+import type { StreamBlock, ToolBlock, ToolBlockData } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { toolCallIdOf } from "../../content/toolCallIds";
 import type { BlockList } from "./blockList";
 import { appendLiveOutput } from "./liveOutput";
 
 const isTool = (block: StreamBlock): block is ToolBlock => block.type === "tool";
+const isAnnounced = (block: StreamBlock): boolean => isTool(block) && block.data.eventType === "start";
 
-/** The tool calls among the blocks of a reply: each from its announcement to its result. */
+/** The tool calls among the blocks of a reply: one block for each, from its announcement to its result. */
 export class ToolTrack {
   constructor(
     private readonly blocks: BlockList,
     private readonly modelType: string | undefined,
   ) {}
 
-  private find(id: string, isWanted: (block: ToolBlock) => boolean = () => true): ToolBlock | undefined {
-    return this.blocks.all.filter(isTool).find((block) => toolCallIdOf(block.data) === id && isWanted(block));
+  private find(id: string): ToolBlock | undefined {
+    const isWanted = (block: StreamBlock): block is ToolBlock =>
+      isTool(block) && toolCallIdOf(block.data) === id;
+    return this.blocks.all.findLast(isWanted);
   }
 
-  private change(block: ToolBlock, eventType: ToolBlock["data"]["eventType"], payload: ToolPayload): void {
-    this.blocks.replace(block, { ...block, data: { ...block.data, eventType, payload } });
+  private change(block: ToolBlock, data: ToolBlockData): void {
+    this.blocks.replace(block, { ...block, data: { ...block.data, ...data } });
   }
 
-  add(eventType: "start" | "call" | "result", toolCallId: string, payload: ToolPayload): void {
-    this.blocks.add({
-      type: "tool",
-      content: "",
-      data: {
-        eventType,
-        toolName: payload.name ?? payload.tool_name,
-        toolCallId,
-        payload,
-        timestamp: new Date(),
-        modelType: this.modelType,
-      },
-    });
+  put(eventType: "start" | "call" | "result", toolCallId: string, payload: ToolPayload): void {
+    const toolName = payload.name ?? payload.tool_name;
+    const data = { eventType, toolCallId, payload, timestamp: new Date(), ...(toolName && { toolName }) };
+    const known = this.find(toolCallId);
+    if (known) this.change(known, data);
+    else this.blocks.add({ type: "tool", content: "", data: { ...data, modelType: this.modelType } });
   }
 
   /** The model writes the call's arguments one after the other. */
   setArgument(id: string, { argName, argValue }: ToolPayload): void {
-    const started = this.find(id, isStarted);
-    if (started)
-      return this.change(started, "start", { ...started.data.payload, [String(argName)]: argValue });
+    const block = this.find(id);
+    if (block) return this.change(block, { payload: { ...block.data.payload, [String(argName)]: argValue } });
     logger.warn(
       LogCategory.CHAT,
       "[CodeEdits] arg_update dropped: no start block for toolCallId={} (arg={})",
@@ -53,29 +48,18 @@ export class ToolTrack {
   addOutput(id: string, chunk: string): void {
     const block = this.find(id);
     if (!block) return;
-    const liveOutput = appendLiveOutput(block.data.payload?.liveOutput, chunk);
-    this.change(block, block.data.eventType, { ...block.data.payload, liveOutput });
+    const { payload } = block.data;
+    this.change(block, { payload: { ...payload, liveOutput: appendLiveOutput(payload?.liveOutput, chunk) } });
   }
 
   finish(id: string, result: ToolPayload): void {
-    const block = this.find(id, (candidate) => !isStarted(candidate)) ?? this.find(id);
-    if (!block) return this.add("result", id, result);
-    this.change(block, "result", { ...block.data.payload, ...result, eventType: "result", result });
-    this.discard([id]);
+    this.put("result", id, { ...this.find(id)?.data.payload, ...result, eventType: "result", result });
   }
 
-  /** Takes back calls that were announced and never made. */
-  discard(ids: readonly string[]): void {
+  /** Takes back calls that were announced and never made: those with these ids, or all. */
+  discard(ids?: readonly string[]): void {
     this.blocks.remove(
-      (block) => isTool(block) && isStarted(block) && ids.includes(toolCallIdOf(block.data) ?? ""),
+      (block) => isAnnounced(block) && (!ids || ids.includes(toolCallIdOf((block as ToolBlock).data) ?? "")),
     );
   }
-
-  discardAll(): void {
-    this.blocks.remove((block) => isTool(block) && isStarted(block));
-  }
 }
-
-const isStarted = ({ data }: ToolBlock): boolean => data.eventType === "start";
-
-export const toolCallIdOfEvent = ({ payload }: ToolEvent): string | undefined => payloadToolCallId(payload);

@@ -1,0 +1,147 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { ModelPreset, ProviderMessage } from "../../../contract";
+import { chatStore, streamRegistry } from "../../chat";
+import { PromptBuilder } from "../../context";
+import { useNotificationQueueStore } from "../../edits/notices";
+import { openTurn } from "../testing/openTurn";
+import { called, cutOff, ended, playModel } from "../testing/playModel";
+import { createLoop } from "./createLoop";
+
+const preset: ModelPreset = {
+  provider_id: "p",
+  model_id: "m",
+  name: "Practice",
+  provider: "Practice",
+  model: "practice",
+  apiEndpoint: "https://models.example",
+  max_tokens: 100_000,
+  max_completion_tokens: 10_000,
+};
+const system: ProviderMessage = { role: "system", content: "Be good." };
+const question: ProviderMessage = { role: "user", content: "Do it" };
+const LOST = { error: "read ECONNRESET" };
+
+let turn: Awaited<ReturnType<typeof openTurn>>;
+beforeEach(async () => {
+  vi.useFakeTimers();
+  turn = await openTurn();
+  vi.spyOn(PromptBuilder, "buildChatHistory").mockImplementation(async () => [question]);
+});
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+async function run(model: Partial<ModelPreset> = {}, messages = [system, question]) {
+  const loop = createLoop({
+    name: "Test",
+    promptBuilder: async () => messages,
+    getModelPreset: () => ({ ...preset, ...model }),
+    projectDir: turn.projectPath,
+  });
+  const result = loop({
+    sessionId: turn.chatId,
+    messageId: turn.replyId,
+    additionalContext: { preparationToken: turn.turnToken },
+  }).then(
+    ({ response }) => response.text,
+    (error) => error,
+  );
+  await vi.runAllTimersAsync();
+  return result;
+}
+const texts = () => turn.segments().flatMap(({ content }) => (typeof content === "string" ? content : []));
+
+it("writes the answer, and adds up what its requests cost", async () => {
+  const requests = playModel(
+    turn.transport,
+    ["The quick bro", cutOff()],
+    ["wn fox.", ended({ last_round_prompt_tokens: 120 })],
+  );
+  expect(await run()).toBe("wn fox.");
+  expect(texts()).toEqual(["The quick brown fox."]);
+  expect(turn.replyData()).toMatchObject({
+    stopReason: "response_finish",
+    cost: { amount: 0.02 },
+    usage: { promptTokens: 200, completionTokens: 20, lastRoundPromptTokens: 120 },
+  });
+  expect(requests[0]).toMatchObject({ preparationToken: turn.turnToken, turnHasToolCalls: false });
+  expect(requests[1].messages).toEqual([
+    system,
+    question,
+    { role: "user", content: expect.stringContaining("cut off at the output length limit") },
+  ]);
+  expect(streamRegistry.list()).toEqual([]);
+});
+
+describe("a lost connection", () => {
+  it("is made up for twice, as long as the model hasn't begun", async () => {
+    const requests = playModel(turn.transport, [LOST], [LOST], ["Here."]);
+    expect(await run()).toBe("Here.");
+    expect(requests).toHaveLength(3);
+    expect(turn.replyData().stopReason).toBe("response_finish");
+  });
+
+  it("isn't when a tool has run, which would run again", async () => {
+    const requests = playModel(turn.transport, [...called("a"), LOST], ["Again"]);
+    expect(await run()).toEqual(new Error("read ECONNRESET"));
+    expect(requests).toHaveLength(1);
+    expect(turn.replyData()).toMatchObject({ stopReason: "error", errorMessage: "read ECONNRESET" });
+  });
+});
+
+it("sends the message again without its pictures when the model refuses them", async () => {
+  const picture: ProviderMessage = {
+    role: "user",
+    content: [{ type: "image", source: { type: "base64", media_type: "image/png", data: "" } }],
+  };
+  const toast = vi.spyOn(useNotificationQueueStore.getState(), "showTransientToast");
+  const requests = playModel(
+    turn.transport,
+    [{ error: "400 This model does not support images" }],
+    ["Fine."],
+  );
+  expect(await run({}, [system, picture])).toBe("Fine.");
+  expect(requests[1].modelPreset.capabilities).toMatchObject({ supportsImage: false });
+  expect(toast).toHaveBeenCalledExactlyOnceWith(expect.stringContaining("Practice can't accept"), "info");
+});
+
+it.each([
+  ["a tool call in its text", "<tool_call>{}</tool_call>\n", "native tool-calling"],
+  ["a corrupted token at its end", "Now ]<]minimax[>[</invoke>", "corrupted token"],
+])("has the model correct %s", async (_what, text, correction) => {
+  turn.transport.answer("get-env-var", () => null);
+  const requests = playModel(turn.transport, [text], [...called("a"), "Done."]);
+  expect(await run()).toBe("Done.");
+  expect(requests).toHaveLength(2);
+  expect(requests[1].messages.at(-1)?.content).toContain(correction);
+});
+
+it("leaves a corrupted token alone where the user has switched its correction off", async () => {
+  turn.transport.answer("get-env-var", () => " TRUE ");
+  const requests = playModel(turn.transport, ["]<]minimax[>["]);
+  await run();
+  expect(requests).toHaveLength(1);
+});
+
+describe("a stop", () => {
+  it("before the request keeps it from the host", async () => {
+    const requests = playModel(turn.transport, ["Never"]);
+    chatStore.getState().endTurn(turn.chatId, turn.turnToken);
+    expect(await run()).toBe("");
+    expect(requests).toEqual([]);
+    expect(turn.replyData().stopReason).toBe("user_stop");
+  });
+
+  it("during the request keeps what was said and ends the turn quietly", async () => {
+    playModel(turn.transport, ["Half", { contextCompacting: false }]);
+    const running = run();
+    await vi.advanceTimersByTimeAsync(200);
+    streamRegistry.cancelAll({ sessionId: turn.chatId });
+    await vi.runAllTimersAsync();
+    expect(await running).toBe("Half");
+    expect(texts()).toEqual(["Half"]);
+    expect(turn.replyData().stopReason).toBe("user_stop");
+  });
+});

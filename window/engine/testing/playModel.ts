@@ -1,0 +1,37 @@
+import type { LLMRequestPayload, LLMResponseEvent, RequestUsage } from "../../../contract";
+import type { FakeTransport } from "../../bridge/fakeTransport";
+
+type Event = Omit<LLMResponseEvent, "id">;
+/** Texts are said; a request that names neither its end nor an error ends well. */
+type Script = (string | Event)[];
+
+/** Answers each model request with the next script, and tells what was asked. */
+export function playModel(transport: FakeTransport, ...scripts: Script[]) {
+  const requests: LLMRequestPayload[] = [];
+  transport.answer("llm:request", (request: LLMRequestPayload) => {
+    requests.push(request);
+    const script = scripts.shift() ?? [{ error: "The script has ended." }];
+    const events = script.map(
+      (part): Event => (typeof part === "string" ? { delta: { type: "content", text: part } } : part),
+    );
+    if (!events.some(({ done, error, contextCompacting }) => done || error || contextCompacting === false))
+      events.push(ended());
+    setTimeout(() => {
+      for (const event of events) transport.emit("llm:response", { id: request.id, ...event });
+    });
+  });
+  return requests;
+}
+
+export const ended = (usage: RequestUsage = {}): Event => ({
+  done: true,
+  usage: { prompt_tokens: 100, completion_tokens: 10, cost: 0.01, finish_reason: "stop", ...usage },
+});
+export const cutOff = (usage: RequestUsage = {}): Event => ended({ finish_reason: "length", ...usage });
+
+/** A tool call with its result. */
+export const called = (toolCallId: string, name = "Bash"): Event[] => [
+  { toolCallStart: { toolCallId, name } },
+  { toolCall: { toolCallId, name, args: {} } },
+  { toolResult: { toolCallId, raw: `result of ${toolCallId}` } },
+];
