@@ -41,7 +41,7 @@ const files = execFileSync("git", ["ls-files", "-co", "--exclude-standard", "*.t
 const breaches = [];
 for (const file of files) {
   const top = file.split("/")[0];
-  const isTest = /\.test\.tsx?$/.test(file);
+  const isTest = /\.test\.tsx?$|\/testing\//.test(file);
   const text = readFileSync(file, "utf8");
   const room = roomOf(file);
   const report = (what) => breaches.push(`${file}: ${what}`);
