@@ -32,7 +32,7 @@ export async function summarize(
   const folded = messages.slice(from, to);
   const summary = await askForSummary(folded, services);
   if (!summary) return false;
-  const request = lastRequest(folded);
+  const request = lastRequest(messages.slice(to)) ? undefined : lastRequest(folded);
   conversation.fold(from, to, {
     role: "user",
     content: `<summary>\nThe earlier part of this conversation was summarised to save room. Files on disk are as you left them; read what you need again.\n\n${summary}\n</summary>${request ? `\n\nThe user's request, word for word:\n${request}` : ""}`,

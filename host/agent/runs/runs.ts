@@ -148,8 +148,10 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
       await Promise.all([...runs.values()].map((run) => end(run, "Vantre quits.")));
     },
     setBudget: (requestId, budget) => {
-      const run = runs.get(requestId);
-      if (run) Object.assign(run.preset, budget);
+      const preset = runs.get(requestId)?.preset;
+      if (!preset) return;
+      preset.max_tokens = budget.max_tokens ?? preset.max_tokens;
+      preset.max_completion_tokens = budget.max_completion_tokens ?? preset.max_completion_tokens;
     },
     steeringOf: (requestId) => {
       const run = runs.get(requestId);
