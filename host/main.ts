@@ -23,6 +23,7 @@ import { OpenTurns } from "./turns/openTurns";
 import { openAppWindow } from "./windows/openBrowser";
 import { createTargets } from "./windows/openTargets";
 import { createQuitExchange } from "./windows/quit";
+import { createTellUser } from "./windows/tellUser";
 import { FIRST_WINDOW, openWindowProjects } from "./windows/windowProjects";
 import { Windows } from "./windows/windows";
 
@@ -42,9 +43,8 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const server = await takeDataFolder(dataDir, port, { target, openWindow });
   if (typeof server === "string") return console.log(`Ready: ${server}`);
 
-  const notices: string[] = [];
-  const tellUser = (text: string) => void notices.push(text);
   const windows = new Windows();
+  const tellUser = createTellUser(windows);
   const [vault, settings, projects] = await Promise.all([
     openVault(join(dataDir, "keys")),
     openSettings(join(dataDir, "settings.json"), tellUser),
@@ -127,10 +127,6 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
       ),
     );
 
-  windows.onPageReady((page) => {
-    if (page.role === "main")
-      for (const text of notices.splice(0)) windows.send(page, "host:notice", { text });
-  });
   windows.onWindowClosed(() => {
     if (!openWindow || !windows.areAllClosed()) return;
     if (!settings.appBehavior().minimizeToTray) return void ending.request();
