@@ -107,6 +107,7 @@ it("copies a chat so that the copy lives on without it", async () => {
   });
   const copy = (await ask("chat:fork-chat", project, "a", "New")) ?? "";
   await ask("chat:delete-chat", project, "a");
+  start();
 
   const [{ messageData }] = (await chats.history(project, copy)).messages;
   expect(await readFile((messageData as unknown as { outputFile: string }).outputFile, "utf8")).toBe("long");

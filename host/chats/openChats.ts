@@ -7,6 +7,7 @@ import { type ChatFolder, chatFolder, chatsFolder, type DataProfile } from "./ch
 import type { ChatChange, ChatRecord, Chats, NewChat } from "./chats";
 import { copyHistory } from "./history/copyHistory";
 import type { History, HistoryEdit } from "./history/history";
+import { HistoryFile } from "./history/historyFile";
 import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
@@ -164,14 +165,10 @@ export class OpenChats implements Chats {
     const from = this.folder(project, chatId).path;
     const to = this.folder(project, id).path;
     await makeFolder(to);
-    await this.withHistory(project, chatId, (history) =>
-      history.whileStill(async () => {
-        const [old, copy] = [from, to].map((folder) => join(folder, HISTORY_FILE));
-        await copyHistory(old, copy, basename(from), basename(to)).catch(ignoreMissing);
-        for (const part of ["media", "tool-output", "records"])
-          await cp(join(from, part), join(to, part), { recursive: true }).catch(ignoreMissing);
-      }),
-    );
+    const copy = new HistoryFile(join(to, HISTORY_FILE), this.options.reportDamage);
+    await copyHistory(await this.state(project, chatId), copy, basename(from), basename(to));
+    for (const part of ["media", "tool-output", "records"])
+      await cp(join(from, part), join(to, part), { recursive: true }).catch(ignoreMissing);
     const { permissionMode } = source;
     return this.create(project, { id, title, permissionMode }, by);
   }

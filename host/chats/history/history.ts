@@ -75,11 +75,6 @@ export class History {
     this.tidy();
   }
 
-  /** Runs a step that needs the file to hold still. */
-  whileStill(step: () => Promise<void>): Promise<void> {
-    return this.inOrder(step);
-  }
-
   /** The step takes the file away. Whatever was asked for after it fails, so that nothing comes back. */
   end(step: () => Promise<void>): Promise<void> {
     return this.inOrder(async () => {

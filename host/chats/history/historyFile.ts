@@ -1,8 +1,9 @@
-import { appendFile, copyFile, open, readFile, rename, rm, truncate } from "node:fs/promises";
+import { appendFile, copyFile, open, rename, rm, truncate } from "node:fs/promises";
 import { dirname } from "node:path";
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import type { ValueChange } from "../../../contract/valueChange";
 import { createPause } from "../../storage/createPause";
+import { readLargeFile } from "../../storage/readLargeFile";
 import { replaceFile } from "../../storage/replaceFile";
 import { joinAdjacent } from "../../windows/packParts";
 import { ignoreMissing } from "../ignoreMissing";
@@ -21,8 +22,8 @@ type Line = { revision: number; change: ValueChange } | { head: Head };
 interface Head {
   revision: number;
   activeBranchPath: string[];
-  /** the messages in the next lines: their places are known without reading them */
-  nodes: TreeNode[];
+  /** the messages in the next lines, so that these needn't be searched through */
+  nodes: (TreeNode & { bytes: number })[];
 }
 
 interface Rewrite {
@@ -30,6 +31,7 @@ interface Rewrite {
   drop(): Promise<void>;
 }
 
+const LINE_END = 10;
 const MANY_CHANGES = 1000;
 const MUCH_TEXT = 500_000;
 
@@ -57,12 +59,12 @@ export class HistoryFile {
   }
 
   async read(): Promise<HistoryState> {
-    const file = (await readFile(this.path).catch(ignoreMissing)) ?? Buffer.alloc(0);
+    const file = (await readLargeFile(this.path).catch(ignoreMissing)) ?? Buffer.alloc(0);
     const pause = createPause();
     let history = EMPTY_HISTORY;
     while (this.bytes < file.length) {
       const start = this.bytes;
-      const end = file.indexOf(10, start) + 1;
+      const end = file.indexOf(LINE_END, start) + 1;
       try {
         if (end === 0) throw new Error("its last line is cut off");
         const line = fromExactJson(file.toString("utf8", start, end)) as Line;
@@ -84,11 +86,10 @@ export class HistoryFile {
 
   private readMessages(file: Buffer, from: number, { nodes, ...head }: Head): HistoryState {
     let start = from;
-    const messages = nodes.map((node) => {
-      const end = file.indexOf(10, start) + 1;
-      if (end === 0) throw new Error("messages are missing");
-      const line = file.subarray(start, end);
-      start = end;
+    const messages = nodes.map(({ bytes, ...node }) => {
+      const line = file.subarray(start, start + bytes);
+      if (line.at(-1) !== LINE_END) throw new Error("a message isn't where it should be");
+      start += bytes;
       return StoredMessage.fromLine(node, line);
     });
     this.bytes = this.messageBytes = start;
@@ -121,9 +122,10 @@ export class HistoryFile {
    */
   async prepareRewrite(history: HistoryState): Promise<Rewrite> {
     const { revision, activeBranchPath, messages } = history;
-    const head: Head = { revision, activeBranchPath, nodes: messages.map(({ node }) => node) };
-    const headLine = Buffer.from(`${toExactJson({ head })}\n`);
-    const lines = [headLine, ...(await linesOf(history))];
+    const messageLines = await linesOf(history);
+    const nodes = messages.map(({ node }, index) => ({ ...node, bytes: messageLines[index].length }));
+    const head: Head = { revision, activeBranchPath, nodes };
+    const lines = [Buffer.from(`${toExactJson({ head })}\n`), ...messageLines];
     const next = `${this.path}.next`;
     await replaceFile(next, joinAdjacent(lines), { flush: true });
     return {
