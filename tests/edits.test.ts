@@ -1,0 +1,134 @@
+// @vitest-environment happy-dom
+import { existsSync } from "node:fs";
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { createBridge } from "../window/bridge";
+import { runAgent } from "./support/agentRun";
+import { createHostTransport } from "./support/hostTransport";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { connectClient, type SocketClient } from "./support/socketClient";
+import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+
+// The window's edits and the host's files, as they are: what is on the disk afterwards is what counts.
+
+let data: Awaited<ReturnType<typeof makeFolder>>;
+let project: Awaited<ReturnType<typeof makeFolder>>;
+let provider: ScriptedProvider;
+let vantre: RunningVantre;
+let client: SocketClient;
+let edits: typeof import("../window/edits");
+
+beforeAll(async () => {
+  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+  vantre = await startVantre(data.path, [], provider.env);
+  client = await connectClient(vantre.address);
+  const facts = { isDictationWindow: false, isExecutorWindow: false };
+  Object.assign(window, createBridge(createHostTransport(client), facts));
+  edits = await import("../window/edits");
+  const { chatStore } = await import("../window/chat");
+  chatStore.setState({ currentPath: project.path });
+});
+afterAll(async () => {
+  client?.close();
+  await vantre?.stop("SIGKILL");
+  await provider?.stop();
+  await Promise.all([data?.remove(), project?.remove()]);
+});
+
+const at = (name: string) => join(project.path, name);
+const bytes = (name: string) => readFile(at(name));
+const why = { what: "Change it", why: "Asked" };
+
+const files = {
+  "crlf.txt": "one\r\ntwo\r\nthree\r\n",
+  "bom.txt": "\uFEFFone\ntwo\nthree\n",
+  "open-end.txt": "one\ntwo\nthree",
+  "indented.py": "x = 1\ntwo\nthree\n",
+};
+
+it("accepts and takes back the edits that a reply wrote as text, to the byte", async () => {
+  const store = edits.fileStateStore.getState();
+  const message = { chatId: "text-edits", messageId: "reply" };
+  for (const [name, text] of Object.entries(files)) await writeFile(at(name), text);
+  for (const name of Object.keys(files)) {
+    const textToMerge = "<<<<<<< SEARCH\ntwo\nthree\n=======\nif x:\n    two\n    three\n>>>>>>> REPLACE";
+    await store.mergeFileDiff({ ...message, filepath: name }, { textToMerge }, { projectPath: project.path });
+  }
+  await store.applyMessageAction({ type: "accept" }, message.chatId, message.messageId);
+  expect(await readFile(at("crlf.txt"), "utf8")).toBe("one\r\nif x:\r\n    two\r\n    three\r\n");
+  expect(await readFile(at("open-end.txt"), "utf8")).toBe("one\nif x:\n    two\n    three");
+
+  await writeFile(at("bom.txt"), "mine\n");
+  await store.applyMessageAction({ type: "undo" }, message.chatId, message.messageId);
+  const { "bom.txt": _, ...untouched } = files;
+  for (const [name, text] of Object.entries(untouched))
+    expect([name, await bytes(name)]).toEqual([name, Buffer.from(text)]);
+  expect(await readFile(at("bom.txt"), "utf8")).toBe("mine\n");
+});
+
+it("reviews what an agent changed: part of a file, a whole file, everything, and back again", async () => {
+  for (const [name, text] of Object.entries(files)) await writeFile(at(name), text);
+  const edit = (file: string, old_string: string, new_string: string) =>
+    provider.next({ call: "Edit", input: { file_path: file, old_string, new_string, ...why } });
+  for (const name of Object.keys(files)) provider.next({ call: "Read", input: { file_path: name } });
+  edit("crlf.txt", "one", "1");
+  edit("crlf.txt", "three", "3");
+  edit("indented.py", "two\nthree\n", "if x:\n    two\n    three\n");
+  edit("open-end.txt", "three", "3");
+  edit("bom.txt", "three", "3");
+  provider.next({ call: "Write", input: { file_path: "made.txt", content: "made\n", ...why } });
+  provider.next("Done.");
+  const chatId = "agent-edits";
+  await (await runAgent(client, "Edit", { projectDir: project.path, chatId })).end();
+
+  const session = edits.getReviewSession(chatId);
+  const load = async () => {
+    await edits.useReviewChangesStore.getState().loadForChat(chatId);
+    const { byChatId, knownPathsByChatId } = edits.useReviewChangesStore.getState();
+    session.reconcileFrozen(byChatId.get(chatId) ?? [], knownPathsByChatId.get(chatId) ?? []);
+  };
+  await load();
+  expect([...session.frozen.keys()].sort()).toEqual(
+    ["bom.txt", "crlf.txt", "indented.py", "made.txt", "open-end.txt"].map(at),
+  );
+  const after = Object.fromEntries(
+    await Promise.all([...session.frozen.keys()].map(async (path) => [path, await readFile(path)])),
+  );
+
+  // One of two edits of a file is rejected, the other stays.
+  const { baselineContent, currentContent } = session.frozen.get(at("crlf.txt")) ?? {};
+  expect(baselineContent).toBe(files["crlf.txt"]);
+  const { mergeHunkDecisions } = await import("../window/edits/review/reviewDecisions");
+  const merged = mergeHunkDecisions(baselineContent ?? "", currentContent ?? "", { 0: false }, "crlf.txt");
+  expect(await session.writeMerged(at("crlf.txt"), merged, { 0: false })).toBe(true);
+  expect(await readFile(at("crlf.txt"), "utf8")).toBe("one\r\ntwo\r\n3\r\n");
+  await session.acceptFile(at("crlf.txt"));
+  expect(await readFile(at("crlf.txt"), "utf8")).toBe("one\r\ntwo\r\n3\r\n");
+  await session.undoFile(at("crlf.txt"));
+  expect(await bytes("crlf.txt")).toEqual(after[at("crlf.txt")]);
+
+  // Rejecting the only change of a file brings its indentation back too.
+  await session.revertFile(at("indented.py"));
+  expect(await bytes("indented.py")).toEqual(Buffer.from(files["indented.py"]));
+  await session.undoLastAction();
+  expect(await bytes("indented.py")).toEqual(after[at("indented.py")]);
+  await load();
+
+  await session.revertAll();
+  for (const [name, text] of Object.entries(files))
+    expect([name, await bytes(name)]).toEqual([name, Buffer.from(text)]);
+  expect(existsSync(at("made.txt"))).toBe(false);
+  await session.undoLastAction();
+  for (const [path, content] of Object.entries(after))
+    expect([path, await readFile(path)]).toEqual([path, content]);
+
+  // What the user writes meanwhile is left alone, and the action can be tried again.
+  await load();
+  await session.acceptAll();
+  expect(session.completeByPath.size).toBe(5);
+  await writeFile(at("made.txt"), "mine\n");
+  await session.undoFile(at("made.txt"));
+  expect(await readFile(at("made.txt"), "utf8")).toBe("mine\n");
+  await vi.waitFor(() => expect(session.frozen.has(at("made.txt"))).toBe(false));
+});
