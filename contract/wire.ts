@@ -27,13 +27,16 @@ export const unpackFrame = <Frame extends WindowFrame | HostFrame>(bytes: Uint8A
   packr.unpack(bytes) as Frame;
 
 /**
- * Long lists travel as lines of JSON, which the host keeps ready. They arrive as the list of their values,
- * or as they are, so that they can be read in steps.
+ * Large values lie ready in the host as bytes, written by another thread or read from a file. They travel
+ * as they are and arrive as what they stand for: "list" and "bytes" are lines of JSON, the second to be
+ * read in steps.
  */
-export const JSON_LINES = { list: 1, bytes: 4 } as const;
+export const READY_FORMS = { list: 1, tree: 2, counts: 3, bytes: 4 } as const;
 
-addExtension({ type: JSON_LINES.list, unpack: (lines: Uint8Array) => [...readJsonLines(lines)] });
-addExtension({ type: JSON_LINES.bytes, unpack: (lines: Uint8Array) => lines });
+addExtension({ type: READY_FORMS.list, unpack: (lines: Uint8Array) => [...readJsonLines(lines)] });
+addExtension({ type: READY_FORMS.tree, unpack: readTreeText });
+addExtension({ type: READY_FORMS.counts, unpack: readCounts });
+addExtension({ type: READY_FORMS.bytes, unpack: (lines: Uint8Array) => lines });
 
 export function* readJsonLines(lines: Uint8Array): Iterable<unknown> {
   const text = new TextDecoder();
@@ -43,20 +46,6 @@ export function* readJsonLines(lines: Uint8Array): Iterable<unknown> {
     start = end + 1;
   }
 }
-
-/** A project's tree that was written as text in another thread; it arrives as its entries. */
-export class PackedTree {
-  constructor(readonly text: Uint8Array) {}
-}
-
-addExtension({ Class: PackedTree, type: 2, pack: ({ text }: PackedTree) => text, unpack: readTreeText });
-
-/** Numbers by path that were written as text in another thread; they arrive as a record. */
-export class PackedCounts {
-  constructor(readonly text: Uint8Array) {}
-}
-
-addExtension({ Class: PackedCounts, type: 3, pack: ({ text }: PackedCounts) => text, unpack: readCounts });
 
 /** Closing codes of the socket that a page must tell apart from a broken connection. */
 export const SocketClose = {

@@ -5,7 +5,7 @@ import {
   STALE_REVISION,
 } from "../../contract";
 import type { Caller, RequestHandlers } from "../channels";
-import { JsonLines } from "../windows/packParts";
+import { ReadyBytes } from "../windows/packParts";
 import { appendNode } from "./history/appendNode";
 import type { HistoryEdit } from "./history/history";
 import {
@@ -108,7 +108,7 @@ export async function historyUpdate(
       : await chats.withHistory(project, chatId, async (open) => open.changesUpTo(history, known));
   const { revision, activeBranchPath } = history;
   if (changes) return { revision, changes };
-  const lines = new JsonLines(await linesOf(history), "bytes");
+  const lines = new ReadyBytes(await linesOf(history), "bytes");
   return { revision, activeBranchPath, lines: lines as unknown as Uint8Array };
 }
 

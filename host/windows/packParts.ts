@@ -1,47 +1,47 @@
 import { randomBytes } from "node:crypto";
 import { addExtension } from "msgpackr";
-import { type HostFrame, JSON_LINES, packFrame } from "../../contract/wire";
+import { type HostFrame, packFrame, READY_FORMS } from "../../contract/wire";
 
-/** Lines of JSON that are sent from where they lie: copying a long chat for each answer takes too long. */
-export class JsonLines {
+/** Bytes that are sent from where they lie: packing a long chat or a large tree takes too long. */
+export class ReadyBytes {
   constructor(
-    readonly lines: Uint8Array[],
-    readonly arriveAs: keyof typeof JSON_LINES,
+    readonly parts: Uint8Array[],
+    readonly arriveAs: keyof typeof READY_FORMS,
   ) {}
 }
 
-/** Stands in the packed frame where the lines belong. */
+/** Stands in the packed frame where the bytes belong. */
 const MARK = randomBytes(16);
 const MARK_HEAD_BYTES = 2;
-let met: JsonLines | undefined;
+let met: ReadyBytes | undefined;
 
 addExtension({
-  Class: JsonLines,
-  type: JSON_LINES.list,
-  pack(lines: JsonLines) {
-    met = lines;
+  Class: ReadyBytes,
+  type: READY_FORMS.list,
+  pack(ready: ReadyBytes) {
+    met = ready;
     return MARK;
   },
 });
 
-/** The frame in parts, to be sent one after another. It can hold lines in one place. */
+/** The frame in parts, to be sent one after another. It can hold ready bytes in one place. */
 export function packParts(frame: HostFrame): Uint8Array[] {
   met = undefined;
   const packed = packFrame(frame);
   if (!met) return [packed];
-  const { lines, arriveAs } = met as JsonLines;
+  const { parts, arriveAs } = met as ReadyBytes;
   const head = Buffer.alloc(6);
   head[0] = 0xc9;
   head.writeUInt32BE(
-    lines.reduce((sum, { length }) => sum + length, 0),
+    parts.reduce((sum, { length }) => sum + length, 0),
     1,
   );
-  head[5] = JSON_LINES[arriveAs];
+  head[5] = READY_FORMS[arriveAs];
   const at = Buffer.from(packed.buffer, packed.byteOffset, packed.length).indexOf(MARK);
   return [
     packed.subarray(0, at - MARK_HEAD_BYTES),
     head,
-    ...joinAdjacent(lines),
+    ...joinAdjacent(parts),
     packed.subarray(at + MARK.length),
   ];
 }

@@ -1,7 +1,7 @@
 import type { ChatMessage, ConversationSnapshot } from "../../../contract";
 import { applyChange, changeBetween, type ValueChange } from "../../../contract/valueChange";
 import { createPause } from "../../storage/createPause";
-import { JsonLines } from "../../windows/packParts";
+import { ReadyBytes } from "../../windows/packParts";
 import { StoredMessage } from "./storedMessage";
 
 /** What a change turns into the next one. */
@@ -75,7 +75,7 @@ export async function toSnapshot(state: HistoryState): Promise<ConversationSnaps
 
 /** The snapshot as an answer to a window, which reads the messages that aren't looked into here. */
 export async function toAnswer(state: HistoryState): Promise<ConversationSnapshot> {
-  const messages = new JsonLines(await linesOf(state), "list") as unknown as ChatMessage[];
+  const messages = new ReadyBytes(await linesOf(state), "list") as unknown as ChatMessage[];
   return { ...state, messages };
 }
 

@@ -1,8 +1,8 @@
 import { sep } from "node:path";
 import type { FileChange, FileTreeNode } from "../../../contract";
-import { PackedTree } from "../../../contract/wire";
 import type { Caller } from "../../channels";
 import type { Threads } from "../../threads/threads";
+import { ReadyBytes } from "../../windows/packParts";
 import type { WindowProjects } from "../../windows/windowProjects";
 import type { Windows } from "../../windows/windows";
 import { assertFolder } from "../disk/assertFolder";
@@ -184,4 +184,4 @@ export function createProjectFolders({
 }
 
 const withoutEnd = (path: string) => (path.length > 1 && path.endsWith(sep) ? path.slice(0, -1) : path);
-const treeOf = (text: Uint8Array) => new PackedTree(text) as unknown as FileTreeNode[];
+const treeOf = (text: Uint8Array) => new ReadyBytes([text], "tree") as unknown as FileTreeNode[];

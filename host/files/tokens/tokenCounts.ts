@@ -1,5 +1,5 @@
-import { PackedCounts } from "../../../contract/wire";
 import type { Caller } from "../../channels";
+import { ReadyBytes } from "../../windows/packParts";
 import type { Windows } from "../../windows/windows";
 import type { ProjectFolders } from "../project/projectFolders";
 import { type Counter, CountingStopped, startCounter } from "./startCounter";
@@ -101,4 +101,4 @@ export function createTokenCounts(windows: Windows, folders: ProjectFolders): To
   };
 }
 
-const packed = (text: Uint8Array) => new PackedCounts(text) as unknown as Record<string, number>;
+const packed = (text: Uint8Array) => new ReadyBytes([text], "counts") as unknown as Record<string, number>;
