@@ -12,9 +12,9 @@ import { TransientErrorToasts } from "../../edits/notices";
 import { hasUsableProvider } from "../../models/catalogue";
 import { WindowSettings } from "../../settings";
 import { ProjectLanding } from "../../studio";
-import { QuitConfirm } from "../dialogs/QuitConfirm";
-import { SwitchProjectConfirm } from "../dialogs/SwitchProjectConfirm";
-import { DocsViewer } from "../docs/DocsViewer";
+import { AppCloseUnsavedModal } from "../dialogs/AppCloseUnsavedModal";
+import { SwitchProjectConfirmModal } from "../dialogs/SwitchProjectConfirmModal";
+import { VantreDocsModal } from "../docs/VantreDocsModal";
 import { FolderPickerHost } from "../folderPicker/FolderPickerHost";
 import { AppLayout } from "../layout/AppLayout";
 import { useProjectSwitch } from "./projectSwitch";
@@ -41,11 +41,11 @@ export function AppRoot() {
     <>
       {projectPath ? <AppLayout projectPath={projectPath} /> : <Landing />}
       <WindowSettings />
-      <SwitchProjectConfirm />
-      <QuitConfirm />
+      <SwitchProjectConfirmModal />
+      <AppCloseUnsavedModal />
       <FolderPickerHost />
       <TransientErrorToasts />
-      <DocsViewer />
+      <VantreDocsModal />
     </>
   );
 }

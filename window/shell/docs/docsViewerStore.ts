@@ -2,7 +2,7 @@ import { create } from "zustand";
 
 const FIRST_PAGE = "INDEX.md";
 
-interface DocsViewer {
+interface DocsViewerState {
   isOpen: boolean;
   docName: string;
   /** the pages before this one */
@@ -14,7 +14,7 @@ interface DocsViewer {
 }
 
 /** The built-in documentation over the window. */
-export const useDocsViewerStore = create<DocsViewer>()((set) => ({
+export const useDocsViewerStore = create<DocsViewerState>()((set) => ({
   isOpen: false,
   docName: FIRST_PAGE,
   history: [],

@@ -2,7 +2,8 @@ import { useLayoutEffect } from "react";
 import { chatStore, promptInputStore, TabProvider } from "../../chat";
 import { fileStateStore } from "../../edits";
 import { useFileBrowserStore } from "../../workspace/files";
-import { Rail } from "../rail/Rail";
+import { BugReportModal } from "../reports/BugReportModal";
+import { SidePanelColumn } from "../sidePanel/SidePanelColumn";
 import { PlainPane } from "../standIn/PlainPane";
 import styles from "./AppLayout.module.css";
 
@@ -20,11 +21,12 @@ export function AppLayout({ projectPath }: { projectPath: string }) {
   return (
     <TabProvider currentPath={projectPath}>
       <div className={styles.layout}>
-        <Rail />
+        <SidePanelColumn />
         <main className={styles.main}>
           <PlainPane />
         </main>
       </div>
+      <BugReportModal projectPath={projectPath} />
     </TabProvider>
   );
 }

@@ -1,7 +1,31 @@
 import { createRoot } from "react-dom/client";
+import { getErrorMessage } from "../../core";
+import { ErrorBoundary } from "../errors/ErrorBoundary";
 import { WindowProjectRoot } from "./WindowProjectRoot";
 
 export function mountWindowRoot(): void {
   const element = document.getElementById("root") as HTMLElement;
-  createRoot(element).render(<WindowProjectRoot />);
+  try {
+    createRoot(element).render(
+      <ErrorBoundary>
+        <WindowProjectRoot />
+      </ErrorBoundary>,
+    );
+  } catch (error) {
+    showStartFailure(element, error);
+  }
+}
+
+/** Stands without any of the window's own code, which has just failed. */
+function showStartFailure(element: HTMLElement, error: unknown): void {
+  const make = (tag: string, text: string) =>
+    Object.assign(document.createElement(tag), { textContent: text });
+  const restart = make("button", "Restart Application");
+  restart.addEventListener("click", () => location.reload());
+  element.replaceChildren(
+    make("h1", "Application Error"),
+    make("p", "The application failed to start due to an error."),
+    make("p", getErrorMessage(error)),
+    restart,
+  );
 }

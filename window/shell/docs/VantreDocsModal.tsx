@@ -1,14 +1,14 @@
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
 import { Button, CloseIcon, IconButton, LockIcon, ModalPortal } from "../../workspace/kit";
-import { DocsMarkdown } from "./DocsMarkdown";
-import styles from "./DocsViewer.module.css";
 import { useDocsViewerStore } from "./docsViewerStore";
+import { VantreDocsMarkdown } from "./VantreDocsMarkdown";
+import styles from "./VantreDocsModal.module.css";
 
 type Page = { status: "loading" | "error" } | { status: "ready"; content: string };
 
 /** The documentation that comes with the program. */
-export function DocsViewer() {
+export function VantreDocsModal() {
   const isOpen = useDocsViewerStore((state) => state.isOpen);
   return isOpen && <OpenDocs />;
 }
@@ -19,8 +19,12 @@ function OpenDocs() {
   const page = useDocsPage(docName);
   const body = useRef<HTMLDivElement>(null);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
-  useEffect(() => body.current?.scrollTo({ top: 0 }), [docName]);
+  // Another page begins at its top; the link that led there, and had the focus, is gone.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each page
+  useEffect(() => {
+    void body.current?.scrollTo({ top: 0 });
+    body.current?.focus();
+  }, [docName]);
 
   return (
     <ModalPortal onCancel={close} className={styles.backdrop}>
@@ -35,12 +39,12 @@ function OpenDocs() {
           </span>
           <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={close} />
         </header>
-        <div ref={body} className={styles.body}>
+        <div ref={body} tabIndex={-1} className={styles.body}>
           {page.status === "loading" && t("common:status.loading")}
           {page.status === "error" && (
             <p role="alert">{t("common:vantreDocs.loadError", { name: docName })}</p>
           )}
-          {page.status === "ready" && <DocsMarkdown content={page.content} onNavigate={navigate} />}
+          {page.status === "ready" && <VantreDocsMarkdown content={page.content} onNavigate={navigate} />}
         </div>
       </div>
     </ModalPortal>

@@ -4,7 +4,7 @@ import { Button } from "../../workspace/kit";
 import { useProjectSwitch } from "../app/projectSwitch";
 
 /** Asks before leaving a project costs the user a reply or unsaved text. */
-export function SwitchProjectConfirm() {
+export function SwitchProjectConfirmModal() {
   const { t } = useTranslation();
   const { atRisk, leave, stay } = useProjectSwitch();
   if (!atRisk) return null;

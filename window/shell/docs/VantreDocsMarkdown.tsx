@@ -1,15 +1,15 @@
 import type { ReactNode } from "react";
 import Markdown from "react-markdown";
 import remarkGfm from "remark-gfm";
-import styles from "./DocsMarkdown.module.css";
 import { readDocsLink } from "./readDocsLink";
+import styles from "./VantreDocsMarkdown.module.css";
 
 interface DocsMarkdownProps {
   content: string;
   onNavigate: (name: string) => void;
 }
 
-export const DocsMarkdown = ({ content, onNavigate }: DocsMarkdownProps) => (
+export const VantreDocsMarkdown = ({ content, onNavigate }: DocsMarkdownProps) => (
   <div className={styles.page}>
     <Markdown
       remarkPlugins={[remarkGfm]}

@@ -1,18 +1,32 @@
+import { useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { SettingsIcon } from "../../workspace/kit";
+import { useErrorReportStore } from "../../transcript";
+import { BugIcon, SettingsIcon } from "../../workspace/kit";
 import { AppMenuButton } from "./AppMenuButton";
-import styles from "./Rail.module.css";
 import { RailButton } from "./RailButton";
+import styles from "./SidePanelColumn.module.css";
 
 /** The narrow column of buttons at the window's left edge. */
-export function Rail() {
+export function SidePanelColumn() {
   const { t } = useTranslation();
+  const tabs = useTabStoreContext();
+  const reportBug = () => {
+    const { tabs: all, activeTabId } = tabs.getState();
+    const active = all.find(({ id }) => id === activeTabId);
+    void useErrorReportStore.getState().open(active?.type === "chat" ? active.id : null);
+  };
   return (
     <nav className={`side-panel-wrapper ${styles.rail}`}>
       <div className={styles.group}>
         <AppMenuButton />
       </div>
       <div className={styles.group}>
+        <RailButton
+          id="bugReport"
+          title={t("common:sidePanel.bugReport")}
+          icon={<BugIcon size={20} />}
+          onClick={reportBug}
+        />
         <RailButton
           id="settings"
           title={t("settings:sidePanel.applicationSettings")}

@@ -13,10 +13,10 @@ import {
   WarningIcon,
 } from "../../workspace/kit";
 import { useHostEvent } from "../app/useHostEvent";
-import styles from "./QuitConfirm.module.css";
+import styles from "./AppCloseUnsavedModal.module.css";
 
 /** The program wants to end while files are unsaved: the user decides. */
-export function QuitConfirm() {
+export function AppCloseUnsavedModal() {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();
   const [unsavedFiles, setUnsavedFiles] = useState<string[]>();

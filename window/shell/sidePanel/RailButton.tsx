@@ -1,6 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
 import { Tooltip } from "../../workspace/kit";
-import styles from "./Rail.module.css";
+import styles from "./SidePanelColumn.module.css";
 
 interface RailButtonProps {
   id: string;

@@ -1,0 +1,78 @@
+import { useId, useState } from "react";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { useTranslation } from "../../i18n";
+import { Button } from "../../workspace/kit";
+import { describeReportError } from "../reports/describeReportError";
+import { reportError } from "../reports/reportError";
+import styles from "./RecoveryScreen.module.css";
+
+interface RecoveryScreenProps {
+  error: unknown;
+  componentStack?: string | null;
+}
+
+export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
+  const { t } = useTranslation();
+  const descriptionId = useId();
+  const [userDescription, setUserDescription] = useState("");
+  const [reportStatus, setReportStatus] = useState<"none" | "success">("none");
+  const [reportFailure, setReportFailure] = useState<string>();
+  const isReported = reportStatus === "success";
+
+  // One report for each press: the button rests until a failure lets the user try again.
+  const report = async () => {
+    setReportStatus("success");
+    setReportFailure(undefined);
+    const stack = error instanceof Error ? error.stack : undefined;
+    const result = await reportError({
+      message: getErrorMessage(error),
+      stack,
+      componentStack,
+      userDescription,
+    });
+    if (result.success) return;
+    const reason = describeReportError(result);
+    logger.warn(
+      LogCategory.ERROR_REPORTING,
+      "Error report submission failed: code={} reason={}",
+      result.errorCode ?? "none",
+      reason,
+    );
+    setReportStatus("none");
+    setReportFailure(reason);
+  };
+
+  return (
+    <main className={styles.screen}>
+      <div className={styles.column}>
+        <h1 className={styles.title}>{t("common:errorBoundary.title")}</h1>
+        <p>{t("common:errorBoundary.message")}</p>
+        <label htmlFor={descriptionId} className={styles.heading}>
+          {t("common:errorBoundary.describeHeading")}
+        </label>
+        <p className={styles.hint}>{t("common:errorBoundary.describeHint")}</p>
+        <textarea
+          id={descriptionId}
+          className={styles.description}
+          placeholder={t("common:errorBoundary.descriptionPlaceholder")}
+          value={userDescription}
+          onChange={(event) => setUserDescription(event.target.value)}
+        />
+        <div className={styles.buttons}>
+          <Button variant="primary" onClick={() => void window.hostAPI?.restartApp()}>
+            {t("common:errorBoundary.restart")}
+          </Button>
+          <Button disabled={isReported} onClick={() => void report()}>
+            {isReported ? t("common:errorBoundary.reportSent") : t("common:errorBoundary.reportError")}
+          </Button>
+        </div>
+        {isReported && <p role="status">{t("common:errorBoundary.reportedSuccessfullyMessage")}</p>}
+        {reportFailure && (
+          <p role="alert" className={styles.failure}>
+            {reportFailure}
+          </p>
+        )}
+      </div>
+    </main>
+  );
+}

@@ -1,0 +1,7 @@
+import { i18n } from "../../i18n";
+
+/** Why a report couldn't be delivered, for its sender. */
+export const describeReportError = ({ errorCode, error }: { errorCode?: string; error?: string }): string =>
+  (errorCode && i18n.t(`common:bugReport.errors.${errorCode}`, "")) ||
+  error ||
+  i18n.t("common:bugReport.errors.generic");

@@ -1,0 +1,1 @@
+export { useErrorReportStore } from "./reports/errorReportStore";
