@@ -69,6 +69,14 @@ it("keeps a copy of a file that is damaged in the middle", async () => {
   expect((await readdir(folder)).some((name) => name.includes(".damaged-"))).toBe(true);
 });
 
+it("writes everything anew when the file was cleaned away", async () => {
+  const open = histories();
+  await open.use(folder, (history) => append(history, message("u1", null)));
+  await rm(join(folder, "history.jsonl"));
+  const last = await open.use(folder, (history) => append(history, message("a1", "u1")));
+  expect(await read(histories())).toStrictEqual(await toSnapshot(last[0]));
+});
+
 it("starts the file anew when its changes have outgrown the messages", async () => {
   const file = join(folder, "history.jsonl");
   const open = histories();

@@ -52,12 +52,12 @@ export class History {
       const result = edit(this.now);
       if (!result) return this.now;
       const { activeBranchPath, messages, change = changeBetweenHistories(this.now, result) } = result;
-      const revision = this.now.revision + 1;
-      await this.file.add(revision, change);
+      const next = { activeBranchPath, messages, revision: this.now.revision + 1 };
+      await this.file.add(next, change);
       this.latest.push(change);
       if (this.latest.length > REMEMBERED_CHANGES) this.latest.shift();
-      this.now = { activeBranchPath, messages, revision };
-      return this.now;
+      this.now = next;
+      return next;
     });
   }
 

@@ -1,3 +1,4 @@
+import { constants } from "node:fs";
 import { appendFile, copyFile, open, rename, rm, truncate } from "node:fs/promises";
 import { dirname } from "node:path";
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
@@ -104,16 +105,32 @@ export class HistoryFile {
     );
   }
 
-  /** Resolves when the line is with the operating system, where the end of this process can't harm it. */
-  async add(revision: number, change: ValueChange): Promise<void> {
-    const line = Buffer.from(`${toExactJson({ revision, change })}\n`);
+  /**
+   * Adds the change that led to `history`. Resolves when it's with the operating system, where the end of
+   * this process can't harm it.
+   */
+  async add(history: HistoryState, change: ValueChange): Promise<void> {
+    const line = Buffer.from(`${toExactJson({ revision: history.revision, change })}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
     if (this.hasTornEnd) await truncate(this.path, this.bytes).catch(ignoreMissing);
     this.hasTornEnd = true;
-    await appendFile(this.path, line);
+    const flag = this.bytes === 0 ? "a" : constants.O_APPEND | constants.O_WRONLY;
+    try {
+      await appendFile(this.path, line, { flag });
+    } catch (error) {
+      ignoreMissing(error as NodeJS.ErrnoException);
+      return this.writeAnew(history);
+    }
     this.hasTornEnd = false;
     this.bytes += line.length;
     this.changes++;
+  }
+
+  /** Somebody cleaned up the project while the chat was open. */
+  private async writeAnew(history: HistoryState): Promise<void> {
+    await makeFolder(dirname(this.path));
+    const rewrite = await this.prepareRewrite(history);
+    await rewrite.takePlace();
   }
 
   /**

@@ -4,7 +4,7 @@ import { HistoryFile } from "./historyFile";
 
 export const HISTORY_FILE = "history.jsonl";
 
-/** The histories in use stay parsed in memory, at most about this much of them. */
+/** The histories in use stay in memory, at most about this much of them. */
 const MAX_BYTES = 256 * 1024 * 1024;
 
 interface OpenHistory {
