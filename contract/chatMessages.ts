@@ -38,21 +38,43 @@ export interface UserMessageVariant {
 
 export interface FileAttachment {
   name: string;
+  /** where the user has the file; empty for one that was pasted */
+  path?: string;
   fileType: string;
+  /** bytes */
   fileSize: number;
-  filePath?: string;
+  /** or bare base64 text; only where the host keeps no copy */
+  dataUrl?: string;
+  /** the copy's name among the chat's media */
   mediaRef?: string;
-  rawMediaRef?: string;
-  textRef?: string;
-  imageRefs?: ExtractedImageRef[];
+  projectRelPath?: string;
+  textContent?: string;
+  extracted?: ExtractedDocument;
+  /** it was too large to take its text out */
+  extractionSkipped?: boolean;
   [field: string]: unknown;
+}
+
+export type DocumentKind = "pdf" | "docx" | "doc" | "pptx" | "ppt" | "xlsx" | "xls";
+
+/** What the host took out of a document when it was attached. Its parts lie among the chat's media. */
+export interface ExtractedDocument {
+  originalKind: DocumentKind;
+  textRef?: string;
+  /** the document itself */
+  rawMediaRef?: string;
+  imageRefs?: ExtractedImageRef[];
+  warnings?: string[];
+  textChars?: number;
+  pageCount?: number;
 }
 
 export interface ExtractedImageRef {
   mediaRef: string;
   mime: string;
-  index: number;
-  source: string;
+  index?: number;
+  /** "page-3" or "slide-3" */
+  source?: string;
 }
 
 export interface McpResourceMention {

@@ -41,8 +41,9 @@ export function isEvictableToolResult(
 }
 
 export function countTextLines(text: string): number {
-  if (!text) return 0;
-  return text.split("\n").length - (text.endsWith("\n") ? 1 : 0);
+  let breaks = 0;
+  for (let at = text.indexOf("\n"); at >= 0; at = text.indexOf("\n", at + 1)) breaks++;
+  return breaks + (text && !text.endsWith("\n") ? 1 : 0);
 }
 
 const kilobytes = (text: string): string => Math.max(1, Math.round(text.length / 1024)).toLocaleString();

@@ -4,7 +4,7 @@ import type {
   ResponseContentItem,
   ToolEventContent,
 } from "../../../contract";
-import { jsonText } from "../tools/jsonText";
+import { jsonLength } from "../tools/jsonLength";
 import { segmentText } from "../tools/replySegments";
 import { CONTEXT_RECOVERY_TOOL, isContextRecoveryEvent } from "./contextRecovery";
 import { tokensOfLength } from "./textEstimates";
@@ -46,13 +46,13 @@ export function estimateToolCallTokens(
   isEvicted = false,
 ): number {
   const given = (args ?? {}) as Record<string, unknown>;
-  const argsLength = jsonText(given).length;
+  const argsLength = jsonLength(given);
   if (isEvicted) {
     const path = PATH_FIELDS.map((field) => given[field]).find(Boolean) ?? "unknown";
     return tokensOfLength(argsLength + 1 + `[${name}: ${path}]`.length);
   }
-  const text = typeof result === "string" ? result : jsonText(result ?? "");
-  return tokensOfLength(argsLength + 1 + (text || "[No result]").length);
+  const resultLength = typeof result === "string" ? result.length : jsonLength(result ?? "");
+  return tokensOfLength(argsLength + 1 + (resultLength || "[No result]".length));
 }
 
 /** Events are never changed in place, so each is measured once. */
@@ -72,20 +72,23 @@ function sizeOfResult(event: ToolEventContent): number {
   return size;
 }
 
+/** Its size is worked out when someone asks for it. */
 const toolUnit = (toolEvents: ToolEventContent[]): ContextUnitDetails => ({
   toolEvents,
   toolCallIds: toolEvents.map(({ toolCallId }) => toolCallId),
-  size: Math.max(
-    1,
-    toolEvents.reduce((sum, event) => sum + sizeOfResult(event), 0),
-  ),
   endsOnToolResult: true,
+  get size() {
+    return Math.max(
+      1,
+      toolEvents.reduce((sum, event) => sum + sizeOfResult(event), 0),
+    );
+  },
 });
 
 const isCountedResult = (event: ToolEventContent | undefined): event is ToolEventContent =>
   event?.eventType === "result" && Boolean(event.toolCallId) && !isContextRecoveryEvent(event);
 
-/** Made on demand: who stops early doesn't measure the rest. */
+/** Made on demand: who stops early doesn't look at the rest. */
 export function* iterateContextUnits(data: AssistantMessageData): Generator<ContextUnitDetails> {
   const grouped = new Set<string>();
   for (const segment of data.responseContent ?? []) {

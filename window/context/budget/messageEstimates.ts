@@ -1,5 +1,5 @@
 import type { ContentBlock, ProviderMessage } from "../../../contract";
-import { jsonText } from "../tools/jsonText";
+import { jsonLength } from "../tools/jsonLength";
 import { tokensOfLength } from "./textEstimates";
 
 /** About what a picture or a page takes; the length of its data says nothing about that. */
@@ -29,7 +29,7 @@ function estimateBlock(block: ContentBlock): number {
     case "text":
       return tokensOfLength(block.text.length);
     case "tool_use":
-      return tokensOfLength(block.name.length + jsonText(block.input).length);
+      return tokensOfLength(block.name.length + jsonLength(block.input));
     case "tool_result":
       return estimateResult(block.content);
     default:
@@ -42,5 +42,5 @@ function estimateResult(content: unknown): number {
   const isBlockList = Array.isArray(content) && content.every((block) => typeof block?.type === "string");
   return isBlockList
     ? (content as ContentBlock[]).reduce((sum, block) => sum + estimateBlock(block), 0)
-    : tokensOfLength(jsonText(content ?? "").length);
+    : tokensOfLength(jsonLength(content ?? ""));
 }

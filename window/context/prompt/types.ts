@@ -1,4 +1,7 @@
+import type { ChatMessage } from "../../../contract";
+import type { MediaCapabilities } from "../../models/catalogue";
 import type { TailFloor } from "../budget/types";
+import type { AttachmentInput } from "./attachments/types";
 
 /** For each message the child that is shown. */
 export type BranchSelections = Readonly<Record<string, string>>;
@@ -11,4 +14,20 @@ export interface HistoryOptions {
   activeTailFloor?: TailFloor | null;
   /** text at the end of the running reply becomes a message of its own */
   unfoldActiveTrailingText?: boolean;
+}
+
+/** What a turn without tools is made of. */
+export interface ManualTurn {
+  currentPath: string | null | undefined;
+  appDescription?: string;
+  chatId: string;
+  prompt: string;
+  /** data URLs */
+  images?: string[];
+  files?: AttachmentInput[];
+  /** the shown messages before this turn */
+  chatHistory: readonly ChatMessage[];
+  branchSelections?: BranchSelections | null;
+  selectedPaths?: Iterable<string>;
+  mediaCapabilities?: MediaCapabilities | null;
 }

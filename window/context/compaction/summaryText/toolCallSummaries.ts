@@ -1,0 +1,37 @@
+import { buildEvictionStubIfShorter, buildReadEvictionStub, isReadTool } from "../../../../contract";
+import { isFileWriteToolName, touchedPathsOfWriteTools } from "../../tools/touchedPaths";
+import { TOOL_SUMMARY_MAX_CHARS, truncateMiddle } from "../../tools/truncateMiddle";
+
+/** What stays on record of a tool call when a summary stands for it. */
+
+const LONGEST_ARGUMENT = 512;
+
+export function summarizeToolInput(name: string, args: unknown): string {
+  if (isFileWriteToolName(name)) {
+    const paths = touchedPathsOfWriteTools(name, args).map(({ path }) => path);
+    return `[${name}${paths.length > 0 ? ` file_path=${paths.join(", ")}` : ""} body omitted]`;
+  }
+  try {
+    const text = JSON.stringify(args, (_key, value: unknown) =>
+      typeof value === "string" && value.length > LONGEST_ARGUMENT ? "[omitted]" : value,
+    );
+    return text ?? "{}";
+  } catch {
+    return "{}";
+  }
+}
+
+export function summarizeToolResult(
+  name: string,
+  args: unknown,
+  text: string,
+  limit = TOOL_SUMMARY_MAX_CHARS,
+  { outputFile, resultPayload }: { outputFile?: string; resultPayload?: unknown } = {},
+): string {
+  if (isReadTool(name)) return buildReadEvictionStub(name, args, text);
+  const stub =
+    outputFile || resultPayload
+      ? buildEvictionStubIfShorter(name, args, text, { outputFile, resultPayload })
+      : undefined;
+  return stub ?? truncateMiddle(text, limit);
+}

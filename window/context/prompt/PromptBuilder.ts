@@ -1,0 +1,41 @@
+import type { ChatMessage } from "../../../contract";
+import { isCompactMessage } from "../../chat";
+import { getCheckedFilesContents } from "./attachments/selectedFiles";
+import { buildMessagesArray } from "./buildMessagesArray";
+import { buildUserPrompt } from "./buildUserPrompt";
+import {
+  getChatTextContentForTokenEstimation,
+  getEffectiveChatHistoryForTokenCounting,
+} from "./estimationText";
+import { buildChatHistory } from "./history/buildChatHistory";
+import { buildSystemPrompt } from "./system/buildSystemPrompt";
+import { buildDbTablesString } from "./system/dbTables";
+import { getChatTextContent, selectUserVariant } from "./text/messageText";
+import { buildChatTitleMessages } from "./utility/chatTitle";
+import { buildFileSelectionMessages, buildFileSelectionSystemMessage } from "./utility/fileSelection";
+import { buildGroupNameMessages } from "./utility/groupName";
+import { buildMermaidFixMessages } from "./utility/mermaidFix";
+
+/** The chat's last word is a reply. */
+const isLastAssistantTurnLive = (messages: readonly ChatMessage[]): boolean =>
+  messages.findLast((message) => !isCompactMessage(message))?.isUser === false;
+
+/** Makes what models read: the messages of chats, and the small requests beside them. */
+export const PromptBuilder = {
+  buildChatHistory,
+  isLastAssistantTurnLive,
+  buildMessagesArray,
+  buildSystemPrompt,
+  buildUserPrompt,
+  getCheckedFilesContents,
+  buildChatTitleMessages,
+  buildGroupNameMessages,
+  buildMermaidFixMessages,
+  buildFileSelectionMessages,
+  buildFileSelectionSystemMessage,
+  getEffectiveChatHistoryForTokenCounting,
+  getChatTextContentForTokenEstimation,
+  _selectUserVariant: selectUserVariant,
+  _getChatTextContent: getChatTextContent,
+  _buildDbTablesString: buildDbTablesString,
+};

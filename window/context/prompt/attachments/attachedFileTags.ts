@@ -1,0 +1,23 @@
+/** How attached files are named in a prompt. */
+
+export const xmlAttrEscape = (text: string): string =>
+  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
+
+const attribute = (name: string, value: string | number): string =>
+  ` ${name}="${xmlAttrEscape(String(value))}"`;
+const nameAttribute = (name: string | undefined): string => attribute("name", name?.trim() || "attachment");
+
+/** The tag without its end; the file itself is read from the path. */
+export const attachedFileStart = (
+  name: string | undefined,
+  path: string,
+  size: number | string,
+  sourcePath?: string,
+): string =>
+  `<attached_file${nameAttribute(name)}${attribute("path", path)}${sourcePath?.trim() ? attribute("source-path", sourcePath) : ""}${attribute("size", size)}`;
+
+export const attachedFileRefTag = (...tag: Parameters<typeof attachedFileStart>): string =>
+  `${attachedFileStart(...tag)} />`;
+
+export const inlineAttachedFileText = (name: string | undefined, text: string): string =>
+  `<attached_file${nameAttribute(name)}>\n${text}\n</attached_file>`;

@@ -1,0 +1,85 @@
+import type { ContentBlock, DocumentKind, MediaSource } from "../../../../contract";
+import { canAttachMediaKind } from "../../../core";
+import { isVideoMime, type MediaCapabilities } from "../../../models/catalogue";
+import { chatMediaRelPath } from "../../tools/chatFolders";
+import { attachedFileRefTag, inlineAttachedFileText } from "./attachedFileTags";
+import { DOCUMENT_SKILLS, extractedAttachmentText } from "./extractedText";
+import { base64Of, normalizeImageMime } from "./imageBlocks";
+import type { AttachmentInput } from "./types";
+
+interface ModelReader {
+  mediaCapabilities?: MediaCapabilities | null;
+}
+
+/** What an attached file becomes in the message that goes to the model. */
+export async function attachmentToContentBlocks(
+  attachment: AttachmentInput,
+  projectPath?: string | null,
+  chatId?: string | null,
+  { mediaCapabilities }: ModelReader = {},
+): Promise<ContentBlock[]> {
+  const model = { capabilities: mediaCapabilities ?? undefined };
+  const { name, dataUrl, mediaRef, extracted, textContent } = attachment;
+  if (extracted) {
+    if (!projectPath || !chatId) return [];
+    return extractedAttachmentText(attachment, {
+      chatId,
+      supportsNativePdf: canAttachMediaKind("pdf", model),
+      supportsImage: canAttachMediaKind("image", model),
+    }).map((text) => ({ type: "text", text }));
+  }
+
+  const mime = (attachment.media_type || attachment.fileType || "application/pdf").toLowerCase();
+  /** the copy that the host keeps, or the data itself */
+  const media = (media_type: string): MediaSource | undefined => {
+    if (mediaRef && projectPath && chatId)
+      return { type: "file_ref", projectPath, chatId, mediaRef, media_type };
+    return dataUrl ? { type: "base64", media_type, data: base64Of(dataUrl) } : undefined;
+  };
+  if (isVideoMime(mime)) {
+    const source = canAttachMediaKind("video", model) ? media(mime) : undefined;
+    return source ? [{ type: "video", source, name }] : [];
+  }
+  if (mime.startsWith("image/")) {
+    const source = media(normalizeImageMime(mime));
+    return source ? [{ type: "image", source }] : [];
+  }
+
+  const text = referenceText(attachment, mime, chatId);
+  if (text) return [{ type: "text", text }];
+  if (textContent) return [{ type: "text", text: inlineAttachedFileText(name, textContent) }];
+  if (dataUrl)
+    return [{ type: "file", source: { type: "base64", media_type: mime, data: base64Of(dataUrl) }, name }];
+  throw new Error(`No media source for attachment: ${name ?? "unknown"}`);
+}
+
+function referenceText(
+  attachment: AttachmentInput,
+  mime: string,
+  chatId: string | null | undefined,
+): string | undefined {
+  const { name, path, projectRelPath, mediaRef, fileSize = 0 } = attachment;
+  const own = path?.trim();
+  const reference = projectRelPath || (mediaRef && chatId ? chatMediaRelPath(chatId, mediaRef) : own);
+  if (!reference) return undefined;
+  const sourcePath = projectRelPath || own === reference ? undefined : own;
+  return attachedFileRefTag(name, reference, fileSize, sourcePath) + officeSkillHint(attachment, mime);
+}
+
+const kindOfMime = (mime: string): DocumentKind | undefined => {
+  if (mime === "application/pdf") return "pdf";
+  if (mime.includes("wordprocessingml") || mime === "application/msword") return "docx";
+  if (mime.includes("spreadsheetml") || mime === "application/vnd.ms-excel") return "xlsx";
+  return mime.includes("presentationml") || mime === "application/vnd.ms-powerpoint" ? "pptx" : undefined;
+};
+
+/** Names the skill that reads the document; empty for other files. */
+export function officeSkillHint({ name, extractionSkipped }: AttachmentInput, mime: string): string {
+  const kind = kindOfMime(mime);
+  if (!kind) return "";
+  const skill = `\`${DOCUMENT_SKILLS[kind]}\` skill`;
+  const how = extractionSkipped
+    ? `too large to pre-extract — read it directly, or load the ${skill} to parse it.`
+    : `load the ${skill} if you need to parse it rather than read it as text.`;
+  return `\n[${name || "this file"}: ${how}]`;
+}

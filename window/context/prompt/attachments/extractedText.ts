@@ -1,0 +1,123 @@
+import type { DocumentKind, ExtractedDocument } from "../../../../contract";
+import { chatMediaRelPath } from "../../tools/chatFolders";
+import { attachedFileRefTag, attachedFileStart, xmlAttrEscape } from "./attachedFileTags";
+import { supportedImageMime } from "./imageBlocks";
+import type { AttachmentInput } from "./types";
+
+/** How the model is told of a document whose text the host has taken out. */
+
+export const DOCUMENT_SKILLS: Record<DocumentKind, string> = {
+  pdf: "pdf-extraction",
+  docx: "docx-manipulation",
+  doc: "docx-manipulation",
+  pptx: "pptx-manipulation",
+  ppt: "pptx-manipulation",
+  xlsx: "xlsx-manipulation",
+  xls: "xlsx-manipulation",
+};
+
+const EXTRACTION_LOSSES: Record<DocumentKind, string> = {
+  pdf: "form field values or table structure",
+  docx: "tracked changes, comments, hidden text, headers or footers",
+  doc: "styles, headings, or table structure",
+  pptx: "presentation order, hidden slides or tables",
+  ppt: "slide structure or shape positions",
+  xlsx: "formulas, cell coordinates, hidden sheets or merged cells",
+  xls: "cell coordinates or formulas",
+};
+
+/** The skills can open the document itself. */
+const RAW_DOCUMENT_KINDS: ReadonlySet<DocumentKind> = new Set(["pdf", "docx", "pptx", "xlsx"]);
+
+export interface DocumentReader {
+  chatId: string;
+  supportsNativePdf: boolean;
+  supportsImage: boolean;
+}
+
+/** A tag for the document, then a note on each thing that the model should know; empty without a document. */
+export function extractedAttachmentText(attachment: AttachmentInput, reader: DocumentReader): string[] {
+  const { extracted, projectRelPath, name } = attachment;
+  if (!extracted) return [];
+  const mediaPath = (ref: string | undefined) => (ref ? chatMediaRelPath(reader.chatId, ref) : undefined);
+  const textPath = mediaPath(extracted.textRef);
+  const rawPath = projectRelPath || mediaPath(extracted.rawMediaRef);
+  const primary = choosePath(extracted.originalKind, textPath, rawPath, reader);
+  const shown = (name || "attachment").replace(/[[\]\r\n\u2028\u2029]+/g, " ");
+  const images = (extracted.imageRefs ?? []).map((ref, place) => ({ ...ref, index: ref.index ?? place + 1 }));
+
+  return [
+    ...(primary ? [documentTag(attachment, extracted, primary, primary === textPath, images, reader)] : []),
+    ...(primary && extracted.originalKind === "pdf" && reader.supportsImage
+      ? [describePages(shown, extracted.pageCount)]
+      : []),
+    ...images
+      .filter(({ mime }) => !supportedImageMime(mime))
+      .map(
+        ({ mime }) =>
+          `[Note for ${shown}: an embedded image in an unsupported format (${mime}) was omitted.]`,
+      ),
+    ...(extracted.warnings ?? []).map((warning) => `[Note for ${shown}: ${warning}]`),
+    ...(primary ? [skillNote(shown, extracted, primary, rawPath)] : []),
+  ];
+}
+
+function choosePath(
+  kind: DocumentKind,
+  textPath: string | undefined,
+  rawPath: string | undefined,
+  { supportsNativePdf }: DocumentReader,
+): string | undefined {
+  if (kind !== "pdf") return textPath;
+  return supportsNativePdf ? (rawPath ?? textPath) : (textPath ?? rawPath);
+}
+
+type IndexedImage = { index: number; mediaRef: string; mime: string; source?: string };
+
+function documentTag(
+  { name, path, projectRelPath, fileSize = 0 }: AttachmentInput,
+  { textChars }: ExtractedDocument,
+  primary: string,
+  isText: boolean,
+  images: readonly IndexedImage[],
+  { chatId, supportsImage }: DocumentReader,
+): string {
+  const size = isText ? (textChars ?? fileSize) : fileSize;
+  const sourcePath = projectRelPath ? undefined : path?.trim();
+  const viewable = images.filter(({ mime }) => supportedImageMime(mime));
+  if (viewable.length === 0) return attachedFileRefTag(name, primary, size, sourcePath);
+  const how = supportsImage
+    ? "(Read a path below to view it):"
+    : "(not viewable with the current model — switch to a vision-capable model to read them):";
+  const lines = viewable.map(({ index, mediaRef, mime, source }) => {
+    const [, kind, number] = /^(page|slide)-(\d+)$/.exec(source ?? "") ?? [];
+    const place = kind ? ` — ${kind} ${number}` : "";
+    const imagePath = xmlAttrEscape(chatMediaRelPath(chatId, mediaRef));
+    return `  [image:${index}] ${imagePath} (${xmlAttrEscape(supportedImageMime(mime) ?? mime)})${place}`;
+  });
+  return [
+    `${attachedFileStart(name, primary, size, sourcePath)}>`,
+    `${viewable.length} embedded image${viewable.length === 1 ? "" : "s"} ${how}`,
+    ...lines,
+    "</attached_file>",
+  ].join("\n");
+}
+
+const describePages = (shown: string, pageCount: number | undefined): string =>
+  `[${shown}: ${pageCount ? `${pageCount} pages. ` : ""}Read it with pages="N" for a page's text, or pages="N" and render=true to see that page as an image (charts, diagrams, scans, layout).]`;
+
+function skillNote(
+  shown: string,
+  { originalKind, rawMediaRef }: ExtractedDocument,
+  primary: string,
+  rawPath: string | undefined,
+): string {
+  const skill = `\`${DOCUMENT_SKILLS[originalKind]}\` skill`;
+  const loss = EXTRACTION_LOSSES[originalKind];
+  if (!RAW_DOCUMENT_KINDS.has(originalKind) || !rawMediaRef || !rawPath)
+    return `[${shown}: extracted text has no ${loss}; load the ${skill} for those.]`;
+  const original = JSON.stringify(rawPath);
+  return primary === rawPath
+    ? `[${shown}: for ${loss}, load the ${skill} and run its scripts on ${original}.]`
+    : `[${shown}: the path above is a flattened text copy with no ${loss}. The original file is ${original}: load the ${skill} and run its scripts on that path to read it fully or to edit it.]`;
+}

@@ -1,0 +1,28 @@
+import type { FileTreeNode } from "../../../../contract";
+import { getPathSeparator } from "../../../core";
+import { readFileContent, toRelativePath, useFileBrowserStore } from "../../../workspace/files";
+import { toPromptPath } from "./promptPaths";
+
+const ignoredPaths = (tree: readonly FileTreeNode[]): string[] =>
+  tree.flatMap(({ path, isIgnored, children }) => [
+    ...(isIgnored ? [path] : []),
+    ...ignoredPaths(children ?? []),
+  ]);
+
+/** The files that the user ticked, whole, each in an element of its own. One that can't be read is left out. */
+export async function getCheckedFilesContents(
+  selectedPaths: Iterable<string>,
+  projectPath: string | null | undefined,
+): Promise<string> {
+  const separator = getPathSeparator();
+  const ignored = new Set(ignoredPaths(useFileBrowserStore.getState().directoryTree));
+  let text = "";
+  for (const path of selectedPaths) {
+    if (!path || path.endsWith(separator) || ignored.has(path)) continue;
+    const content = await readFileContent(path).catch(() => null);
+    if (content === null) continue;
+    const name = toPromptPath(toRelativePath(path, projectPath ?? "", separator));
+    text += `<file name="${name}">\n${content && `${content}\n`}</file>\n\n`;
+  }
+  return text;
+}

@@ -1,0 +1,45 @@
+import type { ContentBlock } from "../../../contract";
+import { mediaBlockStubText } from "../tools/mediaStubs";
+import { attachmentToContentBlocks } from "./attachments/attachmentBlocks";
+import { awaitAttachments } from "./attachments/awaitAttachments";
+import { imageDataUrlToBlock } from "./attachments/imageBlocks";
+import { getCheckedFilesContents } from "./attachments/selectedFiles";
+import type { ManualTurn } from "./types";
+
+/** The message of a turn without tools: the ticked files, what the user wrote, and what is attached. */
+export async function buildUserPrompt(turn: ManualTurn): Promise<ContentBlock[]> {
+  const {
+    currentPath,
+    chatId,
+    prompt,
+    images = [],
+    files = [],
+    selectedPaths = [],
+    mediaCapabilities,
+  } = turn;
+  const contents = await getCheckedFilesContents(selectedPaths, currentPath);
+  const text = [
+    contents && `<FILE_CONTENTS>\n${contents}\n</FILE_CONTENTS>\n\n`,
+    prompt && `<USER_PROMPT>\n${prompt}\n</USER_PROMPT>`,
+  ]
+    .join("")
+    .trim();
+  const usable = files.filter(
+    ({ textContent, dataUrl, mediaRef, extracted }) => textContent || dataUrl || mediaRef || extracted,
+  );
+  const attached = await awaitAttachments(
+    usable.map((file) => attachmentToContentBlocks(file, currentPath, chatId, { mediaCapabilities })),
+    "file",
+  );
+  return [
+    ...(text ? [{ type: "text" as const, text }] : []),
+    ...images.filter(Boolean).map(imageDataUrlToBlock).flatMap(withStub),
+    ...attached.flat().flatMap(withStub),
+  ];
+}
+
+/** A picture is announced by the name under which later turns know it. */
+function withStub(block: ContentBlock): ContentBlock[] {
+  const text = mediaBlockStubText(block);
+  return text ? [{ type: "text", text }, block] : [block];
+}

@@ -1,0 +1,171 @@
+import type { ChatMessage, ContentBlock, ProviderMessage } from "../../../../contract";
+import { isAssistantMessage, isUserMessage, type UserMessage } from "../../../chat";
+import type { MediaCapabilities } from "../../../models/catalogue";
+import { filesWrittenBy, mergeWrittenFiles } from "../../compaction/registry/mergeArtifactRegistry";
+import type { RegistryEntry } from "../../compaction/registry/registryEntries";
+import { renderArtifactRegistry, stripArtifactRegistry } from "../../compaction/registry/registryText";
+import { buildConversationSummaryBlock } from "../../compaction/summaryText/conversationSummaryBlock";
+import {
+  resolveTranscriptCharBudget,
+  transcriptBudgetOfChat,
+} from "../../compaction/summaryText/transcriptBudget";
+import type { TouchedPath } from "../../tools/touchedPaths";
+import type { BranchSelections, HistoryOptions } from "../types";
+import { type WrittenReply, writeReply } from "./assistantTurn";
+import { condenseLargeToolInputs } from "./condenseToolInputs";
+import { createPacer, type Pause } from "./createPacer";
+import { dropRegistryRecordedWrites } from "./dropRecordedWrites";
+import { elideOldReasoning } from "./elideReasoning";
+import { logBranch, logDroppedWrites, logHistory, logReclaimed } from "./historyLog";
+import { createMemo } from "./memoized";
+import { isFilledText } from "./messageBlocks";
+import { type PromptBranch, readBranch } from "./readBranch";
+import { type HistoryReader, userMessageBlocks } from "./userTurn";
+
+/**
+ * The shown branch of a chat as the messages of a model request. Give it the store's own messages rather
+ * than copies: what was made of a message is kept for as long as the message is the same object.
+ */
+export async function buildChatHistory(
+  messages: readonly ChatMessage[],
+  branchSelections?: BranchSelections | null,
+  projectPath?: string | null,
+  chatId?: string | null,
+  mediaCapabilities?: MediaCapabilities | null,
+  options: HistoryOptions = {},
+): Promise<ProviderMessage[]> {
+  if (messages.length === 0) return [];
+  const reader = { branchSelections: branchSelections ?? {}, projectPath, chatId, mediaCapabilities };
+  const branch = readBranch(messages, reader.branchSelections);
+  logBranch(branch, messages.length);
+  const pause = createPacer();
+  const recorded = await listWrittenFiles(
+    messages,
+    branch,
+    projectPath,
+    options.activeAssistantMessageId,
+    pause,
+  );
+  const { replies, history } = await writeBranch(branch, recorded.registryText, reader, options, pause);
+  await pause();
+  const { messages: built, keptChars } = shorten(history, recorded, branch);
+  logHistory(built, replies, branch, keptChars);
+  return built;
+}
+
+interface RecordedFiles {
+  registryEntries: RegistryEntry[];
+  registryText: string;
+  projectRoot?: string | null;
+}
+
+/** The files that the chat has written, also those that only a summary still tells of. */
+async function listWrittenFiles(
+  messages: readonly ChatMessage[],
+  { anchor, kept }: PromptBranch,
+  projectRoot: string | null | undefined,
+  activeId: string | undefined,
+  pause: Pause,
+): Promise<RecordedFiles> {
+  const active =
+    (activeId && messages.find(({ id }) => id === activeId)) || kept.findLast(isAssistantMessage);
+  const summary =
+    active && isAssistantMessage(active) ? active.messageData.intraTurnSummary?.text : undefined;
+  const priorText = [anchor?.messageData.compactText, summary].filter((text) => text?.trim()).join("\n\n");
+  const files: TouchedPath[] = [];
+  for (const message of kept) {
+    await pause();
+    files.push(...filesWrittenBy(message));
+  }
+  const registryEntries = mergeWrittenFiles(files, { priorText, projectRoot });
+  return { registryEntries, registryText: renderArtifactRegistry(registryEntries), projectRoot };
+}
+
+const userMemo = createMemo<UserMessage, { message?: ProviderMessage }>();
+
+/** The message is the same object each time, unless something about it changed. */
+async function writeUserMessage(message: UserMessage, reader: HistoryReader): Promise<ProviderMessage> {
+  const { branchSelections, projectPath, chatId, mediaCapabilities } = reader;
+  const key = JSON.stringify([branchSelections[message.id], projectPath, chatId, mediaCapabilities]);
+  const written = userMemo(message, key, () => ({}));
+  written.message ??= { role: "user", content: await userMessageBlocks(message, reader) };
+  return written.message;
+}
+
+async function writeBranch(
+  branch: PromptBranch,
+  registryText: string,
+  reader: HistoryReader,
+  options: HistoryOptions,
+  pause: Pause,
+): Promise<{ history: ProviderMessage[]; replies: WrittenReply[] }> {
+  const { anchor, kept, root } = branch;
+  const transcriptBudget = transcriptBudgetOfChat(reader.chatId);
+  const mostRecent = kept.findLast(isAssistantMessage);
+  const latest = kept.findLast(isUserMessage);
+  const history: ProviderMessage[] = [];
+  const replies: WrittenReply[] = [];
+
+  if (anchor) {
+    const { compactText, condensedTranscript, transcriptMaxEntries } = anchor.messageData;
+    const text = registryText ? `${registryText}\n\n${stripArtifactRegistry(compactText)}` : compactText;
+    const budget = resolveTranscriptCharBudget(transcriptBudget, transcriptMaxEntries);
+    const summary = buildConversationSummaryBlock(text, condensedTranscript, budget);
+    const blocksOf = async (message: UserMessage | undefined) =>
+      message ? ((await writeUserMessage(message, reader)).content as ContentBlock[]) : [];
+    const content: ContentBlock[] = [
+      ...(await blocksOf(root)),
+      { type: "text", text: summary },
+      ...(await blocksOf(latest === root ? undefined : latest)),
+    ];
+    history.push({ role: "user", content: markForCache(content) });
+  }
+  for (const message of kept) {
+    await pause();
+    if (anchor && (message === root || message === latest)) continue;
+    if (isUserMessage(message)) history.push(await writeUserMessage(message, reader));
+    if (!isAssistantMessage(message)) continue;
+    const reply = writeReply(message, {
+      options,
+      transcriptBudget,
+      isActiveAssistantTurn: message.id === options.activeAssistantMessageId,
+      isMostRecentAssistantTurn: message === mostRecent,
+    });
+    replies.push(reply);
+    history.push(...reply.messages);
+  }
+  return { history, replies };
+}
+
+/** What a summary begins with stays the same for many requests. */
+function markForCache(blocks: ContentBlock[]): ContentBlock[] {
+  const last = blocks.findLastIndex(isFilledText);
+  const block = blocks[last];
+  return block?.type === "text"
+    ? blocks.with(last, { ...block, cache_control: { type: "ephemeral" } })
+    : blocks;
+}
+
+/** Leaves out what is on disk or of no more use. */
+function shorten(history: ProviderMessage[], recorded: RecordedFiles, { anchor }: PromptBranch) {
+  const { messages, droppedToolCallIds } = dropRegistryRecordedWrites(history, recorded);
+  logDroppedWrites(droppedToolCallIds.length, recorded.registryEntries.length);
+  const needsRegistry = droppedToolCallIds.length > 0 && !anchor && recorded.registryText !== "";
+  const condensed = condenseLargeToolInputs(
+    needsRegistry ? withRegistry(messages, recorded.registryText) : messages,
+  );
+  logReclaimed(condensed.condensedToolCallIds.length, condensed.charsReclaimed);
+  return elideOldReasoning(condensed.messages);
+}
+
+/** Tells the model of the files whose writing it no longer sees. */
+function withRegistry(messages: ProviderMessage[], registryText: string): ProviderMessage[] {
+  const first = messages.findIndex(({ role }) => role === "user");
+  const text: ContentBlock = { type: "text", text: registryText };
+  if (first < 0) return [{ role: "user", content: [text] }, ...messages];
+  const { content } = messages[first];
+  return messages.with(first, {
+    ...messages[first],
+    content: typeof content === "string" ? `${registryText}\n\n${content}` : [text, ...content],
+  });
+}

@@ -1,0 +1,26 @@
+/** Longest time that work on a long chat holds the thread, so that typing and drawing go on. */
+const SLICE_MS = 8;
+
+/** Not a timer: those stand still for up to a minute while the window is hidden. */
+const nextTask = (): Promise<void> =>
+  new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
+
+/** Await it between steps: it lets other work in when enough time has passed. */
+export type Pause = () => Promise<void> | undefined;
+
+export function createPacer(): Pause {
+  let since = performance.now();
+  return () => {
+    if (performance.now() - since < SLICE_MS) return undefined;
+    return nextTask().then(() => {
+      since = performance.now();
+    });
+  };
+}

@@ -1,0 +1,41 @@
+import type { ContentBlock } from "../../../../contract";
+import { resolveUserMessageVariant, type UserMessage } from "../../../chat";
+import type { MediaCapabilities } from "../../../models/catalogue";
+import { attachmentToContentBlocks } from "../attachments/attachmentBlocks";
+import { awaitAttachments } from "../attachments/awaitAttachments";
+import { imageDataUrlToBlock } from "../attachments/imageBlocks";
+import { getChatTextContent } from "../text/messageText";
+import type { BranchSelections } from "../types";
+
+export interface HistoryReader {
+  branchSelections: BranchSelections;
+  projectPath?: string | null;
+  chatId?: string | null;
+  mediaCapabilities?: MediaCapabilities | null;
+}
+
+/** What the user sent: the text, the pictures and the files. */
+export async function userMessageBlocks(
+  message: UserMessage,
+  reader: HistoryReader,
+): Promise<ContentBlock[]> {
+  const { branchSelections, projectPath, chatId, mediaCapabilities } = reader;
+  const text = getChatTextContent(message, branchSelections);
+  const { images = [], fileAttachments = [] } = resolveUserMessageVariant(
+    message.messageData,
+    branchSelections[message.id],
+  );
+  const usable = fileAttachments.filter(
+    ({ textContent, dataUrl, extracted, mediaRef }) =>
+      textContent || dataUrl || extracted || (mediaRef && projectPath && chatId),
+  );
+  const files = await awaitAttachments(
+    usable.map((file) => attachmentToContentBlocks(file, projectPath, chatId, { mediaCapabilities })),
+    "history file",
+  );
+  return [
+    ...(text ? [{ type: "text" as const, text }] : []),
+    ...images.map(imageDataUrlToBlock),
+    ...files.flat(),
+  ];
+}

@@ -1,0 +1,29 @@
+import { getPathSeparator, resolvePlatform } from "../../../core";
+import { needs } from "../../needs";
+import { fillTemplate } from "../fillTemplate";
+import { describeSelectedTables } from "./dbTables";
+import { MAIN_PROMPT_TEMPLATE } from "./mainPromptTemplate";
+import { describeFileTree } from "./projectFiles";
+import { projectSkillsDir, userSkillsDir } from "./skillsFolders";
+
+export interface PromptProject {
+  currentPath: string | null | undefined;
+  appDescription?: string;
+}
+
+/** The system message of a turn without tools. */
+export function buildSystemPrompt({ currentPath, appDescription = "" }: PromptProject): string {
+  const platform = resolvePlatform();
+  // In this order: a place inside an earlier value is filled by a later key.
+  return fillTemplate(MAIN_PROMPT_TEMPLATE, {
+    PROJECT_DESCRIPTION: appDescription,
+    FILE_TREE: describeFileTree(currentPath),
+    DB_TABLES: describeSelectedTables(),
+    OS: platform,
+    terminal_type: platform === "win32" ? "windows" : "unix",
+    FILE_CONTENTS: "",
+    AVAILABLE_SKILLS: needs.buildAvailableSkillsSection(),
+    USER_SKILLS_DIR: userSkillsDir(),
+    PROJECT_SKILLS_DIR: projectSkillsDir(currentPath, getPathSeparator()),
+  });
+}

@@ -1,0 +1,25 @@
+interface Docs {
+  docsDirPath?: string;
+  docsIndexContent?: string;
+  featureFlags: object;
+}
+
+/** At the end of a line, or as the last cell of a table's row. */
+const REQUIREMENT = /\s*(\|?)\s*<!-- requires:(\w+) -->\s*(\|?)\s*$/;
+
+/** Vantre's own documentation, as a list of topics; what a switched-off feature has there is left out. */
+export function buildDocsIndexSection({ docsDirPath, docsIndexContent, featureFlags }: Docs): string {
+  if (!docsDirPath || !docsIndexContent) return "";
+  const flags = featureFlags as Record<string, unknown>;
+  const lines = docsIndexContent.split("\n").flatMap((line) => {
+    const [marker, before, flag, after] = REQUIREMENT.exec(line) ?? [];
+    if (marker === undefined) return line;
+    if (!flags[flag]) return [];
+    return line.slice(0, -marker.length) + (before && after ? " |" : "");
+  });
+  return [
+    `The folder ${docsDirPath} is Vantre's documentation folder. What follows below is only its index — each row names a topic and the file that documents it, not the documentation itself. When you need the details for one of these topics, go to that folder, find the exact file named for it in the index, and read that file before acting.`,
+    "",
+    lines.join("\n").trimEnd(),
+  ].join("\n");
+}

@@ -1,0 +1,47 @@
+import type { FileTreeNode } from "../../../../contract";
+import { getPathSeparator } from "../../../core";
+import { toRelativePath, useFileBrowserStore } from "../../../workspace/files";
+import { toPromptPath } from "../attachments/promptPaths";
+
+/** The project as prompts show it: what its ignore rules hide is left out. */
+
+export function listProjectFilePaths(
+  projectPath: string | null | undefined,
+  tree: readonly FileTreeNode[],
+): string[] {
+  const separator = getPathSeparator();
+  const filesIn = (nodes: readonly FileTreeNode[]): string[] =>
+    nodes
+      .filter(({ isIgnored }) => !isIgnored)
+      .flatMap((node) =>
+        node.is_directory
+          ? filesIn(node.children ?? [])
+          : toRelativePath(node.path, projectPath ?? "", separator),
+      );
+  return filesIn(tree);
+}
+
+export const describeFileTree = (projectPath: string | null | undefined): string =>
+  listProjectFilePaths(projectPath, useFileBrowserStore.getState().directoryTree)
+    .map(toPromptPath)
+    .join("\n");
+
+/** The project's folders as a drawn tree; empty when there are none. */
+export const buildAsciiFolderTree = (tree: readonly FileTreeNode[]): string =>
+  drawFolders(tree, "").join("\n");
+
+function drawFolders(nodes: readonly FileTreeNode[], indent: string): string[] {
+  const folders = nodes.filter(({ is_directory, isIgnored }) => is_directory && !isIgnored);
+  return folders.flatMap(({ name, path, children }, index) => {
+    const isLast = index === folders.length - 1;
+    const shown = name || path.split(getPathSeparator()).at(-1);
+    return [
+      `${indent}${isLast ? "└── " : "├── "}${shown}/`,
+      ...drawFolders(children ?? [], `${indent}${isLast ? "    " : "│   "}`),
+    ];
+  });
+}
+
+/** The last part of the path, whichever way it's written. */
+export const projectFolderName = (path: string | null | undefined): string =>
+  path?.split(/[\\/]/).at(-1) || "project";

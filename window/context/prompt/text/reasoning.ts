@@ -1,0 +1,42 @@
+import type { AssistantMessageData, ProviderMessage } from "../../../../contract";
+import { reasoningBodies, segmentText } from "../../tools/replySegments";
+import { stripMinimaxMarkers } from "./cleanText";
+
+/** What a model thought before it answered. Some want to read that again. */
+
+/** Stands where old thoughts were. */
+export const REASONING_ELIDED_MARKER = "...";
+const LONGEST = 8000;
+
+const truncateToTail = (text: string): string =>
+  text.length > LONGEST
+    ? REASONING_ELIDED_MARKER + text.slice(REASONING_ELIDED_MARKER.length - LONGEST)
+    : text;
+
+function assistantReasoningText({ reasoningData, responseContent }: AssistantMessageData): string {
+  const noted = reasoningBodies(reasoningData?.reasoningText);
+  const text = noted.trim()
+    ? noted
+    : (responseContent ?? []).map((one) => (one.type === "reasoning_block" ? segmentText(one) : "")).join("");
+  return stripMinimaxMarkers(text);
+}
+
+type ReasoningField = Pick<ProviderMessage, "reasoning_content">;
+
+/** The end matters most where the text is too long. */
+export const reasoningFieldOf = (text: string): ReasoningField =>
+  text ? { reasoning_content: truncateToTail(text) } : {};
+
+export const reasoningField = (data: AssistantMessageData): ReasoningField =>
+  reasoningFieldOf(assistantReasoningText(data));
+
+export function attachReasoningToLastAssistant(
+  messages: ProviderMessage[],
+  data: AssistantMessageData,
+): ProviderMessage[] {
+  const last = messages.findLastIndex(({ role }) => role === "assistant");
+  const field = reasoningField(data);
+  return last < 0 || !field.reasoning_content
+    ? messages
+    : messages.with(last, { ...messages[last], ...field });
+}
