@@ -1,9 +1,21 @@
 import type { ResponseContentItem, ToolEventContent } from "../../../contract";
+import { cloneHistoryValue } from "../history/values";
 import { fileDiffKey } from "./fileDiffs";
 import type { StreamBlock, ToolBlock, ToolBlockData, ToolEvent } from "./streamBlocks";
 import { payloadToolCallId } from "./toolNames";
 
-/** Turns the blocks of a streamed reply into its segments, which share the blocks' payloads. */
+/** Made once for each block, so that a long reply costs as much as its news. */
+const segmentsByBlock = new WeakMap<StreamBlock, ResponseContentItem>();
+
+function segmentOf(block: StreamBlock): ResponseContentItem | undefined {
+  const known = segmentsByBlock.get(block);
+  if (known) return known;
+  const segment = cloneHistoryValue(toSegment(block));
+  if (segment) segmentsByBlock.set(block, segment);
+  return segment;
+}
+
+/** Turns the blocks of a streamed reply into its segments. The same block gives the same segment. */
 export function convertBlocksToSegments(blocks: readonly StreamBlock[]): ResponseContentItem[] {
   const lastFileBlocks = new Map<string, StreamBlock>();
   const furthestToolBlocks = new Map<string, ToolBlock>();
@@ -19,7 +31,7 @@ export function convertBlocksToSegments(blocks: readonly StreamBlock[]): Respons
     const id = block.type === "tool" && ownCallId(block.data);
     return Boolean(id) && furthestToolBlocks.get(id as string) !== block;
   };
-  return blocks.flatMap((block) => (isReplaced(block) ? [] : (toSegment(block) ?? [])));
+  return blocks.flatMap((block) => (isReplaced(block) ? [] : (segmentOf(block) ?? [])));
 }
 
 const keyOfFileBlock = ({ data }: Extract<StreamBlock, { type: "file" }>): string =>

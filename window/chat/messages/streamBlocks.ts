@@ -2,7 +2,8 @@ import type { ToolEventContent, ToolPayload } from "../../../contract";
 
 /**
  * The pieces of a streamed reply, in the order in which they first appeared. The stream processors make
- * them, the chat store turns them into the reply's segments.
+ * them, the chat store turns them into the reply's segments. A block is never changed: a new one takes its
+ * place.
  */
 export type StreamBlock = { order: number } & (
   | { type: "raw"; content: string; data?: { turnStart?: boolean } }

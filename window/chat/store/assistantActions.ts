@@ -85,13 +85,13 @@ function withStreamedContent(
     const selecting = data.fileSelectData?.fileSelectTime ?? 0;
     const thinking = Math.max(0, Math.ceil(next.processingTime / 1000 - selecting));
     next.reasoningData = {
-      reasoningText,
+      reasoningText: structuredClone(reasoningText),
       reasoningTime: isFinished ? (held?.reasoningTime ?? thinking) : thinking,
     };
   }
 
   const evicted = new Set([...collectEvictedToolCallIds(data), ...collectEvictedToolCallIds(next)]);
-  return evicted.size > 0 ? markEvicted(next, evicted).data : next;
+  return evicted.size > 0 ? copySharing(markEvicted(next, evicted).data, data) : next;
 }
 
 export function createAssistantActions(parts: StoreParts): AssistantActions {
@@ -108,7 +108,7 @@ export function createAssistantActions(parts: StoreParts): AssistantActions {
     _convertParsedContentToMessageContent: convertBlocksToSegments,
 
     updateMessageMainResponse: async (chatId, messageId, reasoningText, blocks) => {
-      await change(chatId, messageId, (data, message) =>
+      await changeReply(parts, chatId, messageId, (data, message) =>
         withStreamedContent(data, message, reasoningText, blocks),
       );
     },
