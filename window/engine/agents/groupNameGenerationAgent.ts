@@ -1,7 +1,7 @@
 import { cleanGeneratedTitle } from "../../chat";
 import { PromptBuilder } from "../../context";
 import { getActiveMergePreset } from "../../core";
-import { stripThinkTags } from "../content/stripThinkTags";
+import { stripThinkTags } from "../reply/stripThinkTags";
 import { askHelperModel } from "./askHelperModel";
 import type { AgentContext, AgentResult } from "./types";
 

@@ -1,7 +1,7 @@
 import { cleanGeneratedTitle, getChatRegistryStore, isDefaultChatTitle } from "../../chat";
 import { PromptBuilder } from "../../context";
 import { getActiveMergePreset, LogCategory, logger } from "../../core";
-import { stripThinkTags } from "../content/stripThinkTags";
+import { stripThinkTags } from "../reply/stripThinkTags";
 import { failureText } from "../stream/readFailure";
 import { askHelperModel } from "./askHelperModel";
 import type { AgentContext, AgentResult } from "./types";

@@ -5,30 +5,13 @@ import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
 import { admitTurn } from "./admitTurn";
 import { launchTitleGeneration, noteChatInUse } from "./chatTitles";
+import type { PreparedTurn } from "./preparedTurn";
 import { runAgenticTurn } from "./runAgenticTurn";
 import { runManualTurn } from "./runManualTurn";
 import { type PreparingTurn, preparingTurns } from "./stops";
-import { hasPromptInput, readTurnInput, resolveRerunUserInput, type TurnInput } from "./turnInput";
+import { hasPromptInput, readTurnInput, resolveRerunUserInput } from "./turnInput";
 import { markGeneratingWithToken, reportQueuedSubmissionFailure } from "./turnMark";
 import type { UserTurnRequest } from "./types";
-
-/** A turn whose message is in the chat and that can begin. */
-export interface PreparedTurn {
-  request: UserTurnRequest;
-  chatId: string;
-  projectPath: string;
-  turnToken: string;
-  input: TurnInput;
-  userMessageId: string;
-  modelText: string;
-  permissionMode: PermissionMode | undefined;
-  fileEditingAllowed: boolean;
-  preparing: PreparingTurn;
-  /** from now on a stop finds the run */
-  endPreparation(): void;
-  /** ends a turn that was stopped before it began; answers the id for the caller */
-  endStopped(replyId?: string): Promise<string>;
-}
 
 export async function handleUserMessage(request: UserTurnRequest): Promise<string> {
   const { sessionId: chatId, admission } = request;

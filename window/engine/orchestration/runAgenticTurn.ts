@@ -3,10 +3,10 @@ import { chatPersistence, chatStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import type { TurnContext } from "../agents/types";
 import { isStudioPromptKey, systemPromptKeyFor } from "../prompts/systemPromptKeyFor";
+import { addReply } from "../reply/addReply";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
-import { addReply } from "./addReply";
 import { buildAgentContext } from "./buildAgentContext";
-import type { PreparedTurn } from "./handleUserMessage";
+import type { PreparedTurn } from "./preparedTurn";
 import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
 
 /** Runs the turn as part of a workflow run, and answers the run's id. */

@@ -1,9 +1,9 @@
 import { chatStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { sendPrompt } from "../manual/sendPrompt";
+import { addReply } from "../reply/addReply";
 import { failureText } from "../stream/readFailure";
-import { addReply } from "./addReply";
-import type { PreparedTurn } from "./handleUserMessage";
+import type { PreparedTurn } from "./preparedTurn";
 
 /** Runs the turn as one prompt. What fails shows in the reply and in the chat. */
 export async function runManualTurn(turn: PreparedTurn): Promise<string> {

@@ -1,5 +1,6 @@
 import { chatStore } from "../../chat";
 import { modelLabelForSession, type PendingInjection } from "../../context";
+import { endOfBranchWith } from "../reply/branchEnd";
 import type { TurnCall } from "./turnCall";
 
 /**
@@ -16,7 +17,7 @@ export async function splitReply(call: TurnCall, taken: readonly PendingInjectio
     text: payloads.flatMap(({ text }) => text || []).join("\n---\n"),
     images: payloads.flatMap(({ images }) => images),
     fileAttachments: payloads.flatMap(({ attachments }) => attachments),
-    parentId: replyId,
+    parentId: endOfBranchWith(chatId, replyId),
     modelLabel,
     continuesTurn: true,
     turnToken,

@@ -1,9 +1,10 @@
 import type { PersistedWorkflowState } from "../../../contract";
-import { chatStore, isAssistantMessage } from "../../chat";
-import { modelLabelForSession } from "../../context";
+import { chatStore, isAssistantMessage, isCompactMessage } from "../../chat";
 import { agentRegistry } from "../agents/agentRegistry";
 import { isDone, isWaiting } from "../agents/plan/plans";
 import type { AgentContext, AgentResult } from "../agents/types";
+import { addReply } from "../reply/addReply";
+import { endOfBranchWith } from "../reply/branchEnd";
 
 export type WorkflowStatus = "idle" | "running" | "paused" | "completed" | "failed" | "cancelled";
 
@@ -98,25 +99,25 @@ export class AgenticWorkflow {
   /** With tasks left, the agent goes on by itself, unless its last reply was broken off or said nothing. */
   private goesOnAfter({ status }: AgentResult): boolean {
     if (status !== "needs_input" || this.isCancelled || !this.planTasks.some(isWaiting)) return false;
-    const last = chatStore.getState().getBranchMessages(this.chatId).at(-1);
+    const last = chatStore
+      .getState()
+      .getBranchMessages(this.chatId)
+      .findLast((message) => !isCompactMessage(message));
     return (
       last !== undefined && isAssistantMessage(last) && last.messageData.stopReason === "response_finish"
     );
   }
 
   private async beginNextReply(): Promise<void> {
-    const { addAssistantStub, getVisibleLeafMessageId } = chatStore.getState();
-    const reply = await addAssistantStub(this.chatId, {
-      streamJobId: crypto.randomUUID(),
-      parentId: getVisibleLeafMessageId(this.chatId),
+    const { assistantMessageId = "", additionalContext } = this.context;
+    const replyId = await addReply(this.chatId, {
+      parentId: endOfBranchWith(this.chatId, assistantMessageId),
       isContinuation: true,
-      modelLabel: modelLabelForSession(this.chatId),
       turnToken: this.turnToken,
     });
-    const { additionalContext } = this.context;
     this.context = {
       ...this.context,
-      assistantMessageId: reply.id,
+      assistantMessageId: replyId,
       images: [],
       fileAttachments: [],
       additionalContext: { ...additionalContext, isAutoContinuation: true },

@@ -1,5 +1,5 @@
 import type { StreamBlock, ToolBlock } from "../../../chat";
-import { isFoldBoundaryTool } from "../../content/segmentFolding";
+import { isFoldBoundaryTool } from "../../reply/segmentFolding";
 
 const isGroupable = (block: StreamBlock): block is ToolBlock => {
   if (block.type !== "tool") return false;

@@ -1,7 +1,7 @@
 import type { ToolPayload } from "../../../../contract";
 import type { StreamBlock, ToolBlock, ToolBlockData } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
-import { toolCallIdOf } from "../../content/toolCallIds";
+import { toolCallIdOf } from "../../reply/toolCallIds";
 import type { BlockList } from "./blockList";
 import { appendLiveOutput } from "./liveOutput";
 

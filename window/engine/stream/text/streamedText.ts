@@ -8,7 +8,10 @@ export type TextPiece =
 /** A growing text, cut into plain text, commands and files. */
 export class StreamedText {
   private text = "";
-  /** no tag and no fence has come, so the text needn't be searched */
+  /** the last letters, since a mark can arrive in two parts */
+  private seam = "";
+  private isBlank = true;
+  /** no tag and no fence has come, so the text as a whole needn't be looked at */
   private isPlain = true;
 
   get isEmpty(): boolean {
@@ -17,19 +20,27 @@ export class StreamedText {
 
   /** Only the last piece can change with later text, or be cut into several. */
   append(text: string): TextPiece[] {
-    this.isPlain &&= !/<file|```/.test(this.text.slice(-4) + text);
+    const end = this.seam + text;
+    this.seam = end.slice(-4);
     this.text += text;
-    const pieces: TextPiece[] = [];
-    const addText = (content: string) => {
-      if (/\S/.test(content)) pieces.push({ type: "raw", content });
-    };
-    let position = 0;
-    for (const { start, end, ...piece } of this.isPlain ? [] : findTextSpans(this.text)) {
-      addText(this.text.slice(position, start));
-      pieces.push(piece);
-      position = end;
-    }
-    addText(position ? this.text.slice(position) : this.text);
-    return pieces;
+    this.isBlank &&= !/\S/.test(text);
+    this.isPlain &&= !/<file|```/.test(end);
+    if (this.isPlain) return this.isBlank ? [] : [{ type: "raw", content: this.text }];
+    return cut(this.text);
   }
+}
+
+function cut(text: string): TextPiece[] {
+  const pieces: TextPiece[] = [];
+  const addText = (content: string) => {
+    if (/\S/.test(content)) pieces.push({ type: "raw", content });
+  };
+  let position = 0;
+  for (const { start, end, ...piece } of findTextSpans(text)) {
+    addText(text.slice(position, start));
+    pieces.push(piece);
+    position = end;
+  }
+  addText(text.slice(position));
+  return pieces;
 }
