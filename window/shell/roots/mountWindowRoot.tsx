@@ -1,6 +1,8 @@
 import { createRoot } from "react-dom/client";
 import { getErrorMessage } from "../../core";
 import { ErrorBoundary } from "../errors/ErrorBoundary";
+import { AuthGate } from "../signIn/AuthGate";
+import { RestartConfirmModal } from "../signIn/RestartConfirmModal";
 import { WindowProjectRoot } from "./WindowProjectRoot";
 
 export function mountWindowRoot(): void {
@@ -8,7 +10,10 @@ export function mountWindowRoot(): void {
   try {
     createRoot(element).render(
       <ErrorBoundary>
-        <WindowProjectRoot />
+        <AuthGate>
+          <WindowProjectRoot />
+        </AuthGate>
+        <RestartConfirmModal />
       </ErrorBoundary>,
     );
   } catch (error) {
