@@ -1,0 +1,34 @@
+import { createContext, type ReactNode, useContext, useMemo } from "react";
+import { useChatStore } from "../../chat";
+import { usePaneLayoutStore } from "../../core";
+
+interface ChatPlace {
+  chatId: string;
+  paneId?: string;
+}
+
+const ChatPlaceContext = createContext<ChatPlace | null>(null);
+
+/** Tells the views inside which chat they belong to, so that several panes can show different chats. */
+export function ChatIdProvider({ chatId, paneId, children }: ChatPlace & { children: ReactNode }) {
+  const place = useMemo(() => ({ chatId, paneId }), [chatId, paneId]);
+  return <ChatPlaceContext value={place}>{children}</ChatPlaceContext>;
+}
+
+/** Null outside a chat view. */
+export const useChatId = (): string | null => useContext(ChatPlaceContext)?.chatId ?? null;
+
+/** The enclosing chat, else the active one. */
+export function useShownChatId(): string | null {
+  const chatId = useChatId();
+  const activeId = useChatStore((state) => (chatId ? null : state._activeSessionId));
+  return chatId ?? activeId;
+}
+
+export function useIsActivePane(): boolean {
+  const paneId = useContext(ChatPlaceContext)?.paneId;
+  return usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
+}
+
+/** Yes where a chat can only be read: the user's messages offer no edit and no resend. */
+export const SubagentTabContext = createContext(false);

@@ -1,0 +1,52 @@
+import { useTabStore } from "../../chat";
+import { useApiKeyValidationStatus, useAuthStore, useProviders } from "../../core";
+import { MessageDiffView } from "../../edits";
+import { hasUsableProvider } from "../../models/catalogue";
+import { ChatIdProvider, SubagentTabContext } from "../chatContext/chatId";
+import { useChatField } from "../chatContext/chatSelectors";
+import { needs } from "../needs";
+import styles from "./ChatSessionContainer.module.css";
+import { ChatUI } from "./ChatUI";
+import { closeChatSettings } from "./chatSettings";
+import { NoModelsCard } from "./NoModelsCard";
+
+interface ChatSessionContainerProps {
+  chatId: string;
+  paneId?: string;
+}
+
+/** All that a pane shows of a chat: the conversation, or the changes that one of its replies made. */
+export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerProps) {
+  const { SettingsModal } = needs;
+  const isSettingsOpen = useChatField(chatId, "isSettingsOpen");
+  return (
+    <>
+      <Face chatId={chatId} paneId={paneId} />
+      {isSettingsOpen && <SettingsModal isOpen onClose={() => closeChatSettings(chatId)} />}
+    </>
+  );
+}
+
+function Face({ chatId, paneId }: ChatSessionContainerProps) {
+  const hasBilling = useAuthStore((state) => state.hasBilling);
+  const hasModels = hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling);
+  const viewMode = useChatField(chatId, "viewMode");
+  const openedMessage = useChatField(chatId, "openedMessageInDiffUI");
+  const openedToolCall = useChatField(chatId, "openedFileDiffToolCallId");
+  const isSubagentTab = useTabStore(({ tabs }) =>
+    tabs.some((tab) => (tab.id === chatId || tab.chatId === chatId) && Boolean(tab.subagentTaskId)),
+  );
+
+  if (!hasModels) return <NoModelsCard chatId={chatId} />;
+  if (viewMode === "diff" && openedMessage)
+    return <MessageDiffView chatId={chatId} messageId={openedMessage} toolCallId={openedToolCall} />;
+  return (
+    <SubagentTabContext value={isSubagentTab}>
+      <ChatIdProvider chatId={chatId} paneId={paneId}>
+        <div id={`composer-${chatId}`} className={styles.chat}>
+          <ChatUI />
+        </div>
+      </ChatIdProvider>
+    </SubagentTabContext>
+  );
+}

@@ -1,0 +1,53 @@
+import { useChatStore } from "../../chat";
+import { useIsStudioMode } from "../../core";
+import { PhoneChatOfferBanner, RemoteTurnPanel } from "../../engine";
+import { useShownChatId } from "../chatContext/chatId";
+import { useSessionMessagesSelector } from "../chatContext/chatSelectors";
+import { ChatMessages } from "../messageList/ChatMessages";
+import { needs } from "../needs";
+import styles from "./ChatUI.module.css";
+
+/** The column of a chat: its messages, and below them what the user writes in. */
+export function ChatUI() {
+  const chatId = useShownChatId();
+  const isEmpty = useSessionMessagesSelector().length === 0;
+  const isStudio = useIsStudioMode();
+  const { ParentTaskPill, MissionControl, DAGPlanCard, DAGCompletionSummary, EmptyChatView } = needs;
+  if (!chatId) return null;
+  return (
+    <form className={styles.chat} onSubmit={(event) => event.preventDefault()}>
+      <needs.VoiceContextTracker />
+      <div className={styles.row}>
+        <ParentTaskPill sessionId={chatId} />
+        <MissionControl sessionId={chatId} />
+        <needs.VantreChatCornerLogo />
+        <div className={styles.column}>
+          {isEmpty ? <EmptyChatView key={chatId} /> : <ChatMessages />}
+          <DAGPlanCard sessionId={chatId} />
+          <DAGCompletionSummary sessionId={chatId} />
+          <RemoteTurnPanel sessionId={chatId} />
+          <PhoneChatOfferBanner />
+          <needs.ResumeBanner />
+          {!isStudio && <needs.FeatureAnnouncementBanner />}
+          <needs.ChatInput />
+        </div>
+      </div>
+      <Carousel chatId={chatId} />
+    </form>
+  );
+}
+
+/** Lies over every chat of the window; only the chat whose images it shows takes its keys. */
+function Carousel({ chatId }: { chatId: string }) {
+  const carousel = useChatStore(({ imageCarouselState }) => imageCarouselState);
+  const close = useChatStore(({ setImageCarouselState }) => setImageCarouselState);
+  if (!carousel) return null;
+  return (
+    <needs.ImageCarousel
+      images={carousel.images}
+      startIndex={carousel.index}
+      isActive={carousel.chatId === chatId}
+      onClose={() => close(null)}
+    />
+  );
+}

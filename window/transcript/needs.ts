@@ -1,0 +1,52 @@
+import type { ComponentType } from "react";
+import { createNeeds } from "../core";
+
+export interface ImageCarouselProps {
+  images: readonly string[];
+  startIndex: number;
+  /** answers Escape and the arrow keys */
+  isActive: boolean;
+  onClose(): void;
+}
+
+export interface TranscriptNeeds {
+  /** From the composer: the input area below a chat, which reads its chat from `useChatId`. */
+  ChatInput: ComponentType;
+  /** what a chat without messages shows */
+  EmptyChatView: ComponentType;
+  ImageCarousel: ComponentType<ImageCarouselProps>;
+  ResumeBanner: ComponentType;
+  FeatureAnnouncementBanner: ComponentType;
+  /** From the settings. */
+  SettingsModal: ComponentType<{ isOpen: boolean; onClose(): void }>;
+  showSettingsTab(tab: string): void;
+  /** From the task graphs: what a chat that works on a plan shows besides its messages. */
+  ParentTaskPill: ComponentType<{ sessionId: string }>;
+  MissionControl: ComponentType<{ sessionId: string }>;
+  DAGPlanCard: ComponentType<{ sessionId: string }>;
+  DAGCompletionSummary: ComponentType<{ sessionId: string }>;
+  /** From the voice companion. */
+  VoiceContextTracker: ComponentType;
+  VantreChatCornerLogo: ComponentType;
+}
+
+export const { needs, connect: connectTranscript } = createNeeds<TranscriptNeeds>("transcript");
+
+const Nothing = () => null;
+
+// A chat can be read without any of them.
+connectTranscript({
+  ChatInput: Nothing,
+  EmptyChatView: Nothing,
+  ImageCarousel: Nothing,
+  ResumeBanner: Nothing,
+  FeatureAnnouncementBanner: Nothing,
+  SettingsModal: Nothing,
+  showSettingsTab: () => {},
+  ParentTaskPill: Nothing,
+  MissionControl: Nothing,
+  DAGPlanCard: Nothing,
+  DAGCompletionSummary: Nothing,
+  VoiceContextTracker: Nothing,
+  VantreChatCornerLogo: Nothing,
+});
