@@ -4,6 +4,9 @@ import { connectCore } from "../core";
 import { editsForChat, editsForNotices } from "../edits";
 import { connectNotices, useNotificationQueueStore } from "../edits/notices";
 import { engineForChat, engineForContext } from "../engine";
+import { SettingsModal, useSettingsModalStore } from "../settings";
+import { connectTranscript } from "../transcript";
+import { PlainComposer } from "./standIn/PlainComposer";
 
 /** Gives each room the services that it needs from rooms above it. */
 export function connectRooms(): void {
@@ -14,4 +17,9 @@ export function connectRooms(): void {
   connectNotices(editsForNotices);
   connectChat({ ...editsForChat, ...engineForChat });
   connectContext(engineForContext);
+  connectTranscript({
+    ChatInput: PlainComposer,
+    SettingsModal,
+    showSettingsTab: useSettingsModalStore.getState().setActiveTab,
+  });
 }

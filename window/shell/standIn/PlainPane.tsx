@@ -1,6 +1,6 @@
 import { useActiveTabId, useTabActions, useTabs } from "../../chat";
+import { ChatSessionContainer } from "../../transcript";
 import { CloseIcon, IconButton, PlusIcon, SettingsIcon } from "../../workspace/kit";
-import { PlainChat } from "./PlainChat";
 import styles from "./plain.module.css";
 
 /** Stands for the panes until they are built: a row of tabs over one chat. */
@@ -36,7 +36,7 @@ export function PlainPane() {
           onClick={() => window.dispatchEvent(new CustomEvent("open-settings"))}
         />
       </header>
-      {active?.type === "chat" && <PlainChat key={active.id} chatId={active.id} />}
+      {active?.type === "chat" && <ChatSessionContainer chatId={active.chatId ?? active.id} />}
     </div>
   );
 }

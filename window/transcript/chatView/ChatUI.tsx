@@ -22,7 +22,13 @@ export function ChatUI() {
         <MissionControl sessionId={chatId} />
         <needs.VantreChatCornerLogo />
         <div className={styles.column}>
-          {isEmpty ? <EmptyChatView key={chatId} /> : <ChatMessages />}
+          {isEmpty ? (
+            <div className={styles.empty}>
+              <EmptyChatView key={chatId} />
+            </div>
+          ) : (
+            <ChatMessages />
+          )}
           <DAGPlanCard sessionId={chatId} />
           <DAGCompletionSummary sessionId={chatId} />
           <RemoteTurnPanel sessionId={chatId} />
