@@ -4,7 +4,6 @@ import { useTaskRegistryStore } from "../../edits";
 import { useNotificationQueueStore } from "../../edits/notices";
 import { registerAgents } from "../../engine";
 import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
-import { endTurnsWithRuns } from "./endTurns";
 import { noteModelCompatibility } from "./noteModelCompatibility";
 import { repairProjectStorageKeys } from "./repairProjectStorageKeys";
 
@@ -32,7 +31,6 @@ const STEPS: { begin: () => void; failure: string; level?: "warn" }[] = [
     begin: () => void notificationDispatcher.start(),
     failure: "[initStores] Failed to start notification dispatcher",
   },
-  { begin: endTurnsWithRuns, failure: "[initStores] Failed to register workflow event listeners" },
   {
     begin: forgetEndedStreams,
     failure: "initStores: failed to register streamRegistry cleanup listener",

@@ -1,0 +1,96 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createBridge } from "../../bridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import { chatStore, promptInputStore } from "../../chat";
+import { useTaskRegistryStore } from "../../edits";
+import { connectNotices, useNotificationQueueStore } from "../../edits/notices";
+import { orchestrationService } from "../../engine";
+import { NotificationDispatcher } from "./NotificationDispatcher";
+
+let host: ReturnType<typeof createFakeTransport>;
+let stops: (() => void)[];
+let wake: ReturnType<typeof spyOnWake>;
+const spyOnWake = () => vi.spyOn(orchestrationService, "autoResumeFromNotifications");
+
+const notify = (id: string) =>
+  host.emit("notification:enqueued", {
+    sessionId: "chat",
+    notification: { id, sessionId: "chat", taskId: "task", type: "agent_needs_input" },
+  });
+const drain = async () => {
+  useNotificationQueueStore.getState().clearSession("chat");
+  return 1;
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  wake = spyOnWake().mockImplementation(drain);
+  connectNotices({ reconcileTaskFromMain: async () => {} });
+  host = createFakeTransport();
+  host.answer("notification:clear-session", () => {});
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  useNotificationQueueStore.setState(useNotificationQueueStore.getInitialState(), true);
+  chatStore.getState().updateChatState({ isGenerating: false, hasError: false }, "chat");
+  promptInputStore.getState().setInput("chat", { text: "" });
+  stops = [useNotificationQueueStore.getState().initListener(), new NotificationDispatcher().start()];
+});
+
+afterEach(() => {
+  for (const stop of stops) stop();
+  vi.restoreAllMocks();
+  vi.useRealTimers();
+});
+
+test("a burst of notifications wakes an idle chat once, shortly after the last of them", async () => {
+  for (let count = 0; count < 5; count++) {
+    notify(String(count));
+    await vi.advanceTimersByTimeAsync(50);
+  }
+  expect(wake).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(150);
+  expect(wake.mock.calls).toEqual([["chat"]]);
+});
+
+test.each([
+  ["works", () => chatStore.getState().updateChatState({ isGenerating: true }, "chat")],
+  ["has failed", () => chatStore.getState().updateChatState({ hasError: true }, "chat")],
+  ["is being written to", () => promptInputStore.getState().setInput("chat", { text: "Wait," })],
+])("a chat that %s isn't woken", async (_what, make) => {
+  make();
+  notify("1");
+  await vi.advanceTimersByTimeAsync(70_000);
+  expect(wake).not.toHaveBeenCalled();
+});
+
+test("a wake waits for the chat's other tasks, but not for ever", async () => {
+  const tasks = vi.spyOn(useTaskRegistryStore.getState(), "getTasksBySession");
+  tasks.mockReturnValue([{ status: "running" }] as never);
+  notify("1");
+  await vi.advanceTimersByTimeAsync(30_000);
+  notify("2");
+  await vi.advanceTimersByTimeAsync(30_100);
+  expect(wake).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(200);
+  expect(wake).toHaveBeenCalledTimes(1);
+});
+
+test("a chat that can't be woken is left alone after three attempts", async () => {
+  wake.mockRejectedValue(new Error("no model"));
+  for (let attempt = 0; attempt < 5; attempt++) {
+    notify(String(attempt));
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  expect(wake).toHaveBeenCalledTimes(3);
+});
+
+test("what arrives during a wake makes another one", async () => {
+  wake.mockImplementationOnce(async () => {
+    await drain();
+    notify("2");
+    return 1;
+  });
+  notify("1");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(wake).toHaveBeenCalledTimes(2);
+});
