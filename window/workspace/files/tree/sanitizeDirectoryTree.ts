@@ -16,8 +16,11 @@ export function sanitizeDirectoryTree(tree: unknown): FileTreeNode[] {
     for (const entry of entries as (FileTreeNode | null)[]) {
       if (typeof entry !== "object" || entry === null || seen.has(entry)) continue;
       seen.add(entry);
-      const descends = level < DEEPEST_LEVEL && Array.isArray(entry.children) && entry.children.length > 0;
-      kept.push({ ...entry, children: descends ? copy(entry.children, level + 1) : [] });
+      const hasList = Array.isArray(entry.children);
+      const descends = hasList && entry.children.length > 0 && level < DEEPEST_LEVEL;
+      // Most entries are files, which are fine as they came.
+      if (hasList && entry.children.length === 0) kept.push(entry);
+      else kept.push({ ...entry, children: descends ? copy(entry.children, level + 1) : [] });
     }
     return kept;
   };
