@@ -29,7 +29,12 @@ export * from "./paths/platform";
 export { getProjectStoreState, subscribeToProjectStoreChanges } from "./project/currentProject";
 export * from "./project/ProjectProvider";
 export type { ProjectActions, ProjectFields, ProjectState } from "./project/projectStore";
-export { isRecentProject, promoteRecentProject, type RecentProject } from "./project/recentProjects";
+export {
+  isRecentProject,
+  promoteRecentProject,
+  type RecentProject,
+  rememberRecentProject,
+} from "./project/recentProjects";
 export * from "./settings/diffConfig";
 export { getStoreApi, invokeIpc, isDevInstance } from "./settings/host";
 export { saveCompanionConfig } from "./settings/saveCompanionConfig";

@@ -9,3 +9,4 @@ export {
   modKeyGlyph,
   toSectionKey,
 } from "./shortcuts/keyboardShortcuts";
+export { ShortcutGroups } from "./shortcuts/ShortcutGroups";

@@ -1,20 +1,23 @@
-import { useLayoutEffect } from "react";
+import { useLayoutEffect, useState } from "react";
 import { chatStore, promptInputStore, TabProvider } from "../../chat";
 import { fileStateStore } from "../../edits";
 import { useFileBrowserStore } from "../../workspace/files";
 import { BugReportModal } from "../reports/BugReportModal";
+import { CheatSheetOverlay } from "../shortcuts/CheatSheetOverlay";
+import { useGlobalShortcuts } from "../shortcuts/useGlobalShortcuts";
 import { SidePanelColumn } from "../sidePanel/SidePanelColumn";
 import { PlainPane } from "../standIn/PlainPane";
 import styles from "./AppLayout.module.css";
 
 /** The workspace of an open project. */
 export function AppLayout({ projectPath }: { projectPath: string }) {
+  const [isCheatSheetVisible, showCheatSheet] = useState(false);
+  useGlobalShortcuts(showCheatSheet);
   useLayoutEffect(() => {
     chatStore.getState().setCurrentPath(projectPath);
     promptInputStore.getState().setCurrentPath(projectPath);
     fileStateStore.getState().setCurrentPath(projectPath);
-    const { directoryTree, isLoading, fetchDirectoryTree } = useFileBrowserStore.getState();
-    if (directoryTree.length === 0 && !isLoading) void fetchDirectoryTree(projectPath);
+    void useFileBrowserStore.getState().fetchDirectoryTree(projectPath);
     window.dispatchEvent(new CustomEvent("project:path-changed", { detail: { path: projectPath } }));
   }, [projectPath]);
 
@@ -26,6 +29,7 @@ export function AppLayout({ projectPath }: { projectPath: string }) {
           <PlainPane />
         </main>
       </div>
+      {isCheatSheetVisible && <CheatSheetOverlay onRequestClose={() => showCheatSheet(false)} />}
       <BugReportModal projectPath={projectPath} />
     </TabProvider>
   );

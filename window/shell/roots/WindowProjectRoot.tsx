@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { ProjectProvider } from "../../core";
+import { normalizePath, ProjectProvider, rememberRecentProject } from "../../core";
 import { AppRoot } from "../app/AppRoot";
 import { findWindowProject } from "./findWindowProject";
 
@@ -10,7 +10,10 @@ export function WindowProjectRoot() {
   useEffect(() => {
     void findWindowProject().then((projectPath) => {
       setFound({ projectPath });
-      if (projectPath) window.hostAPI.saveWindowProject(projectPath).catch(() => {});
+      if (!projectPath) return;
+      window.hostAPI.saveWindowProject(projectPath).catch(() => {});
+      // Also one that was named at the start is to be found again once it's left.
+      void rememberRecentProject(normalizePath(projectPath));
     });
   }, []);
 
