@@ -48,13 +48,33 @@ export { extractFilePathsFromText } from "./client/request/filePathsInText";
 export { buildRequestLLMExtras } from "./client/request/requestExtras";
 export { startLLMRequest } from "./client/request/startLLMRequest";
 export type * from "./client/request/types";
+export * from "./client/steering/applied";
 export { pendingInjections } from "./client/steering/pendingInjections";
 export { pendingPermissions } from "./client/steering/pendingPermissions";
+export * from "./client/steering/queue";
 export { queuedDrafts } from "./client/steering/queuedDrafts";
 export { useQueueMarksStore } from "./client/steering/queueMarksStore";
+export { reclaimQueuedIntoComposer } from "./client/steering/reclaim";
+export { sendAllQueuedNow, sendQueuedNow } from "./client/steering/sendNow";
+export { resteerRetractedSurvivors, steerQueuedIntoTurn } from "./client/steering/steer";
 export type * from "./client/steering/types";
+export { retractInjection, withdrawQueuedMessage } from "./client/steering/withdraw";
+export { CompactionService } from "./compaction/CompactionService";
+export * from "./compaction/messageSummary/MessageSummarizer";
+export {
+  estimateHistoryTokensForReclaim,
+  estimatePromptTokensCalibrated,
+} from "./compaction/runners/estimatePrompt";
+export { runHousekeepingCompaction } from "./compaction/runners/runHousekeepingCompaction";
+export { runInterTurnCompaction } from "./compaction/runners/runInterTurnCompaction";
+export { cloneIntraTurnSummary, runIntraTurnCompaction } from "./compaction/runners/runIntraTurnCompaction";
+export {
+  chooseCompactionModel,
+  resolveCompactionModelPreset,
+} from "./compaction/summarizer/chooseCompactionModel";
 export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcriptBudget";
 export type * from "./compaction/types";
+export { modelLabelForPreset, modelLabelForSession } from "./modelLabels";
 export { type ContextNeeds, connectContext } from "./needs";
 export { attachedFileRefTag, inlineAttachedFileText } from "./prompt/attachments/attachedFileTags";
 export { attachmentToContentBlocks } from "./prompt/attachments/attachmentBlocks";
@@ -91,4 +111,3 @@ export {
 } from "./tools/toolErrors";
 export * from "./tools/touchedPaths";
 export { truncateMiddle } from "./tools/truncateMiddle";
-export * from "./unbuilt";

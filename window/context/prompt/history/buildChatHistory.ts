@@ -9,11 +9,10 @@ import {
   resolveTranscriptCharBudget,
   transcriptBudgetOfChat,
 } from "../../compaction/summaryText/transcriptBudget";
-import type { TouchedPath } from "../../tools/touchedPaths";
+import { createPacer, mapInSlices } from "../../pacing";
 import type { BranchSelections, HistoryOptions } from "../types";
 import { type WrittenReply, writeReply } from "./assistantTurn";
 import { condenseLargeToolInputs } from "./condenseToolInputs";
-import { createPacer, type Pause } from "./createPacer";
 import { dropRegistryRecordedWrites } from "./dropRecordedWrites";
 import { elideOldReasoning } from "./elideReasoning";
 import { logBranch, logDroppedWrites, logHistory, logReclaimed } from "./historyLog";
@@ -38,16 +37,8 @@ export async function buildChatHistory(
   const reader = { branchSelections: branchSelections ?? {}, projectPath, chatId, mediaCapabilities };
   const branch = readBranch(messages, reader.branchSelections);
   logBranch(branch, messages.length);
-  const pause = createPacer();
-  const recorded = await listWrittenFiles(
-    messages,
-    branch,
-    projectPath,
-    options.activeAssistantMessageId,
-    pause,
-  );
-  const { replies, history } = await writeBranch(branch, recorded.registryText, reader, options, pause);
-  await pause();
+  const recorded = await listWrittenFiles(messages, branch, projectPath, options.activeAssistantMessageId);
+  const { replies, history } = await writeBranch(branch, recorded.registryText, reader, options);
   const { messages: built, keptChars } = shorten(history, recorded, branch);
   logHistory(built, replies, branch, keptChars);
   return built;
@@ -65,18 +56,13 @@ async function listWrittenFiles(
   { anchor, kept }: PromptBranch,
   projectRoot: string | null | undefined,
   activeId: string | undefined,
-  pause: Pause,
 ): Promise<RecordedFiles> {
   const active =
     (activeId && messages.find(({ id }) => id === activeId)) || kept.findLast(isAssistantMessage);
   const summary =
     active && isAssistantMessage(active) ? active.messageData.intraTurnSummary?.text : undefined;
   const priorText = [anchor?.messageData.compactText, summary].filter((text) => text?.trim()).join("\n\n");
-  const files: TouchedPath[] = [];
-  for (const message of kept) {
-    await pause();
-    files.push(...filesWrittenBy(message));
-  }
+  const files = (await mapInSlices(kept, filesWrittenBy)).flat();
   const registryEntries = mergeWrittenFiles(files, { priorText, projectRoot });
   return { registryEntries, registryText: renderArtifactRegistry(registryEntries), projectRoot };
 }
@@ -97,7 +83,6 @@ async function writeBranch(
   registryText: string,
   reader: HistoryReader,
   options: HistoryOptions,
-  pause: Pause,
 ): Promise<{ history: ProviderMessage[]; replies: WrittenReply[] }> {
   const { anchor, kept, root } = branch;
   const transcriptBudget = transcriptBudgetOfChat(reader.chatId);
@@ -105,6 +90,7 @@ async function writeBranch(
   const latest = kept.findLast(isUserMessage);
   const history: ProviderMessage[] = [];
   const replies: WrittenReply[] = [];
+  const pause = createPacer();
 
   if (anchor) {
     const { compactText, condensedTranscript, transcriptMaxEntries } = anchor.messageData;

@@ -79,7 +79,7 @@ const codeText = (content: unknown): string => {
   return isRecord(content) && typeof content.text === "string" ? content.text : "";
 };
 
-function renderPlainSegment(segment: ResponseContentItem, isCondensed = false): string {
+export function renderPlainSegment(segment: ResponseContentItem, isCondensed = false): string {
   if (segment.type === "code_block") {
     const { language = "" } = segment.content;
     return isCondensed ? `[Code: ${language}]` : `\`\`\`${language}\n${codeText(segment.content)}\n\`\`\``;

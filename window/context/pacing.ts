@@ -24,3 +24,17 @@ export function createPacer(): Pause {
     });
   };
 }
+
+/** Does the work for each item without holding the thread for long. */
+export async function mapInSlices<Item, Result>(
+  items: readonly Item[],
+  work: (item: Item) => Result,
+): Promise<Result[]> {
+  const pause = createPacer();
+  const results: Result[] = [];
+  for (const item of items) {
+    await pause();
+    results.push(work(item));
+  }
+  return results;
+}

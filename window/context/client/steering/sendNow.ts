@@ -1,0 +1,39 @@
+import { useChatStore } from "../../../chat";
+import { LogCategory, logger } from "../../../core";
+import { needs } from "../../needs";
+import { pendingInjections } from "./pendingInjections";
+import { getQueuedMessages } from "./queue";
+import { dispatchSteers } from "./steer";
+
+/** The user doesn't want to wait: the messages break into the running turn, or take its place. */
+export async function sendQueuedNow(chatId: string, queueIds: readonly string[]): Promise<boolean> {
+  const [first] = queueIds;
+  if (!first) return false;
+  const { requestId, queueIds: sent } = await dispatchSteers(chatId, queueIds);
+  if (requestId && sent.length > 0) {
+    const ids = pendingInjections.injectionIdsForMessages(requestId, sent);
+    try {
+      await window.hostAPI.flushUserInjection?.(requestId, ids.length > 0 ? ids : undefined);
+    } catch (error) {
+      logger.warn(
+        LogCategory.CHAT,
+        "[sendQueuedNow] flushUserInjection failed — steer still lands at the next safe point: {}",
+        String(error),
+      );
+    }
+    return true;
+  }
+  const { remoteSession } = window.hostAPI;
+  const turnToken = useChatStore.getState().getChatStateBySession(chatId)?.turnToken;
+  if (turnToken && (await remoteSession.moveQueuedNext(chatId, first, turnToken))) {
+    await needs.abortSessionWorkflow(chatId, { keepBackgroundTasks: true });
+    return true;
+  }
+  return (await remoteSession.sendQueuedNow(chatId, first)) ?? false;
+}
+
+export const sendAllQueuedNow = (chatId: string): Promise<boolean> =>
+  sendQueuedNow(
+    chatId,
+    getQueuedMessages(chatId).map(({ queueId }) => queueId),
+  );

@@ -1,0 +1,71 @@
+import type { ChatMessage, CondensedTranscriptEntry } from "../../../../contract";
+import { type CompactMessage, computeActiveBranchPath, isCompactMessage } from "../../../chat";
+import type { BranchSelections } from "../../prompt/types";
+import { resolveTranscriptCharBudget, transcriptBudgetOfChat } from "../summaryText/transcriptBudget";
+import type { CompactionMetrics } from "../types";
+
+interface NewCompactNode {
+  compactText: string;
+  /** what it stands for */
+  messages: readonly ChatMessage[];
+  branchSelections: BranchSelections;
+  metrics: CompactionMetrics;
+  modelUsed: string;
+  condensedTranscript: CondensedTranscriptEntry[];
+  sessionId?: string;
+}
+
+/** A summary inside the range passes on what it covered; its own id is never listed. */
+const coveredBy = (message: ChatMessage): string[] =>
+  isCompactMessage(message) ? message.messageData.compactedRange.compactedMessageIds : [message.id];
+
+function resolveTranscriptBudget(sessionId: string | undefined, messages: readonly ChatMessage[]): number {
+  const previous = messages
+    .filter(isCompactMessage)
+    .findLast(({ messageData }) => Number.isFinite(messageData.transcriptMaxEntries));
+  return resolveTranscriptCharBudget(
+    transcriptBudgetOfChat(sessionId),
+    previous?.messageData.transcriptMaxEntries,
+  );
+}
+
+/** The store puts it at the end of the shown branch; until then it hangs on what it stands for. */
+export function createCompactNode(node: NewCompactNode): CompactMessage {
+  const { messages, branchSelections, condensedTranscript, sessionId, ...data } = node;
+  const ids = messages.flatMap(coveredBy);
+  const now = new Date();
+  return {
+    id: crypto.randomUUID(),
+    format_ver: "v2",
+    parent_id: messages.at(-1)?.id ?? null,
+    children_id: [],
+    isUser: false,
+    isCompact: true,
+    timestamp: now,
+    messageData: {
+      ...data,
+      ...(condensedTranscript.length > 0 && { condensedTranscript }),
+      transcriptMaxEntries: resolveTranscriptBudget(sessionId, messages),
+      compactedRange: {
+        fromMessageId: ids[0] ?? "",
+        toMessageId: ids.at(-1) ?? "",
+        messageCount: ids.length,
+        compactedMessageIds: ids,
+      },
+      branchContext: {
+        activeBranchPath: computeActiveBranchPath(messages, branchSelections),
+        branchSelections: { ...branchSelections },
+      },
+      createdAt: now.toISOString(),
+    },
+  };
+}
+
+export function measureCompaction(originalTokens: number, compactTokens: number): CompactionMetrics {
+  return {
+    originalTokens,
+    compactTokens,
+    tokensSaved: originalTokens - compactTokens,
+    compressionRatio: originalTokens > 0 ? compactTokens / originalTokens : 0,
+  };
+}

@@ -1,0 +1,95 @@
+import type { AssistantMessageData, ChatMessage } from "../../../../contract";
+import { isAssistantMessage, isCompactMessage, isUserMessage } from "../../../chat";
+import { iterateContextUnits } from "../../budget/contextUnits";
+import { resolveIntraTurnCutIndex } from "../../budget/intraTurnCut";
+import type { BranchSelections } from "../../prompt/types";
+import { ToolCallClassifier } from "../../tools/ToolCallClassifier";
+import { stripArtifactRegistry } from "../registry/registryText";
+import {
+  describeCall,
+  formatAssistantForSummary,
+  formatAssistantToolsForSummary,
+  formatUserForSummary,
+  segmentToSummaryText,
+} from "../summaryText/segmentSummaryText";
+
+interface SegmentRange {
+  /** counts units */
+  segmentStart?: number;
+  segmentEnd?: number;
+  coveredToolCallIds?: ReadonlySet<string>;
+  excludeToolCallIds?: ReadonlySet<string>;
+}
+
+/** A part of a reply: its prose, and a line for each call. */
+export function formatAssistantSegmentsForSummary(
+  data: AssistantMessageData,
+  {
+    segmentStart = 0,
+    segmentEnd = Number.POSITIVE_INFINITY,
+    coveredToolCallIds,
+    excludeToolCallIds,
+  }: SegmentRange = {},
+): string {
+  const parts: string[] = [];
+  const told = new Set(excludeToolCallIds);
+  let index = 0;
+  for (const unit of iterateContextUnits(data)) {
+    if (index >= segmentEnd) break;
+    if (index++ < segmentStart) continue;
+    if (!unit.endsOnToolResult) {
+      if (unit.segment.type !== "reasoning_block") parts.push(segmentToSummaryText(unit.segment, true));
+      continue;
+    }
+    for (const { toolCallId, toolName, payload } of unit.toolEvents) {
+      if (told.has(toolCallId) || (coveredToolCallIds && !coveredToolCallIds.has(toolCallId))) continue;
+      told.add(toolCallId);
+      parts.push(describeCall(toolName, payload?.args));
+    }
+  }
+  return parts.join("\n\n");
+}
+
+/** One message as the summariser reads it. */
+export function formatMessageForSummary(message: ChatMessage, selections: BranchSelections): string {
+  if (isCompactMessage(message))
+    return `[Previous Summary]:\n${stripArtifactRegistry(message.messageData.compactText)}`;
+  if (isUserMessage(message)) return formatUserForSummary(message, selections);
+  return isAssistantMessage(message) ? formatReply(message.messageData) : "";
+}
+
+function formatReply(data: AssistantMessageData): string {
+  const summary = data.intraTurnSummary;
+  if (summary?.text?.trim()) {
+    const rest = formatAssistantSegmentsForSummary(data, {
+      segmentStart: resolveIntraTurnCutIndex(data, summary),
+    });
+    const parts = [stripArtifactRegistry(summary.text.trim()), rest.trim()];
+    return `[Assistant]: ${parts.filter(Boolean).join("\n\n")}`;
+  }
+  if (!data.responseContent?.length) return "[Assistant]:";
+  const lines = data.responseContent.map((segment) => {
+    if (segment.type !== "tool_event") return segmentToSummaryText(segment, true);
+    const { eventType, toolName, payload } = segment.content;
+    return eventType === "result" ? describeCall(toolName, payload?.args) : "";
+  });
+  return `[Assistant]: ${lines.filter(Boolean).join("\n")}`;
+}
+
+/** For reading by people: calls are told by what they were for. */
+export function formatMessagesForSummary(
+  messages: readonly ChatMessage[],
+  selections: BranchSelections,
+): string {
+  const classification = ToolCallClassifier.classifyToolCalls({ messages, branchSelections: selections });
+  return messages
+    .map((message) => {
+      if (!isAssistantMessage(message)) return formatMessageForSummary(message, selections);
+      const { responseContent } = message.messageData;
+      if (!responseContent?.length) return "[Assistant]:";
+      return (
+        formatAssistantToolsForSummary(responseContent, classification) || formatAssistantForSummary(message)
+      );
+    })
+    .join("\n\n");
+}

@@ -1,0 +1,69 @@
+import type { AssistantMessageData, IntraTurnSummary } from "../../../../contract";
+import { listContextUnits } from "../../budget/contextUnits";
+import { resolveIntraTurnCutIndex, selectIntraTurnContentSplit } from "../../budget/intraTurnCut";
+import { estimateMessagesTokens } from "../../budget/messageEstimates";
+import { intraTurnSummaryBlock } from "../summaryText/conversationSummaryBlock";
+import type { IntraTurnGateStatus, IntraTurnGateVerdict } from "../types";
+
+/** A first summary takes about as much itself. */
+const SUMMARY_COST_FLOOR = 2000;
+
+interface GateOptions {
+  transcriptBudget?: number;
+  coverFraction?: number;
+  protectedToolCallIds?: ReadonlySet<string>;
+}
+
+/** Whether summarising the older part of a reply would save more than the summary takes. */
+export function evaluateIntraTurnGate(
+  data: AssistantMessageData,
+  { transcriptBudget, coverFraction, protectedToolCallIds }: GateOptions = {},
+): IntraTurnGateVerdict {
+  const summary = data.intraTurnSummary;
+  const priorCut = summary ? resolveIntraTurnCutIndex(data, summary) : 0;
+  const {
+    coveredToolCallIds: covered,
+    coveredSize,
+    cutSegmentIndex,
+  } = selectIntraTurnContentSplit(data, coverFraction, priorCut, protectedToolCallIds);
+  const known = new Set(summary?.coveredToolCallIds);
+  const newlyCoveredSize = summary
+    ? listContextUnits(data)
+        .slice(priorCut, cutSegmentIndex)
+        .reduce((sum, { size }) => sum + size, 0)
+    : coveredSize;
+  const measured = {
+    covered,
+    coveredSize,
+    newlyCoveredCount: covered.filter((id) => !known.has(id)).length,
+    newlyCoveredSize,
+    sizeToJudge: newlyCoveredSize,
+    cutSegmentIndex,
+    summaryCostFloor: summary ? costOfSummary(data, transcriptBudget) : SUMMARY_COST_FLOOR,
+  };
+  return { status: judge(measured, summary), ...measured };
+}
+
+const costOfSummary = (data: AssistantMessageData, transcriptBudget?: number): number =>
+  estimateMessagesTokens([{ role: "user", content: intraTurnSummaryBlock(data, transcriptBudget) }]);
+
+function judge(
+  {
+    covered,
+    newlyCoveredCount,
+    newlyCoveredSize,
+    sizeToJudge,
+    summaryCostFloor,
+  }: Omit<IntraTurnGateVerdict, "status">,
+  summary: IntraTurnSummary | undefined,
+): IntraTurnGateStatus {
+  if (summary) {
+    const coversNoMore =
+      newlyCoveredCount === 0 && covered.length > 0 && covered.length <= summary.coveredToolCallIds.length;
+    if (coversNoMore || newlyCoveredSize <= 0) return "nothing-new";
+  } else {
+    if (covered.length === 0) return "no-tool-content";
+    if (covered.length === 1) return "trivial";
+  }
+  return sizeToJudge > 0 && sizeToJudge <= summaryCostFloor ? "below-cost-floor" : "ok";
+}

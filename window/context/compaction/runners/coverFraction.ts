@@ -1,0 +1,17 @@
+import { DEFAULT_COVER_FRACTION, MAX_COVER_FRACTION } from "../../budget/intraTurnCut";
+import type { PromptPressure } from "../types";
+
+/** From this share of the window on, more is covered the fuller it is. */
+const TRIGGER = 0.8;
+const SLOPE = 2;
+
+export function chooseCoverFraction({
+  lastRoundPromptTokens,
+  usableWindow,
+  forceMaxCover,
+}: PromptPressure): number {
+  if (forceMaxCover) return MAX_COVER_FRACTION;
+  if (!lastRoundPromptTokens || !usableWindow || usableWindow <= 0) return DEFAULT_COVER_FRACTION;
+  const overage = Math.max(0, lastRoundPromptTokens - TRIGGER * usableWindow) / usableWindow;
+  return Math.min(MAX_COVER_FRACTION, DEFAULT_COVER_FRACTION + SLOPE * overage);
+}

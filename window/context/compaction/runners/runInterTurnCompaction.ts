@@ -1,0 +1,43 @@
+import { useChatStore } from "../../../chat";
+import { logChatDiagnostic } from "../../../core";
+import { compact } from "../interTurn/compact";
+import { getCompactableRangeDetailed } from "../interTurn/compactableRange";
+import { buildMechanicalCompact } from "../interTurn/mechanicalCompact";
+import type { InterTurnOutcome, InterTurnRun } from "../types";
+import { messagesOfChat } from "./estimatePrompt";
+import { whileCompacting, withReasonPrefix } from "./whileCompacting";
+
+/**
+ * Puts a summary in the place of older turns. It rejects when the host doesn't take the summary because the
+ * chat went on meanwhile; the turn can be sent all the same.
+ */
+export async function runInterTurnCompaction(run: InterTurnRun): Promise<InterTurnOutcome> {
+  const { sessionId, projectPath = "", label, branchSelections = {}, compactionPreset, reasonPrefix } = run;
+  const answer = getCompactableRangeDetailed(messagesOfChat(sessionId), branchSelections, run);
+  if (answer.status !== "ok")
+    return {
+      kind: "skipped",
+      reason: withReasonPrefix(reasonPrefix, answer.status),
+      status: answer.status,
+    };
+  const { messages } = answer.range;
+  await run.beforeCompact?.({ messages });
+
+  const { getChatStateBySession, addCompactMessage } = useChatStore.getState();
+  const revision = getChatStateBySession(sessionId)?.historyRevision;
+  const bySummarizer = await whileCompacting(sessionId, () =>
+    compact({ sessionId, projectPath, messages, branchSelections, compactionModelPreset: compactionPreset }),
+  );
+  const result = bySummarizer.success ? bySummarizer : buildMechanicalCompact({ messages, branchSelections });
+  if (!result.success) {
+    const error = bySummarizer.success ? "" : bySummarizer.error;
+    return { kind: "failed", reason: withReasonPrefix(reasonPrefix, error || "no compact message") };
+  }
+  await addCompactMessage(sessionId, result.compactMessage, revision);
+  const mechanical = !bySummarizer.success;
+  if (mechanical)
+    logChatDiagnostic(`[${label}] Inter-turn compaction: LLM failed — applied mechanical fallback`);
+  const { tokensSaved, compressionRatio } = result.metrics;
+  const coveredCount = result.compactMessage.messageData.compactedRange.messageCount;
+  return { kind: "applied", coveredCount, tokensSaved, compressionRatio, mechanical };
+}

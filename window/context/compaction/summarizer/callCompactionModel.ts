@@ -1,0 +1,90 @@
+import type { ModelPreset, ProviderMessage } from "../../../../contract";
+import { halveTokenBudget } from "../../../models/catalogue";
+import { startLLMRequest } from "../../client/request/startLLMRequest";
+import { jsonText } from "../../tools/jsonText";
+import type { OnProgress } from "../types";
+import {
+  awaitCompactionResponse,
+  COMPACTION_TOTAL_BUDGET_MS,
+  CompactionStallError,
+  overBudgetError,
+} from "./awaitCompactionResponse";
+import { assertSummarizerFit, type SummarizerPath } from "./summarizerFit";
+
+const MOST_ATTEMPTS = 3;
+const CUT_SHORT = new Set(["length", "max_tokens", "content_filter"]);
+
+const PASSING_STATUS = /408|500|502|503|504|524/;
+const PASSING_TROUBLE =
+  /ETIMEDOUT|ECONNRESET|ECONNABORTED|ECONNREFUSED|ENOTFOUND|ENETUNREACH|EHOSTUNREACH|EAI_AGAIN|EPIPE|socket hang up|fetch failed|network error|premature close|terminated|ERR_NETWORK|ERR_INTERNET_DISCONNECTED|ERR_CONNECTION/i;
+
+export function isRetryableCompactionError(error: unknown): boolean {
+  if (error instanceof CompactionStallError) return error.retryable;
+  const message = error instanceof Error ? error.message : String(error);
+  return PASSING_STATUS.test(message) || PASSING_TROUBLE.test(message);
+}
+
+export interface SummaryRequest {
+  prompt: string;
+  systemPrompt: string;
+  preset: ModelPreset;
+  path: SummarizerPath;
+  budget?: number;
+  onProgress?: OnProgress;
+}
+
+/** Gets a summary. Lost connections and the like are tried again, within the time that one summary has. */
+export async function callCompactionModel(request: SummaryRequest): Promise<string> {
+  const { prompt, systemPrompt, preset, path, budget, onProgress } = request;
+  const startedAt = Date.now();
+  onProgress?.("Calling compaction model...");
+  const messages: ProviderMessage[] = [
+    { role: "system", content: systemPrompt },
+    { role: "user", content: prompt },
+  ];
+  assertSummarizerFit(path, messages, preset, budget);
+  const modelPreset = { ...preset, max_completion_tokens: halveTokenBudget(preset.max_completion_tokens) };
+  for (let attempt = 1; ; attempt++) {
+    const remaining = COMPACTION_TOTAL_BUDGET_MS - (Date.now() - startedAt);
+    if (remaining <= 0) throw overBudgetError();
+    try {
+      return await askOnce(modelPreset, messages, remaining);
+    } catch (error) {
+      if (attempt === MOST_ATTEMPTS || !isRetryableCompactionError(error)) {
+        const cause = error instanceof Error ? error.message : "Unknown error";
+        throw new Error(`Compaction model call failed: ${cause}`, { cause: error });
+      }
+      onProgress?.(`Compaction failed — retrying (attempt ${attempt + 1}/${MOST_ATTEMPTS})...`);
+      await new Promise((resolve) => setTimeout(resolve, 2 ** attempt * 1000));
+    }
+  }
+}
+
+async function askOnce(
+  modelPreset: ModelPreset,
+  messages: ProviderMessage[],
+  maxMs: number,
+): Promise<string> {
+  const handle = await startLLMRequest({ modelPreset, messages, disableTools: true });
+  let reported: { error: unknown } | undefined;
+  const { text, finish_reason } = await awaitCompactionResponse(handle, {
+    maxMs,
+    onError: (error) => {
+      reported = { error };
+    },
+  });
+  if (reported) throw toError(reported.error);
+  // A summary without its end would lose what stands there.
+  if (CUT_SHORT.has(finish_reason?.toLowerCase() ?? ""))
+    throw new Error(`Compaction summary truncated by provider (finish_reason=${finish_reason})`);
+  if (!text?.trim()) throw new Error("Invalid or empty response from compaction model");
+  return text;
+}
+
+export function toError(error: unknown): Error {
+  if (error instanceof Error) return error;
+  const { message } = (typeof error === "object" && error) as { message?: unknown };
+  return new Error(
+    typeof error === "string" ? error : typeof message === "string" && message ? message : jsonText(error),
+  );
+}

@@ -1,0 +1,84 @@
+import {
+  type ChatMessage,
+  type CondensedTranscriptEntry,
+  findOutputFilePath,
+  type ToolEventContent,
+} from "../../../../contract";
+import { type AssistantMessage, isAssistantMessage, isCompactMessage } from "../../../chat";
+import { LogCategory, logger } from "../../../core";
+import { iterateContextUnits } from "../../budget/contextUnits";
+import { isExplorationTool } from "../../tools/explorationTools";
+import { jsonText } from "../../tools/jsonText";
+import { summarizeToolInput, summarizeToolResult } from "./toolCallSummaries";
+
+/** The record of the tool calls that a summary stands for. */
+
+interface RecordedCall {
+  entry: CondensedTranscriptEntry;
+  /** prompts already show it in a short form */
+  isCondensed: boolean;
+}
+
+const transcripts = new WeakMap<AssistantMessage, RecordedCall[]>();
+
+function callsOf(message: AssistantMessage): RecordedCall[] {
+  const known = transcripts.get(message);
+  if (known) return known;
+  const calls = [...iterateContextUnits(message.messageData)]
+    .flatMap((unit) => (unit.endsOnToolResult ? unit.toolEvents : []))
+    .map((event) => ({
+      entry: toEntry(event),
+      isCondensed: isExplorationTool(event.toolName, event.evicted),
+    }));
+  transcripts.set(message, calls);
+  return calls;
+}
+
+function toEntry({ toolName, toolCallId, payload }: ToolEventContent): CondensedTranscriptEntry {
+  const name = toolName || "unknown";
+  const args = payload?.args ?? {};
+  const resultPayload = payload?.result ?? payload?.raw ?? "";
+  const text = typeof resultPayload === "string" ? resultPayload : jsonText(resultPayload);
+  const outputFile = findOutputFilePath(resultPayload) ?? findOutputFilePath(payload);
+  return {
+    toolName: name,
+    toolCallId,
+    args: summarizeToolInput(name, args),
+    result: summarizeToolResult(name, args, text, undefined, { outputFile, resultPayload }),
+  };
+}
+
+export function buildCondensedTranscript(
+  messages: readonly ChatMessage[],
+  { skipAlreadyCondensed = false }: { skipAlreadyCondensed?: boolean } = {},
+): CondensedTranscriptEntry[] {
+  const calls = messages.flatMap((message) => (isAssistantMessage(message) ? callsOf(message) : []));
+  const first = new Map(
+    calls.map((call) => [call.entry.toolCallId, call]).reverse() as [string, RecordedCall][],
+  );
+  const distinct = calls.filter((call) => first.get(call.entry.toolCallId) === call);
+  if (!skipAlreadyCondensed) return distinct.map(({ entry }) => entry);
+  const retained = distinct.filter(({ isCondensed }) => !isCondensed);
+  logger.info(
+    LogCategory.CHAT,
+    `[CondensedTranscript] retained=${retained.length} skippedAlreadyCondensed=${distinct.length - retained.length}`,
+  );
+  return retained.map(({ entry }) => entry);
+}
+
+/** What stood there first stays. */
+export const mergeTranscriptEntries = (
+  first: readonly CondensedTranscriptEntry[] = [],
+  second: readonly CondensedTranscriptEntry[] = [],
+): CondensedTranscriptEntry[] => {
+  const ids = new Set<string>();
+  return [...first, ...second].filter(({ toolCallId }) => {
+    const isNew = Boolean(toolCallId) && !ids.has(toolCallId);
+    ids.add(toolCallId);
+    return isNew;
+  });
+};
+
+/** The record in the summaries among these messages. */
+export const priorTranscript = (messages: readonly ChatMessage[]): CondensedTranscriptEntry[] =>
+  messages.filter(isCompactMessage).flatMap(({ messageData }) => messageData.condensedTranscript ?? []);

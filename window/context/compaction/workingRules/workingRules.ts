@@ -1,0 +1,84 @@
+import type { ChatMessage } from "../../../../contract";
+import { isAssistantMessage, isCompactMessage } from "../../../chat";
+import { constraintItems, listItems, readSections, untilNextSection } from "./markdownLists";
+
+/**
+ * What a chat's work must go by from here on. Summaries carry these rules word for word under numbers that
+ * never change, so that none is lost or bent from one summary to the next.
+ */
+export interface WorkingRule {
+  id: number;
+  text: string;
+}
+
+export const WORKING_RULES = "WORKING RULES";
+export const USER_CONSTRAINTS = "USER CONSTRAINTS";
+
+const RULE_LINE = /^R(\d+):\s+(\S.*)$/;
+
+/** A list of rules ends with the first other line. */
+export const isRuleLine = (line: string): boolean => !line.trim() || RULE_LINE.test(line.trim());
+
+/** Emphasis, letter case and blanks don't make another rule. */
+export const comparable = (text: string): string =>
+  text
+    .replace(/[*_`~]/g, "")
+    .toLowerCase()
+    .replace(/\s+/g, " ")
+    .trim();
+
+export const isNone = (text: string): boolean => /^none\.?$/i.test(text.trim());
+
+export const renderWorkingRules = (rules: readonly WorkingRule[]): string =>
+  rules.length > 0
+    ? [`## ${WORKING_RULES}`, ...rules.map(({ id, text }) => `R${id}: ${text}`)].join("\n")
+    : "";
+
+/** A summary from before there were numbers lists the user's constraints; they can begin a list of rules. */
+export function parseWorkingRules(text: string): { rules: WorkingRule[]; legacySeed: boolean } {
+  const { bodies } = readSections(text, WORKING_RULES, isRuleLine);
+  const rules = new Map<number, string>();
+  for (const line of bodies.flat()) {
+    const [, id, rule] = RULE_LINE.exec(line.trim()) ?? [];
+    if (id && !rules.has(Number(id))) rules.set(Number(id), rule);
+  }
+  if (rules.size > 0) return { rules: [...rules].map(([id, text]) => ({ id, text })), legacySeed: false };
+
+  const constraints = readSections(text, USER_CONSTRAINTS, constraintItems)
+    .bodies.flatMap((body) => listItems(body))
+    .filter((item) => !isNone(item));
+  const distinct = constraints.filter(
+    (item, index) => constraints.findIndex((other) => comparable(other) === comparable(item)) === index,
+  );
+  return {
+    rules: distinct.map((text, index) => ({ id: index + 1, text })),
+    legacySeed: distinct.length > 0,
+  };
+}
+
+const timeOf = (time: Date | string | undefined): number => new Date(time ?? 0).getTime() || 0;
+
+function summaryOf(message: ChatMessage): { text: string; time: number } | undefined {
+  if (isCompactMessage(message))
+    return { text: message.messageData.compactText, time: timeOf(message.timestamp) };
+  const summary = isAssistantMessage(message) ? message.messageData.intraTurnSummary : undefined;
+  return summary && { text: summary.text, time: timeOf(summary.createdAt) };
+}
+
+/** The rules of the newest summary that has some. */
+export function latestWorkingRules(messages: readonly ChatMessage[]): WorkingRule[] {
+  let latest: { rules: WorkingRule[]; time: number } = { rules: [], time: Number.NEGATIVE_INFINITY };
+  for (const message of messages) {
+    const summary = summaryOf(message);
+    if (!summary || summary.time < latest.time) continue;
+    const { rules, legacySeed } = parseWorkingRules(summary.text);
+    if (rules.length > 0 && !legacySeed) latest = { rules, time: summary.time };
+  }
+  return latest.rules;
+}
+
+export const joinParts = (...parts: string[]): string => parts.filter(Boolean).join("\n\n");
+
+/** The text with these rules in place of its own. */
+export const replaceWorkingRules = (text: string, rules: readonly WorkingRule[]): string =>
+  joinParts(readSections(text, WORKING_RULES, untilNextSection).rest, renderWorkingRules(rules));

@@ -1,0 +1,21 @@
+import type { ModelPreset, ModelProvider } from "../../contract";
+import { useChatStore } from "../chat";
+import { useGlobalStore } from "../core";
+import { getCondensedDisplayName } from "../models/catalogue";
+
+/** How messages name the model that wrote them: "Provider · Model". */
+export function modelLabelForPreset(
+  preset: ModelPreset | null | undefined,
+  providers: readonly ModelProvider[],
+): string | undefined {
+  if (!preset) return undefined;
+  const parts = [preset.provider?.trim(), getCondensedDisplayName(preset, providers)];
+  return parts.filter(Boolean).join(" · ") || undefined;
+}
+
+/** Of the model that the chat has chosen. */
+export const modelLabelForSession = (chatId: string): string | undefined =>
+  modelLabelForPreset(
+    useChatStore.getState().getChatStateBySession(chatId)?.mainModelPreset,
+    useGlobalStore.getState().providers,
+  );
