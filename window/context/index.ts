@@ -74,6 +74,7 @@ export {
 } from "./compaction/summarizer/chooseCompactionModel";
 export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcriptBudget";
 export type * from "./compaction/types";
+export { contextForChat } from "./contextForChat";
 export { modelLabelForPreset, modelLabelForSession } from "./modelLabels";
 export { type ContextNeeds, connectContext } from "./needs";
 export { attachedFileRefTag, inlineAttachedFileText } from "./prompt/attachments/attachedFileTags";

@@ -1,5 +1,5 @@
 import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
-import { connectContext } from "../context";
+import { connectContext, contextForChat } from "../context";
 import { connectCore } from "../core";
 import { editsForChat, editsForNotices } from "../edits";
 import { connectNotices, useNotificationQueueStore } from "../edits/notices";
@@ -15,7 +15,7 @@ export function connectRooms(): void {
     showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
   });
   connectNotices(editsForNotices);
-  connectChat({ ...editsForChat, ...engineForChat });
+  connectChat({ ...contextForChat, ...editsForChat, ...engineForChat });
   connectContext(engineForContext);
   connectTranscript({
     ChatInput: PlainComposer,
