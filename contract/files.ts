@@ -76,6 +76,8 @@ export interface FileRequests {
   "get-file-size"(path: string): number | null;
   "directory-exists"(path: string): boolean;
   "read-directory"(path: string): FileTreeNode[];
+  /** the same as text, for a window to read in steps */
+  "read-directory-text"(path: string): Uint8Array;
   /** answered with what the user picks in the window's folder picker; null when cancelled */
   "open-folder-dialog"(): string | null;
   /** a folder by its path, which may begin with "~"; without one, the user's home */

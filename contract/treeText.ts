@@ -28,32 +28,50 @@ export function createTreeText(folder: string, pathSeparator: string) {
   };
 }
 
-export function readTreeText(bytes: Uint8Array): FileTreeNode[] {
+/** Every list of entries that was read here: each of its entries stands once, and none leads in a circle. */
+const readLists = new WeakSet<object>();
+export const isFromTreeText = (entries: object): boolean => readLists.has(entries);
+
+/** Reads the tree folder by folder, so that a window can do other work in between. */
+export function* readTreeSteps(bytes: Uint8Array): Generator<void, FileTreeNode[]> {
   const parts = new TextDecoder("utf-8", { ignoreBOM: true }).decode(bytes).split(SEPARATOR);
   const [top, pathSeparator] = parts as [string, string];
-  let at = 2;
+  const tree: FileTreeNode[] = [];
+  const above: { entries: FileTreeNode[]; folder: string }[] = [];
+  let entries = tree;
+  let folder = top;
+  readLists.add(tree);
 
-  function readFolder(folder: string): FileTreeNode[] {
-    const entries: FileTreeNode[] = [];
-    while (at < parts.length) {
-      const part = parts[at++];
-      if (part === END_OF_FOLDER) break;
-      entries.push(
-        part.startsWith(FOLDER)
-          ? readMarked(part, folder)
-          : { path: folder + part, name: part, is_directory: false, children: NO_ENTRIES },
-      );
+  for (let at = 2; at < parts.length; at++) {
+    const part = parts[at];
+    if (part === END_OF_FOLDER) {
+      const outer = above.pop();
+      if (!outer) break;
+      ({ entries, folder } = outer);
+      yield;
+    } else if (!part.startsWith(FOLDER)) {
+      entries.push({ path: folder + part, name: part, is_directory: false, children: NO_ENTRIES });
+    } else {
+      const name = part.replace(/^\/+/, "");
+      const path = folder + name;
+      const is_directory = !part.startsWith(IGNORED_FILE);
+      const node: FileTreeNode = { path, name, is_directory, children: is_directory ? [] : NO_ENTRIES };
+      if (part.startsWith(IGNORED_FOLDER)) node.isIgnored = true;
+      entries.push(node);
+      if (!is_directory) continue;
+      above.push({ entries, folder });
+      entries = node.children;
+      folder = path + pathSeparator;
+      readLists.add(entries);
     }
-    return entries;
   }
+  return tree;
+}
 
-  function readMarked(part: string, folder: string): FileTreeNode {
-    const name = part.replace(/^\/+/, "");
-    const path = folder + name;
-    if (part.startsWith(IGNORED_FILE))
-      return { path, name, is_directory: false, children: NO_ENTRIES, isIgnored: true };
-    const node: FileTreeNode = { path, name, is_directory: true, children: readFolder(path + pathSeparator) };
-    return part.startsWith(IGNORED_FOLDER) ? { ...node, isIgnored: true } : node;
+export function readTreeText(bytes: Uint8Array): FileTreeNode[] {
+  const steps = readTreeSteps(bytes);
+  for (;;) {
+    const { done, value } = steps.next();
+    if (done) return value;
   }
-  return readFolder(top);
 }

@@ -7,11 +7,11 @@ import type {
 } from "../../contract";
 import { applyChange, changeBetween } from "../../contract/valueChange";
 import { readJsonLines } from "../../contract/wire";
+import { inSteps } from "./inSteps";
 import type { Transport } from "./transport";
 
 /** For so many chats the last history is kept, the ones used last. */
 const KEPT_CHATS = 12;
-const STEP_MS = 12;
 
 type Content = Pick<ConversationSnapshot, "activeBranchPath" | "messages">;
 
@@ -42,7 +42,7 @@ export function withHistoryCopies(transport: Transport): Transport {
   ): Promise<ConversationSnapshot> {
     const content =
       "lines" in update
-        ? { activeBranchPath: update.activeBranchPath, messages: await readMessages(update.lines) }
+        ? { activeBranchPath: update.activeBranchPath, messages: await inSteps(readMessages(update.lines)) }
         : (update.changes.reduce(applyChange, contentOf(base)) as Content);
     const history = { ...content, revision: update.revision };
     const newer = copies.get(key);
@@ -89,15 +89,11 @@ export function withHistoryCopies(transport: Transport): Transport {
   };
 }
 
-/** A long chat is read in steps, so that the window stays quick meanwhile. */
-async function readMessages(lines: Uint8Array): Promise<ChatMessage[]> {
+function* readMessages(lines: Uint8Array): Generator<void, ChatMessage[]> {
   const messages: ChatMessage[] = [];
-  let since = performance.now();
   for (const message of readJsonLines(lines)) {
     messages.push(message as ChatMessage);
-    if (performance.now() - since < STEP_MS) continue;
-    await new Promise((resolve) => setTimeout(resolve));
-    since = performance.now();
+    yield;
   }
   return messages;
 }

@@ -5,6 +5,7 @@ import { withHistoryCopies } from "./historyCopies";
 import { closePage, watchPageLeave } from "./leavePage";
 import { showNotice } from "./notice";
 import { openSocketTransport, type StartRecord } from "./socketTransport";
+import { withTreesInSteps } from "./treesInSteps";
 
 declare global {
   interface Window extends Bridge {
@@ -30,5 +31,5 @@ if (start) {
     isDictationWindow: start.role === "dictation",
     isExecutorWindow: start.role === "routine-executor",
   };
-  Object.assign(window, createBridge(withHistoryCopies(transport), facts));
+  Object.assign(window, createBridge(withTreesInSteps(withHistoryCopies(transport)), facts));
 }

@@ -14,7 +14,8 @@ export interface ProjectFolders {
   /** Resolves when the folder is the page's project. */
   open(caller: Caller, path: string): Promise<void>;
   current(caller: Caller): string | null;
-  readDirectory(caller: Caller, path: string): Promise<FileTreeNode[]>;
+  /** The tree below a folder, as text. */
+  readDirectory(caller: Caller, path: string): Promise<Uint8Array>;
   /** Reads the page's project anew and sends the page its tree. */
   refresh(caller: Caller, path: string): Promise<void>;
   /** called with the path of the project that a page has now; null when the page is gone */
@@ -166,11 +167,11 @@ export function createProjectFolders({
       const path = withoutEnd(given);
       await assertFolder(path);
       const project = [...shared.keys()].find((root) => path === root || path.startsWith(root + sep));
-      if (!project) return treeOf(await threads.run("readTree", path));
+      if (!project) return threads.run("readTree", path);
       const text = await (await share(project)).readTree(path);
       const state = pages.get(pageId);
       if (state && path === state.project) state.sent = text;
-      return treeOf(text);
+      return text;
     },
 
     refresh: async ({ pageId }, given) => {
@@ -184,4 +185,5 @@ export function createProjectFolders({
 }
 
 const withoutEnd = (path: string) => (path.length > 1 && path.endsWith(sep) ? path.slice(0, -1) : path);
-const treeOf = (text: Uint8Array) => new ReadyBytes([text], "tree") as unknown as FileTreeNode[];
+/** Arrives in a window as the tree's entries. */
+export const treeOf = (text: Uint8Array) => new ReadyBytes([text], "tree") as unknown as FileTreeNode[];

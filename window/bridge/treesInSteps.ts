@@ -1,0 +1,12 @@
+import { readTreeSteps } from "../../contract/treeText";
+import { inSteps } from "./inSteps";
+import type { Transport } from "./transport";
+
+/** Reads the trees of large projects without holding up the window. */
+export const withTreesInSteps = (transport: Transport): Transport => ({
+  ...transport,
+  invoke: async (channel, ...args) => {
+    if (channel !== "read-directory") return transport.invoke(channel, ...args);
+    return inSteps(readTreeSteps((await transport.invoke("read-directory-text", ...args)) as Uint8Array));
+  },
+});
