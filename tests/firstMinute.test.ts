@@ -1,0 +1,62 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+let provider: ScriptedProvider;
+let vantre: RunningVantre;
+const at = (...names: string[]) => join(folder.path, ...names);
+
+beforeAll(async () => {
+  [browser, folder, provider] = await Promise.all([launchBrowser(), makeFolder(), startProvider()]);
+  await mkdir(at("notes"));
+  await writeFile(at("notes", "greeting.txt"), "Hello\n");
+});
+afterAll(async () => {
+  await browser.close();
+  await vantre.stop("SIGKILL");
+  await provider.stop();
+  await folder.remove();
+});
+
+/** Adds the scripted provider as one of the user's own. */
+async function connectModel(page: Page): Promise<void> {
+  await page.evaluate(async (apiEndpoint) => {
+    const model = { id: "practice", name: "practice", displayName: "Practice", max_tokens: 100_000 };
+    const provider = { id: "mine", name: "Mine", apiEndpoint, apiKey: "", models: [model] };
+    await window.storeAPI.set("customProviders", [provider]);
+    await window.storeAPI.setApiKey("mine", "my-key");
+    await window.storeAPI.set("selectedModelPreset", { providerId: "mine", modelId: "practice" });
+  }, `${provider.address}/v1`);
+}
+
+it("takes a new user from the first start to an edited file, and finds all of it again", async () => {
+  vantre = await startVantre(at("data"));
+  const page = await openWindow(browser, vantre.address);
+  await page.getByText("Connect your AI model(s)").waitFor();
+  await connectModel(page);
+
+  await page.getByRole("button", { name: "Open folder…" }).click();
+  await page.getByLabel("Folder", { exact: true }).fill(at("notes"));
+  await page.getByRole("button", { name: "Open this folder" }).click();
+
+  provider.nextRound("I'll look.", { call: "Read", input: { file_path: "greeting.txt" } });
+  const change = { old_string: "Hello", new_string: "Hello, Ada", what: "Greet Ada", why: "She asked" };
+  provider.nextRound({ call: "Edit", input: { file_path: "greeting.txt", ...change } });
+  provider.nextRound("Ada is greeted now.");
+  await page.getByRole("textbox", { name: "Message" }).fill("Greet Ada");
+  await page.keyboard.press("Enter");
+  await page.getByText("Ada is greeted now.").waitFor();
+  expect(await readFile(at("notes", "greeting.txt"), "utf8")).toBe("Hello, Ada\n");
+  await page.close();
+  expect(await vantre.stop()).toBe(0);
+
+  vantre = await startVantre(at("data"));
+  const again = await openWindow(browser, vantre.address);
+  await again.getByText("Ada is greeted now.").waitFor();
+  expect(provider.problems()).toEqual([]);
+});
