@@ -13,8 +13,11 @@ export interface Content extends ReviewText {
 /** Null for a missing file. */
 export async function readContent(path: string): Promise<Content | null> {
   try {
-    const { size, mode } = await stat(path);
-    const permissions = mode & 0o7777;
+    const stats = await stat(path);
+    // A folder or device in the file's place means that the file is gone.
+    if (!stats.isFile()) return null;
+    const { size } = stats;
+    const permissions = stats.mode & 0o7777;
     if (size > LARGEST_SHOWN_BYTES) {
       const hash = await hashOf(path);
       return { ...nameContent("Large file", size, hash), hash, mode: permissions };
@@ -23,9 +26,10 @@ export async function readContent(path: string): Promise<Content | null> {
     const hash = createHash("sha256").update(bytes).digest("hex");
     return { ...reviewTextOf(bytes, hash), hash, mode: permissions };
   } catch (error) {
-    const { code } = error as NodeJS.ErrnoException;
+    const { code, message } = error as NodeJS.ErrnoException;
     if (code === "ENOENT" || code === "ENOTDIR") return null;
-    throw error;
+    // One file that can't be read mustn't hide the others from the review.
+    return { text: `${message}\n`, isExact: false, hash: `unreadable ${code}`, mode: 0 };
   }
 }
 

@@ -33,6 +33,8 @@ interface Folder {
 }
 
 const DEEPEST_LEVEL = 100;
+/** Whoever opens a whole disk gets the rest of it folder by folder, like ignored ones. */
+const MOST_ENTRIES = 300_000;
 /** Changes are looked at when it has been quiet for a moment, or at the latest after a while. */
 const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;
@@ -51,6 +53,7 @@ export class ProjectTree {
   private root: Folder;
   private checkTimer?: NodeJS.Timeout;
   private firstHintAt = 0;
+  private entryCount = 0;
   private pollTimer?: NodeJS.Timeout;
 
   /** Without events, the tree is what it was when it was read. */
@@ -97,6 +100,7 @@ export class ProjectTree {
     // Watched before it's read, so that nothing can change unseen in between.
     const unwatch = this.watch.add(path) ?? this.poll();
     const names = listFolder(path) ?? new Map<string, EntryKind>();
+    this.entryCount += names.size;
     const folder: Folder = {
       path,
       depth,
@@ -113,16 +117,18 @@ export class ProjectTree {
   private makeEntry(parent: Folder, name: string, kind: EntryKind): Entry {
     const ignored = isIgnored(parent.rules, name, kind !== "file");
     if (kind === "file") return ignored ? IGNORED_FILE : PLAIN_FILE;
-    const enters = kind === "folder" && !ignored && parent.depth < DEEPEST_LEVEL;
+    const isTooMuch = kind === "folder" && this.entryCount > MOST_ENTRIES;
+    const enters = kind === "folder" && !ignored && !isTooMuch && parent.depth < DEEPEST_LEVEL;
     return {
       kind,
-      isIgnored: ignored,
+      isIgnored: ignored || isTooMuch,
       folder: enters ? this.enter(pathIn(parent, name), parent.rules, parent.depth + 1) : null,
     };
   }
 
   private leave(folder: Folder): void {
     folder.unwatch();
+    this.entryCount -= folder.entries.size;
     this.folders.delete(folder.path);
     for (const entry of folder.entries.values()) if (entry.folder) this.leave(entry.folder);
   }

@@ -1,4 +1,4 @@
-import { lstat, mkdir, open, rename, rm } from "node:fs/promises";
+import { cp, lstat, mkdir, open, rename, rm } from "node:fs/promises";
 import { homedir } from "node:os";
 import { basename, dirname, join } from "node:path";
 
@@ -14,28 +14,54 @@ export async function moveToTrash(path: string): Promise<void> {
   }
   if (process.platform === "win32") throw new Error("Vantre can't reach the recycle bin of Windows.");
 
-  const home = join(process.env.XDG_DATA_HOME ?? join(homedir(), ".local", "share"), "Trash");
-  await mkdir(home, { recursive: true, mode: 0o700 });
-  // A move can't leave its disk, so other disks have a trash of their own at their top.
-  const isHome = (await lstat(home)).dev === device;
-  const top = isHome ? "/" : await topOfDisk(dirname(path), device);
-  const trash = isHome ? home : join(top, `.Trash-${process.getuid?.()}`);
-  const [files, info] = [join(trash, "files"), join(trash, "info")];
-  for (const folder of [files, info]) await mkdir(folder, { recursive: true, mode: 0o700 });
+  const home: Trash = {
+    folder: join(process.env.XDG_DATA_HOME ?? join(homedir(), ".local", "share"), "Trash"),
+    top: "/",
+  };
+  await mkdir(home.folder, { recursive: true, mode: 0o700 });
+  if ((await lstat(home.folder)).dev === device) return putInto(home, path, rename);
 
+  // A move can't leave its disk, so other disks have a trash of their own at their top, if one can be made.
+  const top = await topOfDisk(dirname(path), device);
+  const own: Trash = { folder: join(top, `.Trash-${process.getuid?.()}`), top };
+  const canHaveOne = await mkdir(own.folder, { recursive: true, mode: 0o700 }).then(
+    () => true,
+    () => false,
+  );
+  await (canHaveOne ? putInto(own, path, rename) : putInto(home, path, copyAway));
+}
+
+interface Trash {
+  folder: string;
+  /** the paths in its notes count from here */
+  top: string;
+}
+
+async function putInto(
+  { folder, top }: Trash,
+  path: string,
+  move: (from: string, to: string) => Promise<void>,
+): Promise<void> {
+  const [files, info] = [join(folder, "files"), join(folder, "info")];
+  for (const part of [files, info]) await mkdir(part, { recursive: true, mode: 0o700 });
   const { name, file } = await reserve(info, basename(path));
   try {
-    const from = isHome ? path : path.slice(top.length).replace(/^\//, "");
+    const from = top === "/" ? path : path.slice(top.length).replace(/^\//, "");
     const date = new Date(Date.now() - new Date().getTimezoneOffset() * 60_000).toISOString().slice(0, 19);
     const original = from.split("/").map(encodeURIComponent).join("/");
     await file.writeFile(`[Trash Info]\nPath=${original}\nDeletionDate=${date}\n`);
-    await rename(path, join(files, name));
+    await move(path, join(files, name));
   } catch (error) {
     await rm(join(info, `${name}.trashinfo`), { force: true });
     throw error;
   } finally {
     await file.close();
   }
+}
+
+async function copyAway(from: string, to: string): Promise<void> {
+  await cp(from, to, { recursive: true, preserveTimestamps: true, verbatimSymlinks: true });
+  await rm(from, { recursive: true });
 }
 
 /** The note about an entry is made first: whoever makes it has the name. */

@@ -1,0 +1,44 @@
+import { existsSync } from "node:fs";
+import { lstat, mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { moveToTrash } from "./moveToTrash";
+
+const OTHER_DISK = "/dev/shm";
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "vantre-trash-"));
+  vi.stubEnv("XDG_DATA_HOME", join(folder, "home"));
+});
+afterEach(async () => {
+  vi.unstubAllEnvs();
+  await rm(folder, { recursive: true });
+});
+
+it("keeps everything that was deleted, also under the same name", async () => {
+  for (const text of ["first", "second"]) {
+    await writeFile(join(folder, "a b.txt"), text);
+    await moveToTrash(join(folder, "a b.txt"));
+  }
+  const trash = join(folder, "home/Trash");
+  expect(await readFile(join(trash, "files/a b.txt"), "utf8")).toBe("first");
+  expect(await readFile(join(trash, "files/a b.txt.2"), "utf8")).toBe("second");
+  expect(await readFile(join(trash, "info/a b.txt.2.trashinfo"), "utf8")).toMatch(
+    /^\[Trash Info\]\nPath=.*\/a%20b\.txt\nDeletionDate=\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\n$/,
+  );
+  await expect(moveToTrash(join(folder, "gone"))).rejects.toThrow("ENOENT");
+});
+
+it.runIf(existsSync(OTHER_DISK))("uses the trash of the disk that the file is on", async () => {
+  const other = await mkdtemp(join(OTHER_DISK, "vantre-trash-"));
+  const isOtherDisk = (await lstat(other)).dev !== (await lstat(folder)).dev;
+  await mkdir(join(other, "box"));
+  await writeFile(join(other, "box/a.txt"), "a");
+  await moveToTrash(join(other, "box"));
+  const trash = isOtherDisk ? join(OTHER_DISK, `.Trash-${process.getuid?.()}`) : join(folder, "home/Trash");
+  expect(await readFile(join(trash, "files/box/a.txt"), "utf8")).toBe("a");
+  await rm(join(trash, "files/box"), { recursive: true });
+  await rm(join(trash, "info/box.trashinfo"));
+  await rm(other, { recursive: true });
+});
