@@ -1,10 +1,10 @@
 import { useState } from "react";
 import { useChatStore } from "../../chat";
 import { getErrorMessage } from "../../core";
+import { orchestrationService } from "../../engine";
 import { useChatId } from "../../transcript";
 import { Button } from "../../workspace/kit";
 import styles from "./plain.module.css";
-import { runPlainTurn } from "./runPlainTurn";
 
 /** Stands for the composer until it's built. */
 export function PlainComposer() {
@@ -16,7 +16,9 @@ export function PlainComposer() {
   const send = () => {
     setText("");
     setError(undefined);
-    runPlainTurn(chatId, text.trim()).catch((failure) => setError(getErrorMessage(failure)));
+    orchestrationService
+      .handleUserMessage({ sessionId: chatId, userText: text.trim() })
+      .catch((failure) => setError(getErrorMessage(failure)));
   };
 
   return (
