@@ -67,16 +67,17 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
 const newRunId = (): string =>
   `workflow-${Date.now()}-${crypto.randomUUID().replaceAll("-", "").slice(0, 9)}`;
 
-/** A message that follows a paused run carries that run's state. */
+/** A message that follows a paused run takes that run up again. The state stands with the last message. */
 async function loadWorkflowState(
   projectPath: string,
   chatId: string,
   messageId: string,
 ): Promise<PersistedWorkflowState | null> {
-  const known = chatStore.getState().getMessage(chatId, messageId)?.workflowState;
-  if (known) return known;
+  const message = chatStore.getState().getMessage(chatId, messageId);
+  if (message?.workflowState) return message.workflowState;
   try {
-    return await chatPersistence.loadWorkflowStateForPath(projectPath, chatId, messageId);
+    const load = (id: string) => chatPersistence.loadWorkflowStateForPath(projectPath, chatId, id);
+    return (await load(messageId)) ?? (message?.parent_id ? await load(message.parent_id) : null);
   } catch (error) {
     logger.error(LogCategory.CHAT, "❌ Failed to load workflow state: {}", String(error));
     return null;

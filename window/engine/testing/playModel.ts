@@ -5,12 +5,14 @@ type Event = Omit<LLMResponseEvent, "id">;
 /** Texts are said; a request that names neither its end nor an error ends well. */
 type Script = (string | Event)[];
 
-/** Answers each model request with the next script, and tells what was asked. */
+/** Answers each request of a turn with the next script, and tells what was asked. Titles come by themselves. */
 export function playModel(transport: FakeTransport, ...scripts: Script[]) {
   const requests: LLMRequestPayload[] = [];
   transport.answer("llm:request", (request: LLMRequestPayload) => {
-    requests.push(request);
-    const script = scripts.shift() ?? [{ error: "The script has ended." }];
+    if (!request.utilityRequest) requests.push(request);
+    const script = request.utilityRequest
+      ? ["A title"]
+      : (scripts.shift() ?? [{ error: "The script has ended." }]);
     const events = script.map(
       (part): Event => (typeof part === "string" ? { delta: { type: "content", text: part } } : part),
     );

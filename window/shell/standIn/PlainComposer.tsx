@@ -1,10 +1,11 @@
 import { useState } from "react";
 import { useChatStore } from "../../chat";
 import { getErrorMessage } from "../../core";
-import { orchestrationService } from "../../engine";
+import { deliverUserMessage } from "../../engine";
 import { useChatId } from "../../transcript";
 import { Button } from "../../workspace/kit";
 import styles from "./plain.module.css";
+import { stopChat } from "./stopChat";
 
 /** Stands for the composer until it's built. */
 export function PlainComposer() {
@@ -16,9 +17,7 @@ export function PlainComposer() {
   const send = () => {
     setText("");
     setError(undefined);
-    orchestrationService
-      .handleUserMessage({ sessionId: chatId, userText: text.trim() })
-      .catch((failure) => setError(getErrorMessage(failure)));
+    deliverUserMessage(chatId, text.trim()).catch((failure) => setError(getErrorMessage(failure)));
   };
 
   return (
@@ -35,6 +34,7 @@ export function PlainComposer() {
           if (text.trim() && !isGenerating) send();
         }}
       />
+      {isGenerating && <Button onClick={() => void stopChat(chatId)}>Stop</Button>}
       <Button variant="primary" busy={isGenerating} disabled={!text.trim()} onClick={send}>
         Send
       </Button>

@@ -6,9 +6,10 @@ import type { TurnCall } from "../turnCall";
 export async function halveTranscripts({ chatId }: TurnCall): Promise<boolean> {
   const { getChatStateBySession, getBranchMessages, setCompactTranscriptMaxEntries } = chatStore.getState();
   const newestSummary = getBranchMessages(chatId).findLast(isCompactMessage);
+  if (!newestSummary) return false;
   const room = resolveTranscriptCharBudget(
     getChatStateBySession(chatId)?.compactTranscriptMaxEntries,
-    newestSummary?.messageData.transcriptMaxEntries,
+    newestSummary.messageData.transcriptMaxEntries,
   );
   if (room <= 0) return false;
   await setCompactTranscriptMaxEntries(chatId, Math.floor(room / 2));

@@ -1,0 +1,126 @@
+import { execFileSync } from "node:child_process";
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { connectClient } from "./support/socketClient";
+import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+
+const PRACTICE = {
+  id: "practice",
+  name: "Practice",
+  apiEndpoint: "https://models.example/v1",
+  models: [{ id: "practice-large", name: "practice-large", max_tokens: 40_000, max_completion_tokens: 4000 }],
+};
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let data: Awaited<ReturnType<typeof makeFolder>>;
+let project: Awaited<ReturnType<typeof makeFolder>>;
+let provider: ScriptedProvider;
+let vantre: RunningVantre;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+  vantre = await startVantre(data.path, [project.path], provider.env);
+  const client = await connectClient(vantre.address);
+  await client.request("store:setApiKey", "practice", "practice-key");
+  await client.request("store:set", "customProviders", [PRACTICE]);
+  client.close();
+  page = await openWindow(browser, vantre.address);
+});
+afterEach(async () => {
+  await page?.close();
+  await vantre.stop("SIGKILL");
+  await provider.stop();
+  await Promise.all([data.remove(), project.remove()]);
+});
+
+async function send(text: string): Promise<void> {
+  await page.getByLabel("Message").fill(text);
+  await page.getByLabel("Message").press("Enter");
+}
+
+it("reads, runs a command and edits in one turn", async () => {
+  await writeFile(join(project.path, "a.js"), "export const a = 1;\n");
+  provider.next("I'll look.", { call: "Read", input: { file_path: "a.js" } });
+  provider.next({ call: "Bash", input: { command: "echo out", description: "Print" } });
+  provider.next({
+    call: "Edit",
+    input: { file_path: "a.js", old_string: "a = 1", new_string: "a = 2", what: "Change a", why: "Asked" },
+  });
+  provider.next("Now a is 2.");
+  await send("Make a 2");
+  await page.getByText("Now a is 2.").waitFor();
+  expect(await readFile(join(project.path, "a.js"), "utf8")).toBe("export const a = 2;\n");
+  expect(provider.problems()).toEqual([]);
+});
+
+const running = (command: string): string[] =>
+  execFileSync("ps", ["-eo", "stat,args"], { encoding: "utf8" })
+    .split("\n")
+    .filter((line) => line.endsWith(command) && !line.startsWith("Z"));
+
+it("stops in the middle of a command, and takes the next message", async () => {
+  provider.next("Waiting.", { call: "Bash", input: { command: "sleep 71", description: "Wait" } });
+  await send("Wait");
+  await vi.waitFor(() => expect(running("sleep 71")).toHaveLength(1), 10_000);
+  await page.getByText("Stop", { exact: true }).click();
+  await vi.waitFor(() => expect(running("sleep 71")).toEqual([]), 5000);
+  await page.getByText("Stop", { exact: true }).waitFor({ state: "detached" });
+
+  provider.nextRound("Here again.");
+  await send("Go on");
+  await page.getByText("Here again.").waitFor();
+  expect(provider.problems()).toEqual([]);
+});
+
+it("gets over a lost connection, and tells of one that stays lost", async () => {
+  provider.nextRound({ breakOff: true });
+  provider.nextRound("Sorry, here I am.");
+  await send("Hello");
+  await page.getByText("Sorry, here I am.").waitFor();
+
+  provider.nextRound("Half a sen", { breakOff: true });
+  await send("And now?");
+  await page.getByText("Half a sen").waitFor();
+  await page.getByText("Stop", { exact: true }).waitFor({ state: "detached" });
+});
+
+it("wakes its chat when a command in the background has ended", async () => {
+  provider.nextRound({
+    call: "Bash",
+    input: { command: "sleep 1; echo finished", description: "Wait", background: true },
+  });
+  provider.nextRound("It runs.");
+  provider.nextRound("It has finished.");
+  await send("Start it");
+  await page.getByText("It has finished.").waitFor();
+  expect(provider.requests.at(-1)?.messages.at(-1)?.text).toContain("<task-notification>");
+});
+
+it("shortens a conversation that has outgrown the model, and goes on", async () => {
+  for (const name of ["a", "b", "c", "d"]) {
+    await writeFile(join(project.path, name), `A long line of the file ${name}.\n`.repeat(800));
+    provider.nextRound({ call: "Read", input: { file_path: name } });
+  }
+  provider.nextRound({
+    refuse: 400,
+    code: "context_length_exceeded",
+    message: "Maximum context length exceeded",
+  });
+  provider.nextRound("I have read it.");
+  await send("Read it");
+  await page.getByText("I have read it.").waitFor();
+  const sizes = provider.requests
+    .filter(({ tools }) => tools.length > 0)
+    .map(({ messages }) => JSON.stringify(messages).length);
+  expect(sizes).toHaveLength(6);
+  expect(sizes[5]).toBeLessThan(sizes[4] * 0.8);
+  expect(provider.problems()).toEqual([]);
+});

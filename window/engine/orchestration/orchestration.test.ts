@@ -1,0 +1,210 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type {
+  AssistantMessageData,
+  ModelProvider,
+  TaskNotification,
+  UserMessageData,
+} from "../../../contract";
+import { chatStore, promptInputStore, streamRegistry } from "../../chat";
+import { useGlobalStore } from "../../core";
+import { buildPreset } from "../../models/catalogue";
+import { registerAgents } from "../agents/agentRegistry";
+import { deliverUserMessage } from "../outside/deliverUserMessage";
+import { openChat } from "../testing/openChat";
+import { called, playModel } from "../testing/playModel";
+import { orchestratorEngine } from "../workflow/orchestratorEngine";
+import { orchestrationService } from "./orchestrationService";
+
+const provider: ModelProvider = {
+  id: "p",
+  name: "Practice",
+  apiEndpoint: "https://models.example",
+  apiKey: "practice-key",
+  models: [{ id: "m", name: "practice", max_tokens: 100_000 }],
+};
+const preset = buildPreset(provider, provider.models[0]);
+
+let chat: ReturnType<typeof openChat>;
+let notifications: TaskNotification[];
+beforeEach(() => {
+  vi.useFakeTimers();
+  registerAgents();
+  chat = openChat();
+  notifications = [];
+  chat.transport.answer("notification:drain", () => notifications.splice(0));
+  chat.transport.answer("notification:enqueue", () => undefined);
+  chatStore.getState().updateChatState({ mainModelPreset: preset }, chat.chatId);
+  useGlobalStore.setState({ providers: [provider] });
+});
+afterEach(() => vi.useRealTimers());
+
+const state = () => chatStore.getState().getChatStateBySession(chat.chatId);
+const branch = () => chatStore.getState().getBranchMessages(chat.chatId);
+const lastReply = () => branch().at(-1)?.messageData as AssistantMessageData;
+const sent = (channel: string) => chat.transport.sent.filter(([name]) => name === channel);
+const send = async (request: Partial<Parameters<typeof orchestrationService.handleUserMessage>[0]> = {}) => {
+  const turn = orchestrationService
+    .handleUserMessage({ sessionId: chat.chatId, userText: "Do it", ...request })
+    .catch((error) => error);
+  await vi.runAllTimersAsync();
+  return turn;
+};
+const stop = async () => {
+  streamRegistry.cancelAll({ sessionId: chat.chatId });
+  orchestrationService.requestStopOfPreparingTurn(chat.chatId);
+  const runId = orchestrationService.getActiveWorkflowId(chat.chatId);
+  if (!runId) return;
+  orchestrationService.cancelWorkflowSync(runId);
+  await orchestrationService.cancelWorkflow(runId);
+};
+
+describe("a turn", () => {
+  it("runs to its end, gives the chat back, and its run takes the next message", async () => {
+    const requests = playModel(chat.transport, ["Done."], ["Done again."]);
+    const runId = await send();
+    expect(lastReply()).toMatchObject({
+      stopReason: "response_finish",
+      responseContent: [{ content: "Done." }],
+    });
+    expect(state()).toMatchObject({ isGenerating: false, turnToken: null, activeWorkflowRunId: runId });
+    expect(requests[0].messages.map(({ role }) => role)).toEqual(["system", "user"]);
+    expect(sent("chat:release-turn").length).toBeGreaterThan(0);
+
+    await Promise.all([orchestrationService.continueWorkflow(runId, "More"), vi.runAllTimersAsync()]);
+    expect(branch()).toHaveLength(4);
+    expect(requests[1].messages.map(({ role }) => role)).toEqual(["system", "user", "assistant", "user"]);
+
+    orchestratorEngine.cancelWorkflow(runId);
+    playModel(chat.transport, ["Once more."]);
+    expect(await send()).toBe(runId);
+  });
+
+  it("that fails says so in the chat, whichever way it ran", async () => {
+    for (const workflowMode of ["agentic", "manual"] as const) {
+      playModel(chat.transport, [{ error: "400 No such model" }]);
+      expect(await send({ workflowMode })).toEqual(expect.stringContaining("-"));
+      expect(lastReply()).toMatchObject({ stopReason: "error", errorMessage: "400 No such model" });
+      expect(state()).toMatchObject({
+        hasError: true,
+        lastErrorMessage: "400 No such model",
+        isGenerating: false,
+      });
+    }
+  });
+
+  it("without a model leaves no reply that seems to go on", async () => {
+    chatStore.getState().updateChatState({ mainModelPreset: null }, chat.chatId);
+    await send();
+    expect(lastReply()).toMatchObject({ stopReason: "error", isStreaming: false });
+    expect(state()).toMatchObject({ hasError: true, isGenerating: false });
+  });
+
+  it("with nothing to say doesn't begin", async () => {
+    expect(await send({ userText: "  " })).toEqual(new Error("No input"));
+    expect(state()?.isGenerating).toBe(false);
+  });
+
+  it("leaves what the user is writing alone", async () => {
+    playModel(chat.transport, ["Yes."], ["Yes."]);
+    promptInputStore.getState().setInput(chat.chatId, { text: "My next question" });
+    await send({ isHidden: true });
+    expect(promptInputStore.getState().getInput(chat.chatId).text).toBe("My next question");
+    await send({ userText: "My next question" });
+    expect(promptInputStore.getState().getInput(chat.chatId).text).toBe("");
+  });
+
+  it("may do no more than its chat allows", async () => {
+    chat.transport.answer("chat:loadPermissions", () => ({ permissionMode: 2, chatRecordMissing: false }));
+    const requests = playModel(chat.transport, ["Yes."]);
+    await send({ permissionMode: 4, fileEditingAllowed: true });
+    expect(requests[0]).toMatchObject({ permissionMode: 2, fileEditingAllowed: false });
+  });
+
+  it("tells the model once what the project remembers", async () => {
+    chat.transport.answer("memory:getReminderState", () => "Tabs, not spaces.");
+    const requests = playModel(chat.transport, ["Yes."], ["Yes."]);
+    await send();
+    await send({ userText: "And this" });
+    expect(requests.map(({ messages }) => messages.at(-1)?.content)).toEqual([
+      "Tabs, not spaces.\n\nDo it",
+      "And this",
+    ]);
+  });
+
+  it("answers a message anew beside the first answer", async () => {
+    const requests = playModel(chat.transport, ["One."], ["Two."]);
+    await send({ llmTextOverride: "Really do it" });
+    const [question] = branch();
+    await send({ userText: "ignored", parentUserMessageId: question.id });
+    expect(branch().map(({ id }) => id)).toEqual([question.id, expect.any(String)]);
+    expect(lastReply().responseContent).toMatchObject([{ content: "Two." }]);
+    expect(requests[1].messages.at(-1)?.content).toBe("Really do it");
+  });
+});
+
+describe("a stop", () => {
+  it("while a turn is prepared ends it before any request", async () => {
+    const requests = playModel(chat.transport, ["Never."]);
+    chat.transport.answer("memory:getReminderState", async () => {
+      await stop();
+      return null;
+    });
+    expect(await send()).toMatch(/^stopped-/);
+    expect(requests).toEqual([]);
+    expect(lastReply().stopReason).toBe("user_stop");
+    expect(state()?.isGenerating).toBe(false);
+  });
+
+  it("while a run is being continued doesn't send the message another way", async () => {
+    const requests = playModel(chat.transport, ["Yes."]);
+    await send();
+    chat.transport.answer("chat:prepare-turn", async () => {
+      await stop();
+      return chat.host.historyOf(chat.chatId);
+    });
+    await Promise.all([deliverUserMessage(chat.chatId, "More"), vi.runAllTimersAsync()]);
+    expect(requests).toHaveLength(1);
+    expect(state()?.isGenerating).toBe(false);
+  });
+});
+
+describe("news of background tasks", () => {
+  const news = (id: string, createdAt: number): TaskNotification => ({
+    id,
+    sessionId: chat.chatId,
+    taskId: id,
+    type: "process_completed",
+    outcome: "failed",
+    summary: `<${id}>`,
+    createdAt,
+  });
+
+  it("go with the next turn, and come back when that had no answer", async () => {
+    notifications = [news("a", 1)];
+    const requests = playModel(chat.transport, [{ error: "400 No" }], ["I see."]);
+    await send();
+    expect(requests[0].messages[1].content).toContain(
+      "<status>failed</status>\n  <summary>&lt;a&gt;</summary>",
+    );
+    expect(sent("notification:enqueue")).toEqual([["notification:enqueue", news("a", 1), true]]);
+    notifications = [news("a", 1)];
+    await send();
+    expect(sent("notification:enqueue")).toHaveLength(1);
+  });
+
+  it("wake an idle chat, in the order in which they came", async () => {
+    notifications = [news("b", 2), news("a", 1)];
+    const { useNotificationQueueStore } = await import("../../edits/notices");
+    vi.spyOn(useNotificationQueueStore.getState(), "getPendingCount").mockReturnValue(2);
+    const requests = playModel(chat.transport, [...called("x"), "I see."]);
+    const [count] = await Promise.all([
+      orchestrationService.autoResumeFromNotifications(chat.chatId),
+      vi.runAllTimersAsync(),
+    ]);
+    expect(count).toBe(2);
+    expect(requests[0].messages.at(-1)?.content).toMatch(/<task-id>a<.*<task-id>b</s);
+    expect(requests[0].projectDir).toBe("/work/app");
+    expect((branch()[0].messageData as UserMessageData).isHidden).toBe(true);
+  });
+});
