@@ -1,4 +1,5 @@
 import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
+import { ChatInput, composerForContext } from "../composer";
 import { connectContext, contextForChat } from "../context";
 import { connectCore } from "../core";
 import { editsForChat, editsForNotices } from "../edits";
@@ -6,7 +7,6 @@ import { connectNotices, useNotificationQueueStore } from "../edits/notices";
 import { engineForChat, engineForContext } from "../engine";
 import { SettingsModal, useSettingsModalStore } from "../settings";
 import { connectTranscript } from "../transcript";
-import { PlainComposer } from "./standIn/PlainComposer";
 
 /** Gives each room the services that it needs from rooms above it. */
 export function connectRooms(): void {
@@ -16,9 +16,9 @@ export function connectRooms(): void {
   });
   connectNotices(editsForNotices);
   connectChat({ ...contextForChat, ...editsForChat, ...engineForChat });
-  connectContext(engineForContext);
+  connectContext({ ...engineForContext, ...composerForContext });
   connectTranscript({
-    ChatInput: PlainComposer,
+    ChatInput,
     SettingsModal,
     showSettingsTab: useSettingsModalStore.getState().setActiveTab,
   });

@@ -1,0 +1,3 @@
+export { ChatInput } from "./chatInput/ChatInput";
+export { composerForContext } from "./servicesBelow";
+export { abortSessionWorkflow, type StopOptions } from "./stop/abortSessionWorkflow";
