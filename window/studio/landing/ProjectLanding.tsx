@@ -98,9 +98,8 @@ function RecentRows({ recents, onOpen }: { recents: RecentProject[]; onOpen: (pa
           <button type="button" className={styles.row} title={path} onClick={() => onOpen(path)}>
             <FolderIcon />
             <span className={styles.name}>{pathFolderName(path)}</span>
-            <span className={styles.detail}>
-              {[shortenHomePath(path), formatAgeShort(lastOpened, now)].filter(Boolean).join(" · ")}
-            </span>
+            <span className={styles.detail}>{shortenHomePath(path)}</span>
+            <span className={styles.age}>{formatAgeShort(lastOpened, now)}</span>
           </button>
         </li>
       ))}
