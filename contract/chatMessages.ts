@@ -81,8 +81,17 @@ export interface McpResourceMention {
   [field: string]: unknown;
 }
 
+/** A file or folder that the user named in a message. */
 export interface FileMentionContext {
-  [field: string]: unknown;
+  kind: "file" | "folder";
+  /** absolute */
+  path: string;
+  /** as it stands in the message */
+  displayName: string;
+  relativePath: string;
+  description?: string;
+  /** every file of a folder that isn't ignored */
+  expandedPaths?: string[];
 }
 
 export type StopReason = "response_finish" | "error" | "user_stop" | "timeout";

@@ -33,8 +33,9 @@ it("writes a draft once typing pauses, into the project where it was typed", () 
   input().setCurrentPath(PROJECT);
   expect(reload("a")).toMatchObject({ text: "Hey", editorStateJSON: '{"Hey":1}' });
 
-  input().persistFileMentionContexts("a", [{ path: "x.ts" }]);
-  expect(reload("a").fileMentionContexts).toEqual([{ path: "x.ts" }]);
+  const mention = { kind: "file", path: "/p/x.ts", displayName: "x.ts", relativePath: "x.ts" } as const;
+  input().persistFileMentionContexts("a", [mention]);
+  expect(reload("a").fileMentionContexts).toEqual([mention]);
   input().persistEditorState("a", null, "");
   expect(input().promptInput.fileMentionContexts).toEqual([]);
   expect(getProjectStorageItem(PROJECT, "draft:a")).toBeNull();

@@ -191,3 +191,4 @@ export const UnfoldIcon = icon(
   <path d="M2.5 7.5h10M7.5 5V1.75M5.75 3.5 7.5 1.75 9.25 3.5M7.5 10v3.25M5.75 11.5l1.75 1.75 1.75-1.75" />,
 );
 export const DiffIcon = icon(<path d="M7.5 2.5v6M4.5 5.5h6M4.5 12h6" />);
+export const PlugIcon = icon(<path d="M5.25 1.75v3M9.75 1.75v3M3.5 4.75h8v2.5a4 4 0 0 1-8 0zM7.5 11.25v2" />);

@@ -3,6 +3,7 @@ import "./designTokensCss";
 export { Button, type ButtonProps } from "./Button";
 export { CODE_EDITOR_THEME, type CodeEditorModule, loadCodeEditor } from "./codeEditor/loadCodeEditor";
 export { designTokens, monospaceFontCss, monospaceFontStyle } from "./designTokens";
+export { FileTypeIcon } from "./FileTypeIcon";
 export { IconButton } from "./IconButton";
 export * from "./icons";
 export { isCommitEnterKey } from "./isCommitEnterKey";

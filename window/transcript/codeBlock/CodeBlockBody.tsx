@@ -1,0 +1,113 @@
+import { type MouseEvent, memo, useState } from "react";
+import { CodeBlockView, extensionOfLanguage } from "../../edits";
+import { useTranslation } from "../../i18n";
+import { CheckIcon, CopyIcon } from "../../workspace/kit";
+import { copyText } from "../copying/copyText";
+import { useCopied } from "../copying/useCopied";
+import { PlainCode } from "./PlainCode";
+import { runInTerminal } from "./terminalCommands";
+import "./codeBlock.css";
+
+export interface CodeBlockBodyProps {
+  innerCode: string;
+  language: string;
+  /** the code won't change any more */
+  finalized: boolean;
+  segmentType: "text" | "code" | "terminal";
+  segmentIndex: number;
+  hasTerminalCommandExecuted?: boolean;
+  setTerminalCommandExecuted?(): void;
+  /** takes the text of a repaired diagram */
+  onReplaceSegment?(index: number, newText: string): void;
+}
+
+/** A block of code with its language and what can be done with it. */
+export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
+  const { innerCode, language, finalized } = props;
+  return (
+    <div className="code-block">
+      <div className="code-header">
+        <span>{language || "code"}</span>
+        {props.segmentType === "terminal" ? <RunButton {...props} /> : <CopyButton code={innerCode} />}
+      </div>
+      <div className="code-body">
+        {finalized ? (
+          <FinishedCode code={innerCode} extension={extensionFor(language)} />
+        ) : (
+          <PlainCode code={innerCode} />
+        )}
+      </div>
+    </div>
+  );
+});
+
+const extensionFor = (language: string): string =>
+  extensionOfLanguage(language) ?? (language ? `${language.startsWith(".") ? "" : "."}${language}` : ".txt");
+
+/** Plain until its colours are there, so that nothing moves when they come. */
+function FinishedCode({ code, extension }: { code: string; extension: string }) {
+  const [colouredCode, setColouredCode] = useState<string>();
+  const isColoured = colouredCode === code;
+  return (
+    <>
+      {!isColoured && <PlainCode code={code} />}
+      <div hidden={!isColoured}>
+        <CodeBlockView
+          extension={extension}
+          numDigits={String(code.split("\n").length).length}
+          onSyntaxLoad={() => setColouredCode(code)}
+        >
+          {code}
+        </CodeBlockView>
+      </div>
+    </>
+  );
+}
+
+/** The class is taken off and put on again, so that a second click flashes anew. */
+function flash({ currentTarget: button }: MouseEvent<HTMLElement>): void {
+  button.classList.remove("flash");
+  void button.offsetWidth;
+  button.classList.add("flash");
+  button.onanimationend = () => button.classList.remove("flash");
+}
+
+function CopyButton({ code }: { code: string }) {
+  const { t } = useTranslation();
+  const [isCopied, setCopied] = useCopied();
+  return (
+    <button
+      type="button"
+      className="code-block-button"
+      aria-label={t("chat:message.copyCode")}
+      title={t(isCopied ? "chat:message.copied" : "chat:message.copyCode")}
+      onClick={(event) => {
+        flash(event);
+        copyText(code).then(
+          () => setCopied(true),
+          () => {},
+        );
+      }}
+    >
+      {isCopied ? <CheckIcon size={13} /> : <CopyIcon size={13} />}
+    </button>
+  );
+}
+
+function RunButton(props: CodeBlockBodyProps) {
+  const { t } = useTranslation();
+  return (
+    <button
+      type="button"
+      className="code-block-button"
+      onClick={(event) => {
+        flash(event);
+        if (!props.innerCode.trim()) return;
+        runInTerminal(props.innerCode);
+        props.setTerminalCommandExecuted?.();
+      }}
+    >
+      {t(props.hasTerminalCommandExecuted ? "chat:codeBlock.rerun" : "chat:codeBlock.run")}
+    </button>
+  );
+}

@@ -1,0 +1,17 @@
+import { expect, it } from "vitest";
+import { splitTerminalCommands } from "./terminalCommands";
+
+const HEREDOC = "cat > a.py <<'EOF'\n# a comment\n\nif x:\n    y()\nEOF";
+const QUOTED = '# don\'t\npython -c "\nfor i in x:\n    print(i)\n"';
+
+it.each([
+  ["cd a\n  ls\n\n# then\nnpm test # now\n\n", ["cd a\nls", "npm test # now"]],
+  ["\n\n", []],
+  [HEREDOC, [HEREDOC]],
+  [QUOTED, [QUOTED]],
+  ["cat <<< x\n\nls", ["cat <<< x", "ls"]],
+])("runs %j", (code, commands) => expect(splitTerminalCommands(code, "linux")).toEqual(commands));
+
+it("ends lines as the platform does", () => {
+  expect(splitTerminalCommands("a\nb", "win32")).toEqual(["a\r\nb"]);
+});

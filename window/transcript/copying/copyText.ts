@@ -1,0 +1,3 @@
+/** Puts a text on the clipboard. */
+export const copyText = (text: string): Promise<void> =>
+  (window.hostAPI?.clipboard ?? navigator.clipboard).writeText(text);

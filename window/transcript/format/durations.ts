@@ -1,0 +1,35 @@
+interface DurationOptions {
+  rounding?: "floor" | "round";
+  /** with "minutes", an hour and more counts in minutes */
+  largestUnit?: "hours" | "minutes";
+  /** below a second */
+  showMilliseconds?: boolean;
+}
+
+/** "42s", "7m 5s" or "2h 3m". */
+export function formatDuration(
+  milliseconds: number,
+  { rounding = "floor", largestUnit = "hours", showMilliseconds = false }: DurationOptions = {},
+): string {
+  const time = Math.max(0, milliseconds);
+  if (showMilliseconds && time < 1000) return `${time}ms`;
+  const seconds = Math[rounding](time / 1000);
+  const minutes = Math.floor(seconds / 60);
+  if (minutes >= 60 && largestUnit === "hours") return `${Math.floor(minutes / 60)}h ${minutes % 60}m`;
+  return minutes > 0 ? `${minutes}m ${seconds % 60}s` : `${seconds}s`;
+}
+
+/** How long something took, to the nearest second; nothing when that isn't known. */
+export const formatElapsed = (milliseconds: number | null | undefined): string | undefined =>
+  typeof milliseconds === "number" && Number.isFinite(milliseconds) && milliseconds >= 0
+    ? formatDuration(milliseconds, { rounding: "round", largestUnit: "minutes", showMilliseconds: true })
+    : undefined;
+
+/** Time left, or time that runs, as on a clock: a started second counts as a whole one. */
+export function formatCountdown(milliseconds: number): string {
+  const seconds = Math.ceil(Math.max(0, milliseconds) / 1000);
+  const hours = Math.floor(seconds / 3600);
+  const twoDigits = (value: number) => String(value).padStart(2, "0");
+  const clock = `${twoDigits(Math.floor(seconds / 60) % 60)}:${twoDigits(seconds % 60)}`;
+  return hours > 0 ? `${hours}:${clock}` : clock;
+}

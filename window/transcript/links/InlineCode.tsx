@@ -1,0 +1,38 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "../../i18n";
+import { useShownChatId } from "../chatContext/chatId";
+import { parseInlineFileReference } from "./inlineFileReference";
+import { openInEditorOrTell } from "./openInEditor";
+import { useProjectFile } from "./projectFileIndex";
+
+/** Code within a sentence. The name of a project file opens that file. */
+export function InlineCode({ children }: { children?: ReactNode }) {
+  const { t } = useTranslation();
+  const chatId = useShownChatId();
+  const text = String(children ?? "");
+  const reference = parseInlineFileReference(text);
+  const path = useProjectFile(chatId, reference);
+  const shown = reference && /^\s*file:\/\//i.test(text) ? reference.pathText : children;
+  if (!path) return <code>{shown}</code>;
+
+  const open = () => void openInEditorOrTell(path, { chatId, line: reference?.lineNumber });
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a button doesn't wrap with its sentence
+    <code
+      className="inline-file-name"
+      // biome-ignore lint/a11y/noNoninteractiveElementToInteractiveRole: as above
+      role="button"
+      tabIndex={0}
+      title={path}
+      aria-label={t("chat:markdownText.openFile", { path })}
+      onClick={open}
+      onKeyDown={(event) => {
+        if (event.key !== "Enter" && event.key !== " ") return;
+        event.preventDefault();
+        open();
+      }}
+    >
+      {shown}
+    </code>
+  );
+}

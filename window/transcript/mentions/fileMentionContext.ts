@@ -1,0 +1,54 @@
+import type { FileMentionContext } from "../../../contract";
+
+/**
+ * A message names files by their bare names. The block that a send puts behind its text tells the model
+ * their paths, and the transcript reads them back.
+ */
+export const FILE_MENTION_CONTEXT_HEADER = "\n\n---\n[File Mention Context]";
+
+const ADVICE =
+  "The user referenced these paths. Read a file's contents with the Read tool (use offset/limit to read large files in chunks); list a folder with the Glob tool. Only read what is relevant to the request.";
+
+const ENTITIES: readonly [character: string, entity: string][] = [
+  ["&", "&amp;"],
+  ["<", "&lt;"],
+  [">", "&gt;"],
+  ['"', "&quot;"],
+];
+const escapeAttribute = (text: string): string =>
+  ENTITIES.reduce((escaped, [character, entity]) => escaped.replaceAll(character, entity), text);
+const unescapeAttribute = (text: string): string =>
+  ENTITIES.reduceRight((plain, [character, entity]) => plain.replaceAll(entity, character), text);
+
+function mentionElement({ kind, path, relativePath, expandedPaths = [] }: FileMentionContext): string {
+  const shown = escapeAttribute((relativePath || path).replaceAll("\\", "/"));
+  const files = kind === "folder" && expandedPaths.length > 0 ? ` files="${expandedPaths.length}"` : "";
+  return `<mentioned_${kind} path="${shown}"${files} />`;
+}
+
+export const buildFileMentionContext = (contexts: readonly FileMentionContext[]): string =>
+  contexts.length === 0
+    ? ""
+    : [FILE_MENTION_CONTEXT_HEADER, ADVICE, ...contexts.map(mentionElement)].join("\n");
+
+/** From a mention's kind and name to the path that it means. */
+export type MentionPathMap = Readonly<Record<string, string>>;
+
+export const mentionPathKey = (kind: "file" | "folder", name: string): string => `${kind}:${name}`;
+
+/** The last segment, where "/" alone separates. */
+export const slashBaseName = (path: string): string => path.replace(/\/$/, "").split("/").at(-1) || path;
+
+export function parseFileMentionContextBlock(text: string): MentionPathMap {
+  const header = text.indexOf(FILE_MENTION_CONTEXT_HEADER);
+  if (header < 0) return {};
+  const start = header + FILE_MENTION_CONTEXT_HEADER.length;
+  const end = text.indexOf("\n\n---\n[", start);
+  const block = text.slice(start, end < 0 ? undefined : end);
+  const paths: Record<string, string> = {};
+  for (const [, kind, value] of block.matchAll(/<mentioned_(file|folder)\b[^>]*?\bpath="([^"]*)"/g)) {
+    const path = unescapeAttribute(value);
+    paths[mentionPathKey(kind as "file" | "folder", slashBaseName(path))] ??= path;
+  }
+  return paths;
+}

@@ -1,0 +1,98 @@
+import { type CodeReference, parseCodeReferenceRange } from "../../workspace/files";
+import { type CommitRef, createCommitRef } from "./commitRefs";
+import { clampTokenLabel, escapeMcpTokenField, escapeMcpTokenName, unescapeTokenField } from "./tokenTexts";
+
+/**
+ * A message is plain text in which each mention stands as a token: `@{file:a.ts}`, `@{folder:src}`,
+ * `@{coderef:3-9:/p/a.ts}`, `@{commit:sha|short|branch|subject}`, `@{terminal:id:label}` or
+ * `@[name](server::uri)`.
+ */
+export type MentionToken =
+  | { type: "file" | "folder"; kind: "file" | "folder"; displayName: string }
+  | { type: "coderef"; ref: CodeReference }
+  | { type: "commit"; ref: CommitRef }
+  | { type: "terminal"; captureId: string; label: string }
+  | { type: "mcp"; name: string; serverName: string; uri: string };
+
+export interface FoundMention {
+  index: number;
+  length: number;
+  token: MentionToken;
+}
+
+export const FILE_MENTION_TOKEN_REGEX = /@\{(file|folder):([^}]+)\}/g;
+
+const COMMIT_FIELD = String.raw`((?:[^\\|}]|\\.)*)`;
+const LAST_COMMIT_FIELD = String.raw`((?:[^\\}]|\\.)*)`;
+
+/** Where two tokens begin at the same place, the kind that comes first here wins. */
+const KINDS: readonly [pattern: RegExp, read: (fields: string[]) => MentionToken][] = [
+  [FILE_MENTION_TOKEN_REGEX, ([kind, displayName]) => ({ type: kind, kind, displayName }) as MentionToken],
+  [
+    /@\{coderef:(\d+(?:-\d+)?):([^}]+)\}/g,
+    ([range, path]) => ({ type: "coderef", ref: parseCodeReferenceRange(range, path) }),
+  ],
+  [
+    new RegExp(
+      String.raw`@\{commit:${Array(4).fill(COMMIT_FIELD).join("\\|")}(?:\|${LAST_COMMIT_FIELD})?\}`,
+      "g",
+    ),
+    (fields) => {
+      const [sha, shortSha, branch, subject, repo] = fields.map((field) => unescapeTokenField(field ?? ""));
+      return { type: "commit", ref: createCommitRef(sha, shortSha, branch, subject, repo) };
+    },
+  ],
+  [/@\{terminal:([a-z\d]+):([^}]*)\}/gi, ([captureId, label]) => ({ type: "terminal", captureId, label })],
+  [
+    /@\[((?:[^\]\\]|\\.)*)\]\(((?:[^:)\\]|\\.)+)::((?:[^)\\]|\\.)+)\)/g,
+    (fields) => {
+      const [name, serverName, uri] = fields.map(unescapeTokenField);
+      return { type: "mcp", name, serverName, uri };
+    },
+  ],
+];
+
+/** The mentions of a text in their order; one inside another counts as its text. */
+export function tokenizeMentions(text: string): FoundMention[] {
+  if (!/@[{[]/.test(text)) return [];
+  const found = KINDS.flatMap(([pattern, read]) =>
+    Array.from(text.matchAll(pattern), (match) => ({
+      index: match.index,
+      length: match[0].length,
+      token: read(match.slice(1)),
+    })),
+  ).sort((a, b) => a.index - b.index);
+  let end = 0;
+  return found.filter(({ index, length }) => {
+    if (index < end) return false;
+    end = index + length;
+    return true;
+  });
+}
+
+export type MentionPart = { type: "text"; value: string } | MentionToken;
+
+/** The text cut into its mentions and what stands between them. */
+export function splitMentionTokens(text: string): MentionPart[] {
+  const parts: MentionPart[] = [];
+  let end = 0;
+  const addText = (until: number) => {
+    if (until > end) parts.push({ type: "text", value: text.slice(end, until) });
+  };
+  for (const { index, length, token } of tokenizeMentions(text)) {
+    addText(index);
+    parts.push(token);
+    end = index + length;
+  }
+  addText(text.length);
+  return parts;
+}
+
+export const buildMentionToken = (kind: "file" | "folder", displayName: string): string =>
+  `@{${kind}:${displayName}}`;
+
+export const buildTerminalToken = (captureId: string, label: string): string =>
+  `@{terminal:${captureId}:${clampTokenLabel(label)}}`;
+
+export const buildMcpToken = (name: string, serverName: string, uri: string): string =>
+  `@[${escapeMcpTokenName(name)}](${escapeMcpTokenField(serverName)}::${escapeMcpTokenField(uri)})`;

@@ -1,0 +1,94 @@
+import { afterEach, expect, it, vi } from "vitest";
+import { createCommitRef, serializeCommitToken } from "./commitRefs";
+import { buildFileMentionContext, parseFileMentionContextBlock } from "./fileMentionContext";
+import {
+  buildMcpToken,
+  buildMentionToken,
+  buildTerminalToken,
+  splitMentionTokens,
+  tokenizeMentions,
+} from "./mentionTokens";
+import { openPathFromPill } from "./openPathFromPill";
+import { findPathsInText } from "./pathsInText";
+
+afterEach(() => vi.unstubAllGlobals());
+
+it("reads every kind of mention as it was written", () => {
+  const commit = createCommitRef(" 0123456789ab ", "", "main", "Fix | and }\nthe \\ rest", "repo|x");
+  const text = [
+    buildMentionToken("file", "a.py"),
+    " and ",
+    buildMentionToken("folder", "src"),
+    "@{coderef:12-4:/p/a.ts}",
+    serializeCommitToken(commit),
+    buildTerminalToken("k3x", `${"word ".repeat(20)}}\n`),
+    buildMcpToken("a [b] \\", "files", "file:///a(1).md"),
+    " @{file:} @{coderef:x:/p} @{terminal:a-b:c}",
+  ].join("");
+  const parts = splitMentionTokens(text);
+  expect(parts).toMatchObject([
+    { type: "file", displayName: "a.py" },
+    { type: "text", value: " and " },
+    { type: "folder", displayName: "src" },
+    { type: "coderef", ref: { startLine: 4, endLine: 12, displayName: "a.ts" } },
+    { type: "commit", ref: { ...commit, subject: "Fix | and } the \\ rest" } },
+    { type: "terminal", captureId: "k3x" },
+    { type: "mcp", name: "a [b] \\", serverName: "files", uri: "file:///a(1).md" },
+    { type: "text", value: " @{file:} @{coderef:x:/p} @{terminal:a-b:c}" },
+  ]);
+  expect(parts[5]).toHaveProperty("label.length", 60);
+  expect(commit.shortSha).toBe("012345678");
+  expect(tokenizeMentions("@{file:@{terminal:a:b}")).toHaveLength(1);
+});
+
+it("finds the paths of mentioned files again", () => {
+  const mention = (path: string, relativePath = "") =>
+    ({ kind: "file", path, relativePath, displayName: "" }) as const;
+  const block = buildFileMentionContext([
+    mention('C:\\a\\"x" & <y>.ts'),
+    mention("/p/src/a.ts", "src/a.ts"),
+    mention("/p/lib/a.ts", "lib/a.ts"),
+    { ...mention("/p/docs"), kind: "folder", expandedPaths: ["1", "2"] },
+  ]);
+  expect(block).toContain('<mentioned_folder path="/p/docs" files="2" />');
+  expect(
+    parseFileMentionContextBlock(`Look${block}\n\n---\n[Terminal Output]\n<mentioned_file path="z" />`),
+  ).toEqual({
+    'file:"x" & <y>.ts': 'C:/a/"x" & <y>.ts',
+    "file:a.ts": "src/a.ts",
+    "folder:docs": "/p/docs",
+  });
+  expect(buildFileMentionContext([])).toBe("");
+});
+
+it("tells paths from other words", () => {
+  const paths = (text: string) => findPathsInText(text).map(({ path }) => path);
+  expect(paths('see ./docs/readme. Then "src/app.py", (lib/) and ~/x; also .gitignore')).toEqual([
+    "./docs/readme",
+    "src/app.py",
+    "lib/",
+    "~/x",
+    ".gitignore",
+  ]);
+  expect(paths("1.2.3 10.0.0.1 .. src/app README https://host.example/src/app.py a.b")).toEqual([]);
+});
+
+it("opens each path with the program that fits", async () => {
+  const calls: string[] = [];
+  const note = (name: string) => (path: string) => {
+    calls.push(`${name} ${path}`);
+    return { ok: true };
+  };
+  vi.stubGlobal("window", {
+    hostAPI: { revealItemInFolder: note("reveal"), openPath: () => ({ ok: false, error: "No program" }) },
+  });
+  const handlers = { handleFileOpened: note("edit"), handleOpenBrowserTab: note("browse") };
+  const open = (path: string, isFolder = false, project: string | null = "/p") =>
+    openPathFromPill(path, isFolder, project, handlers);
+  expect(await open("src", true)).toEqual({ ok: true });
+  expect(await open("/x/diagram.svg")).toEqual({ ok: true });
+  expect(await open("app.py")).toEqual({ ok: true });
+  expect(await open("logo.png")).toEqual({ ok: false, error: "No program" });
+  expect(await open("a.ts", false, null)).toMatchObject({ ok: false });
+  expect(calls).toEqual(["reveal /p/src", "browse file:///x/diagram.svg", "edit /p/app.py"]);
+});

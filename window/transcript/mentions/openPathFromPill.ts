@@ -1,0 +1,42 @@
+import { fileExtensionOf, HTML_EXTENSIONS, isBinaryOrMediaFile } from "../../workspace/files";
+import { slashBaseName } from "./fileMentionContext";
+
+export type OpenedPath = { ok: true } | { ok: false; error?: string };
+
+interface OpenHandlers {
+  handleFileOpened(path: string): unknown;
+  handleOpenBrowserTab(url: string, title: string): unknown;
+}
+
+const raise = (name: string, detail: object) => window.dispatchEvent(new CustomEvent(name, { detail }));
+
+/** Without a tab store at hand, whoever shows tabs hears of it. */
+const BY_EVENT: OpenHandlers = {
+  handleFileOpened: (filePath) => raise("vantre-show-monaco-editor", { filePath }),
+  handleOpenBrowserTab: (url, title) => raise("vantre-open-browser-tab", { url, title }),
+};
+
+const isAbsolute = (path: string) => /^(?:\/|[a-z]:[\\/]|\\\\)/i.test(path);
+
+/** Opens a path where it belongs: folders in the file manager, pages in a browser tab, text in the editor. */
+export async function openPathFromPill(
+  path: string,
+  isDirectory: boolean,
+  projectPath: string | null | undefined,
+  handlers: OpenHandlers = BY_EVENT,
+): Promise<OpenedPath> {
+  if (!path) return { ok: false, error: "No path given." };
+  if (!isAbsolute(path) && !projectPath)
+    return { ok: false, error: "No project to resolve a relative path against." };
+  const fullPath = isAbsolute(path) ? path : `${projectPath}/${path}`;
+  try {
+    if (isDirectory) return await window.hostAPI.revealItemInFolder(fullPath);
+    if (HTML_EXTENSIONS.has(fileExtensionOf(fullPath)))
+      await handlers.handleOpenBrowserTab(`file://${fullPath}`, slashBaseName(fullPath));
+    else if (isBinaryOrMediaFile(fullPath)) return await window.hostAPI.openPath(fullPath);
+    else await handlers.handleFileOpened(fullPath);
+    return { ok: true };
+  } catch (error) {
+    return { ok: false, error: String(error) };
+  }
+}

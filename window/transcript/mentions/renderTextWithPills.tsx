@@ -1,0 +1,87 @@
+import { Fragment, type ReactNode } from "react";
+import { findInlineSkillMentions } from "../../chat";
+import { lineRangeText } from "../../workspace/files";
+import { CodeRefPill } from "./CodeRefPill";
+import { commitRefLabel, commitRefTitle } from "./commitRefs";
+import { type MentionPathMap, mentionPathKey } from "./fileMentionContext";
+import { MentionPill } from "./MentionPill";
+import { type MentionPart, splitMentionTokens } from "./mentionTokens";
+import { PathPill } from "./PathPill";
+import { findPathsInText } from "./pathsInText";
+import styles from "./skillMention.module.css";
+
+/** A text's mentions and paths as pills. */
+export const renderTextWithPills = (text: string, paths: MentionPathMap = {}): ReactNode[] =>
+  splitMentionTokens(text).flatMap((part, index) =>
+    part.type === "text" ? (
+      renderPaths(part.value, index)
+    ) : (
+      // biome-ignore lint/suspicious/noArrayIndexKey: a text doesn't change its order
+      <Fragment key={index}>{renderToken(part, paths)}</Fragment>
+    ),
+  );
+
+function renderPaths(text: string, partIndex: number): ReactNode[] {
+  const pieces: ReactNode[] = [];
+  let end = 0;
+  for (const found of findPathsInText(text)) {
+    if (found.start > end) pieces.push(text.slice(end, found.start));
+    pieces.push(
+      <PathPill key={`${partIndex}-${found.start}`} path={found.path} isDirectory={found.isDirectory} />,
+    );
+    end = found.end;
+  }
+  if (end < text.length) pieces.push(text.slice(end));
+  return pieces;
+}
+
+function renderToken(token: Exclude<MentionPart, { type: "text" }>, paths: MentionPathMap): ReactNode {
+  switch (token.type) {
+    case "coderef":
+      return <CodeRefPill absPath={token.ref.absPath} lines={lineRangeText(token.ref)} />;
+    case "commit":
+      return (
+        <MentionPill variant="coderef" label={commitRefLabel(token.ref)} title={commitRefTitle(token.ref)} />
+      );
+    case "terminal":
+      return <MentionPill variant="terminal" label={token.label} />;
+    case "mcp":
+      return (
+        <MentionPill
+          variant="mcp"
+          label={token.name}
+          badge={token.serverName}
+          title={`${token.serverName}::${token.uri}`}
+        />
+      );
+    default: {
+      const path = paths[mentionPathKey(token.kind, token.displayName)] ?? token.displayName;
+      return <PathPill path={path} isDirectory={token.kind === "folder"} />;
+    }
+  }
+}
+
+/** The same, with the skills that the user called for set apart. */
+export function renderUserBubbleText(
+  text: string,
+  enabledSkillNames: ReadonlySet<string>,
+  paths?: MentionPathMap,
+): ReactNode[] {
+  const pieces: ReactNode[] = [];
+  let end = 0;
+  const addText = (until?: number) => {
+    const between = text.slice(end, until);
+    if (between) pieces.push(<Fragment key={end}>{renderTextWithPills(between, paths)}</Fragment>);
+  };
+  for (const mention of findInlineSkillMentions(text, enabledSkillNames)) {
+    addText(mention.start);
+    pieces.push(
+      <span key={`skill-${mention.start}`} className={styles.skill}>
+        {text.slice(mention.start, mention.end)}
+      </span>,
+    );
+    end = mention.end;
+  }
+  addText();
+  return pieces;
+}
