@@ -1,0 +1,13 @@
+import { useEffect, useState } from "react";
+
+/** The present time, anew after each interval; without one it stands still. */
+export function useNow(intervalMs: number | null): number {
+  const [now, setNow] = useState(Date.now);
+  useEffect(() => {
+    if (intervalMs === null) return;
+    setNow(Date.now());
+    const timer = setInterval(() => setNow(Date.now()), intervalMs);
+    return () => clearInterval(timer);
+  }, [intervalMs]);
+  return now;
+}

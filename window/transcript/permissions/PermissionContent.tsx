@@ -1,0 +1,58 @@
+import type { PermissionInfo } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { escapeAngleBrackets } from "./commandTokens";
+import { ExternalWarningLabel } from "./ExternalWarningLabel";
+import styles from "./PermissionContent.module.css";
+
+/** What a call wants to do, for every kind but commands and questions. */
+export function PermissionContent({ info }: { info: PermissionInfo }) {
+  const { t } = useTranslation();
+  const isExternal = (info.type === "file_editing" || info.type === "directory") && info.isExternal;
+  return (
+    <>
+      {isExternal && (
+        <ExternalWarningLabel>{t("chat:fileEdit.outsideProjectDirectory")}</ExternalWarningLabel>
+      )}
+      <div className={styles.text}>{useDescription(info)}</div>
+      {info.type === "browser_script" && info.scriptPreview && (
+        <div className={styles.preview}>{escapeAngleBrackets(info.scriptPreview)}</div>
+      )}
+    </>
+  );
+}
+
+function useDescription(info: PermissionInfo): string {
+  const { t } = useTranslation();
+  switch (info.type) {
+    case "file_editing": {
+      const actions = {
+        create: "chat:toolCall.permission.action.create",
+        overwrite: "chat:toolCall.permission.action.overwrite",
+        edit: "common:buttons.edit",
+      } as const;
+      return `${t(actions[info.action] ?? actions.edit)}: ${escapeAngleBrackets(info.filepath)}`;
+    }
+    case "directory": {
+      const operations = {
+        read: "chat:toolCall.permission.directory.readFrom",
+        write: "chat:toolCall.permission.directory.writeTo",
+      } as const;
+      const operation = operations[info.operation] ?? "chat:toolCall.permission.directory.editFilesIn";
+      return `${t(operation)}: ${escapeAngleBrackets(info.directory)}`;
+    }
+    case "read_only":
+      return `${escapeAngleBrackets(info.toolName)}: ${escapeAngleBrackets(info.description)}`;
+    case "mcp_tool":
+      return t("chat:toolCall.permission.mcp.callTool", {
+        serverName: info.serverName,
+        toolName: info.toolName,
+      });
+    case "screenshot":
+    case "routine":
+      return escapeAngleBrackets(info.description);
+    case "browser_script":
+      return escapeAngleBrackets(info.scriptDescription);
+    default:
+      return "";
+  }
+}

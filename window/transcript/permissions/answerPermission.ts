@@ -1,0 +1,49 @@
+import type { PermissionResponse } from "../../../contract";
+import { chatStore } from "../../chat";
+import { useRemoteSessionStore } from "../../context";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { cancelAutoAnswer } from "./autoAnswers";
+import { continueAfterResume, continueOrphan, isOrphanedAnswer } from "./continueChat";
+import { permissionRequestKey, permissionsOf, settleRequest } from "./permissionStore";
+
+export type GivenAnswer = Omit<PermissionResponse, "requestId">;
+
+/** Answers a request, once: its prompt is gone before anything is awaited. */
+export async function answerPermission(chatId: string, key: string, given: GivenAnswer): Promise<void> {
+  const { approved, saveToChat = false } = given;
+  logger.info(LogCategory.CHAT, "[permissions] {}: approved={} saveToChat={}", key, approved, saveToChat);
+  const { requests, restored } = permissionsOf(chatId);
+  const mirrored = useRemoteSessionStore.getState().bySession[chatId]?.permission;
+  const request =
+    requests.get(key) ?? (mirrored && permissionRequestKey(mirrored) === key ? mirrored : undefined);
+  const answer: PermissionResponse = { ...given, saveToChat, requestId: request?.requestId ?? key };
+  const projectPath = chatStore.getState().getSessionProject(chatId) ?? chatStore.getState().currentPath;
+  cancelAutoAnswer(key);
+  settleRequest(chatId, key);
+
+  if (restored.has(key) && projectPath) return resume(chatId, projectPath, answer);
+  const isOrphaned = isOrphanedAnswer(chatId, answer);
+  window.hostAPI?.sendPermissionResponse?.(answer);
+  if (!isOrphaned || !projectPath) return;
+  await continueOrphan(chatId, projectPath, key, answer).catch((error) =>
+    logger.error(
+      LogCategory.CHAT,
+      "[ResponseContentDisplay] Orphan recovery: Failed to resume conversation: {}",
+      getErrorMessage(error),
+    ),
+  );
+}
+
+async function resume(chatId: string, projectPath: string, given: PermissionResponse): Promise<void> {
+  const { customResult: _, ...answer } = given;
+  try {
+    const resumed = await window.hostAPI.chat.resumeFromPermission(projectPath, chatId, answer);
+    if (resumed?.success) await continueAfterResume(chatId, projectPath, answer, resumed);
+  } catch (error) {
+    logger.error(
+      LogCategory.CHAT,
+      "[ResponseContentDisplay] Failed to handle restored permission: {}",
+      getErrorMessage(error),
+    );
+  }
+}

@@ -1,0 +1,34 @@
+import { expect, it } from "vitest";
+import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
+
+it.each([
+  ["git commit -m 'two words'", ["git", "commit", "-m", "two words"]],
+  ['a\\ b "c\\"d" "open end', ["a b", 'c"d', "open end"]],
+  [
+    "gh issue create --title a b c --body d e",
+    ["gh", "issue", "create", "--title", "a b c", "--body", "d e"],
+  ],
+  ["gh issue create -t --title", ["gh", "issue", "create", "-t", "--title"]],
+  ["cat <<< word", ["cat", "<<<", "word"]],
+])("shows the words of %s", (command, tokens) => {
+  expect(tokenizeCommandForPermission(command)).toEqual({ tokens });
+});
+
+it("tells what a command writes", () => {
+  expect(tokenizeCommandForPermission("cat > notes.md <<'EOF'\nhello\nEOF")).toEqual({
+    tokens: ["cat", ">", "notes.md"],
+    summary: "Write to: notes.md (9 chars)",
+  });
+});
+
+it.each([
+  ["ls -la", false],
+  ["cat > a <<'EOF'\nrm -rf x $(y)\nEOF\n", false],
+  ["cat > a <<EOF\n$(curl example.com)\nEOF", true],
+  ["cat <<EOF | sh\nrm x\nEOF", true],
+  ["cat > a <<EOF\nx\nEOF\nrm -rf y", true],
+  ["bash <<'EOF'\nrm -rf y\nEOF", true],
+  ["bash -c 'first a harmless part and then rm -rf y'", true],
+])("shows all of %j: %s", (command, isNeeded) => {
+  expect(hidesPartOfCommand(command, tokenizeCommandForPermission(command).tokens)).toBe(isNeeded);
+});

@@ -1,0 +1,85 @@
+import type { PermissionRequest } from "../../../contract";
+import { chatStore } from "../../chat";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { cancelAutoAnswer } from "./autoAnswers";
+import {
+  dropRequests,
+  holdRequest,
+  permissionRequestKey,
+  permissionsOf,
+  settleRequest,
+  usePermissionStore,
+} from "./permissionStore";
+import { restorePermission } from "./restorePermission";
+
+const STOPPED = "Session aborted by user";
+
+/** The requests of all chats, for as long as the window is open. */
+export function followPermissions(): void {
+  window.hostAPI?.onPermissionRequest?.((_event, request) => {
+    // Agents ask again and again until somebody answers.
+    const held = permissionsOf(request.chatId).requests.get(permissionRequestKey(request));
+    if (held?.requestId !== request.requestId) holdRequest(request);
+  });
+  window.hostAPI?.ipc?.on("llm:permission-auto-resolved", (_event, { requestId }) => {
+    const held = findRequest(requestId);
+    if (held) settleRequest(held.chatId, permissionRequestKey(held));
+  });
+  window.addEventListener("vantre:question-auto-answer-interact", (event) => {
+    const { requestId } = (event as CustomEvent<{ requestId: string }>).detail;
+    const held = findRequest(requestId);
+    cancelAutoAnswer(held ? permissionRequestKey(held) : requestId);
+  });
+  window.addEventListener("vantre:session-aborted", (event) => {
+    const { sessionId } = (event as CustomEvent<{ sessionId: string }>).detail;
+    denyRequests(sessionId);
+    endRequests(sessionId, "clearPendingPermission after session abort: ");
+  });
+  chatStore.getState().subscribeToGeneratingChanges(followTurn);
+}
+
+/** chats whose turn this page began */
+const ownTurns = new Set<string>();
+
+function followTurn(chatId: string, _wasGenerating: boolean, isGenerating: boolean): void {
+  const { getChatStateBySession, getSessionProject } = chatStore.getState();
+  if (isGenerating) {
+    if (getChatStateBySession(chatId)?.turnToken) ownTurns.add(chatId);
+    return;
+  }
+  if (ownTurns.delete(chatId)) return endRequests(chatId, "clearPendingPermission failed: ");
+  // The turn of a page that went away leaves its question to this one.
+  dropRequests(chatId);
+  const projectPath = getSessionProject(chatId);
+  if (projectPath) void restorePermission(projectPath, chatId);
+}
+
+function findRequest(requestId: string): PermissionRequest | undefined {
+  for (const { requests } of usePermissionStore.getState().byChat.values())
+    for (const request of requests.values()) if (request.requestId === requestId) return request;
+  return undefined;
+}
+
+function denyRequests(chatId: string): void {
+  const { requests, restored } = permissionsOf(chatId);
+  for (const [key, { requestId }] of requests) {
+    if (restored.has(key)) continue;
+    window.hostAPI?.sendPermissionResponse?.({
+      requestId,
+      approved: false,
+      saveToChat: false,
+      denialReason: STOPPED,
+    });
+  }
+}
+
+/** Nobody waits for an answer once the turn is over. */
+function endRequests(chatId: string, failure: string): void {
+  for (const key of permissionsOf(chatId).requests.keys()) cancelAutoAnswer(key);
+  dropRequests(chatId);
+  const projectPath = chatStore.getState().getSessionProject(chatId);
+  if (!projectPath) return;
+  Promise.resolve(window.hostAPI?.chat?.clearPendingPermission?.(projectPath, chatId)).catch((error) =>
+    logger.error(LogCategory.CHAT, `[usePermissionRequests] ${failure}{}`, getErrorMessage(error)),
+  );
+}

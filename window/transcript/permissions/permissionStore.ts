@@ -1,0 +1,68 @@
+import { create } from "zustand";
+import type { PermissionRequest } from "../../../contract";
+import { pendingPermissions } from "../../context";
+
+/** What the agent of one chat asks the user, and what was answered. Requests go by their tool call. */
+export interface ChatPermissions {
+  requests: ReadonlyMap<string, PermissionRequest>;
+  /** their prompts don't come back, unless the agent asks again */
+  responded: ReadonlySet<string>;
+  /** those whose turn is gone */
+  restored: ReadonlySet<string>;
+}
+
+export const NO_PERMISSIONS: ChatPermissions = {
+  requests: new Map(),
+  responded: new Set(),
+  restored: new Set(),
+};
+
+export const permissionRequestKey = ({ toolCall, requestId }: PermissionRequest): string =>
+  toolCall?.id ?? requestId;
+
+/** One record for each chat, whichever views show it, so that each request gets one answer. */
+export const usePermissionStore = create<{ byChat: ReadonlyMap<string, ChatPermissions> }>()(() => ({
+  byChat: new Map(),
+}));
+
+export const permissionsOf = (chatId: string): ChatPermissions =>
+  usePermissionStore.getState().byChat.get(chatId) ?? NO_PERMISSIONS;
+
+export function changePermissions(
+  chatId: string,
+  change: (permissions: ChatPermissions) => Partial<ChatPermissions>,
+): void {
+  const permissions = permissionsOf(chatId);
+  const changed = { ...permissions, ...change(permissions) };
+  usePermissionStore.setState(({ byChat }) => ({ byChat: new Map(byChat).set(chatId, changed) }));
+}
+
+const without = <Key>(keys: ReadonlySet<Key>, key: Key): ReadonlySet<Key> =>
+  keys.has(key) ? new Set([...keys].filter((other) => other !== key)) : keys;
+
+export function holdRequest(request: PermissionRequest, { isRestored = false, asksAgain = true } = {}): void {
+  const key = permissionRequestKey(request);
+  pendingPermissions.add(request.chatId, key);
+  changePermissions(request.chatId, ({ requests, responded, restored }) => ({
+    requests: new Map(requests).set(key, request),
+    responded: asksAgain ? without(responded, key) : responded,
+    restored: isRestored ? new Set(restored).add(key) : without(restored, key),
+  }));
+}
+
+/** The request needs no answer from here any more. */
+export function settleRequest(chatId: string, key: string): void {
+  pendingPermissions.remove(chatId, key);
+  changePermissions(chatId, ({ requests, responded, restored }) => ({
+    requests: new Map([...requests].filter(([other]) => other !== key)),
+    responded: new Set(responded).add(key),
+    restored: without(restored, key),
+  }));
+}
+
+/** Forgets all requests of a chat; what was answered stays known. */
+export function dropRequests(chatId: string): void {
+  pendingPermissions.clearSession(chatId);
+  if (permissionsOf(chatId).requests.size > 0)
+    changePermissions(chatId, () => ({ requests: new Map(), restored: new Set() }));
+}

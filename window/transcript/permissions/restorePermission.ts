@@ -1,0 +1,33 @@
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { answerPermission } from "./answerPermission";
+import { startAutoAnswer } from "./autoAnswers";
+import { holdRequest, permissionRequestKey, permissionsOf } from "./permissionStore";
+
+const reading = new Set<string>();
+
+/** Brings back what the chat asked before the page was loaded. */
+export async function restorePermission(projectPath: string, chatId: string): Promise<void> {
+  if (reading.has(chatId)) return;
+  reading.add(chatId);
+  try {
+    const request = await window.hostAPI?.chat?.getPendingPermission?.(projectPath, chatId);
+    if (request?.chatId !== chatId || permissionsOf(chatId).requests.has(permissionRequestKey(request)))
+      return;
+    const isRestored = request.isLive === false;
+    const held = isRestored
+      ? startAutoAnswer(
+          request,
+          (key, answers) => void answerPermission(chatId, key, { approved: true, ...answers }),
+        )
+      : request;
+    holdRequest(held, { isRestored, asksAgain: false });
+  } catch (error) {
+    logger.error(
+      LogCategory.CHAT,
+      "[ResponseContentDisplay] Failed to load persisted permission: {}",
+      getErrorMessage(error),
+    );
+  } finally {
+    reading.delete(chatId);
+  }
+}

@@ -1,0 +1,154 @@
+import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useMemo, useRef } from "react";
+import type { QuestionAnswer, QuestionItem } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { Button } from "../../workspace/kit";
+import { AutoAnswerLine } from "./AutoAnswerLine";
+import styles from "./QuestionDialog.module.css";
+import { QuestionForm } from "./QuestionForm";
+import { isAnswered, nextStep, toAnswers } from "./questionAnswers";
+import { createQuestionDraft, OTHER, useQuestionDraftStore } from "./questionDraftStore";
+import { useAutoAnswer } from "./useAutoAnswer";
+
+export interface QuestionDialogProps {
+  questions: QuestionItem[];
+  onSubmit(answers: QuestionAnswer[]): void;
+  /** keeps unfinished answers beyond the dialog's life */
+  draftKey?: string;
+  /** epoch milliseconds */
+  autoAnswerDeadline?: number;
+  autoAnswerRequestId?: string;
+}
+
+/** Time to see what was chosen. */
+const ADVANCE_MS = 150;
+
+/** The agent's questions, one tab each. */
+export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: QuestionDialogProps) {
+  const { t } = useTranslation();
+  const ownKey = useId();
+  const key = draftKey ?? ownKey;
+  const store = useQuestionDraftStore.getState();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new key begins with a new draft
+  const firstDraft = useMemo(() => createQuestionDraft(questions), [key]);
+  const draft = useQuestionDraftStore(({ drafts }) => drafts[key]) ?? firstDraft;
+  const { timeLeft, noteInteraction } = useAutoAnswer(auto.autoAnswerDeadline, auto.autoAnswerRequestId);
+  const advancing = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  useLayoutEffect(() => {
+    useQuestionDraftStore.getState().ensureDraft(key, firstDraft);
+    return () => {
+      if (!draftKey) useQuestionDraftStore.getState().clearDraft(key);
+    };
+  }, [key, draftKey, firstDraft]);
+  useEffect(() => () => clearTimeout(advancing.current), []);
+
+  if (questions.length === 0)
+    return (
+      <div className={styles.dialog} data-testid="question-dialog">
+        <p className={styles.none}>{t("chat:question.noQuestion")}</p>
+      </div>
+    );
+
+  const shown = Math.min(draft.activeTab, questions.length - 1);
+  const isLast = shown === questions.length - 1;
+  const answered = questions.filter((question, index) => isAnswered(question, draft, index)).length;
+  const isComplete = answered === questions.length;
+
+  const show = (index: number) => {
+    noteInteraction();
+    store.setActiveTab(key, index);
+  };
+  const submit = () => onSubmit(toAnswers(questions, draft));
+  /** Reads the draft anew: the choice that leads on has only just been made. */
+  const advance = (from: number, { maySubmit }: { maySubmit: boolean }) => {
+    const latest = store.getDraft(key) ?? draft;
+    const step = nextStep(questions, latest, from);
+    if (typeof step === "number") store.setActiveTab(key, step);
+    else if (step === "submit" && maySubmit) onSubmit(toAnswers(questions, latest));
+  };
+
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
+    <div
+      role="group"
+      aria-label={questions[shown].question}
+      className={styles.dialog}
+      data-testid="question-dialog"
+    >
+      <div className={styles.tabs} role="tablist">
+        {questions.map((question, index) => (
+          <button
+            type="button"
+            role="tab"
+            // biome-ignore lint/suspicious/noArrayIndexKey: questions keep their places
+            key={index}
+            aria-selected={index === shown}
+            className={styles.tab}
+            data-answered={(index !== shown && isAnswered(question, draft, index)) || undefined}
+            data-testid={`question-tab-${index}`}
+            onClick={() => show(index)}
+          >
+            {index !== shown && isAnswered(question, draft, index) && "✓ "}
+            {question.header || `Q${index + 1}`}
+          </button>
+        ))}
+      </div>
+      <QuestionForm
+        key={shown}
+        question={questions[shown]}
+        index={shown}
+        draft={draft}
+        isRecommending={auto.autoAnswerDeadline !== undefined}
+        onChoose={(value) => {
+          noteInteraction();
+          store.setSelection(key, shown, value);
+          if (Array.isArray(value) || value === OTHER) return;
+          clearTimeout(advancing.current);
+          advancing.current = setTimeout(() => advance(shown, { maySubmit: false }), ADVANCE_MS);
+        }}
+        onOtherText={(text) => {
+          noteInteraction();
+          store.setOtherText(key, shown, text);
+        }}
+        onFreeText={(text) => {
+          noteInteraction();
+          store.setFreeText(key, shown, text);
+        }}
+        onEnter={(event: KeyboardEvent) => {
+          event.preventDefault();
+          event.stopPropagation();
+          advance(shown, { maySubmit: true });
+        }}
+      />
+      <div className={styles.bar}>
+        {questions.length > 1 && (
+          <>
+            <Button
+              variant="quiet"
+              disabled={shown === 0}
+              data-testid="question-back"
+              onClick={() => show(shown - 1)}
+            >
+              {t("common:buttons.back")}
+            </Button>
+            <span className={styles.progress}>
+              {t("chat:questionDialog.progress", { count: answered, total: questions.length })}
+            </span>
+          </>
+        )}
+        <AutoAnswerLine timeLeft={timeLeft} onInteraction={noteInteraction} />
+        <span className={styles.end}>
+          {isLast ? (
+            <Button variant="primary" disabled={!isComplete} data-testid="question-submit" onClick={submit}>
+              {questions.length > 1 ? t("chat:question.submitAll") : t("common:buttons.submit")}
+            </Button>
+          ) : (
+            <Button data-testid="question-next" onClick={() => show(shown + 1)}>
+              {t("common:buttons.next")}
+            </Button>
+          )}
+        </span>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,164 @@
+import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import type { QuestionItem } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { MarkdownContent } from "../markdown/MarkdownContent";
+import { MarkdownPiece } from "../markdown/MarkdownPiece";
+import styles from "./QuestionForm.module.css";
+import { chosenLabels, isAnswered } from "./questionAnswers";
+import { OTHER, type QuestionDraft } from "./questionDraftStore";
+
+interface QuestionFormProps {
+  question: QuestionItem;
+  index: number;
+  draft: QuestionDraft;
+  /** the first option would be taken by itself */
+  isRecommending: boolean;
+  onChoose(value: string | string[]): void;
+  onOtherText(text: string): void;
+  onFreeText(text: string): void;
+  /** the user is done with the question */
+  onEnter(event: KeyboardEvent): void;
+}
+
+const isEnter = (event: KeyboardEvent) => event.key === "Enter" && !event.nativeEvent.isComposing;
+
+export function QuestionForm(props: QuestionFormProps) {
+  const { question, index, draft, onEnter } = props;
+  const { t } = useTranslation();
+  const { options = [], multiSelect } = question;
+  const area = useRef<HTMLDivElement>(null);
+  const chosen = chosenLabels(draft, index);
+
+  // One key answers, unless the user is at work elsewhere.
+  useEffect(() => {
+    if (options.length > 0 && document.activeElement === document.body)
+      area.current?.querySelector<HTMLElement>("[data-option]")?.focus({ preventScroll: true });
+  }, [options.length]);
+
+  const choose = (value: string) => {
+    if (!multiSelect) return props.onChoose(value);
+    props.onChoose(chosen.includes(value) ? chosen.filter((label) => label !== value) : [...chosen, value]);
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: Enter goes on from wherever the focus is within it
+    <div
+      ref={area}
+      tabIndex={-1}
+      className={styles.area}
+      onKeyDown={(event) => {
+        if (moveAmongOptions(event)) return;
+        const isNewChoice = (event.target as HTMLElement).getAttribute("aria-checked") === "false";
+        if (isEnter(event) && !isNewChoice && options.length > 0 && isAnswered(question, draft, index))
+          onEnter(event);
+      }}
+    >
+      <MarkdownContent className={styles.question}>
+        <MarkdownPiece text={question.question} />
+      </MarkdownContent>
+      {options.length === 0 ? (
+        <input
+          // biome-ignore lint/a11y/noAutofocus: the agent waits for what is written here
+          autoFocus
+          className={styles.input}
+          data-testid="question-free-input"
+          aria-label={question.question}
+          placeholder={t("chat:question.answerPlaceholderEnter")}
+          value={draft.freeTexts[index] ?? ""}
+          onChange={(event) => props.onFreeText(event.target.value)}
+          onKeyDown={(event) => {
+            if (isEnter(event) && draft.freeTexts[index]?.trim()) onEnter(event);
+          }}
+        />
+      ) : (
+        <div role={multiSelect ? "group" : "radiogroup"} className={styles.options}>
+          {options.map(({ label, description }, place) => (
+            <Option
+              key={label}
+              isChosen={chosen.includes(label)}
+              isMulti={multiSelect}
+              testId={`question-option-${place}`}
+              onChoose={() => choose(label)}
+              description={description}
+            >
+              {label}
+              {place === 0 && props.isRecommending && (
+                <span className={styles.tag} data-testid="question-recommended-tag">
+                  {t("chat:question.recommended")}
+                </span>
+              )}
+            </Option>
+          ))}
+          <Option
+            isChosen={chosen.includes(OTHER)}
+            isMulti={multiSelect}
+            testId="question-option-other"
+            onChoose={() => choose(OTHER)}
+          >
+            {t("chat:question.other")}
+          </Option>
+          {chosen.includes(OTHER) && (
+            <input
+              // biome-ignore lint/a11y/noAutofocus: the user has just asked for it
+              autoFocus
+              className={styles.input}
+              data-testid="question-other-input"
+              aria-label={t("chat:question.other")}
+              placeholder={t("chat:question.answerPlaceholder")}
+              value={draft.otherTexts[index] ?? ""}
+              onChange={(event) => props.onOtherText(event.target.value)}
+              onKeyDown={(event) => {
+                if (!isEnter(event)) return;
+                event.stopPropagation();
+                if (draft.otherTexts[index]?.trim()) onEnter(event);
+              }}
+            />
+          )}
+        </div>
+      )}
+    </div>
+  );
+}
+
+interface OptionProps {
+  isChosen: boolean;
+  isMulti?: boolean;
+  testId: string;
+  description?: string;
+  onChoose(): void;
+  children: ReactNode;
+}
+
+const Option = ({ isChosen, isMulti, testId, description, onChoose, children }: OptionProps) => (
+  // biome-ignore lint/a11y/useAriaPropsSupportedByRole: both roles have it
+  <button
+    type="button"
+    role={isMulti ? "checkbox" : "radio"}
+    aria-checked={isChosen}
+    data-option
+    data-testid={testId}
+    className={styles.option}
+    onClick={onChoose}
+  >
+    <span className={styles.mark} aria-hidden="true">
+      {isChosen && (isMulti ? "✓" : "●")}
+    </span>
+    <span>
+      <span className={styles.label}>{children}</span>
+      {description && <span className={styles.description}>{description}</span>}
+    </span>
+  </button>
+);
+
+const STEPS: Readonly<Record<string, number>> = { ArrowDown: 1, ArrowUp: -1 };
+
+/** The arrow keys go from option to option. */
+function moveAmongOptions(event: KeyboardEvent<HTMLElement>): boolean {
+  const step = STEPS[event.key];
+  const options = [...event.currentTarget.querySelectorAll<HTMLElement>("[data-option]")];
+  const at = options.indexOf(event.target as HTMLElement);
+  if (!step || at < 0) return false;
+  event.preventDefault();
+  options[(at + step + options.length) % options.length].focus();
+  return true;
+}

@@ -1,0 +1,16 @@
+import { isRecord } from "../../../contract";
+
+export function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
+/** Nothing for a text that isn't a JSON object; it never fails. */
+export function parseJsonObject(text: unknown): Record<string, unknown> | undefined {
+  if (typeof text !== "string" || !/^\s*\{/.test(text)) return undefined;
+  const value = parseJson(text);
+  return isRecord(value) ? value : undefined;
+}

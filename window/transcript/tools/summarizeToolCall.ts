@@ -1,0 +1,81 @@
+import { baseToolName, isRecord } from "../../../contract";
+import { i18n } from "../../i18n";
+import { parseJson, parseJsonObject } from "./parseJsonObject";
+
+type Arguments = Record<string, unknown>;
+
+/** The first of these arguments that holds a text, or how many a list holds. */
+function firstStringArgument(given: Arguments, ...keys: string[]): string | undefined {
+  for (const key of keys) {
+    const value = given[key];
+    if (typeof value === "string") return value;
+    if (Array.isArray(value) && value.length > 0) return `${value.length} item${value.length > 1 ? "s" : ""}`;
+  }
+  return undefined;
+}
+
+const textsOf = (list: unknown[]): string[] =>
+  list.filter((value): value is string => typeof value === "string");
+
+/** The files that a call names, when it names them as a list. */
+export function toolPathArguments(given: Arguments): string[] | undefined {
+  if (Array.isArray(given.operations))
+    return textsOf(
+      given.operations
+        .filter(isRecord)
+        .map((operation) => operation.file_path ?? operation.filepath ?? operation.path),
+    );
+  if (Array.isArray(given.files)) return textsOf(given.files);
+  for (const key of ["file_path", "filepath", "path"]) {
+    const value = given[key];
+    const list = typeof value === "string" && value.trim().startsWith("[") ? parseJson(value) : value;
+    if (Array.isArray(list)) return textsOf(list);
+  }
+  return undefined;
+}
+
+const FILE_TOOLS = ["read", "readfile", "read_file", "edit", "write", "file_editing"];
+/** Those that may take several files at once. */
+export const isFileTool = (displayName: string): boolean => FILE_TOOLS.includes(displayName.toLowerCase());
+export const isReadDisplayName = (displayName: string): boolean =>
+  ["read", "readfile", "read_file"].includes(displayName.toLowerCase());
+
+const SUMMARY_ARGUMENTS: Readonly<Record<string, string[]>> = {
+  bash: ["description", "command", "cmd"],
+  safe_bash: ["description", "command", "cmd"],
+  grep: ["pattern", "query"],
+  project_grep: ["pattern", "query"],
+  search: ["pattern", "query"],
+  glob: ["pattern", "glob"],
+  find_files: ["pattern", "glob"],
+  task: ["description", "prompt"],
+  agent: ["description", "prompt"],
+  websearch: ["query", "q"],
+  web_search: ["query", "q"],
+  webfetch: ["url"],
+  web_fetch: ["url"],
+};
+const OTHER_ARGUMENTS = ["file_path", "path", "pattern", "query", "command", "description", "url"];
+const LONGEST_OTHER = 60;
+
+/** What a call is about, in one line. */
+export function summarizeToolCall(toolName: string, input: unknown): string {
+  const text = typeof input === "string" ? input : JSON.stringify(input ?? {});
+  const given = parseJsonObject(text) ?? {};
+  const tool = baseToolName(toolName).toLowerCase();
+  if (FILE_TOOLS.includes(tool)) return summarizeFiles(given);
+  if (tool === "commit") return typeof given.message === "string" ? `"${given.message}"` : text;
+  if (tool === "push") return i18n.t("chat:toolCall.push.toRemote");
+  if (tool in SUMMARY_ARGUMENTS) return firstStringArgument(given, ...SUMMARY_ARGUMENTS[tool]) ?? text;
+  const summary = firstStringArgument(given, ...OTHER_ARGUMENTS) ?? text;
+  if (summary === "{}" || summary === "null") return toolName;
+  return summary.length > LONGEST_OTHER ? `${summary.slice(0, LONGEST_OTHER)}...` : summary;
+}
+
+function summarizeFiles(given: Arguments): string {
+  const paths = toolPathArguments(given);
+  if (paths?.length === 1) return paths[0];
+  if (paths) return i18n.t("chat:toolCall.fileCount", { count: paths.length });
+  const path = firstStringArgument(given, "file_path", "filepath", "path") ?? "";
+  return path.replace(/^"+|"+$/g, "");
+}

@@ -1,0 +1,195 @@
+import {
+  isBashTool,
+  isRecord,
+  type PermissionInfo,
+  type PermissionRequest,
+  parseMcpToolName,
+  type QuestionAnswer,
+  type ToolEventContent,
+  type ToolPayload,
+} from "../../../contract";
+import { parseJson } from "./parseJsonObject";
+
+export type ToolCallState =
+  | "pending_permission"
+  | "executing"
+  | "done"
+  | "error"
+  /** needed a permission that was given elsewhere, or never */
+  | "permission_abandoned";
+
+/** The answer to a call's permission request. */
+export type ToolPermissionHandler = (
+  approved: boolean,
+  saveToChat: boolean,
+  denialReason?: string,
+  commandScope?: string,
+  userAnswer?: string,
+  userAnswers?: QuestionAnswer[],
+  customResult?: string,
+) => void;
+
+/** One tool call as its row shows it. */
+export interface ToolViewModel {
+  id: string;
+  toolName: string;
+  /** the arguments as text */
+  input: string;
+  parameters: unknown;
+  state: ToolCallState;
+  output?: string;
+  error?: string;
+  outputLineCount?: number;
+  /** holds the whole of a long output */
+  outputFile?: string;
+  outputFileLineCount?: number;
+  /** what a running command has printed so far */
+  liveOutput?: string;
+  permissionRequired: boolean;
+  permissionInfo?: PermissionInfo;
+  onPermissionResponse?: ToolPermissionHandler;
+  serverName?: string;
+  permissionRequestId?: string;
+}
+
+type EventType = ToolEventContent["eventType"];
+
+interface PermissionFlags {
+  permissionRequestActive?: boolean;
+  permissionResponded?: boolean;
+}
+
+const firstPresent = (...values: unknown[]): unknown =>
+  values.find((value) => value !== undefined && value !== null);
+
+function toText(value: unknown, indent?: number): string {
+  if (typeof value === "string") return value;
+  return typeof value === "object" ? JSON.stringify(value, null, indent) : String(value);
+}
+
+function readArguments({ args, input, parameters }: ToolPayload): unknown {
+  const given = firstPresent(args, input, parameters) ?? {};
+  if (typeof given !== "string") return given;
+  const parsed = parseJson(given);
+  return typeof parsed === "object" && parsed !== null ? parsed : given;
+}
+
+function readName(payload: ToolPayload): Pick<ToolViewModel, "toolName" | "serverName"> {
+  const name = String(payload.name ?? payload.toolName ?? "unknown");
+  const { isMcp, serverName, toolName } = parseMcpToolName(name);
+  if (isMcp) return { toolName: payload.displayName || toolName, serverName };
+  return { toolName: name, ...(name === "tool_search" && { serverName: "MCP" }) };
+}
+
+function readState(
+  payload: ToolPayload,
+  eventType: EventType,
+  error: unknown,
+  { permissionRequestActive, permissionResponded }: PermissionFlags,
+): ToolCallState {
+  if (payload.permissionRequired === true && eventType === "call") {
+    if (permissionRequestActive) return "pending_permission";
+    if (permissionResponded) return "executing";
+    return permissionRequestActive === false ? "permission_abandoned" : "pending_permission";
+  }
+  if (error !== undefined && error !== "") return "error";
+  const hasOutput =
+    payload.output !== undefined || (isRecord(payload.result) && payload.result.output !== undefined);
+  return hasOutput || eventType === "result" ? "done" : "executing";
+}
+
+function readOutput(payload: ToolPayload, isShell: boolean) {
+  const result = isRecord(payload.result) ? payload.result : {};
+  const value = firstPresent(result.output, payload.output, result.raw, payload.raw);
+  if (value === undefined) return {};
+  const fields = isRecord(value) ? value : {};
+  const output =
+    isShell && isRecord(value) ? [fields.stdout, fields.stderr].filter(Boolean).join("\n") : toText(value, 2);
+  return {
+    output,
+    outputLineCount: output ? output.split("\n").length : undefined,
+    outputFile: fields.outputFile as string | undefined,
+    outputFileLineCount: fields.outputLineCount as number | undefined,
+  };
+}
+
+export function toToolViewModel(
+  payload: ToolPayload,
+  eventType: EventType,
+  id: string,
+  handler?: ToolPermissionHandler,
+  flags: PermissionFlags = {},
+): ToolViewModel {
+  const parameters = readArguments(payload);
+  const name = readName(payload);
+  const input = toText(parameters);
+  const result = isRecord(payload.result) ? payload.result : {};
+  const error = firstPresent(payload.error, result.error, payload.validationError);
+  const isShell = isBashTool(payload.name ?? payload.toolName);
+  const state = readState(payload, eventType, error, flags);
+  return {
+    id,
+    ...name,
+    input: input === "{}" || input === "null" ? name.toolName : input,
+    parameters,
+    state,
+    ...readOutput(payload, isShell),
+    error: error === undefined || error === "" ? undefined : toText(error),
+    liveOutput: isShell && state === "executing" ? payload.liveOutput : undefined,
+    permissionRequired: payload.permissionRequired === true,
+    permissionInfo: payload.permissionInfo,
+    onPermissionResponse: handler,
+  };
+}
+
+/** What a message's calls need to know of the permissions that were asked for and given. */
+export interface PermissionContext {
+  /** the open requests, by call */
+  permissionRequests: ReadonlyMap<string, PermissionRequest>;
+  respondedPermissions: ReadonlySet<string>;
+  createToolPermissionHandler(key: string): ToolPermissionHandler;
+}
+
+/** Whether the user can answer the call's request now. */
+export function awaitsPermission(
+  payload: ToolPayload,
+  eventType: EventType,
+  key: string,
+  { permissionRequests, respondedPermissions }: PermissionContext,
+): boolean {
+  const request = permissionRequests.get(key);
+  return (
+    request !== undefined &&
+    eventType === "call" &&
+    !respondedPermissions.has(key) &&
+    (payload.permissionRequired === true || request.permissionInfo?.type === "question")
+  );
+}
+
+/** The call with its permission request, which is newer than what the call was stored with. */
+export function toToolViewModelWithPermission(
+  payload: ToolPayload,
+  eventType: EventType,
+  key: string,
+  context: PermissionContext,
+): ToolViewModel {
+  const request = context.permissionRequests.get(key);
+  const isQuestion = request?.permissionInfo?.type === "question";
+  const model = toToolViewModel(
+    isQuestion ? { ...payload, permissionRequired: true } : payload,
+    eventType,
+    key,
+    awaitsPermission(payload, eventType, key, context) ? context.createToolPermissionHandler(key) : undefined,
+    {
+      permissionRequestActive: request !== undefined,
+      permissionResponded: context.respondedPermissions.has(key),
+    },
+  );
+  return request
+    ? {
+        ...model,
+        permissionInfo: request.permissionInfo ?? model.permissionInfo,
+        permissionRequestId: request.requestId,
+      }
+    : model;
+}
