@@ -24,6 +24,7 @@ export interface EditFileListProps {
   saveFileStates: Readonly<Record<string, AcceptedMap>>;
   updateDiffState?: StreamBlockProps["updateDiffState"];
   switchToChatView(): void;
+  /** the file that the view was opened for */
   initialBlockOpened?: string | null;
   handleRetryPrompt?(record: MergeRetryRecord): void;
   onStop?(): void;
@@ -44,7 +45,8 @@ export function EditFileList(props: EditFileListProps) {
   const [openedNext, setOpenedNext] = useState<string | null>(null);
   const { isUndoing, undo } = useUndo(fileSaveManager);
   const list = useRef<HTMLDivElement>(null);
-  const { onScroll } = useFollowedEnd(list, states);
+  const isGrowing = blocks.some(({ state }) => state === "streaming" || state === "merging");
+  const { onScroll } = useFollowedEnd(list, isGrowing, states);
   useEditViewKeys({
     isActive: props.isActive,
     isUndoing,
@@ -91,7 +93,7 @@ export function EditFileList(props: EditFileListProps) {
               fileSaveManager={fileSaveManager}
               saveFileStates={props.saveFileStates}
               updateDiffState={props.updateDiffState}
-              forceExpand={block.filename === openedNext}
+              forceExpand={block.filename === (openedNext ?? props.initialBlockOpened)}
               applyForceExpandScroll={(element, { filename }) => {
                 setKeyBlock(filename);
                 list.current?.scrollTo({ top: element.offsetTop - ROOM_ABOVE, behavior: "smooth" });

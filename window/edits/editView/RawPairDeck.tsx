@@ -1,4 +1,5 @@
-import { useState } from "react";
+import { type CSSProperties, useState } from "react";
+import { splitLines } from "../codeView/splitLines";
 import type { SearchReplacePair } from "../searchReplace/types";
 import { RawFindReplaceViewer } from "./RawFindReplaceViewer";
 import styles from "./RawPairDeck.module.css";
@@ -7,8 +8,11 @@ import { placeCard } from "./rawPairDeck";
 /** The pairs of an edit as the model wrote them, as a deck in which one lies open. */
 export function RawPairDeck({ pairs, filename }: { pairs: readonly SearchReplacePair[]; filename: string }) {
   const [selected, setSelected] = useState(0);
+  const lineCounts = pairs
+    .flatMap(({ search, replace }) => [search, replace])
+    .map((text) => splitLines(text).length);
   return (
-    <div className={styles.deck}>
+    <div className={styles.deck} style={{ "--lines": Math.max(...lineCounts) } as CSSProperties}>
       {pairs.map(({ search, replace }, index) => (
         <RawFindReplaceViewer
           // biome-ignore lint/suspicious/noArrayIndexKey: a pair is known by its place

@@ -54,13 +54,14 @@ export function StreamBlockHeader(props: StreamBlockHeaderProps) {
           <button
             type="button"
             className={styles.action}
+            aria-label={t("common:buttons.retryPrompt")}
             onClick={withoutBubbling(() => props.handleRetryPrompt?.())}
           >
             <RefreshIcon size={14} />
             <span className={styles.label}>{t("common:buttons.retryPrompt")}</span>
           </button>
         ) : !isStreaming && allDecisionsSet ? (
-          <span className={styles.complete}>
+          <span className={styles.complete} title={t("fileBrowser:review.allChangesComplete")}>
             <CheckIcon size={14} />
             <span className={styles.label}>{t("fileBrowser:review.allChangesComplete")}</span>
           </span>
@@ -68,6 +69,7 @@ export function StreamBlockHeader(props: StreamBlockHeaderProps) {
           <button
             type="button"
             className={styles.action}
+            aria-label={t("fileBrowser:review.actions.remaining")}
             disabled={isStreaming || isCollapsed}
             onClick={props.handleAcceptChanges}
           >

@@ -27,8 +27,9 @@ export interface SideBySideRows {
 /** Both columns hold the file with the decisions applied: left without the open changes, right with them. */
 export function buildSideBySideRows(parts: readonly DiffPart[], decisions: AcceptedMap): SideBySideRows {
   let [left, right] = [1, 1];
+  const isUntouched = !Object.values(decisions).includes(true);
   const rows = diffSteps(parts).map((step): SideBySideRowData => {
-    const [leftData, rightData] = sidesOf(step, decisions);
+    const [leftData, rightData] = sidesOf(step, decisions, isUntouched);
     const row = {
       ...describe(step, decisions),
       leftData,
@@ -45,8 +46,12 @@ export function buildSideBySideRows(parts: readonly DiffPart[], decisions: Accep
 
 type Step = ReturnType<typeof diffSteps>[number];
 
-function sidesOf(step: Step, decisions: AcceptedMap): [string | null, string | null] {
-  if (step.kind === "unchanged") return [step.part.value, step.part.value];
+/** As long as nothing is accepted, unchanged lines keep the white space of the old text. */
+function sidesOf(step: Step, decisions: AcceptedMap, isUntouched: boolean): [string | null, string | null] {
+  if (step.kind === "unchanged") {
+    const { value, oldValue = value } = step.part;
+    return [isUntouched ? oldValue : value, value];
+  }
   const removed = step.removed?.value ?? null;
   const added = step.added?.value ?? null;
   const decision = decisions[step.index];

@@ -1,11 +1,15 @@
 import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from "react";
 
-/** Keeps a list at its end for as long as the end is in view. */
-export function useFollowedEnd(list: RefObject<HTMLElement | null>, change: unknown): { onScroll(): void } {
+/** Keeps a list that grows at its end, for as long as the end is in view. */
+export function useFollowedEnd(
+  list: RefObject<HTMLElement | null>,
+  isGrowing: boolean,
+  change: unknown,
+): { onScroll(): void } {
   const isFollowing = useRef(true);
   // biome-ignore lint/correctness/useExhaustiveDependencies: each change may have made the list longer
   useLayoutEffect(() => {
-    if (isFollowing.current && list.current) list.current.scrollTop = list.current.scrollHeight;
+    if (isGrowing && isFollowing.current && list.current) list.current.scrollTop = list.current.scrollHeight;
   }, [list, change]);
   return {
     onScroll: () => {

@@ -18,7 +18,7 @@ export interface FailedPair {
 export interface HistoricalMergeError {
   type: HistoricalMergeErrorType;
   message: string;
-  failedPairs: FailedPair[];
+  failedPairs: readonly FailedPair[];
 }
 
 /** What an edit makes of the file as it is now. */

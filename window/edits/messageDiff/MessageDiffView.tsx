@@ -48,6 +48,7 @@ export function MessageDiffView({ chatId, messageId, toolCallId }: MessageDiffVi
         canUndo={Boolean(state?._actionStack.length)}
         fileSaveManager={saveManager}
         saveFileStates={saveFileStates}
+        initialBlockOpened={chatStore.getState().getChatStateBySession(chatId)?.openedFileDiff}
         updateDiffState={(filename, { acceptedMapping }) =>
           applyDecisions(
             { chatId, messageId, filepath: filename, toolCallId: toolCallId ?? undefined },

@@ -87,6 +87,8 @@ const OPTIONS: editor.IStandaloneDiffEditorConstructionOptions = {
   renderSideBySide: false,
   fontSize: 11,
   minimap: { enabled: false },
+  renderOverviewRuler: false,
+  overviewRulerLanes: 0,
   scrollBeyondLastLine: false,
   automaticLayout: true,
   renderLineHighlight: "line",

@@ -19,7 +19,12 @@ export function loadCodeEditor(): Promise<CodeEditorModule> {
 }
 
 async function load(): Promise<CodeEditorModule> {
-  const monaco = await import("monaco-editor");
+  const [monaco, { createEditorWorker }] = await Promise.all([
+    import("monaco-editor"),
+    import("./editorWorkers"),
+  ]);
+  const getWorker = (_id: string, label: string) => createEditorWorker(label);
+  Object.assign(globalThis, { MonacoEnvironment: { getWorker } });
   const defineTheme = () => {
     const isLight = useGlobalStore.getState().theme === "light";
     monaco.editor.defineTheme(CODE_EDITOR_THEME, {

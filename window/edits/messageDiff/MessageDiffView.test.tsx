@@ -1,0 +1,84 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test } from "vitest";
+import type { ChatMessage } from "../../../contract";
+import { createBridge } from "../../bridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import { chatStore } from "../../chat";
+import { fileStateStore } from "../fileDiffs/fileStateStore";
+import { MessageDiffView } from "./MessageDiffView";
+
+let disk: Record<string, string | null>;
+const store = () => fileStateStore.getState();
+const press = (key: string, target: Element = document.body) => fireEvent.keyDown(target, { key });
+/** The next change is chosen once the decision has been drawn. */
+const drawn = () => new Promise((resolve) => requestAnimationFrame(() => requestAnimationFrame(resolve)));
+const chatState = () => chatStore.getState().getChatStateBySession("chat");
+
+beforeEach(async () => {
+  disk = { "/app/a.ts": "one\ntwo\nthree\nfour\nfive\n" };
+  const host = createFakeTransport();
+  host.answer("read-file-content", (path: string) => disk[path] ?? null);
+  host.answer("write-file-content", (path: string, content: string | null) => {
+    disk[path] = content;
+    return true;
+  });
+  host.answer("highlight-syntax", (lines: string[]) => lines);
+  host.answer("chat:get-chat-file-diffs", () => ({}));
+  host.answer("chat:save-chat-file-diffs", () => true);
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  const reply = { id: "reply", isUser: false } as ChatMessage;
+  chatStore.setState({ currentPath: "/app", _messagesBySession: new Map([["chat", [reply]]]) });
+  store()._chatToDiffMap.clear();
+  const pair = (search: string) =>
+    `<<<<<<< SEARCH\n${search}\n=======\n${search.toUpperCase()}\n>>>>>>> REPLACE\n`;
+  await store().mergeFileDiff(
+    { chatId: "chat", messageId: "reply", filepath: "a.ts" },
+    { textToMerge: pair("one") + pair("three") + pair("five") },
+    { projectPath: "/app" },
+  );
+});
+afterEach(cleanup);
+
+test("keys decide change by change, unless somebody types", async () => {
+  render(
+    <>
+      <input aria-label="elsewhere" />
+      <MessageDiffView chatId="chat" messageId="reply" />
+    </>,
+  );
+  await waitFor(() => expect(screen.getAllByRole("button", { name: "Accept Change" })).toHaveLength(3));
+  for (const key of "add") press(key, screen.getByLabelText("elsewhere"));
+  expect(store().getDiffStateByMessage("chat", "reply")?._actionStack).toEqual([]);
+
+  press("a");
+  await waitFor(() => expect(disk["/app/a.ts"]).toBe("ONE\ntwo\nthree\nfour\nfive\n"));
+  await waitFor(() => expect(screen.getAllByRole("button", { name: "Accept Change" })).toHaveLength(2));
+  await drawn();
+  press("d");
+  await waitFor(() => expect(screen.getAllByRole("button", { name: "Accept Change" })).toHaveLength(1));
+  await drawn();
+  press("A");
+  await waitFor(() => expect(disk["/app/a.ts"]).toBe("ONE\ntwo\nthree\nfour\nFIVE\n"));
+  // The file is finished as it was decided; each decision can be taken back by itself.
+  await waitFor(() => expect(screen.getByText("All Changes Complete")).toBeTruthy());
+  await waitFor(() => expect(screen.queryAllByRole("button", { name: "Undo Decision" })).toHaveLength(0));
+  expect(store().getDiffStateByMessage("chat", "reply")?._actionStack).toHaveLength(3);
+  fireEvent.click(screen.getByRole("button", { name: "Undo" }));
+  await waitFor(() => expect(disk["/app/a.ts"]).toBe("ONE\ntwo\nthree\nfour\nfive\n"));
+});
+
+test("accepting the rest keeps what was rejected, and Escape hands the edit back to its question", async () => {
+  render(<MessageDiffView chatId="chat" messageId="reply" />);
+  await waitFor(() => expect(screen.getAllByRole("button", { name: "Revert Change" })).toHaveLength(3));
+  fireEvent.click(screen.getAllByRole("button", { name: "Revert Change" })[1]);
+  await waitFor(() => expect(screen.getAllByRole("button", { name: "Revert Change" })).toHaveLength(2));
+  fireEvent.click(screen.getByRole("button", { name: "Remaining" }));
+  await waitFor(() => expect(disk["/app/a.ts"]).toBe("ONE\ntwo\nthree\nfour\nFIVE\n"));
+  press("Escape");
+  expect(chatState()).toMatchObject({
+    viewMode: "chat",
+    openedMessageInDiffUI: null,
+    pendingAutoFinalize: null,
+  });
+});
