@@ -1,0 +1,105 @@
+import type { CSSProperties, KeyboardEvent, ReactNode } from "react";
+import styles from "./splitPanes.module.css";
+import { useDividerDrag } from "./useDividerDrag";
+
+interface ResizableSplitPaneProps {
+  left: ReactNode;
+  right: ReactNode;
+  /** px; the left pane comes back at this width after it was collapsed */
+  leftWidth: number;
+  setLeftWidth: (width: number) => void;
+  isCollapsed: boolean;
+  setIsCollapsed: (isCollapsed: boolean) => void;
+  /** a click on the divider */
+  handleCollapse: () => void;
+  minLeftWidth?: number;
+  maxLeftWidth?: number;
+  /** slides the left pane out of view; it keeps its width */
+  leftOffscreen?: boolean;
+  /** the colour on which the left pane stands, which the divider takes up */
+  leftGround?: string;
+  /** called in place of a collapse by dragging */
+  onDragCollapse?: () => void;
+}
+
+/** So far below its smallest width a dragged pane gives up. */
+const COLLAPSE_BELOW_MIN_PX = 90;
+const KEY_STEP_PX = 20;
+
+/** Two panes side by side. Only this view follows a drag; its owner hears of the width at the end. */
+export function ResizableSplitPane({
+  left,
+  right,
+  leftWidth,
+  setLeftWidth,
+  isCollapsed,
+  setIsCollapsed,
+  handleCollapse,
+  minLeftWidth = 220,
+  maxLeftWidth = 800,
+  leftOffscreen = false,
+  leftGround = "var(--vantre-unifiedUi-background)",
+  onDragCollapse,
+}: ResizableSplitPaneProps) {
+  const clamp = (width: number) => Math.min(maxLeftWidth, Math.max(minLeftWidth, width));
+  const drag = useDividerDrag({
+    axis: "x",
+    sizeAt: (distance) => {
+      const wanted = (isCollapsed ? 0 : leftWidth) + distance;
+      const isOpen = drag.size === undefined ? !isCollapsed : drag.size > 0;
+      if (wanted > minLeftWidth - (isOpen ? COLLAPSE_BELOW_MIN_PX : 0)) return clamp(wanted);
+      if (!isOpen || !onDragCollapse) return 0;
+      onDragCollapse();
+      return null;
+    },
+    onRelease: (width) => {
+      if (width > 0) setLeftWidth(width);
+      if (isCollapsed !== (width === 0)) setIsCollapsed(width === 0);
+    },
+    onClick: handleCollapse,
+  });
+  const width = drag.size ?? (isCollapsed ? 0 : leftWidth);
+
+  const resizeByKey = (event: KeyboardEvent) => {
+    const step = { ArrowLeft: -KEY_STEP_PX, ArrowRight: KEY_STEP_PX }[event.key];
+    if (step && !isCollapsed) setLeftWidth(clamp(leftWidth + step));
+    else if (event.key === "Enter") handleCollapse();
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <div
+      className={`side-wrapper ${styles.row}`}
+      data-dragging={drag.size !== undefined || undefined}
+      data-offscreen={leftOffscreen || undefined}
+      style={
+        {
+          "--size": `${width}px`,
+          "--min-size": width > 0 ? `${minLeftWidth}px` : "0px",
+          "--ground": leftGround,
+        } as CSSProperties
+      }
+    >
+      <div
+        className={styles.left}
+        data-testid="resizable-split-left-pane"
+        inert={width === 0 || leftOffscreen}
+      >
+        {left}
+      </div>
+      {/* biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one */}
+      <div
+        role="separator"
+        aria-orientation="vertical"
+        aria-valuenow={width}
+        tabIndex={0}
+        className={`${styles.verticalDivider} ${drag.size === undefined ? "" : "active"}`}
+        data-testid="resizable-split-divider"
+        onKeyDown={resizeByKey}
+        {...drag.handlers}
+      />
+      <div className={styles.right}>{right}</div>
+    </div>
+  );
+}

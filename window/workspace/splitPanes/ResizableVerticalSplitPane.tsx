@@ -1,0 +1,126 @@
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import styles from "./splitPanes.module.css";
+import { useDividerDrag } from "./useDividerDrag";
+
+interface ResizableVerticalSplitPaneProps {
+  top: ReactNode;
+  bottom?: ReactNode;
+  /** px; the bottom pane comes back at this height after it was collapsed */
+  bottomHeight: number;
+  setBottomHeight: (height: number) => void;
+  isCollapsed: boolean;
+  setIsCollapsed: (isCollapsed: boolean) => void;
+  /** a click on the divider, or its shortcut */
+  handleCollapse: () => void;
+  minBottomHeight?: number;
+  maxBottomHeight?: number;
+  /** at least so high the bottom pane comes back after it was dragged closed */
+  defaultExpandedHeight?: number;
+  minTopHeight?: number;
+  enableKeyboardShortcut?: boolean;
+  /** leaves nothing of a collapsed bottom pane, not even its header */
+  hideWhenCollapsed?: boolean;
+}
+
+/** What stays of a collapsed bottom pane: room for its header. */
+export const COLLAPSED_STRIP_HEIGHT = 34;
+const SMALLEST_OPEN_HEIGHT = 42;
+const KEY_STEP_PX = 20;
+
+/** One pane above another. Only this view follows a drag; its owner hears of the height at the end. */
+export function ResizableVerticalSplitPane({
+  top,
+  bottom,
+  bottomHeight,
+  setBottomHeight,
+  isCollapsed,
+  setIsCollapsed,
+  handleCollapse,
+  minBottomHeight = 150,
+  maxBottomHeight = 800,
+  defaultExpandedHeight = 0,
+  minTopHeight = 250,
+  enableKeyboardShortcut = true,
+  hideWhenCollapsed = false,
+}: ResizableVerticalSplitPaneProps) {
+  const container = useRef<HTMLDivElement>(null);
+  const min = Math.max(SMALLEST_OPEN_HEIGHT, minBottomHeight);
+  const clamp = (height: number, least: number) => {
+    const room = (container.current?.clientHeight ?? Number.POSITIVE_INFINITY) - minTopHeight;
+    return Math.max(least, Math.min(height, maxBottomHeight, room));
+  };
+  const drag = useDividerDrag({
+    axis: "y",
+    sizeAt: (distance) => {
+      const wanted = (isCollapsed ? COLLAPSED_STRIP_HEIGHT : bottomHeight) - distance;
+      if (isCollapsed) return wanted > COLLAPSED_STRIP_HEIGHT ? clamp(wanted, min) : COLLAPSED_STRIP_HEIGHT;
+      return clamp(wanted, COLLAPSED_STRIP_HEIGHT);
+    },
+    onRelease: (height) => {
+      const isClosed = height <= COLLAPSED_STRIP_HEIGHT;
+      setBottomHeight(Math.max(min, isClosed ? Math.max(defaultExpandedHeight, bottomHeight) : height));
+      if (isCollapsed !== isClosed) setIsCollapsed(isClosed);
+    },
+    onClick: handleCollapse,
+  });
+  useCollapseShortcut(enableKeyboardShortcut && bottom !== undefined, handleCollapse);
+
+  const resizeByKey = (event: KeyboardEvent) => {
+    const step = { ArrowUp: KEY_STEP_PX, ArrowDown: -KEY_STEP_PX }[event.key];
+    if (step && !isCollapsed) setBottomHeight(clamp(bottomHeight + step, min));
+    else if (event.key === "Enter") handleCollapse();
+    else return;
+    event.preventDefault();
+  };
+
+  const isHidden = bottom === undefined || (hideWhenCollapsed && isCollapsed && drag.size === undefined);
+  const height = drag.size ?? (isCollapsed ? COLLAPSED_STRIP_HEIGHT : bottomHeight);
+  return (
+    <div
+      ref={container}
+      className={styles.column}
+      data-dragging={drag.size !== undefined || undefined}
+      style={
+        {
+          "--size": `${height}px`,
+          "--min-size": `${drag.size === undefined && !isCollapsed ? min : COLLAPSED_STRIP_HEIGHT}px`,
+          "--min-top": `${minTopHeight}px`,
+        } as CSSProperties
+      }
+    >
+      <div className={styles.top} data-testid="resizable-vertical-split-top-pane">
+        {top}
+      </div>
+      {/* biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one */}
+      <div
+        role="separator"
+        aria-orientation="horizontal"
+        aria-valuenow={height}
+        tabIndex={0}
+        hidden={isHidden}
+        className={`${styles.horizontalDivider} ${drag.size === undefined ? "" : "active"}`}
+        data-testid="resizable-vertical-split-divider"
+        onKeyDown={resizeByKey}
+        {...drag.handlers}
+      />
+      <div className={styles.bottom} hidden={isHidden} data-testid="resizable-vertical-split-bottom-pane">
+        {bottom}
+      </div>
+    </div>
+  );
+}
+
+function useCollapseShortcut(isEnabled: boolean, handleCollapse: () => void): void {
+  const collapse = useRef(handleCollapse);
+  collapse.current = handleCollapse;
+  useEffect(() => {
+    if (!isEnabled) return;
+    const toggle = (event: globalThis.KeyboardEvent) => {
+      if (!event.ctrlKey || event.shiftKey || event.code !== "Backquote") return;
+      event.preventDefault();
+      collapse.current();
+    };
+    window.addEventListener("keydown", toggle);
+    return () => window.removeEventListener("keydown", toggle);
+  }, [isEnabled]);
+}
