@@ -2,11 +2,12 @@ import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
 import { ChatInput, composerForContext } from "../composer";
 import { connectContext, contextForChat } from "../context";
 import { connectCore } from "../core";
-import { editsForChat, editsForNotices } from "../edits";
+import { connectEdits, editsForChat, editsForNotices } from "../edits";
 import { connectNotices, useNotificationQueueStore } from "../edits/notices";
 import { engineForChat, engineForContext } from "../engine";
 import { SettingsModal, useSettingsModalStore } from "../settings";
 import { connectTranscript } from "../transcript";
+import { PlainFiles } from "./standIn/PlainFiles";
 
 /** Gives each room the services that it needs from rooms above it. */
 export function connectRooms(): void {
@@ -17,6 +18,7 @@ export function connectRooms(): void {
   connectNotices(editsForNotices);
   connectChat({ ...contextForChat, ...editsForChat, ...engineForChat });
   connectContext({ ...engineForContext, ...composerForContext });
+  connectEdits({ FileSearch: () => null, FileBrowser: PlainFiles });
   connectTranscript({
     ChatInput,
     SettingsModal,

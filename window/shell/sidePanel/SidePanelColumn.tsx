@@ -1,7 +1,8 @@
 import { useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { useErrorReportStore } from "../../transcript";
-import { BugIcon, SettingsIcon } from "../../workspace/kit";
+import { BugIcon, FolderIcon, SettingsIcon } from "../../workspace/kit";
+import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
 import { AppMenuButton } from "./AppMenuButton";
 import { RailButton } from "./RailButton";
 import styles from "./SidePanelColumn.module.css";
@@ -10,6 +11,8 @@ import styles from "./SidePanelColumn.module.css";
 export function SidePanelColumn() {
   const { t } = useTranslation();
   const tabs = useTabStoreContext();
+  const { activePanel, selectTopPanel } = useLayoutStore();
+  const isTopCollapsed = useIsTopCollapsed();
   const reportBug = () => {
     const { tabs: all, activeTabId } = tabs.getState();
     const active = all.find(({ id }) => id === activeTabId);
@@ -19,6 +22,13 @@ export function SidePanelColumn() {
     <nav className={`side-panel-wrapper ${styles.rail}`}>
       <div className={styles.group}>
         <AppMenuButton />
+        <RailButton
+          id="folder"
+          title={t("fileBrowser:sidePanel.fileExplorer")}
+          icon={<FolderIcon size={20} />}
+          selected={activePanel === "folder" && !isTopCollapsed}
+          onClick={() => selectTopPanel("folder")}
+        />
       </div>
       <div className={styles.group}>
         <RailButton

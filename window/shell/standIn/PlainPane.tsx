@@ -1,6 +1,7 @@
 import { useActiveTabId, useTabActions, useTabs } from "../../chat";
 import { ChatSessionContainer } from "../../transcript";
 import { CloseIcon, IconButton, PlusIcon, SettingsIcon } from "../../workspace/kit";
+import { PlainFile } from "./PlainFile";
 import styles from "./plain.module.css";
 
 /** Stands for the panes until they are built: a row of tabs over one chat. */
@@ -36,6 +37,7 @@ export function PlainPane() {
           onClick={() => window.dispatchEvent(new CustomEvent("open-settings"))}
         />
       </header>
+      {active?.filePath && <PlainFile path={active.filePath} />}
       {active?.type === "chat" && <ChatSessionContainer chatId={active.chatId ?? active.id} />}
     </div>
   );

@@ -1,0 +1,64 @@
+import { create } from "zustand";
+import { chatStore } from "../../chat";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import {
+  type ByViewMode,
+  clampStoredSize,
+  type LayoutViewMode,
+  parseCollapsedByViewMode,
+  readStoredValue,
+} from "./storedLayout";
+
+/** What the side panel beside the rail can show. */
+export type SidePanelId = "folder";
+
+export const MIN_LEFT_WIDTH = 250;
+
+interface LayoutState {
+  /** px; stays while the left column is collapsed */
+  leftWidth: number;
+  topCollapsed: ByViewMode;
+  activePanel: SidePanelId;
+  setLeftWidth(width: number): void;
+  /** in the view mode that is shown */
+  setTopCollapsed(isCollapsed: boolean): void;
+  /** Shows the panel, or hides it when it's the one that is shown. */
+  selectTopPanel(panel: SidePanelId): void;
+}
+
+const viewMode = (): LayoutViewMode => (chatStore.getState().chatState.viewMode === "diff" ? "diff" : "chat");
+
+/** How the window is divided. It comes back after a restart. */
+export const useLayoutStore = create<LayoutState>()((set, get) => ({
+  leftWidth: clampStoredSize(readStoredValue("workspaceSidebarWidth"), MIN_LEFT_WIDTH, MIN_LEFT_WIDTH),
+  topCollapsed: parseCollapsedByViewMode(readStoredValue("sidebarCollapsed")),
+  activePanel: "folder",
+  setLeftWidth: (leftWidth) => {
+    set({ leftWidth });
+    store("workspaceSidebarWidth", String(leftWidth));
+  },
+  setTopCollapsed: (isCollapsed) => {
+    const topCollapsed = { ...get().topCollapsed, [viewMode()]: isCollapsed };
+    set({ topCollapsed });
+    store("sidebarCollapsed", JSON.stringify(topCollapsed));
+  },
+  selectTopPanel: (panel) => {
+    const { activePanel, topCollapsed, setTopCollapsed } = get();
+    const isShown = panel === activePanel && !topCollapsed[viewMode()];
+    set({ activePanel: panel });
+    setTopCollapsed(isShown);
+  },
+}));
+
+export const useIsTopCollapsed = (): boolean => {
+  const mode = chatStore(({ chatState }) => (chatState.viewMode === "diff" ? "diff" : "chat"));
+  return useLayoutStore(({ topCollapsed }) => topCollapsed[mode]);
+};
+
+function store(key: string, value: string): void {
+  try {
+    localStorage.setItem(key, value);
+  } catch (error) {
+    logger.error(LogCategory.APP, "Failed to save {} to localStorage: {}", key, getErrorMessage(error));
+  }
+}
