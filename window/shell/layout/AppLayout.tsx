@@ -1,8 +1,6 @@
-import { useLayoutEffect, useState } from "react";
-import { chatStore, promptInputStore, TabProvider } from "../../chat";
-import { fileStateStore } from "../../edits";
+import { useState } from "react";
+import { TabProvider } from "../../chat";
 import { ResizableSplitPane } from "../../workspace";
-import { useFileBrowserStore } from "../../workspace/files";
 import { BugReportModal } from "../reports/BugReportModal";
 import { CheatSheetOverlay } from "../shortcuts/CheatSheetOverlay";
 import { useGlobalShortcuts } from "../shortcuts/useGlobalShortcuts";
@@ -11,20 +9,15 @@ import { SidePanelColumn } from "../sidePanel/SidePanelColumn";
 import { PlainPane } from "../standIn/PlainPane";
 import styles from "./AppLayout.module.css";
 import { MIN_LEFT_WIDTH, useIsTopCollapsed, useLayoutStore } from "./layoutStore";
+import { useOpenProject } from "./useOpenProject";
 
 /** The workspace of an open project. */
 export function AppLayout({ projectPath }: { projectPath: string }) {
   const [isCheatSheetVisible, showCheatSheet] = useState(false);
-  useGlobalShortcuts(showCheatSheet);
   const { leftWidth, setLeftWidth, setTopCollapsed } = useLayoutStore();
   const isTopCollapsed = useIsTopCollapsed();
-  useLayoutEffect(() => {
-    chatStore.getState().setCurrentPath(projectPath);
-    promptInputStore.getState().setCurrentPath(projectPath);
-    fileStateStore.getState().setCurrentPath(projectPath);
-    void useFileBrowserStore.getState().fetchDirectoryTree(projectPath);
-    window.dispatchEvent(new CustomEvent("project:path-changed", { detail: { path: projectPath } }));
-  }, [projectPath]);
+  useOpenProject(projectPath);
+  useGlobalShortcuts(showCheatSheet);
 
   return (
     <TabProvider currentPath={projectPath}>
