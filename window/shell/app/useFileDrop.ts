@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { getProjectStoreState, LogCategory, logger } from "../../core";
+import { useNotificationQueueStore } from "../../edits/notices";
 import { i18n } from "../../i18n";
 
 const MAX_DROPPED_FILES = 50;
@@ -25,7 +26,11 @@ function attachDroppedFiles(event: DragEvent): void {
   const files = [...(event.dataTransfer?.files ?? [])];
   if (files.length > MAX_DROPPED_FILES) {
     logger.warn(LogCategory.APP, `[FileDrop] Too many files: ${files.length} > ${MAX_DROPPED_FILES}`);
-    window.alert(i18n.t("fileBrowser:app.tooManyFiles", { count: files.length, max: MAX_DROPPED_FILES }));
+    useNotificationQueueStore
+      .getState()
+      .showTransientError(
+        i18n.t("fileBrowser:app.tooManyFiles", { count: files.length, max: MAX_DROPPED_FILES }),
+      );
   } else if (files.length && !getProjectStoreState()?.currentProjectPath) {
     logger.warn(LogCategory.APP, "[FileDrop] Cannot open files - no project is open");
   } else {
