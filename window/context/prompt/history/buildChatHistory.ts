@@ -50,10 +50,10 @@ interface RecordedFiles {
   projectRoot?: string | null;
 }
 
-/** The files that the chat has written, also those that only a summary still tells of. */
+/** The files that the chat has written, also those whose writing a summary stands for. */
 async function listWrittenFiles(
   messages: readonly ChatMessage[],
-  { anchor, kept }: PromptBranch,
+  { all, anchor, kept }: PromptBranch,
   projectRoot: string | null | undefined,
   activeId: string | undefined,
 ): Promise<RecordedFiles> {
@@ -62,7 +62,7 @@ async function listWrittenFiles(
   const summary =
     active && isAssistantMessage(active) ? active.messageData.intraTurnSummary?.text : undefined;
   const priorText = [anchor?.messageData.compactText, summary].filter((text) => text?.trim()).join("\n\n");
-  const files = (await mapInSlices(kept, filesWrittenBy)).flat();
+  const files = (await mapInSlices(all, filesWrittenBy)).flat();
   const registryEntries = mergeWrittenFiles(files, { priorText, projectRoot });
   return { registryEntries, registryText: renderArtifactRegistry(registryEntries), projectRoot };
 }

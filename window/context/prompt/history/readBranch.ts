@@ -14,6 +14,7 @@ import type { BranchSelections } from "../types";
 
 /** The shown branch of a chat, as a prompt sees it. */
 export interface PromptBranch {
+  all: ChatMessage[];
   /** what no summary stands for, without what has nothing to say */
   kept: ChatMessage[];
   /** the newest summary */
@@ -30,6 +31,7 @@ export function readBranch(messages: readonly ChatMessage[], selections: BranchS
   const compacts = onBranch.filter(isCompactMessage);
   const coveredIds = coveredIdsOf(compacts);
   return {
+    all: onBranch,
     kept: onBranch.filter(
       (message) =>
         !coveredIds.has(message.id) && !isCompactMessage(message) && hasContent(message, selections),

@@ -1,0 +1,213 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import type {
+  AssistantMessageData,
+  ChatMessage,
+  CompactMessageData,
+  ResponseContentItem,
+} from "../../../contract";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import { useChatStore } from "../../chat";
+import { answerModel, testPreset } from "../testing/answerModel";
+import { openFakeHost } from "../testing/openFakeHost";
+import { chatOf, compactNode, said, sized, used } from "../testing/replies";
+import { CompactionService } from "./CompactionService";
+import { evaluateIntraTurnGate } from "./intraTurn/intraTurnGate";
+import { runInterTurnCompaction } from "./runners/runInterTurnCompaction";
+import { runIntraTurnCompaction } from "./runners/runIntraTurnCompaction";
+
+const preset = testPreset();
+let host: ReturnType<typeof openFakeHost>;
+beforeEach(() => {
+  host = openFakeHost(createFakeTransport());
+});
+
+const reply = [said("Done.")];
+const talk = (turns: number): ChatMessage[] =>
+  chatOf(...Array.from({ length: turns }, (_, index) => [`Q${index}`, reply]).flat());
+const load = (messages: ChatMessage[], chatId = "c") => {
+  useChatStore.getState()._stateBySession.delete(chatId);
+  useChatStore.getState().updateChatState({}, chatId);
+  useChatStore.getState().setMessages(chatId, messages);
+};
+const stored = (id: string) =>
+  useChatStore.getState().getMessage("c", id)?.messageData as AssistantMessageData;
+
+const skill = (name: string) => used(name, "invoke_skill", { args: { name }, raw: "Do it so." });
+it.each<[string, ChatMessage[], object, string]>([
+  ["one turn", talk(1), {}, "none"],
+  ["two turns", talk(2), { preserveTailTurns: 1 }, "m2"],
+  ["three turns with two kept", talk(3), { preserveTailTurns: 2 }, "none"],
+  ["four turns with two kept", talk(4), { preserveTailTurns: 2 }, "m2,m3,m4"],
+  ["ten turns by default", talk(10), {}, Array.from({ length: 11 }, (_, index) => `m${index + 2}`).join()],
+  [
+    "a loaded skill",
+    chatOf("Q", [skill("a"), skill("b")], "Q", [skill("a")], "Q", reply, "Q", reply),
+    { preserveTailTurns: 1 },
+    "m3,m5,m6",
+  ],
+  [
+    "what a summary covers already",
+    chatOf(
+      "Q",
+      reply,
+      "Q",
+      compactNode("old", "x", ["m2"]),
+      compactNode("node", "x", ["m2", "m3"]),
+      "Q",
+      reply,
+    ),
+    { preserveTailTurns: 1 },
+    "nothing-new",
+  ],
+  [
+    "a summary among newer turns",
+    chatOf("Q", reply, compactNode("node", "x", ["m2"]), "Q", reply, "Q"),
+    { preserveTailTurns: 1 },
+    "node,m4,m5",
+  ],
+])("finds what can be summarised: %s", (_, messages, options, found) => {
+  const { status, range } = CompactionService.getCompactableRangeDetailed(messages, {}, options);
+  expect(range?.messages.map(({ id }) => id).join() ?? status).toBe(found);
+});
+
+it("summarises older turns, and keeps files, rules and what an earlier summary covered", async () => {
+  const write = used("w", "Write", { args: { file_path: "/p/b.md" }, raw: "successfully created" });
+  const earlier =
+    "## ARTIFACT REGISTRY\n- modified: `a.md`\n\nEarlier work.\n\n## WORKING RULES\nR1: Use tabs.";
+  const node = { ...compactNode("node", earlier, ["m2"]), timestamp: new Date(5) };
+  const messages = chatOf("Q", reply, node, "Costs $&?", [write, said("Yes.")], "Q");
+  const questions = answerModel(
+    host,
+    () =>
+      "## CODE CHANGES\n| File | Size |\n|---|---|\n| b.md | 2 |\n\n## CURRENT STATE\nAll is well.\n\n## NEXT ACTIONS\nNone\n\n## WORKING RULES\nR1: Use some tabs.",
+  );
+  const { range } = CompactionService.getCompactableRangeDetailed(messages, {}, { preserveTailTurns: 1 });
+  const result = await CompactionService.compact({
+    messages: range?.messages ?? [],
+    branchSelections: {},
+    projectPath: "/p",
+    compactionModelPreset: preset,
+  });
+  expect(questions[0]).toContain(
+    "[Previous Summary]:\nEarlier work.\n\n## WORKING RULES\nR1: Use tabs.\n\n[User]: Costs $&?\n\n[Assistant]: [Write: /p/b.md]\nYes.",
+  );
+  const data = result.success && result.compactMessage.messageData;
+  expect(data).toMatchObject({
+    compactText:
+      "## ARTIFACT REGISTRY\n- modified: `a.md`\n- created: `b.md`\n\n## CURRENT STATE\nAll is well.\n\n## WORKING RULES\nR1: Use tabs.",
+    compactedRange: { compactedMessageIds: ["m2", "m4", "m5"], messageCount: 3 },
+    condensedTranscript: [{ toolCallId: "w", args: "[Write file_path=/p/b.md body omitted]" }],
+    modelUsed: "m",
+  });
+});
+
+it("leaves the oldest messages out that the summariser couldn't read", async () => {
+  const questions = answerModel(host, () => "## CURRENT STATE\nFine.");
+  const messages = chatOf(...[1, 2, 3, 4].map((n) => `${n}${"x".repeat(30_000)}`));
+  const small = testPreset({ max_tokens: 30_000 });
+  const result = await CompactionService.compact({
+    messages,
+    branchSelections: {},
+    compactionModelPreset: small,
+  });
+  expect(questions[0].match(/\[User\]: \d/g)).toEqual(["[User]: 3", "[User]: 4"]);
+  expect(result.success && result.compactMessage.messageData.compactedRange.compactedMessageIds).toEqual([
+    "m3",
+    "m4",
+  ]);
+});
+
+it("stores a summary made without a model when none answers, under the revision it was made from", async () => {
+  load(talk(3));
+  const add = vi.spyOn(useChatStore.getState(), "addCompactMessage").mockResolvedValueOnce();
+  useChatStore.getState().updateChatState({ historyRevision: 7 }, "c");
+  answerModel(host, () => ({ error: "Error 400 no" }));
+  const run = { sessionId: "c", label: "test", compactionPreset: preset, preserveTailTurns: 1 };
+  expect(await runInterTurnCompaction(run)).toMatchObject({
+    kind: "applied",
+    coveredCount: 3,
+    mechanical: true,
+  });
+  const [, node, revision] = add.mock.calls[0];
+  expect(revision).toBe(7);
+  expect((node.messageData as CompactMessageData).compactText).toBe(
+    "[Mechanical Compact — summarizer unavailable or over budget]\n\n[Assistant m2]: Done.\n[User m3]: Q1\n[Assistant m4]: Done.",
+  );
+  expect(useChatStore.getState().getChatStateBySession("c")?.contextCompacting).toBe(false);
+
+  add.mockRejectedValueOnce(new Error("the chat went on"));
+  await expect(runInterTurnCompaction(run)).rejects.toThrow("the chat went on");
+  add.mockRestore();
+});
+
+const calls = (count: number, size: number): ResponseContentItem[] =>
+  Array.from({ length: count }, (_, index) => sized([`t${index + 1}`, size]));
+
+it.each<[ResponseContentItem[], string]>([
+  [[said("Hi")], "no-tool-content"],
+  [calls(1, 9000), "trivial"],
+  [calls(3, 100), "below-cost-floor"],
+  [calls(6, 1000), "ok"],
+])("judges whether a summary of a reply pays (%#)", (segments, status) => {
+  const [, message] = chatOf("Q", segments);
+  expect(evaluateIntraTurnGate(message.messageData as AssistantMessageData).status).toBe(status);
+});
+
+const inTurn = { sessionId: "c", label: "test", targetMessageId: "m2", compactionPreset: preset };
+
+it("summarises the older part of a long reply, and goes on from there the next time", async () => {
+  load(chatOf("Q", calls(10, 1000)));
+  const questions = answerModel(host, (question) =>
+    question.includes("[Previous intra-turn summary]")
+      ? "## CURRENT STATE\nFurther.\n\n## WORKING RULES\n- Never stop."
+      : "## CURRENT STATE\nBegun.\n\n## WORKING RULES\n- Use tabs.",
+  );
+  const first = await runIntraTurnCompaction(inTurn);
+  expect(first).toMatchObject({ kind: "applied", coveredCount: 8 });
+  expect(stored("m2").intraTurnSummary).toMatchObject({
+    text: "## CURRENT STATE\nBegun.\n\n## WORKING RULES\nR1: Use tabs.",
+    cutSegmentIndex: 8,
+  });
+
+  const grown = [...stored("m2").responseContent, ...calls(20, 1000).slice(10)];
+  await useChatStore.getState().replaceAssistantResponseContent("c", "m2", grown);
+  expect(await runIntraTurnCompaction({ ...inTurn, forceMaxCover: true })).toMatchObject({ kind: "applied" });
+  expect(questions[1]).toContain(
+    "[Previous intra-turn summary]:\n## CURRENT STATE\nBegun.\n\n## WORKING RULES\nR1: Use tabs.",
+  );
+  expect(stored("m2").intraTurnSummary?.text).toContain("R1: Use tabs.\nR2: Never stop.");
+  expect(stored("m2").intraTurnSummary?.cutSegmentIndex).toBe(19);
+});
+
+it("takes a summary back that saves nothing", async () => {
+  load(chatOf("Q", calls(10, 1000)));
+  answerModel(host, () => `## CURRENT STATE\n${"Much to say. ".repeat(5000)}`);
+  expect(await runIntraTurnCompaction(inTurn)).toMatchObject({ kind: "skipped", gateStatus: "net-negative" });
+  expect(stored("m2").intraTurnSummary).toBeUndefined();
+});
+
+it("covers less of a reply that is too much to read at once, and at last does without the model", async () => {
+  const prose = Array.from({ length: 10 }, (_, index) => [
+    said("x".repeat(3900)),
+    sized([`t${index}`, 1000]),
+  ]).flat();
+  const [, message] = chatOf("Q", prose);
+  const questions = answerModel(host, () => "## CURRENT STATE\nFine.");
+  const compactWith = (max_tokens: number) =>
+    CompactionService.compactIntraTurn({
+      message,
+      compactionModelPreset: testPreset({ max_tokens, max_completion_tokens: 1 }),
+    });
+  expect(await compactWith(8000)).toMatchObject({ success: true, mechanical: false, cutSegmentIndex: 8 });
+  expect(questions).toHaveLength(1);
+  expect(await compactWith(1500)).toMatchObject({ success: true, mechanical: true, cutSegmentIndex: 16 });
+  expect(questions).toHaveLength(1);
+});
+
+it("knows what the summarise button would shorten", () => {
+  const target = (messages: ChatMessage[]) => CompactionService.resolveCompactTarget(messages, {});
+  expect(target(talk(3)).kind).toBe("inter-turn");
+  expect(target(chatOf("Q", calls(6, 1000)))).toMatchObject({ kind: "intra-turn", messageId: "m2" });
+  expect(target(talk(1))).toEqual({ kind: "none" });
+});
