@@ -93,7 +93,7 @@ export function filesChannels({ windows, threads, chats, projects, log }: Servic
     "refresh-token-counts": (caller) => {
       tokens.start(caller, true);
       const project = folders.current(caller);
-      if (project) folders.refresh(caller, project).catch(() => {});
+      if (project) folders.refresh(caller, project, true).catch(() => {});
     },
     "stop-token-counting": (caller) => tokens.stop(caller),
     // Nothing summarises files yet, so there are none to give.

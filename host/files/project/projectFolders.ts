@@ -16,8 +16,11 @@ export interface ProjectFolders {
   current(caller: Caller): string | null;
   /** The tree below a folder, as text. */
   readDirectory(caller: Caller, path: string): Promise<Uint8Array>;
-  /** Reads the page's project anew and sends the page its tree. */
-  refresh(caller: Caller, path: string): Promise<void>;
+  /**
+   * Reads the page's project anew and sends the page its tree. A large one that the page has just got isn't
+   * sent again, unless the user asks for it.
+   */
+  refresh(caller: Caller, path: string, byUser?: boolean): Promise<void>;
   /** called with the path of the project that a page has now; null when the page is gone */
   onPageProject(listener: (page: Caller, project: string | null) => void): void;
   /** called with null when too much changed to name it */
@@ -166,17 +169,19 @@ export function createProjectFolders({
     readDirectory: async ({ pageId }, given) => {
       const path = withoutEnd(given);
       await assertFolder(path);
-      const project = [...shared.keys()].find((root) => path === root || path.startsWith(root + sep));
+      const project = [...shared].find(([root]) => path === root || path.startsWith(root + sep))?.[1];
       if (!project) return threads.run("readTree", path);
-      const text = await (await share(project)).readTree(path);
+      const text = await (await project.opened).readTree(path);
       const state = pages.get(pageId);
       if (state && path === state.project) state.sent = text;
       return text;
     },
 
-    refresh: async ({ pageId }, given) => {
+    refresh: async ({ pageId }, given, byUser = false) => {
       const state = pages.get(pageId);
-      if (state?.project === withoutEnd(given)) await sendTree(state.project, [state], true);
+      if (state?.project !== withoutEnd(given)) return;
+      if (byUser) state.sent = undefined;
+      await sendTree(state.project, [state], true);
     },
 
     onPageProject: (listener) => void projectListeners.push(listener),

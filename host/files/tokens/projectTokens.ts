@@ -37,8 +37,8 @@ export class ProjectTokens {
   async countAll(): Promise<void> {
     const paths = filesOf(readTreeText(readTree(this.root)));
     const there = new Set(paths);
-    for (const path of this.files.keys()) if (!there.has(path)) this.count(path, new Map());
     let changed: Counts = new Map();
+    for (const path of [...this.files.keys()]) if (!there.has(path)) this.keep(path, null, changed);
     let sliceEnd = Date.now() + SLICE_MS;
     let nextReport = Date.now() + REPORT_MS;
     for (const [done, path] of paths.entries()) {
@@ -74,14 +74,18 @@ export class ProjectTokens {
 
   private count(path: string, changed: Counts): void {
     const stats = statSync(path, { throwIfNoEntry: false });
-    const version = stats?.isFile() ? `${stats.size} ${stats.mtimeMs}` : "";
-    const before = this.files.get(path);
-    if (before?.version === version) return;
-    const count = version ? this.countFile(path) : 0;
-    if (version) this.files.set(path, { count, version });
+    if (!stats?.isFile()) return this.keep(path, null, changed);
+    const version = `${stats.size} ${stats.mtimeMs}`;
+    if (this.files.get(path)?.version !== version)
+      this.keep(path, { count: this.countFile(path), version }, changed);
+  }
+
+  /** Null for a file that doesn't count any more. The folders above follow. */
+  private keep(path: string, counted: Counted | null, changed: Counts): void {
+    const difference = (counted?.count ?? 0) - (this.files.get(path)?.count ?? 0);
+    if (counted) this.files.set(path, counted);
     else if (!this.files.delete(path)) return;
-    changed.set(path, count);
-    const difference = count - (before?.count ?? 0);
+    changed.set(path, counted?.count ?? 0);
     for (let folder = dirname(path); folder.length >= this.root.length; folder = dirname(folder)) {
       const sum = (this.sums.get(folder) ?? 0) + difference;
       this.sums.set(folder, sum);
