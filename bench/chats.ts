@@ -16,60 +16,46 @@ const STARTS = 5;
 
 /** What a long chat and a long list of chats cost: asked of a real host, over its socket. */
 export async function chats(): Promise<Figure[]> {
-  const project = await makeFolder("bench-");
-  const data = await makeFolder("bench-");
-  const afterStart: { chat: number; list: number; held: number }[] = [];
-  let figures: Figure[] = [];
+  const [project, data, otherData] = await Promise.all([1, 2, 3].map(() => makeFolder("bench-")));
+  const used = await startVantre(data.path, [], watchLoop);
   try {
     await writeLongChat(project.path);
     await writeManyChats(project.path);
-    for (let start = 0; start < STARTS; start++) {
-      const vantre = await startVantre(data.path, [], watchLoop);
-      const client = await connectClient(vantre.address);
-      await longestHold(vantre);
-      afterStart.push({
-        list: await timeOf(() =>
-          client.request("chat:get-chat-page", project.path, { offset: 0, limit: 20 }),
-        ),
-        chat: await timeOf(() => client.request("history:read", project.path, "long")),
-        held: await longestHold(vantre),
-      });
-      if (start === STARTS - 1) {
-        figures = await inUse(client, project.path);
-        figures.push({
-          what: "longest hold of the host's loop by these",
-          value: await longestHold(vantre),
-          limit: 20,
-          unit: "ms",
-        });
-      }
-      await vantre.stop();
-    }
+    const client = await connectClient(used.address);
+    await client.request("history:read", project.path, "long");
+    await longestHold(used);
+    const figures = await inUse(client, project.path);
+    figures.push(ms("longest hold of the host's loop by these", await longestHold(used), 20));
+    return [...figures, ...(await afterStart(client, project.path, otherData.path))];
   } finally {
-    await Promise.all([project.remove(), data.remove()]);
+    await used.stop();
+    await Promise.all([project, data, otherData].map((folder) => folder.remove()));
+  }
+}
+
+async function afterStart(busy: SocketClient, project: string, dataDir: string): Promise<Figure[]> {
+  const runs: { list: number; chat: number; held: number }[] = [];
+  for (let start = 0; start < STARTS; start++) {
+    const vantre = await startVantre(dataDir, [], watchLoop);
+    const client = await connectClient(vantre.address);
+    // The first large answers cost this process more than the host: it must get its memory anew.
+    for (let read = 0; read < 3; read++) await busy.request("history:read", project, "long");
+    await longestHold(vantre);
+    runs.push({
+      list: await timeOf(() => client.request("chat:get-chat-page", project, { offset: 0, limit: 20 })),
+      chat: await timeOf(() => client.request("history:read", project, "long")),
+      held: await longestHold(vantre),
+    });
+    await vantre.stop();
   }
   return [
-    {
-      what: "a chat of 10 MB after a start",
-      value: median(afterStart.map(({ chat }) => chat)),
-      limit: 250,
-      unit: "ms",
-    },
-    {
-      what: "the first of 5,000 chats after a start",
-      value: median(afterStart.map(({ list }) => list)),
-      limit: 30,
-      unit: "ms",
-    },
-    {
-      what: "longest hold of the host's loop by both",
-      value: median(afterStart.map(({ held }) => held)),
-      limit: 20,
-      unit: "ms",
-    },
-    ...figures,
+    ms("the first of 5,000 chats after a start", median(runs.map(({ list }) => list)), 30),
+    ms("the chat of 10 MB after a start", median(runs.map(({ chat }) => chat)), 250),
+    ms("longest hold of the host's loop by both", median(runs.map(({ held }) => held)), 20),
   ];
 }
+
+const ms = (what: string, value: number, limit: number): Figure => ({ what, value, limit, unit: "ms" });
 
 async function inUse(client: SocketClient, project: string): Promise<Figure[]> {
   const reads: number[] = [];
@@ -83,9 +69,9 @@ async function inUse(client: SocketClient, project: string): Promise<Figure[]> {
     commits.push(await timeOf(() => client.request("history:commit", project, "long", change, revision++)));
   }
   return [
-    { what: "the chat of 10 MB in use", value: median(reads), limit: 60, unit: "ms" },
-    { what: "a streamed commit to it", value: median(commits), limit: 25, unit: "ms" },
-    { what: "a page of 5,000 chats in use", value: median(lists), limit: 30, unit: "ms" },
+    ms("the chat of 10 MB in use", median(reads), 60),
+    ms("a streamed commit to it", median(commits), 25),
+    ms("a page of 5,000 chats in use", median(lists), 30),
   ];
 }
 

@@ -90,7 +90,7 @@ it("starts the file anew when its changes have outgrown the messages", async () 
     return grow(history, "a1", "end");
   });
   expect(await read(histories())).toStrictEqual(await toSnapshot(last));
-  expect((await readFile(file, "utf8")).split("\n")).toHaveLength(5);
+  expect((await readFile(file, "utf8")).split("\n")).toHaveLength(7);
 });
 
 it("tells which changes lead from an older revision to a newer one", async () => {

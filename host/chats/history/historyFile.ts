@@ -14,17 +14,21 @@ import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
  * A chat's history on disk: one line for each accepted change. When these have outgrown the messages,
- * the file starts anew with a head line and one line for each message. What is added later always
- * stands behind a line end, so only the last line can be cut off by a crash, and nobody was told yet
- * that its change is kept.
+ * the file starts anew with a head line, a line for each message's place, and then the messages. What is
+ * added later always stands behind a line end, so only the last line can be cut off by a crash, and nobody
+ * was told yet that its change is kept.
  */
 type Line = { revision: number; change: ValueChange } | { head: Head };
 
 interface Head {
   revision: number;
   activeBranchPath: string[];
-  /** the messages in the next lines, so that these needn't be searched through */
-  nodes: (TreeNode & { bytes: number })[];
+  messages: number;
+}
+
+/** Where a message stands in the tree and in the file, so that the messages needn't be read to open a chat. */
+interface Place extends TreeNode {
+  bytes: number;
 }
 
 interface Rewrite {
@@ -69,7 +73,7 @@ export class HistoryFile {
       try {
         if (end === 0) throw new Error("its last line is cut off");
         const line = fromExactJson(file.toString("utf8", start, end)) as Line;
-        if ("head" in line) history = this.readMessages(file, end, line.head);
+        if ("head" in line) history = await this.readMessages(file, end, line.head);
         else {
           history = { ...applyHistoryChange(history, line.change), revision: line.revision };
           this.changes++;
@@ -85,9 +89,21 @@ export class HistoryFile {
     return history;
   }
 
-  private readMessages(file: Buffer, from: number, { nodes, ...head }: Head): HistoryState {
+  private async readMessages(
+    file: Buffer,
+    from: number,
+    { messages: count, ...head }: Head,
+  ): Promise<HistoryState> {
+    const pause = createPause();
+    const places: Place[] = [];
     let start = from;
-    const messages = nodes.map(({ bytes, ...node }) => {
+    while (places.length < count) {
+      const end = file.indexOf(LINE_END, start) + 1;
+      places.push(JSON.parse(file.toString("utf8", start, end)));
+      start = end;
+      await pause();
+    }
+    const messages = places.map(({ bytes, ...node }) => {
       const line = file.subarray(start, start + bytes);
       if (line.at(-1) !== LINE_END) throw new Error("a message isn't where it should be");
       start += bytes;
@@ -140,9 +156,10 @@ export class HistoryFile {
   async prepareRewrite(history: HistoryState): Promise<Rewrite> {
     const { revision, activeBranchPath, messages } = history;
     const messageLines = await linesOf(history);
-    const nodes = messages.map(({ node }, index) => ({ ...node, bytes: messageLines[index].length }));
-    const head: Head = { revision, activeBranchPath, nodes };
-    const lines = [Buffer.from(`${toExactJson({ head })}\n`), ...messageLines];
+    const head: Head = { revision, activeBranchPath, messages: messages.length };
+    const places = messages.map(({ node }, index): Place => ({ ...node, bytes: messageLines[index].length }));
+    const top = [{ head }, ...places].map((line) => `${JSON.stringify(line)}\n`).join("");
+    const lines = [Buffer.from(top), ...messageLines];
     const next = `${this.path}.next`;
     await replaceFile(next, joinAdjacent(lines), { flush: true });
     return {
