@@ -34,8 +34,15 @@ export function taskNotificationToXml(notification: TaskNotification): string {
   ].join("\n");
 }
 
-export const takeNotifications = (chatId: string): Promise<TaskNotification[]> =>
-  useNotificationQueueStore.getState().drainForPrompt(chatId);
+/** A turn goes on without them when the host can't tell. */
+export async function takeNotifications(chatId: string): Promise<TaskNotification[]> {
+  try {
+    return await useNotificationQueueStore.getState().drainForPrompt(chatId);
+  } catch (error) {
+    logger.warn(LogCategory.CHAT, "The notifications of {} can't be read: {}", chatId, String(error));
+    return [];
+  }
+}
 
 /**
  * Puts back what the model hasn't heard of. Quietly, it waits for the chat's next turn; otherwise it wakes

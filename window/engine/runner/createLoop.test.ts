@@ -2,7 +2,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ModelPreset, ProviderMessage } from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
-import { PromptBuilder } from "../../context";
+import { pendingInjections } from "../../context";
 import { useNotificationQueueStore } from "../../edits/notices";
 import { openTurn } from "../testing/openTurn";
 import { called, cutOff, ended, playModel } from "../testing/playModel";
@@ -26,7 +26,6 @@ let turn: Awaited<ReturnType<typeof openTurn>>;
 beforeEach(async () => {
   vi.useFakeTimers();
   turn = await openTurn();
-  vi.spyOn(PromptBuilder, "buildChatHistory").mockImplementation(async () => [question]);
 });
 afterEach(() => {
   vi.restoreAllMocks();
@@ -69,7 +68,8 @@ it("writes the answer, and adds up what its requests cost", async () => {
   expect(requests[0]).toMatchObject({ preparationToken: turn.turnToken, turnHasToolCalls: false });
   expect(requests[1].messages).toEqual([
     system,
-    question,
+    { role: "user", content: [{ type: "text", text: "Do it" }] },
+    expect.objectContaining({ role: "assistant", content: "The quick bro" }),
     { role: "user", content: expect.stringContaining("cut off at the output length limit") },
   ]);
   expect(streamRegistry.list()).toEqual([]);
@@ -123,6 +123,62 @@ it("leaves a corrupted token alone where the user has switched its correction of
   const requests = playModel(turn.transport, ["]<]minimax[>["]);
   await run();
   expect(requests).toHaveLength(1);
+});
+
+describe("a prompt that has outgrown the model's window", () => {
+  const TOO_LONG = { error: "400 maximum context length exceeded" };
+  const read = (id: string) => called(id, "Read", "x".repeat(20_000));
+  const sizeOf = (messages: ProviderMessage[]) => JSON.stringify(messages).length;
+
+  it("loses old results first, as many as it takes", async () => {
+    const requests = playModel(
+      turn.transport,
+      [...["a", "b", "c", "d", "e", "f"].flatMap(read), TOO_LONG],
+      [TOO_LONG],
+      ["Done."],
+    );
+    expect(await run({ max_tokens: 40_000 })).toBe("Done.");
+    const [, half, rest] = requests.map(({ messages }) => sizeOf(messages));
+    expect(half).toBeLessThan(80_000);
+    expect(rest).toBeLessThan(half);
+    expect(requests[2].messages.at(-1)?.role).toBe("user");
+    expect(turn.replyData().stopReason).toBe("response_finish");
+  });
+
+  it("loses its oldest messages when nothing else helps, and says so before it gives up", async () => {
+    const store = chatStore.getState();
+    for (let count = 0; count < 6; count++) {
+      const parentId = store.getActiveBranchLeafMessageId(turn.chatId);
+      await store.addUserMessage(turn.chatId, { text: `Question ${count}`, parentId });
+    }
+    playModel(turn.transport, ...Array.from({ length: 30 }, () => [TOO_LONG]));
+    const failure = await run();
+    expect(failure.message).toContain("cannot be reduced further");
+    expect(turn.replyData().errorMessage).toBe(failure.message);
+  });
+});
+
+it("goes on in a new reply below a message that the model took meanwhile", async () => {
+  const requests = playModel(turn.transport, [
+    ...called("a"),
+    "First part.",
+    { userInjectionApplied: true, appliedInjectionIds: ["i"] },
+    "Second part.",
+  ]);
+  turn.transport.answer("remote-session:cancel-queued", () => true);
+  const stopSteering = streamRegistry.onEvent(({ type, entry }) => {
+    const payload = { text: "Also this", images: [], attachments: [] };
+    if (type === "added") pendingInjections.add({ ...entry, injectionId: "i", messageIds: ["q"], payload });
+  });
+  expect(await run()).toContain("Second part.");
+  stopSteering();
+  expect(requests).toHaveLength(1);
+  const branch = chatStore.getState().getBranchMessages(turn.chatId);
+  expect(branch.map(({ isUser }) => isUser)).toEqual([true, false, true, false]);
+  expect(texts()).toEqual(["First part."]);
+  expect(turn.segments(branch[3].id)).toMatchObject([{ content: "Second part." }]);
+  expect(turn.replyData()).toMatchObject({ stopReason: "response_finish", isContinuation: true });
+  expect(turn.replyData(branch[3].id)).toMatchObject({ usage: { promptTokens: 100 } });
 });
 
 describe("a stop", () => {

@@ -32,8 +32,8 @@ export const ended = (usage: RequestUsage = {}): Event => ({
 export const cutOff = (usage: RequestUsage = {}): Event => ended({ finish_reason: "length", ...usage });
 
 /** A tool call with its result. */
-export const called = (toolCallId: string, name = "Bash"): Event[] => [
+export const called = (toolCallId: string, name = "Bash", raw = `result of ${toolCallId}`): Event[] => [
   { toolCallStart: { toolCallId, name } },
   { toolCall: { toolCallId, name, args: {} } },
-  { toolResult: { toolCallId, raw: `result of ${toolCallId}` } },
+  { toolResult: { toolCallId, raw } },
 ];

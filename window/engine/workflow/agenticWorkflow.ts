@@ -99,10 +99,10 @@ export class AgenticWorkflow {
   /** With tasks left, the agent goes on by itself, unless its last reply was broken off or said nothing. */
   private goesOnAfter({ status }: AgentResult): boolean {
     if (status !== "needs_input" || this.isCancelled || !this.planTasks.some(isWaiting)) return false;
-    const last = chatStore
-      .getState()
-      .getBranchMessages(this.chatId)
-      .findLast((message) => !isCompactMessage(message));
+    const { getBranchMessages, getMessage } = chatStore.getState();
+    // a reply that said nothing is removed, and the one before it says nothing about this run
+    if (!getMessage(this.chatId, this.context.assistantMessageId ?? "")) return false;
+    const last = getBranchMessages(this.chatId).findLast((message) => !isCompactMessage(message));
     return (
       last !== undefined && isAssistantMessage(last) && last.messageData.stopReason === "response_finish"
     );

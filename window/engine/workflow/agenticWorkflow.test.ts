@@ -1,0 +1,80 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { ModelPreset } from "../../../contract";
+import { chatStore, type PlanTask } from "../../chat";
+import { registerAgents } from "../agents/agentRegistry";
+import { seemsLikeApproval } from "../agents/plan/plans";
+import { orchestrationService } from "../orchestration/orchestrationService";
+import { openChat } from "../testing/openChat";
+import { playModel } from "../testing/playModel";
+
+let chat: ReturnType<typeof openChat>;
+beforeEach(() => {
+  vi.useFakeTimers();
+  registerAgents();
+  chat = openChat();
+  const mainModelPreset = {
+    model: "m",
+    apiEndpoint: "https://models.example",
+    max_tokens: 100_000,
+  } as ModelPreset;
+  chatStore.getState().updateChatState({ mainModelPreset }, chat.chatId);
+});
+afterEach(() => vi.useRealTimers());
+
+const tasksWith = (...statuses: PlanTask["status"][]): PlanTask[] =>
+  statuses.map((status, index) => ({ id: `t${index + 1}`, title: `Task ${index + 1}`, status }));
+const setPlan = (...statuses: PlanTask["status"][]) =>
+  chatStore.getState().setApprovedPlan(chat.chatId, { tasks: tasksWith(...statuses), currentTaskIndex: -1 });
+const plan = () => chatStore.getState().getChatStateBySession(chat.chatId)?.approvedPlan;
+const send = async () => {
+  const turn = orchestrationService.handleUserMessage({ sessionId: chat.chatId, userText: "Go" });
+  await vi.runAllTimersAsync();
+  return turn;
+};
+
+it("works a plan off by itself, and forgets it when every task is done", async () => {
+  const completed = vi.fn();
+  orchestrationService.on("workflow_completed", completed);
+  setPlan("pending", "pending");
+  const requests = playModel(chat.transport, ["One."], ["Two."]);
+  const listen = chatStore.subscribe(() => {
+    if (requests.length === 2 && plan()?.tasks.some(({ status }) => status !== "completed"))
+      setPlan("completed", "completed");
+  });
+  await send();
+  listen();
+  expect(requests).toHaveLength(2);
+  expect(requests[1].messages.at(-1)?.content).toMatch(
+    /### Task 1: Task 1 \(t1\).*in_progress.*continue implementing/s,
+  );
+  expect(plan()).toBeNull();
+  expect(completed).toHaveBeenCalledOnce();
+  orchestrationService.off("workflow_completed", completed);
+});
+
+it("pauses with tasks left when a reply was broken off or said nothing", async () => {
+  setPlan("pending");
+  const requests = playModel(chat.transport, ["One."], []);
+  await send();
+  expect(requests).toHaveLength(2);
+  expect(plan()?.tasks).toHaveLength(1);
+});
+
+it("ends a run that never finishes its plan after a hundred replies", async () => {
+  setPlan("pending");
+  const requests = playModel(chat.transport, ...Array.from({ length: 200 }, () => ["More."]));
+  await send();
+  expect(requests).toHaveLength(101);
+});
+
+it.each([
+  ["ok thanks", true],
+  ["looks good", true],
+  [" Proceed ", true],
+  ["look", true],
+  ["ok but change the name", false],
+  ["is it done?", false],
+  ["good, however wait", false],
+  ["I would like something else that is good", false],
+])("reads %j as an approval: %s", (text, expected) => expect(seemsLikeApproval(text)).toBe(expected));
