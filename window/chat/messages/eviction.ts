@@ -13,11 +13,24 @@ export interface EvictionCandidate {
   ordinal: number;
 }
 
-/** The results of a reply that a prompt can do without, in the order of their calls. */
-export function listEvictionCandidates(data: AssistantMessageData): {
+interface EvictionCandidates {
   nonEvicted: EvictionCandidate[];
   evictedCount: number;
-} {
+}
+
+/** Replies are never changed in place, so each is looked through once. */
+const knownCandidates = new WeakMap<AssistantMessageData, EvictionCandidates>();
+
+/** The results of a reply that a prompt can do without, in the order of their calls. */
+export function listEvictionCandidates(data: AssistantMessageData): EvictionCandidates {
+  const known = knownCandidates.get(data);
+  if (known) return known;
+  const found = findCandidates(data);
+  knownCandidates.set(data, found);
+  return found;
+}
+
+function findCandidates(data: AssistantMessageData): EvictionCandidates {
   const nonEvicted: EvictionCandidate[] = [];
   let evictedCount = 0;
   for (const call of needs.collectToolCallsOfMessage(data)) {
