@@ -9,7 +9,7 @@ import type {
 } from "../contract";
 import { createBridge } from "../window/bridge";
 import { withHistoryCopies } from "../window/bridge/historyCopies";
-import { connectChat, streamRegistry, useChatStore } from "../window/chat";
+import { connectChat, DEFAULT_INPUT, streamRegistry, useChatStore } from "../window/chat";
 import {
   contextForChat,
   createChatTurnReservation,
@@ -279,7 +279,7 @@ it("gives the model a message that was typed during a turn exactly once", async 
   );
   const steerable = { text: "Blue!", images: [], attachments: [] };
   queuedDrafts.set(reservation.token, {
-    draft: { ...steerable, fileMentionContexts: [], mcpResourceMentions: [], terminalCaptures: [] },
+    draft: { ...DEFAULT_INPUT, text: "Blue!" },
     steerable,
   });
   await vi.waitFor(async () =>

@@ -3,20 +3,13 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { LLMResponseEvent, ModelPreset, RequestUsage } from "../../../../contract";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
 import { connectContext } from "../../needs";
+import { testPreset } from "../../testing/answerModel";
 import { openFakeHost } from "../../testing/openFakeHost";
 import { extractFilePathsFromText } from "./filePathsInText";
 import { startLLMRequest } from "./startLLMRequest";
 import type { LLMRequestOptions } from "./types";
 
-const preset = {
-  provider_id: "p",
-  model_id: "m",
-  name: "P m",
-  provider: "P",
-  model: "m",
-  apiEndpoint: "https://p.example/v1",
-  max_tokens: 100_000,
-} as ModelPreset;
+const preset = testPreset();
 const google = { ...preset, provider: "Google" };
 const anthropic = { ...preset, provider: "Anthropic" };
 

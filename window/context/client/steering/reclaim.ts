@@ -1,17 +1,8 @@
 import type { QueuedMessage } from "../../../../contract";
-import { promptInputStore } from "../../../chat";
+import { DEFAULT_INPUT, promptInputStore } from "../../../chat";
 import { queuedDrafts } from "./queuedDrafts";
 import type { ComposerDraft } from "./types";
 import { withdrawQueuedMessage } from "./withdraw";
-
-const plainDraft = (text: string): ComposerDraft => ({
-  text,
-  images: [],
-  attachments: [],
-  fileMentionContexts: [],
-  mcpResourceMentions: [],
-  terminalCaptures: [],
-});
 
 /** Puts waiting messages back into the composer, before what the user has begun to write. */
 export async function reclaimQueuedIntoComposer(
@@ -20,7 +11,7 @@ export async function reclaimQueuedIntoComposer(
 ): Promise<boolean> {
   const waiting = entries.map(({ queueId, prompt }) => ({
     queueId,
-    draft: queuedDrafts.get(queueId)?.draft ?? plainDraft(prompt),
+    draft: queuedDrafts.get(queueId)?.draft ?? { ...DEFAULT_INPUT, text: prompt },
   }));
   const answers = await Promise.allSettled(
     waiting.map(({ queueId }) => withdrawQueuedMessage(chatId, queueId)),

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
-import { promptInputStore, streamRegistry, useChatStore } from "../../../chat";
+import { DEFAULT_INPUT, promptInputStore, streamRegistry, useChatStore } from "../../../chat";
 import { connectContext } from "../../needs";
 import { openFakeHost } from "../../testing/openFakeHost";
 import { useRemoteSessionStore } from "../remoteSession/remoteSessionStore";
@@ -16,14 +16,7 @@ import { sendAllQueuedNow, sendQueuedNow } from "./sendNow";
 import { steerQueuedIntoTurn } from "./steer";
 import { withdrawQueuedMessage } from "./withdraw";
 
-const draft = (text: string) => ({
-  text,
-  images: [],
-  attachments: [],
-  fileMentionContexts: [],
-  mcpResourceMentions: [],
-  terminalCaptures: [],
-});
+const draft = (text: string) => ({ ...DEFAULT_INPUT, text });
 const queue = (...ids: string[]) => {
   for (const id of ids)
     queuedDrafts.set(id, { draft: draft(id), steerable: { text: id, images: [], attachments: [] } });
