@@ -1,3 +1,4 @@
+export { isEditOrWriteTool } from "../../contract";
 export { filterCommands } from "./commands/commandRanking";
 export {
   expandCommand,
@@ -25,7 +26,7 @@ export * from "./messages/fileDiffs";
 export * from "./messages/fileEditOutcome";
 export * from "./messages/messageKinds";
 export type * from "./messages/streamBlocks";
-export { isEditOrWriteTool, isEditToolEvent, payloadToolCallId, toolBaseName } from "./messages/toolNames";
+export { isEditToolEvent, payloadToolCallId } from "./messages/toolNames";
 export { getUserMessageText, resolveUserMessageVariant } from "./messages/userMessageText";
 export {
   type ChatNeeds,

@@ -107,7 +107,6 @@ export {
 export * from "./tools/ToolCallClassifier";
 export {
   isToolResultError,
-  TOOL_CANCELLED_BY_USER,
   toolErrorMessage,
   toolErrorResultJson,
 } from "./tools/toolErrors";

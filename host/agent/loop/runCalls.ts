@@ -1,4 +1,9 @@
-import type { ContentBlock, PermissionInfo, ToolPayload } from "../../../contract";
+import {
+  type ContentBlock,
+  type PermissionInfo,
+  TOOL_CANCELLED_BY_USER,
+  type ToolPayload,
+} from "../../../contract";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
 import { checkArguments } from "../tools/checkArguments";
@@ -9,7 +14,6 @@ import type { Emit } from "./events";
 import { linkedAbort } from "./linkedAbort";
 import { liveOutput } from "./liveOutput";
 import { moveLongText } from "./moveLongText";
-import { CANCELLED_FOR_MESSAGE } from "./steering";
 import { resultText } from "./tokenSize";
 
 export interface CallServices {
@@ -129,7 +133,7 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
   } catch (error) {
     await prepared?.giveUp?.().catch(() => {});
     if (signal.aborted)
-      return fail(signal.reason === CANCELLED_FOR_MESSAGE ? CANCELLED_FOR_MESSAGE : "Stopped by the user.");
+      return fail(signal.reason === TOOL_CANCELLED_BY_USER ? TOOL_CANCELLED_BY_USER : "Stopped by the user.");
     if (!(error instanceof ToolError)) return fail(`${name} failed: ${(error as Error).message || error}`);
     const { message, output, raw } = error;
     return finish({ error: message, ...output, ...(raw === undefined ? {} : { raw }) }, message);

@@ -1,4 +1,9 @@
-import { isLocalEndpoint, type ModelPreset, type RequestUsage } from "../../../contract";
+import {
+  isLocalEndpoint,
+  type ModelPreset,
+  type RequestUsage,
+  TOOL_CANCELLED_BY_USER,
+} from "../../../contract";
 import type { CallModel, ModelMessage, ModelTool } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
@@ -11,7 +16,7 @@ import { fitContext } from "./fitContext";
 import { keepAlive } from "./keepAlive";
 import { linkedAbort } from "./linkedAbort";
 import { runCalls } from "./runCalls";
-import { CANCELLED_FOR_MESSAGE, type Steering } from "./steering";
+import type { Steering } from "./steering";
 import { textTokens } from "./tokenSize";
 import { createUsageTotals, type UsageTotals } from "./usage";
 
@@ -92,7 +97,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   /** Runs something that the user's next message may break off. */
   async function steered<T>(work: (signal: AbortSignal) => Promise<T>): Promise<T> {
     const abort = linkedAbort(signal);
-    const release = steering.during(() => abort.abort(CANCELLED_FOR_MESSAGE));
+    const release = steering.during(() => abort.abort(TOOL_CANCELLED_BY_USER));
     try {
       return await work(abort.signal);
     } finally {

@@ -1,8 +1,5 @@
 import type { ContentBlock } from "../../../contract";
 
-/** The user's message breaks off what runs. Window and model know the call's end by this word. */
-export const CANCELLED_FOR_MESSAGE = "tool_cancelled_by_user";
-
 export interface Injection {
   id: string;
   blocks: ContentBlock[];

@@ -1,10 +1,4 @@
-import type { ToolEventContent, ToolPayload } from "../../../contract";
-
-/** A tool of an MCP server is named "mcp__", the server, "__" and the tool. */
-export const toolBaseName = (toolName: string): string => /^mcp__.+?__(.+)$/.exec(toolName)?.[1] ?? toolName;
-
-export const isEditOrWriteTool = (toolName: string | null | undefined): boolean =>
-  ["edit", "write"].includes(toolBaseName(toolName ?? "").toLowerCase());
+import { isEditOrWriteTool, type ToolEventContent, type ToolPayload } from "../../../contract";
 
 /** Whether a tool event proposes a change of a file. */
 export function isEditToolEvent(

@@ -1,9 +1,10 @@
-import type {
-  AssistantMessageData,
-  ChatMessage,
-  RateLimitSnapshot,
-  ReasoningPart,
-  ResponseContentItem,
+import {
+  type AssistantMessageData,
+  type ChatMessage,
+  isEditOrWriteTool,
+  type RateLimitSnapshot,
+  type ReasoningPart,
+  type ResponseContentItem,
 } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { copySharing, historyValuesEqual } from "../history/values";
@@ -12,7 +13,7 @@ import { collectEvictedToolCallIds } from "../messages/evictionMarks";
 import { isCompactMessage } from "../messages/messageKinds";
 import { convertBlocksToSegments, toolBlockCallId, toolEventSegment } from "../messages/segments";
 import type { StreamBlock, ToolEvent } from "../messages/streamBlocks";
-import { isEditOrWriteTool, payloadToolCallId } from "../messages/toolNames";
+import { payloadToolCallId } from "../messages/toolNames";
 import { changeReply, type ReplyEdit } from "./changeReply";
 import type { StoreParts } from "./parts";
 

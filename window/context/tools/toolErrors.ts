@@ -1,8 +1,5 @@
-import { isRecord } from "../../../contract";
+import { isRecord, TOOL_CANCELLED_BY_USER } from "../../../contract";
 import { jsonText } from "./jsonText";
-
-/** The error of a call that ended because the user sent a new message. */
-export const TOOL_CANCELLED_BY_USER = "tool_cancelled_by_user";
 
 const CANCELLED_MESSAGE =
   "The user cancelled this tool call in order to send you a new message. The tool did not complete — do not assume it succeeded or that its side effects happened. Read the user's message that follows and act on it; re-run the tool only if the user's message still calls for it.";
