@@ -14,7 +14,7 @@ import { extractAttachment } from "./extract/extractAttachment";
 import { createFolderPicker } from "./folderPicker/folderPicker";
 import { listFolders } from "./folderPicker/listFolders";
 import { createMedia } from "./media/media";
-import { createProjectFolders, treeOf } from "./project/projectFolders";
+import { createProjectFolders, treeOf, treeTextOf } from "./project/projectFolders";
 import { searchContents } from "./search/searchContents";
 import { searchNames } from "./search/searchNames";
 import { createTokenCounts } from "./tokens/tokenCounts";
@@ -56,7 +56,7 @@ export function filesChannels({ windows, threads, chats, projects, log }: Servic
 
     "set-project-dir": (caller, path) => folders.open(caller, path),
     "read-directory": async (caller, path) => treeOf(await folders.readDirectory(caller, path)),
-    "read-directory-text": (caller, path) => folders.readDirectory(caller, path),
+    "read-directory-text": async (caller, path) => treeTextOf(await folders.readDirectory(caller, path)),
     "force-refresh-tree": (caller, request) => {
       const path = request?.path ?? folders.current(caller);
       return path ? folders.refresh(caller, path) : undefined;

@@ -192,3 +192,5 @@ export function createProjectFolders({
 const withoutEnd = (path: string) => (path.length > 1 && path.endsWith(sep) ? path.slice(0, -1) : path);
 /** Arrives in a window as the tree's entries. */
 export const treeOf = (text: Uint8Array) => new ReadyBytes([text], "tree") as unknown as FileTreeNode[];
+/** Arrives as it is. */
+export const treeTextOf = (text: Uint8Array) => new ReadyBytes([text], "bytes") as unknown as Uint8Array;
