@@ -77,8 +77,13 @@ export interface ExtractedImageRef {
   source?: string;
 }
 
+/** A resource of an MCP server that goes with a message. */
 export interface McpResourceMention {
-  [field: string]: unknown;
+  serverName: string;
+  uri: string;
+  name: string;
+  /** as they were when the user named it */
+  contents: string;
 }
 
 /** A file or folder that the user named in a message. */

@@ -4,6 +4,11 @@ export interface Skill {
   name: string;
   description?: string;
   enabled?: boolean;
+  /** the skill of the same name that is used in its place */
+  shadowedBy?: string;
+  /** the user calls it, and never the model */
+  disableModelInvocation?: boolean;
+  filePath?: string;
   [field: string]: unknown;
 }
 

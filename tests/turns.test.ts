@@ -42,8 +42,8 @@ afterEach(async () => {
 });
 
 async function send(text: string): Promise<void> {
-  await page.getByLabel("Message").fill(text);
-  await page.getByLabel("Message").press("Enter");
+  await page.getByTestId("chat-input").fill(text);
+  await page.getByTestId("chat-input").press("Enter");
 }
 
 it("reads, runs a command and edits in one turn", async () => {
@@ -70,9 +70,9 @@ it("stops in the middle of a command, and takes the next message", async () => {
   provider.next("Waiting.", { call: "Bash", input: { command: "sleep 71", description: "Wait" } });
   await send("Wait");
   await vi.waitFor(() => expect(running("sleep 71")).toHaveLength(1), 10_000);
-  await page.getByText("Stop", { exact: true }).click();
+  await page.getByTestId("stop-button").click();
   await vi.waitFor(() => expect(running("sleep 71")).toEqual([]), 5000);
-  await page.getByText("Stop", { exact: true }).waitFor({ state: "detached" });
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
 
   provider.nextRound("Here again.");
   await send("Go on");
@@ -89,7 +89,7 @@ it("gets over a lost connection, and tells of one that stays lost", async () => 
   provider.nextRound("Half a sen", { breakOff: true });
   await send("And now?");
   await page.getByText("Half a sen").waitFor();
-  await page.getByText("Stop", { exact: true }).waitFor({ state: "detached" });
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
 });
 
 it("wakes its chat when a command in the background has ended", async () => {

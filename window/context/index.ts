@@ -77,7 +77,7 @@ export type * from "./compaction/types";
 export { contextForChat } from "./contextForChat";
 export { modelLabelForPreset, modelLabelForSession } from "./modelLabels";
 export { type ContextNeeds, connectContext } from "./needs";
-export { mapInSlices } from "./pacing";
+export { createPacer, mapInSlices } from "./pacing";
 export { attachedFileRefTag, inlineAttachedFileText } from "./prompt/attachments/attachedFileTags";
 export { attachmentToContentBlocks } from "./prompt/attachments/attachmentBlocks";
 export { extractedAttachmentText } from "./prompt/attachments/extractedText";

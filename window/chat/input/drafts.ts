@@ -22,7 +22,7 @@ export const contextsOf = (input: DraftContexts): DraftContexts => ({
 export const hasContexts = (contexts: DraftContexts): boolean =>
   CONTEXT_FIELDS.some((field) => contexts[field].length > 0);
 
-/** Fields of another kind count as missing. The text belongs to an editor state. */
+/** Fields of another kind count as missing. */
 export function readDraft(projectPath: string, sessionId: string): Partial<Draft> {
   const stored = getProjectStorageItem<Record<string, unknown>>(projectPath, draftKey(sessionId));
   if (typeof stored !== "object" || stored === null) return {};
@@ -42,19 +42,28 @@ export const writeDraft = (projectPath: string, sessionId: string, draft: Draft)
 export const removeDraft = (projectPath: string, sessionId: string): void =>
   removeProjectStorageItem(projectPath, draftKey(sessionId));
 
-const timers = new Map<string, ReturnType<typeof setTimeout>>();
+const waiting = new Map<string, { timer: ReturnType<typeof setTimeout>; write: () => void }>();
 
 export function cancelDraftWrite(sessionId: string): void {
-  clearTimeout(timers.get(sessionId));
-  timers.delete(sessionId);
+  clearTimeout(waiting.get(sessionId)?.timer);
+  waiting.delete(sessionId);
 }
 
 /** Typing writes once it pauses, into the project in which it happened. */
 export function scheduleDraftWrite(sessionId: string, write: () => void): void {
   cancelDraftWrite(sessionId);
   const run = () => {
-    timers.delete(sessionId);
+    waiting.delete(sessionId);
     write();
   };
-  timers.set(sessionId, setTimeout(run, WRITE_DELAY_MS));
+  waiting.set(sessionId, { timer: setTimeout(run, WRITE_DELAY_MS), write: run });
 }
+
+// A window that closes or reloads doesn't wait for the pause.
+if (typeof window !== "undefined")
+  window.addEventListener("pagehide", () => {
+    for (const [sessionId, { write }] of [...waiting]) {
+      cancelDraftWrite(sessionId);
+      write();
+    }
+  });

@@ -53,6 +53,8 @@ export interface PromptInputStore {
   resetToIdle(): void;
   setCurrentPath(path: string | null): void;
   getInput(sessionId: string): PromptInput;
+  /** the same, with the draft of a chat that this window hasn't shown yet */
+  openInput(sessionId: string): PromptInput;
   hasInput(sessionId: string): boolean;
   setInput(sessionId: string, patch: Partial<PromptInput>): void;
 
@@ -99,19 +101,29 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       if (!currentPath) return { ...fresh, workflowMode: inWorkspace(fresh.workflowMode) };
       const workflowMode = getProjectStorageItem(currentPath, workflowModeKey(sessionId));
       const studioMode = getProjectStorageItem(currentPath, studioModeKey(sessionId));
-      const { editorStateJSON, text = "", ...contexts } = readDraft(currentPath, sessionId);
+      const draft = readDraft(currentPath, sessionId);
       return {
         ...fresh,
         workflowMode: inWorkspace(isWorkflowMode(workflowMode) ? workflowMode : fresh.workflowMode),
         ...(studioMode !== null && { studioMode: normalizeStudioMode(studioMode), studioModePicked: true }),
-        ...(editorStateJSON && { editorStateJSON, text }),
-        ...contexts,
+        ...draft,
       };
+    }
+
+    function openInput(sessionId: string): PromptInput {
+      const { _inputsBySession } = get();
+      const input = _inputsBySession.get(sessionId) ?? loadInput(sessionId);
+      _inputsBySession.set(sessionId, input);
+      return input;
     }
 
     function setInput(sessionId: string, patch: Partial<PromptInput>): void {
       const { _inputsBySession, _activeSessionId } = get();
-      const input = { ...(_inputsBySession.get(sessionId) ?? createPromptInput()), ...patch };
+      const known = _inputsBySession.get(sessionId);
+      const isSame = (field: string) =>
+        known?.[field as keyof PromptInput] === patch[field as keyof PromptInput];
+      if (known && Object.keys(patch).every(isSame)) return;
+      const input = { ...(known ?? createPromptInput()), ...patch };
       // who empties the message drops the suggestion it came from
       if ("text" in patch && !patch.text?.trim() && !("pendingShortcut" in patch))
         input.pendingShortcut = null;
@@ -153,15 +165,12 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       _submitTargetAt: 0,
 
       getActiveSessionId: () => get()._activeSessionId,
-      setActiveSession: (sessionId) => {
-        const { _inputsBySession } = get();
-        const input = _inputsBySession.get(sessionId) ?? loadInput(sessionId);
-        _inputsBySession.set(sessionId, input);
-        set({ _activeSessionId: sessionId, promptInput: input });
-      },
+      setActiveSession: (sessionId) =>
+        set({ _activeSessionId: sessionId, promptInput: openInput(sessionId) }),
       resetToIdle: () => set({ _activeSessionId: null, promptInput: createPromptInput() }),
       setCurrentPath: (currentPath) => set({ currentPath }),
       getInput: (sessionId) => get()._inputsBySession.get(sessionId) ?? createPromptInput(),
+      openInput,
       hasInput: (sessionId) => get()._inputsBySession.has(sessionId),
       setInput,
 

@@ -192,3 +192,23 @@ export const UnfoldIcon = icon(
 );
 export const DiffIcon = icon(<path d="M7.5 2.5v6M4.5 5.5h6M4.5 12h6" />);
 export const PlugIcon = icon(<path d="M5.25 1.75v3M9.75 1.75v3M3.5 4.75h8v2.5a4 4 0 0 1-8 0zM7.5 11.25v2" />);
+export const MicrophoneIcon = icon(
+  <>
+    <rect x="5.5" y="1.75" width="4" height="7" rx="2" />
+    <path d="M3.25 7.25a4.25 4.25 0 0 0 8.5 0M7.5 11.5v1.75" />
+  </>,
+);
+export const VideoIcon = icon(
+  <>
+    <rect x="1.75" y="4" width="7.75" height="7" rx="1.25" />
+    <path d="m9.5 6.75 3.75-2v5.5l-3.75-2" />
+  </>,
+);
+/** a steering wheel */
+export const WheelIcon = icon(
+  <>
+    {ring}
+    <circle cx="7.5" cy="7.5" r="1.5" />
+    <path d="M1.9 6.5 6 7.25M13.1 6.5 9 7.25M7.5 9v4.25" />
+  </>,
+);

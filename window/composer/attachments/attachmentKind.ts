@@ -1,0 +1,56 @@
+import type { DocumentKind } from "../../../contract";
+import {
+  DOCUMENT_ATTACHMENT_TYPES,
+  documentExtForMime,
+  isVideoMime,
+  TEXT_ATTACHMENT_MIMES,
+  TEXT_ATTACHMENT_TYPES,
+} from "../../models/catalogue";
+
+const MEDIA_TYPES: readonly [extension: string, mime: string][] = [
+  ["jpg", "image/jpeg"],
+  ["jpeg", "image/jpeg"],
+  ["png", "image/png"],
+  ["gif", "image/gif"],
+  ["webp", "image/webp"],
+  ["mp4", "video/mp4"],
+  ["webm", "video/webm"],
+];
+
+const MIME_BY_EXTENSION = new Map<string, string>([
+  ...MEDIA_TYPES,
+  ...[...DOCUMENT_ATTACHMENT_TYPES, ...TEXT_ATTACHMENT_TYPES].map(
+    ({ extension, mime }) => [extension, mime] as const,
+  ),
+]);
+
+export const mimeTypeFromFileName = (name: string): string | null =>
+  MIME_BY_EXTENSION.get(/\.([^.]+)$/.exec(name.trim())?.[1].toLowerCase() ?? "") ?? null;
+
+/** The ending that fits a picture or video without a name. */
+export const mediaExtension = (mime: string): string =>
+  MEDIA_TYPES.find(([, known]) => known === mime.toLowerCase())?.[0] ??
+  (isVideoMime(mime) || mime.startsWith("video/") ? "mp4" : "png");
+
+export type AttachmentKind =
+  { kind: "image" | "video" | "text" } | { kind: "document"; document: DocumentKind };
+
+/** Nothing for what can't be attached. */
+export function attachmentKind(mime: string): AttachmentKind | undefined {
+  const type = mime.toLowerCase();
+  if (type.startsWith("image/")) return { kind: "image" };
+  if (isVideoMime(type)) return { kind: "video" };
+  if (TEXT_ATTACHMENT_MIMES.includes(type)) return { kind: "text" };
+  const document = documentExtForMime(type) as DocumentKind | null;
+  return document ? { kind: "document", document } : undefined;
+}
+
+/**
+ * The system's names for the types of source files differ from machine to machine, so a file whose type says
+ * nothing here goes by its name.
+ */
+export function withKnownType(file: File): File {
+  const type = mimeTypeFromFileName(file.name);
+  if (!type || attachmentKind(file.type)) return file;
+  return new File([file], file.name, { type, lastModified: file.lastModified });
+}

@@ -1,0 +1,67 @@
+import type { FileAttachment } from "../../../contract";
+import { promptInputStore } from "../../chat";
+import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
+import { releaseMediaObjectUrl } from "../../edits";
+import { showComposerError } from "../chatInput/composerStore";
+import type { IngestionContext } from "./ingestionContext";
+
+/** The attachments of the message that is being written in a chat. */
+
+/** Null without a project. */
+export function ingestionContextFor(chatId: string): IngestionContext | null {
+  const currentPath = getProjectStoreState()?.currentProjectPath;
+  if (!currentPath) return null;
+  return {
+    currentPath,
+    activeChatId: chatId,
+    setUploadError: (text) => showComposerError(chatId, text),
+    media: window.hostAPI?.media,
+  };
+}
+
+export const isDuplicateAttachment = (
+  attachments: readonly FileAttachment[],
+  { name, fileSize, fileType }: FileAttachment,
+): boolean =>
+  attachments.some(
+    (other) => other.name === name && other.fileSize === fileSize && other.fileType === fileType,
+  );
+
+/** Answers whether the message hasn't held it yet. */
+export function addAttachment(
+  chatId: string,
+  attachment: FileAttachment,
+  isDuplicate: (attachments: readonly FileAttachment[]) => boolean = (attachments) =>
+    isDuplicateAttachment(attachments, attachment),
+): boolean {
+  const { getInput, setInput } = promptInputStore.getState();
+  const { attachments } = getInput(chatId);
+  if (isDuplicate(attachments)) return false;
+  setInput(chatId, { attachments: [...attachments, attachment] });
+  return true;
+}
+
+/** Takes it out of the message, and its copies from the disk. */
+export function removeComposerAttachment(chatId: string, removed: FileAttachment): void {
+  const { getInput, setInput } = promptInputStore.getState();
+  setInput(chatId, {
+    attachments: getInput(chatId).attachments.filter((attachment) => attachment !== removed),
+  });
+  if (removed.mediaRef) releaseMediaObjectUrl(removed.mediaRef);
+  deleteStoredFiles(chatId, removed);
+}
+
+export function deleteStoredFiles(chatId: string, { mediaRef, extracted }: FileAttachment): void {
+  const context = ingestionContextFor(chatId);
+  const refs = [
+    mediaRef,
+    extracted?.textRef,
+    extracted?.rawMediaRef,
+    ...(extracted?.imageRefs ?? []).map((image) => image.mediaRef),
+  ];
+  for (const ref of new Set(refs))
+    if (ref)
+      context?.media?.delete(context.currentPath, chatId, ref).catch((error) => {
+        logger.error(LogCategory.RENDERER, `Media delete failed: ${ref} — ${getErrorMessage(error)}`);
+      });
+}

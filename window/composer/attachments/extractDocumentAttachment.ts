@@ -1,0 +1,96 @@
+import type { DocumentKind, ExtractionResult, FileAttachment } from "../../../contract";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { mediaRefPath } from "../../edits";
+import { i18n } from "../../i18n";
+import { pathSep } from "../../workspace/files";
+import type { FileSource, IngestionContext } from "./ingestionContext";
+import { saveMedia } from "./saveMedia";
+import { MAX_EXTRACTION_BYTES } from "./uploadLimits";
+
+/** Keeps a document with the chat, and has the host take its text out of it. */
+export async function extractDocumentAttachment(
+  file: FileSource,
+  context: IngestionContext,
+  kind: DocumentKind,
+): Promise<FileAttachment | null> {
+  const { name, path } = file;
+  const refuse = (text: string): null => {
+    context.setUploadError(text);
+    return null;
+  };
+  const facts = {
+    name,
+    path: path ?? "",
+    fileType: file.type || "application/octet-stream",
+    fileSize: file.size,
+  };
+
+  if (file.size > MAX_EXTRACTION_BYTES) {
+    logger.info(
+      LogCategory.RENDERER,
+      `Skipping extraction for ${name} (${file.size} bytes > ${MAX_EXTRACTION_BYTES}).`,
+    );
+    if (path) return { ...facts, extractionSkipped: true };
+    if (!context.media)
+      return refuse(i18n.t("chat:input.upload.mediaUploadsUnsupported", { filename: name }));
+    const copy = await saveMedia(context, file);
+    return copy && { ...facts, mediaRef: copy.mediaRef, extractionSkipped: true };
+  }
+  if (!context.media || !window.hostAPI?.attachment)
+    return refuse(i18n.t("chat:input.upload.documentUploadsUnsupported", { filename: name }));
+
+  const rawMediaRef = (await saveMedia(context, file))?.mediaRef;
+  const result = await extract(file, rawMediaRef ? storedPath(context, rawMediaRef) : path, context, kind);
+  if (!result) return refuse(i18n.t("chat:input.upload.readFailed", { filename: name }));
+  if (!result.ok) {
+    logger.warn(LogCategory.RENDERER, `Extractor failed for ${name}: ${result.code} ${result.message}`);
+    return refuse(result.message);
+  }
+  const { textRef, imageRefs = [] } = result.saved ?? {};
+  if (!textRef && imageRefs.length === 0 && !rawMediaRef)
+    return refuse(i18n.t("chat:input.upload.extractionSaveFailed", { filename: name }));
+  const { text, textChars, warnings, pageCount } = result;
+  return {
+    ...facts,
+    // A model that reads PDFs gets the document itself.
+    mediaRef: kind === "pdf" ? (rawMediaRef ?? textRef) : (textRef ?? rawMediaRef),
+    extracted: {
+      originalKind: kind,
+      textRef,
+      rawMediaRef,
+      imageRefs,
+      warnings,
+      textChars: textChars ?? text?.length ?? 0,
+      pageCount,
+    },
+  };
+}
+
+const storedPath = ({ currentPath, activeChatId }: IngestionContext, mediaRef: string): string =>
+  mediaRefPath({ projectPath: currentPath, chatId: activeChatId, mediaRef }).replaceAll("/", pathSep);
+
+/** Nothing when the document's bytes can't be read. */
+async function extract(
+  { name, bytes }: FileSource,
+  path: string | null,
+  { currentPath, activeChatId }: IngestionContext,
+  kind: DocumentKind,
+): Promise<ExtractionResult | null> {
+  const { attachment } = window.hostAPI;
+  const save = { projectPath: currentPath, chatId: activeChatId };
+  if (path) {
+    const result = await attachment.extractFromPath(path, kind, name, kind === "pdf", save);
+    if (result.ok || result.code !== "FORBIDDEN" || !bytes) return result;
+    logger.info(
+      LogCategory.RENDERER,
+      `Path-based extraction forbidden for ${name}; falling back to File bytes.`,
+    );
+  }
+  try {
+    const content = new Uint8Array((await bytes?.arrayBuffer()) ?? []);
+    return attachment.extract(content, kind, name, kind === "pdf", save);
+  } catch (error) {
+    logger.error(LogCategory.RENDERER, `Failed to read ${name}: ${getErrorMessage(error)}`);
+    return null;
+  }
+}

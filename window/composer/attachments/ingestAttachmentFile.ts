@@ -1,0 +1,105 @@
+import type { FileAttachment } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { DOCUMENT_ATTACHMENT_EXTENSIONS, TEXT_ATTACHMENT_EXTENSIONS } from "../../models/catalogue";
+import { relativePathWithin } from "../../workspace/files";
+import { attachmentKind, mimeTypeFromFileName } from "./attachmentKind";
+import { extractDocumentAttachment } from "./extractDocumentAttachment";
+import type { FileSource, IngestionContext } from "./ingestionContext";
+import { saveMedia } from "./saveMedia";
+import { formatUploadLimit, maxUploadBytesForType } from "./uploadLimits";
+
+const extensionList = (extensions: readonly string[]): string =>
+  extensions.map((extension) => `.${extension}`).join(", ");
+
+/** Makes a picked, dropped or pasted file part of a message. Nothing comes back when the user was told why. */
+export async function ingestAttachmentFile(
+  file: File,
+  context: IngestionContext,
+): Promise<FileAttachment | null> {
+  const { name, size } = file;
+  const type = file.type || mimeTypeFromFileName(name) || "";
+  const refuse = (reason: string, text: string): null => {
+    logger.warn(LogCategory.RENDERER, reason);
+    context.setUploadError(text);
+    return null;
+  };
+
+  const found = attachmentKind(type);
+  if (!found)
+    return refuse(`Rejected file (type not allowed): ${name} (${type || "unknown"})`, unsupported(name));
+  const limit = maxUploadBytesForType(type, false);
+  if (found.kind !== "document" && size > limit)
+    return refuse(
+      `Rejected file (too large): ${name} (${size})`,
+      i18n.t("chat:input.upload.exceedsLimit", { filename: name, limit: formatUploadLimit(limit) }),
+    );
+
+  const path = window.hostAPI?.getPathForFile(file) || null;
+  const source: FileSource = { name, type, size, path, bytes: file };
+  if (found.kind === "video")
+    return context.media
+      ? saveMedia(context, source)
+      : refuse(
+          `Rejected video (media API unavailable): ${name}`,
+          i18n.t("chat:input.upload.videoUploadsUnsupported", { filename: name }),
+        );
+
+  const attach = () => {
+    if (found.kind === "document") return extractDocumentAttachment(source, context, found.document);
+    if (context.media) return saveMedia(context, source);
+    if (found.kind === "image") return embedImage(file, path);
+    return refuse(
+      `Rejected text file (media API unavailable): ${name}`,
+      i18n.t("chat:input.upload.fileUploadsUnsupported", { filename: name }),
+    );
+  };
+  return withProjectPath(await attach(), path, context.currentPath);
+}
+
+/** Tells the agent where in the project the file lies. */
+export function withProjectPath(
+  attachment: FileAttachment | null,
+  path: string | null,
+  projectPath: string,
+): FileAttachment | null {
+  const projectRelPath = path && relativePathWithin(path, projectPath);
+  return attachment && projectRelPath ? { ...attachment, projectRelPath } : attachment;
+}
+
+function unsupported(filename: string): string {
+  const { t } = i18n;
+  const lowerName = filename.toLowerCase();
+  if (lowerName.endsWith(".mov"))
+    return t("chat:input.upload.fileMessage", { filename, message: t("chat:input.upload.movUnsupported") });
+  if (lowerName.endsWith(".ogg"))
+    return t("chat:input.upload.fileMessage", { filename, message: t("chat:input.upload.oggUnsupported") });
+  return t("chat:input.upload.typeNotSupported", {
+    filename,
+    documentExtensions: extensionList(DOCUMENT_ATTACHMENT_EXTENSIONS),
+    textExtensions: extensionList(TEXT_ATTACHMENT_EXTENSIONS),
+  });
+}
+
+async function embedImage(file: File, path: string | null): Promise<FileAttachment | null> {
+  try {
+    return {
+      name: file.name,
+      path: path ?? "",
+      fileType: file.type,
+      fileSize: file.size,
+      dataUrl: await readDataUrl(file),
+    };
+  } catch {
+    logger.error(LogCategory.RENDERER, `File read failed: ${file.name}`);
+    return null;
+  }
+}
+
+export const readDataUrl = (file: Blob): Promise<string> =>
+  new Promise((resolve, reject) => {
+    const reader = new FileReader();
+    reader.onload = () => resolve(reader.result as string);
+    reader.onerror = () => reject(reader.error);
+    reader.readAsDataURL(file);
+  });

@@ -1,0 +1,68 @@
+import type { FileAttachment } from "../../../contract";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { cacheMediaObjectUrl } from "../../edits";
+import { i18n } from "../../i18n";
+import {
+  changeComposer,
+  getComposerState,
+  type PendingUpload,
+  showComposerError,
+} from "../chatInput/composerStore";
+import { attachmentKind, withKnownType } from "./attachmentKind";
+import { addAttachment, deleteStoredFiles, ingestionContextFor } from "./attachmentList";
+import { ingestAttachmentFile } from "./ingestAttachmentFile";
+
+export function makePendingUpload(name: string, file?: File): PendingUpload {
+  const isImage = attachmentKind(file?.type ?? "")?.kind === "image";
+  return {
+    id: crypto.randomUUID(),
+    name,
+    isImage,
+    previewUrl: file && isImage && file.size > 0 ? URL.createObjectURL(file) : null,
+  };
+}
+
+/** Shows a chip in the chat's composer for as long as the work takes, however it ends. */
+export async function withUploadChip<Result>(
+  chatId: string,
+  chip: PendingUpload,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const change = (uploads: (all: readonly PendingUpload[]) => PendingUpload[]) =>
+    changeComposer(chatId, { uploads: uploads(getComposerState(chatId).uploads) });
+  change((all) => [...all, chip]);
+  try {
+    return await work();
+  } finally {
+    change((all) => all.filter(({ id }) => id !== chip.id));
+    if (chip.previewUrl) URL.revokeObjectURL(chip.previewUrl);
+  }
+}
+
+/** Stores a file and adds it to the chat's message. The default text tells of a file that couldn't be saved. */
+export async function attachFileWithPendingChip(
+  chatId: string,
+  given: File,
+  describeFailure: (error: unknown) => string = (error) => {
+    logger.error(LogCategory.RENDERER, `File attach failed: ${getErrorMessage(error)}`);
+    return i18n.t("chat:input.upload.saveFailed", { filename: given.name });
+  },
+): Promise<void> {
+  const context = ingestionContextFor(chatId);
+  if (!context) return;
+  const file = withKnownType(given);
+  try {
+    await withUploadChip(chatId, makePendingUpload(file.name, file), async () => {
+      const attachment = await ingestAttachmentFile(file, context);
+      if (attachment) keepAttachment(chatId, attachment, file);
+    });
+  } catch (error) {
+    showComposerError(chatId, describeFailure(error));
+  }
+}
+
+/** A file that the message holds already isn't kept twice. */
+export function keepAttachment(chatId: string, attachment: FileAttachment, file?: File): void {
+  if (!addAttachment(chatId, attachment)) deleteStoredFiles(chatId, attachment);
+  else if (attachment.mediaRef && file) cacheMediaObjectUrl(attachment.mediaRef, file);
+}

@@ -1,0 +1,28 @@
+import type { FileAttachment, SavedMedia } from "../../../contract";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import type { FileSource, IngestionContext } from "./ingestionContext";
+
+/** Keeps a copy with the chat. Nothing comes back when that fails, and the user is told. */
+export async function saveMedia(
+  context: IngestionContext,
+  { name, type, path, bytes }: FileSource,
+): Promise<FileAttachment | null> {
+  const { media, currentPath, activeChatId, setUploadError } = context;
+  if (!media) return null;
+  try {
+    let saved: SavedMedia | null = null;
+    if (path) saved = await media.save(currentPath, activeChatId, path, name, type);
+    else if (bytes) {
+      const content = new Uint8Array(await bytes.arrayBuffer());
+      saved = await media.saveBuffer(currentPath, activeChatId, content, name, type);
+    }
+    if (!saved) return null;
+    const { name: savedName, fileType, fileSize, mediaRef } = saved;
+    return { name: savedName, path: path ?? "", fileType, fileSize, mediaRef };
+  } catch (error) {
+    logger.error(LogCategory.RENDERER, `Media save failed: ${name} — ${getErrorMessage(error)}`);
+    setUploadError(i18n.t("chat:input.upload.saveFailed", { filename: name }));
+    return null;
+  }
+}

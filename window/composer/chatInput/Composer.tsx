@@ -1,0 +1,95 @@
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { promptInputStore } from "../../chat";
+import { useCurrentProjectPath } from "../../core";
+import { ControlsRow } from "../controls/ControlsRow";
+import { moveThroughRing } from "../controls/focusRing";
+import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
+import { ChatLocalEngineNotice } from "../notices/ChatLocalEngineNotice";
+import { usePermissionMenu } from "../permissionMode/usePermissionMenu";
+import { usePermissionMode } from "../permissionMode/usePermissionMode";
+import { useEscapeKey } from "../stop/useEscapeKey";
+import { FileStrip } from "../strips/FileStrip";
+import { ImageStrip } from "../strips/ImageStrip";
+import { SelectedFilePill } from "../strips/SelectedFilePill";
+import styles from "./Composer.module.css";
+import { ComposerContext } from "./composerContext";
+import { EditorArea } from "./EditorArea";
+import { ErrorLine } from "./ErrorLine";
+import { handleComposerKeyDown } from "./handleComposerKeyDown";
+import { useComposerEvents } from "./useComposerEvents";
+
+/** Narrower than this, in px, the controls show icons alone. */
+const CONDENSED_WIDTH = 700;
+const HIGHLIGHT_MS = 900;
+
+/** The composer of one chat. What stands in it lives in the prompt input store, so it can come and go. */
+export function Composer({ chatId }: { chatId: string }) {
+  // Its draft may never have been read in this window.
+  useState(() => promptInputStore.getState().openInput(chatId));
+  const area = useRef<HTMLDivElement>(null);
+  const editor = useRef<ChatInputEditorHandle>(null);
+  const isCondensed = useIsNarrow(area);
+  const place = useMemo(() => ({ chatId, editor, isCondensed }), [chatId, isCondensed]);
+
+  const { permissionMode, setPermissionMode } = usePermissionMode(chatId, useCurrentProjectPath());
+  const menu = usePermissionMenu(permissionMode, setPermissionMode);
+  const [isModelHighlighted, highlightModel] = useFlag(HIGHLIGHT_MS);
+  useComposerEvents(place);
+  useEscapeKey(
+    chatId,
+    area,
+    useCallback(() => editor.current?.focus(), []),
+  );
+
+  return (
+    <ComposerContext value={place}>
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: Tab goes round inside it */}
+      <div
+        ref={area}
+        className={styles.composer}
+        data-component="ChatInput"
+        data-session-id={chatId}
+        data-companion-target="chat-input"
+        data-model-highlighted={isModelHighlighted || undefined}
+        onKeyDown={moveThroughRing}
+      >
+        <ErrorLine />
+        <ImageStrip />
+        <FileStrip />
+        <SelectedFilePill />
+        <ChatLocalEngineNotice />
+        <div className={styles.frame}>
+          <EditorArea
+            onKeyDown={(event) => handleComposerKeyDown(event, place, menu)}
+            onMissingModel={highlightModel}
+          />
+          <ControlsRow mode={permissionMode} menu={menu} />
+        </div>
+      </div>
+    </ComposerContext>
+  );
+}
+
+function useIsNarrow(element: React.RefObject<HTMLElement | null>): boolean {
+  const [isNarrow, setNarrow] = useState(false);
+  useEffect(() => {
+    if (!element.current) return;
+    const observer = new ResizeObserver(([{ contentRect }]) =>
+      setNarrow(contentRect.width > 0 && contentRect.width < CONDENSED_WIDTH),
+    );
+    observer.observe(element.current);
+    return () => observer.disconnect();
+  }, [element]);
+  return isNarrow;
+}
+
+/** A flag that takes itself back. */
+function useFlag(duration: number): [isSet: boolean, set: () => void] {
+  const [isSet, setFlag] = useState(false);
+  useEffect(() => {
+    if (!isSet) return;
+    const timer = setTimeout(() => setFlag(false), duration);
+    return () => clearTimeout(timer);
+  }, [isSet, duration]);
+  return [isSet, () => setFlag(true)];
+}

@@ -1,0 +1,81 @@
+import { type KeyboardEvent, useState } from "react";
+import { promptInputStore } from "../../chat";
+import { useCurrentProjectPath } from "../../core";
+import { useTranslation } from "../../i18n";
+import { useSessionMessagesSelector } from "../../transcript";
+import { ChatInputEditor } from "../editor/ChatInputEditor";
+import { handleComposerChange } from "../intake/handleComposerChange";
+import { handleComposerMediaPaste } from "../intake/handleComposerMediaPaste";
+import { useChatModels } from "../models/chatModels";
+import { needs } from "../needs";
+import { useComposer } from "./composerContext";
+import { changeComposer, useComposerState } from "./composerStore";
+import styles from "./EditorArea.module.css";
+import { EditorDropdowns } from "./EditorDropdowns";
+import { usePromptField } from "./promptFields";
+
+interface EditorAreaProps {
+  onKeyDown(event: KeyboardEvent<HTMLElement>): void;
+  /** the user wants to write but has no model */
+  onMissingModel(): void;
+}
+
+export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
+  const { t } = useTranslation();
+  const { chatId, editor } = useComposer();
+  const hasModel = useChatModels(chatId).effectivePreset !== null;
+  const hasProject = Boolean(useCurrentProjectPath());
+  const isEmptyChat = useSessionMessagesSelector().length === 0;
+  const isFocused = useComposerState(chatId, "isEditorFocused");
+  const text = usePromptField(chatId, "text");
+  const dictation = needs.useDictation();
+  const isDictated =
+    dictation.ownerChatSessionId === chatId && (dictation.isListening || dictation.isTranscribing);
+  // What the editor begins with; later states are its own.
+  const [initialState] = useState(() => promptInputStore.getState().getInput(chatId).editorStateJSON);
+
+  const placeholder = () => {
+    if (!hasProject) return t("chat:input.statePlaceholder.loading");
+    if (!hasModel) return t("chat:input.statePlaceholder.selectModel");
+    return isFocused ? null : t("chat:input.statePlaceholder.default");
+  };
+
+  return (
+    <div className={styles.area}>
+      <EditorDropdowns />
+      <ChatInputEditor
+        ref={editor}
+        id={`prompt-${chatId}`}
+        className="vantre-chat-input__editable"
+        label={t("common:labels.message")}
+        value={text}
+        initialStateJSON={initialState}
+        placeholder={placeholder()}
+        disabled={!hasProject || !hasModel}
+        readOnly={isDictated}
+        autoFocus={isEmptyChat && hasProject}
+        onChange={(changed, caret) => {
+          handleComposerChange(chatId, changed, caret);
+          if (isDictated) editor.current?.scrollToEnd();
+        }}
+        onStateChange={(state, changed) =>
+          promptInputStore.getState().persistEditorState(chatId, changed ? state : null, changed)
+        }
+        onKeyDown={onKeyDown}
+        onMediaPaste={(event) => handleComposerMediaPaste(chatId, event)}
+        onFocus={() => changeComposer(chatId, { isEditorFocused: true })}
+        onBlur={() => changeComposer(chatId, { isEditorFocused: false })}
+      />
+      {!text && !isFocused && hasModel && <span className={styles.caret} />}
+      {hasProject && !hasModel && (
+        <button
+          type="button"
+          tabIndex={-1}
+          aria-label={t("chat:input.statePlaceholder.selectModel")}
+          className={styles.missingModel}
+          onClick={onMissingModel}
+        />
+      )}
+    </div>
+  );
+}

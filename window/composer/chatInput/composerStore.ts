@@ -1,0 +1,61 @@
+import { create } from "zustand";
+
+/** The chip of a file that is being attached. */
+export interface PendingUpload {
+  id: string;
+  name: string;
+  isImage: boolean;
+  /** an object URL of an image */
+  previewUrl: string | null;
+}
+
+/** What a composer knows of its chat besides the message being written. */
+export interface ComposerState {
+  /** what went wrong last */
+  error: string | null;
+  /** in the text that the editor reports */
+  caretOffset: number;
+  isEditorFocused: boolean;
+  uploads: readonly PendingUpload[];
+  isCompacting: boolean;
+  isReadingResource: boolean;
+  /** the chat's command or its list of commands is being waited for, so nothing else is sent */
+  isCommandRunning: boolean;
+}
+
+const INITIAL: ComposerState = {
+  error: null,
+  caretOffset: 0,
+  isEditorFocused: false,
+  uploads: [],
+  isCompacting: false,
+  isReadingResource: false,
+  isCommandRunning: false,
+};
+
+/** By chat, so that work that was begun in one chat ends there, whatever the composer shows by then. */
+const useComposers = create<Record<string, ComposerState>>()(() => ({}));
+
+export const getComposerState = (chatId: string): ComposerState => useComposers.getState()[chatId] ?? INITIAL;
+
+export const useComposerState = <Name extends keyof ComposerState>(
+  chatId: string,
+  name: Name,
+): ComposerState[Name] => useComposers((composers) => (composers[chatId] ?? INITIAL)[name]);
+
+export const changeComposer = (chatId: string, change: Partial<ComposerState>): void =>
+  useComposers.setState({ [chatId]: { ...getComposerState(chatId), ...change } });
+
+const ERROR_MS = 5000;
+const errorTimers = new Map<string, ReturnType<typeof setTimeout>>();
+
+/** Shows one text above the chat's composer for a while; a new text takes its place. */
+export function showComposerError(chatId: string, error: string | null): void {
+  clearTimeout(errorTimers.get(chatId));
+  if (error !== getComposerState(chatId).error) changeComposer(chatId, { error });
+  if (error)
+    errorTimers.set(
+      chatId,
+      setTimeout(() => changeComposer(chatId, { error: null }), ERROR_MS),
+    );
+}

@@ -1,0 +1,44 @@
+import type { KeyboardEvent } from "react";
+import { promptInputStore } from "../../chat";
+import { getQueuedMessages, reclaimQueuedIntoComposer } from "../../context";
+import type { PermissionMenuState } from "../permissionMode/usePermissionMenu";
+import { submitChatInput } from "../send/submitChatInput";
+import type { ComposerPlace } from "./composerContext";
+
+/** The key that an input method sends while it composes. */
+const COMPOSING_KEY = 229;
+
+/** The editor's keys that mean something to the composer. An open dropdown has taken its own before. */
+export function handleComposerKeyDown(
+  event: KeyboardEvent<HTMLElement>,
+  { chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">,
+  menu: PermissionMenuState,
+): void {
+  const isAgentic = promptInputStore.getState().getInput(chatId).workflowMode !== "manual";
+  const take = (action: () => void) => {
+    event.preventDefault();
+    action();
+  };
+  if (menu.isOpen && isAgentic) {
+    if (event.key === "ArrowDown") return take(() => menu.move(1));
+    if (event.key === "ArrowUp") return take(() => menu.move(-1));
+    if (event.key === "Enter") return take(menu.chooseHighlighted);
+    if (event.key === "Escape")
+      return take(() => {
+        event.stopPropagation();
+        menu.close();
+      });
+  }
+  if (event.key === "ArrowUp" && editor.current?.isCaretAtStart()) {
+    const newest = getQueuedMessages(chatId).at(-1);
+    if (newest) return take(() => void reclaimQueuedIntoComposer(chatId, [newest]));
+  }
+  if (event.key === "Tab") {
+    if (event.shiftKey && isAgentic) return take(menu.chooseNext);
+    // The next stop of the composer's ring has the focus then.
+    return menu.close();
+  }
+  const isComposing = event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY;
+  if (event.key === "Enter" && !event.shiftKey && !isComposing)
+    take(() => void submitChatInput(chatId, editor.current));
+}

@@ -1,0 +1,90 @@
+import { type RefObject, useEffect, useRef } from "react";
+import { promptInputStore, usePromptInputStore } from "../../chat";
+import { canAttachMediaKind } from "../../core";
+import { useIsActivePane } from "../../transcript";
+import { compactChatHistory } from "../compact/compactChatHistory";
+import { handleAttachFileEvent } from "../intake/attachFile";
+import { handleTerminalCapture, type TerminalOutput } from "../intake/handleTerminalCapture";
+import { readChatModels } from "../models/chatModels";
+import { hasContent } from "../send/submission";
+import { submitChatInput } from "../send/submitChatInput";
+import type { ComposerPlace } from "./composerContext";
+
+/** What other parts of the window ask of this composer. Every composer on the screen hears all of it. */
+export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatId" | "editor">): void {
+  const isActivePane = useIsActivePane();
+
+  useWindowEvent("cycle-workflow-mode", () => {
+    if (isActivePane) promptInputStore.getState().cycleWorkflowMode();
+  });
+  useWindowEvent<{ sessionId?: string } | null>("chat:compact", (detail) => {
+    if (!detail?.sessionId || detail.sessionId === chatId) void compactChatHistory(chatId);
+  });
+  useWindowEvent<TerminalOutput>("terminal-capture", (output) => {
+    if (promptInputStore.getState().getActiveSessionId() === chatId) handleTerminalCapture(chatId, output);
+  });
+  useWindowEvent<{ file?: File; filePath?: unknown }>("vantre-attach-file", (detail) => {
+    if (!isActivePane) return;
+    const supportsNativePdf = canAttachMediaKind("pdf", readChatModels(chatId).effectivePreset);
+    void handleAttachFileEvent(chatId, detail, supportsNativePdf);
+  });
+
+  useFocusRequests(chatId, editor);
+  useSubmitRequests(chatId, editor);
+}
+
+function useWindowEvent<Detail>(name: string, listener: (detail: Detail) => void): void {
+  const current = useRef(listener);
+  current.current = listener;
+  useEffect(() => {
+    const call = (event: Event) => current.current((event as CustomEvent<Detail>).detail);
+    window.addEventListener(name, call);
+    return () => window.removeEventListener(name, call);
+  }, [name]);
+}
+
+const isActiveChat = (chatId: string): boolean => promptInputStore.getState().getActiveSessionId() === chatId;
+
+function useFocusRequests(chatId: string, editor: ComposerPlace["editor"]): void {
+  useEffect(
+    () =>
+      promptInputStore.subscribe(
+        (state) => state._focusRevision,
+        () => isActiveChat(chatId) && editor.current?.focus(),
+      ),
+    [chatId, editor],
+  );
+}
+
+/** A message that is to be sent may come a moment after the request to send it. */
+const CONTENT_LIMIT_MS = 10_000;
+
+function useSubmitRequests(chatId: string, editor: RefObject<ComposerPlace["editor"]["current"]>): void {
+  const revision = usePromptInputStore((state) => state._submitRevision);
+  const handled = useRef(revision);
+  useEffect(() => {
+    if (revision === handled.current) return;
+    const { _submitTarget: target, _submitTargetAt: at, getInput } = promptInputStore.getState();
+    if (target ? target !== chatId : !isActiveChat(chatId)) return;
+    handled.current = revision;
+    if (!target) return void submitChatInput(chatId, editor.current);
+
+    const end = () => {
+      stop();
+      clearTimeout(timer);
+      promptInputStore.setState({ _submitTarget: null, _submitTargetAt: 0 });
+    };
+    const sendWhenThere = () => {
+      if (!hasContent(getInput(chatId))) return;
+      end();
+      void submitChatInput(chatId, editor.current);
+    };
+    const timer = setTimeout(end, Math.max(0, at + CONTENT_LIMIT_MS - Date.now()));
+    const stop = promptInputStore.subscribe(sendWhenThere);
+    sendWhenThere();
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
+  }, [revision, chatId, editor]);
+}

@@ -1,0 +1,47 @@
+import { chatStore } from "../../chat";
+import {
+  CompactionService,
+  resolveCompactionModelPreset,
+  runInterTurnCompaction,
+  runIntraTurnCompaction,
+} from "../../context";
+import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
+
+const LABEL = "Summarization";
+
+/** Shortens what the chat's next prompt carries, at the user's wish. Failures are told above the composer. */
+export async function compactChatHistory(chatId: string): Promise<void> {
+  const { getChatStateBySession, _messagesBySession } = chatStore.getState();
+  const { isGenerating, branchSelections = {} } = getChatStateBySession(chatId) ?? {};
+  const projectPath = getProjectStoreState()?.currentProjectPath;
+  const compactionPreset = resolveCompactionModelPreset(chatId);
+  if (getComposerState(chatId).isCompacting || isGenerating || !projectPath || !compactionPreset) return;
+  const target = CompactionService.resolveCompactTarget(
+    _messagesBySession.get(chatId) ?? [],
+    branchSelections,
+  );
+  const run = { sessionId: chatId, projectPath, label: LABEL, branchSelections, compactionPreset };
+
+  changeComposer(chatId, { isCompacting: true });
+  try {
+    if (target.kind === "inter-turn") report(chatId, await runInterTurnCompaction(run));
+    else if (target.kind === "intra-turn")
+      report(chatId, await runIntraTurnCompaction({ ...run, targetMessageId: target.messageId }));
+  } catch (failure) {
+    const error = getErrorMessage(failure) || "Unknown error";
+    logger.error(LogCategory.CHAT, `[${LABEL}] Error: ${error}`);
+    showComposerError(chatId, i18n.t("chat:input.summarize.failedWithError", { error }));
+  } finally {
+    changeComposer(chatId, { isCompacting: false });
+  }
+}
+
+function report(chatId: string, outcome: { kind: "applied" | "skipped" | "failed"; reason?: string }): void {
+  if (outcome.kind === "applied") return;
+  logger.error(LogCategory.CHAT, `[${LABEL}] Failed: ${outcome.reason}`);
+  // A summary that saves nothing is no failure of the model that could be told.
+  const reason = outcome.kind === "failed" ? outcome.reason : undefined;
+  showComposerError(chatId, reason || i18n.t("chat:input.summarize.failed"));
+}

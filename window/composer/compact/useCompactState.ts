@@ -1,0 +1,35 @@
+import { useDeferredValue, useMemo } from "react";
+import { useChatStore } from "../../chat";
+import { CompactionService } from "../../context";
+import { useSessionIsGeneratingSelector, useSessionMessagesSelector } from "../../transcript";
+import { useComposerState } from "../chatInput/composerStore";
+import { useChatModels } from "../models/chatModels";
+
+/** Whether the chat can be shortened now, or why not. */
+export type CompactState = "summarizing" | "noModel" | "generating" | "nothingNew" | "tooShort" | "possible";
+
+const NO_SELECTIONS: Record<string, string> = {};
+
+export function useCompactState(chatId: string): CompactState {
+  const isCompacting = useComposerState(chatId, "isCompacting");
+  const isGenerating = useSessionIsGeneratingSelector();
+  const { mergePreset, effectivePreset } = useChatModels(chatId);
+  // A long chat is looked through after everything else is on the screen.
+  const messages = useDeferredValue(useSessionMessagesSelector(), []);
+  const selections = useChatStore(
+    (state) => state._stateBySession.get(chatId)?.branchSelections ?? NO_SELECTIONS,
+  );
+  const target = useMemo(
+    () =>
+      isGenerating || messages.length === 0
+        ? "none"
+        : CompactionService.resolveCompactTarget(messages, selections).kind,
+    [messages, selections, isGenerating],
+  );
+
+  if (isCompacting) return "summarizing";
+  if (!mergePreset && !effectivePreset) return "noModel";
+  if (isGenerating) return "generating";
+  if (target === "nothing-new") return "nothingNew";
+  return target === "none" ? "tooShort" : "possible";
+}

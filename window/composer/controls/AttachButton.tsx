@@ -1,0 +1,64 @@
+import { useRef } from "react";
+import { canAttachMediaKind } from "../../core";
+import { useTranslation } from "../../i18n";
+import {
+  DOCUMENT_ATTACHMENT_TYPES,
+  TEXT_ATTACHMENT_TYPES,
+  VIDEO_ATTACHMENT_TYPES,
+} from "../../models/catalogue";
+import { PaperclipIcon } from "../../workspace/kit";
+import { useComposer } from "../chatInput/composerContext";
+import { attachPickedFiles } from "../intake/attachFile";
+import { useChatModels } from "../models/chatModels";
+import { ControlButton } from "./ControlButton";
+
+const FILE_TYPES = [TEXT_ATTACHMENT_TYPES, DOCUMENT_ATTACHMENT_TYPES].flatMap((types) => [
+  ...new Set(types.map(({ mime }) => mime)),
+  ...types.map(({ extension }) => `.${extension}`),
+]);
+
+export function AttachButton() {
+  const { t } = useTranslation();
+  const { chatId, editor } = useComposer();
+  const { mediaPreset } = useChatModels(chatId);
+  const picker = useRef<HTMLInputElement>(null);
+  const takesImages = canAttachMediaKind("image", mediaPreset);
+  const takesVideos = canAttachMediaKind("video", mediaPreset);
+  const accepted = [
+    ...FILE_TYPES,
+    ...(takesImages ? ["image/*"] : []),
+    ...(takesVideos ? VIDEO_ATTACHMENT_TYPES : []),
+  ];
+  const types = [
+    "text",
+    ...(takesImages ? ["images"] : []),
+    ...(takesVideos ? ["videos"] : []),
+    "PDFs, Word, PowerPoint, Excel",
+  ].join(", ");
+
+  return (
+    <>
+      <ControlButton
+        look="square"
+        label={t("chat:input.attach.ariaLabel")}
+        tooltip={t("chat:input.attachFilesWithTypes", { types })}
+        onClick={() => picker.current?.click()}
+      >
+        <PaperclipIcon size={20} />
+      </ControlButton>
+      <input
+        ref={picker}
+        type="file"
+        multiple
+        hidden
+        accept={accepted.join(",")}
+        onChange={({ currentTarget }) => {
+          void attachPickedFiles(chatId, [...(currentTarget.files ?? [])]);
+          // The same file may be picked again.
+          currentTarget.value = "";
+          editor.current?.focus();
+        }}
+      />
+    </>
+  );
+}

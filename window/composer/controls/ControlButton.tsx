@@ -1,0 +1,50 @@
+import type { ComponentProps, ReactNode } from "react";
+import { Tooltip } from "../../workspace/kit";
+import styles from "./ControlButton.module.css";
+import { FOCUS_STOP } from "./focusRing";
+
+interface ControlButtonProps extends Omit<ComponentProps<"button">, "disabled"> {
+  /** its accessible name */
+  label: string;
+  tooltip: ReactNode;
+  /** keeps the tooltip open */
+  forceTooltip?: boolean;
+  hideTooltip?: boolean;
+  look?: "pill" | "square" | "round";
+  /** it can still be reached, so that its tooltip tells why */
+  isDisabled?: boolean;
+  /** Tab passes it by */
+  isOutsideRing?: boolean;
+  children: ReactNode;
+}
+
+export const ControlButton = ({
+  label,
+  tooltip,
+  forceTooltip,
+  hideTooltip,
+  look = "pill",
+  isDisabled = false,
+  isOutsideRing = false,
+  className = "",
+  onClick,
+  ...props
+}: ControlButtonProps) => (
+  <Tooltip
+    content={tooltip}
+    direction="top"
+    delay={500}
+    forceOpen={forceTooltip}
+    disabled={hideTooltip || !tooltip}
+  >
+    <button
+      type="button"
+      aria-label={label}
+      aria-disabled={isDisabled || undefined}
+      className={`${styles.button} ${styles[look]} ${className}`}
+      onClick={(event) => !isDisabled && onClick?.(event)}
+      {...(!isOutsideRing && FOCUS_STOP)}
+      {...props}
+    />
+  </Tooltip>
+);

@@ -1,0 +1,96 @@
+import { useCurrentProjectPath } from "../../core";
+import { useTranslation } from "../../i18n";
+import { REVEAL_SKIP_EVENT, useIsRevealing, useSessionIsGeneratingSelector } from "../../transcript";
+import { ArrowUpIcon, ClockIcon, StopIcon } from "../../workspace/kit";
+import { useComposer } from "../chatInput/composerContext";
+import { useComposerState } from "../chatInput/composerStore";
+import { useHasContent, usePromptField } from "../chatInput/promptFields";
+import { isWaitingForLocalEngine, useChatModels } from "../models/chatModels";
+import { submitChatInput } from "../send/submitChatInput";
+import { abortSessionWorkflow } from "../stop/abortSessionWorkflow";
+import { useBackgroundAgentCount } from "../stop/backgroundAgents";
+import { ControlButton } from "./ControlButton";
+import styles from "./SendArea.module.css";
+
+/** Sends, queues and stops, as the chat's state has it. */
+export function SendArea() {
+  const { t } = useTranslation();
+  const { chatId, editor } = useComposer();
+  const workflowMode = usePromptField(chatId, "workflowMode");
+  const hasText = useHasContent(chatId);
+  const isGenerating = useSessionIsGeneratingSelector();
+  const isBusy = useIsRevealing() || isGenerating;
+  const agents = useBackgroundAgentCount(chatId);
+  const canSend = useCanSend(chatId) && hasText;
+  const send = () => void submitChatInput(chatId, editor.current);
+  const stop = () => {
+    window.dispatchEvent(new CustomEvent(REVEAL_SKIP_EVENT));
+    void abortSessionWorkflow(chatId);
+  };
+
+  if (isBusy)
+    return (
+      <>
+        <ControlButton
+          look="round"
+          className={styles.stop}
+          label={t("chat:input.stopButton")}
+          tooltip={t("common:buttons.stop")}
+          data-testid="stop-button"
+          isOutsideRing={!isGenerating}
+          onClick={stop}
+        >
+          <StopIcon size={18} />
+        </ControlButton>
+        {/* It takes the place of the send button, so that a second click there doesn't stop the turn. */}
+        {workflowMode === "agentic" && (
+          <ControlButton
+            look="round"
+            label={t("chat:input.queueMessage")}
+            tooltip={t("chat:input.queueMessage")}
+            data-testid="queue-send-button"
+            isDisabled={!hasText}
+            isOutsideRing
+            onClick={send}
+          >
+            <ClockIcon size={16} />
+          </ControlButton>
+        )}
+      </>
+    );
+
+  return (
+    <>
+      {agents > 0 && (
+        <ControlButton
+          look="round"
+          className={styles.stop}
+          label={t("chat:input.stopBackgroundSubagentsAria")}
+          tooltip={t("chat:input.stopBackgroundSubagents", { count: agents })}
+          onClick={stop}
+        >
+          <StopIcon size={18} />
+        </ControlButton>
+      )}
+      <ControlButton
+        look="round"
+        className={styles.send}
+        label={t("chat:input.sendButton")}
+        tooltip={t("common:buttons.send")}
+        data-companion-target="send-button"
+        isDisabled={!canSend}
+        isOutsideRing={!canSend}
+        onClick={send}
+      >
+        <ArrowUpIcon size={18} />
+      </ControlButton>
+    </>
+  );
+}
+
+function useCanSend(chatId: string): boolean {
+  const models = useChatModels(chatId);
+  const isUploading = useComposerState(chatId, "uploads").length > 0;
+  const hasProject = Boolean(useCurrentProjectPath());
+  return hasProject && models.effectivePreset !== null && !isWaitingForLocalEngine(models) && !isUploading;
+}

@@ -1,0 +1,95 @@
+import { type ReactNode, useEffect, useRef } from "react";
+import { useTranslation } from "../../i18n";
+import styles from "./Dropdown.module.css";
+import { useDropdownKeys } from "./useDropdownKeys";
+
+interface DropdownProps {
+  label: string;
+  /** the word between the two keys that select */
+  or: string;
+  rowCount: number;
+  selectedIndex: number;
+  onSelectionChange(index: number): void;
+  onSelect(index: number): void;
+  onClose(): void;
+  children: ReactNode;
+}
+
+/** A list above the editor, for choosing while the focus stays in the text. */
+export function Dropdown({ label, or, children, ...keys }: DropdownProps) {
+  const { t } = useTranslation();
+  const list = useRef<HTMLDivElement>(null);
+  useDropdownKeys(keys);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it follows the highlighted row
+  useEffect(() => {
+    list.current
+      ?.querySelector('[aria-selected="true"]')
+      ?.scrollIntoView({ block: "nearest", behavior: "smooth" });
+  }, [keys.selectedIndex]);
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: a click in it leaves the caret in the text
+    <div className={styles.dropdown} onMouseDown={(event) => event.preventDefault()}>
+      <div ref={list} role="listbox" aria-label={label} className={styles.list}>
+        {children}
+      </div>
+      <footer className={styles.hints} aria-hidden="true">
+        <span>
+          <kbd>↑</kbd> <kbd>↓</kbd> {t("chat:mention.hintNavigate")}
+        </span>
+        <span>
+          <kbd>Enter</kbd> {or} <kbd>Tab</kbd> {t("chat:mention.hintSelect")}
+        </span>
+        <span>
+          <kbd>Esc</kbd> {t("chat:mention.hintClose")}
+        </span>
+      </footer>
+    </div>
+  );
+}
+
+interface DropdownRowProps {
+  index: number;
+  selectedIndex: number;
+  onSelectionChange(index: number): void;
+  onSelect(index: number): void;
+  title: ReactNode;
+  /** the second line */
+  detail?: ReactNode;
+}
+
+export const DropdownRow = ({
+  index,
+  selectedIndex,
+  onSelectionChange,
+  onSelect,
+  title,
+  detail,
+}: DropdownRowProps) => (
+  // biome-ignore lint/a11y/useKeyWithClickEvents: its keys are the dropdown's
+  // biome-ignore lint/a11y/useFocusableInteractive: the focus stays in the editor
+  <div
+    role="option"
+    id={`composer-option-${index}`}
+    aria-selected={index === selectedIndex}
+    className={styles.row}
+    onMouseMove={() => index !== selectedIndex && onSelectionChange(index)}
+    onClick={() => onSelect(index)}
+  >
+    <div className={styles.title}>{title}</div>
+    {detail && <div className={styles.detail}>{detail}</div>}
+  </div>
+);
+
+interface BadgeProps {
+  children: ReactNode;
+  /** a colour of the theme */
+  colour?: string;
+  title?: string;
+}
+
+export const Badge = ({ children, colour, title, ...props }: BadgeProps & { "aria-label"?: string }) => (
+  <span className={styles.badge} style={{ color: colour }} title={title} {...props}>
+    {children}
+  </span>
+);

@@ -1,0 +1,94 @@
+import { LexicalComposer } from "@lexical/react/LexicalComposer";
+import { ContentEditable } from "@lexical/react/LexicalContentEditable";
+import { LexicalErrorBoundary } from "@lexical/react/LexicalErrorBoundary";
+import { HistoryPlugin } from "@lexical/react/LexicalHistoryPlugin";
+import { PlainTextPlugin } from "@lexical/react/LexicalPlainTextPlugin";
+import type { FocusEventHandler, KeyboardEventHandler, Ref } from "react";
+import styles from "./ChatInputEditor.module.css";
+import { PILL_NODES } from "./pills/pillNodes";
+import { ContentPlugin, type ContentPluginProps } from "./plugins/ContentPlugin";
+import { EditablePlugin } from "./plugins/EditablePlugin";
+import { type ChatInputEditorHandle, EditorHandlePlugin } from "./plugins/EditorHandlePlugin";
+import { EnterKeyPlugin } from "./plugins/EnterKeyPlugin";
+import { PastePlugin } from "./plugins/PastePlugin";
+import { PillCaretPlugin } from "./plugins/PillCaretPlugin";
+
+export interface ChatInputEditorProps extends ContentPluginProps {
+  ref?: Ref<ChatInputEditorHandle>;
+  id?: string;
+  className?: string;
+  /** its accessible name */
+  label: string;
+  /** shown while the editor is empty */
+  placeholder?: string | null;
+  disabled?: boolean;
+  readOnly?: boolean;
+  autoFocus?: boolean;
+  onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
+  onFocus?: FocusEventHandler<HTMLDivElement>;
+  onBlur?: FocusEventHandler<HTMLDivElement>;
+  onMediaPaste(event: ClipboardEvent): void;
+}
+
+const CONFIG = {
+  namespace: "vantre-chat-input",
+  nodes: PILL_NODES,
+  theme: { paragraph: "vantre-chat-input__paragraph" },
+  // the editor goes on with the last state that worked
+  onError: () => {},
+  editorState: null,
+};
+
+/**
+ * A text field whose mentions are pills. To its owner the content is plain text, in which each pill stands as
+ * its token, and caret offsets count in that text.
+ */
+export function ChatInputEditor({
+  ref,
+  value,
+  initialStateJSON,
+  onChange,
+  onStateChange,
+  onMediaPaste,
+  placeholder,
+  disabled = false,
+  readOnly = false,
+  autoFocus = false,
+  label,
+  className = "",
+  ...surface
+}: ChatInputEditorProps) {
+  return (
+    <LexicalComposer initialConfig={CONFIG}>
+      <div className={styles.frame} data-disabled={disabled || undefined}>
+        <PlainTextPlugin
+          contentEditable={
+            <ContentEditable
+              data-testid="chat-input"
+              ariaLabel={label}
+              ariaMultiline
+              className={`${styles.editable} ${className}`}
+              spellCheck
+              {...surface}
+            />
+          }
+          placeholder={
+            placeholder ? (
+              <div className={`vantre-chat-input__placeholder ${styles.placeholder}`} aria-hidden="true">
+                {placeholder}
+              </div>
+            ) : null
+          }
+          ErrorBoundary={LexicalErrorBoundary}
+        />
+        <HistoryPlugin />
+        <ContentPlugin {...{ value, initialStateJSON, onChange, onStateChange }} />
+        <EditablePlugin isEditable={!disabled && !readOnly} />
+        <EditorHandlePlugin ref={ref} autoFocus={autoFocus} />
+        <EnterKeyPlugin />
+        <PillCaretPlugin />
+        <PastePlugin onMediaPaste={onMediaPaste} />
+      </div>
+    </LexicalComposer>
+  );
+}

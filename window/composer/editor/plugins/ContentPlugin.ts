@@ -1,0 +1,70 @@
+import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext";
+import { $getRoot, CLEAR_HISTORY_COMMAND, HISTORY_MERGE_TAG, type LexicalEditor } from "lexical";
+import { useEffect, useLayoutEffect, useRef } from "react";
+import { caretOffsetInText, setEditorTokenText } from "../editorText";
+
+export interface ContentPluginProps {
+  /** the text that the owner holds */
+  value: string;
+  /** the content as it was stored last */
+  initialStateJSON?: string | null;
+  onChange(text: string, caretOffset: number): void;
+  onStateChange?(stateJSON: string, text: string): void;
+}
+
+const textOf = (editor: LexicalEditor): string => editor.read(() => $getRoot().getTextContent());
+
+/** Keeps the editor's content and its owner's text the same. */
+export function ContentPlugin({ value, initialStateJSON, ...callbacks }: ContentPluginProps): null {
+  const [editor] = useLexicalComposerContext();
+  const listeners = useRef(callbacks);
+  listeners.current = callbacks;
+  const reported = useRef<string>(undefined);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only what the editor begins with
+  useLayoutEffect(() => {
+    restoreContent(editor, value, initialStateJSON);
+    reported.current = value;
+    return editor.registerUpdateListener(({ editorState, dirtyElements, dirtyLeaves }) => {
+      const { text, caret } = editorState.read(
+        () => ({ text: $getRoot().getTextContent(), caret: caretOffsetInText() }),
+        { editor },
+      );
+      reported.current = text;
+      listeners.current.onChange(text, caret);
+      if (dirtyElements.size > 0 || dirtyLeaves.size > 0)
+        listeners.current.onStateChange?.(JSON.stringify(editorState), text);
+    });
+  }, [editor]);
+
+  useEffect(() => {
+    // What the editor has reported itself comes back as the value: that never moves the caret.
+    if (value === reported.current || value === textOf(editor)) return;
+    reported.current = value;
+    editor.update(
+      () => {
+        setEditorTokenText(value);
+        $getRoot().selectEnd();
+      },
+      { discrete: true },
+    );
+    if (!value) editor.dispatchCommand(CLEAR_HISTORY_COMMAND, undefined);
+  }, [editor, value]);
+
+  return null;
+}
+
+/** The stored state may know more than the text, or be of an older text. */
+function restoreContent(editor: LexicalEditor, value: string, stateJSON?: string | null): void {
+  const options = { tag: HISTORY_MERGE_TAG, discrete: true } as const;
+  try {
+    const state = stateJSON ? editor.parseEditorState(stateJSON) : null;
+    if (state?.read(() => $getRoot().getTextContent(), { editor }) === value) {
+      editor.setEditorState(state, { tag: HISTORY_MERGE_TAG });
+      return;
+    }
+  } catch {
+    // written by another version
+  }
+  editor.update(() => setEditorTokenText(value), options);
+}

@@ -1,0 +1,91 @@
+import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext";
+import {
+  $getRoot,
+  $getSelection,
+  $insertNodes,
+  $isElementNode,
+  $isRangeSelection,
+  type LexicalEditor,
+  type LexicalNode,
+} from "lexical";
+import { type Ref, useEffect, useImperativeHandle } from "react";
+import type { CodeReference } from "../../../workspace/files";
+import { caretOffsetInText, placeCaret, replaceBeforeCaret, setEditorPlainText } from "../editorText";
+import { CodeReferenceNode } from "../pills/pillNodes";
+
+/** What the composer does with its editor besides holding its text. */
+export interface ChatInputEditorHandle {
+  focus(): void;
+  blur(): void;
+  contains(element: Node | null): boolean;
+  getCaretOffset(): number;
+  isCaretAtStart(): boolean;
+  scrollToEnd(): void;
+  insertText(text: string): void;
+  insertCodeReference(reference: CodeReference): void;
+  /** puts the text in place of as many characters before the caret */
+  replaceBeforeCaret(length: number, text: string): void;
+  /** of the pills, in their order */
+  getCodeReferences(): CodeReference[];
+  /** mentions in the text stay text */
+  setValue(text: string, caret?: number): void;
+  clear(): void;
+}
+
+interface EditorHandlePluginProps {
+  ref?: Ref<ChatInputEditorHandle>;
+  autoFocus: boolean;
+}
+
+export function EditorHandlePlugin({ ref, autoFocus }: EditorHandlePluginProps): null {
+  const [editor] = useLexicalComposerContext();
+  useImperativeHandle(ref, () => createHandle(editor), [editor]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: only once
+  useEffect(() => {
+    if (autoFocus) editor.focus();
+  }, [editor]);
+  return null;
+}
+
+function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
+  const insert = (makeNode: () => LexicalNode) =>
+    editor.update(() => void ($isRangeSelection($getSelection()) && $insertNodes([makeNode()])));
+  const setValue = (text: string, caret?: number) =>
+    editor.update(() => {
+      setEditorPlainText(text);
+      const last = $getRoot().getLastDescendant();
+      if (last && caret !== undefined) placeCaret(last, caret);
+    });
+  return {
+    focus: () => void setTimeout(() => editor.focus()),
+    blur: () => editor.blur(),
+    contains: (element) => editor.getRootElement()?.contains(element) ?? false,
+    getCaretOffset: () => editor.read(caretOffsetInText),
+    isCaretAtStart: () =>
+      editor.read(() => {
+        const selection = $getSelection();
+        return $isRangeSelection(selection) && selection.isCollapsed() && caretOffsetInText() === 0;
+      }),
+    scrollToEnd: () => {
+      const root = editor.getRootElement();
+      if (root) root.scrollTop = root.scrollHeight;
+    },
+    insertText: (text) =>
+      editor.update(() => {
+        const selection = $getSelection();
+        if ($isRangeSelection(selection)) selection.insertRawText(text);
+      }),
+    insertCodeReference: (reference) => insert(() => new CodeReferenceNode(reference)),
+    replaceBeforeCaret: (length, text) => editor.update(() => replaceBeforeCaret(length, text)),
+    getCodeReferences: () => editor.read(() => codeReferencesIn($getRoot())),
+    setValue,
+    clear: () => setValue(""),
+  };
+}
+
+const codeReferencesIn = (node: LexicalNode): CodeReference[] =>
+  node instanceof CodeReferenceNode
+    ? [node.__data]
+    : $isElementNode(node)
+      ? node.getChildren().flatMap(codeReferencesIn)
+      : [];

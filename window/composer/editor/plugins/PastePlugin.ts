@@ -1,0 +1,72 @@
+import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext";
+import {
+  $getSelection,
+  $insertNodes,
+  $isRangeSelection,
+  COMMAND_PRIORITY_HIGH,
+  type LexicalNode,
+  PASTE_COMMAND,
+  PASTE_TAG,
+} from "lexical";
+import { useEffect, useRef } from "react";
+import { tokenizeMentions } from "../../../transcript";
+import { readCodeReferenceFromDrag } from "../../../workspace/files";
+import { CodeReferenceNode } from "../pills/pillNodes";
+import { plainTextNodes, tokensToEditorNodes } from "../tokensToEditorNodes";
+
+/** How long after its keys a paste still counts as one without pills, in ms. */
+const PLAIN_PASTE_MS = 150;
+
+interface PastePluginProps {
+  /** takes what isn't for the text, and prevents the event's default then */
+  onMediaPaste(event: ClipboardEvent): void;
+}
+
+/** Mentions arrive as pills, unless the user pastes with Shift. */
+export function PastePlugin({ onMediaPaste }: PastePluginProps): null {
+  const [editor] = useLexicalComposerContext();
+  const takeMedia = useRef(onMediaPaste);
+  takeMedia.current = onMediaPaste;
+
+  useEffect(() => {
+    let plainUntil = 0;
+    const notePlainPaste = (event: KeyboardEvent) => {
+      if (event.shiftKey && (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "v")
+        plainUntil = Date.now() + PLAIN_PASTE_MS;
+    };
+
+    const insert = (event: ClipboardEvent, makeNodes: () => LexicalNode[]) => {
+      event.preventDefault();
+      editor.update(() => void ($isRangeSelection($getSelection()) && $insertNodes(makeNodes())), {
+        tag: PASTE_TAG,
+      });
+      return true;
+    };
+    const stopPaste = editor.registerCommand(
+      PASTE_COMMAND,
+      (event) => {
+        if (!(event instanceof ClipboardEvent) || !event.clipboardData) return false;
+        const isPlain = Date.now() < plainUntil;
+        plainUntil = 0;
+        const reference = isPlain ? null : readCodeReferenceFromDrag(event.clipboardData);
+        if (reference) return insert(event, () => [new CodeReferenceNode(reference)]);
+        takeMedia.current(event);
+        if (event.defaultPrevented) return true;
+        const text = event.clipboardData.getData("text/plain");
+        if (isPlain) return insert(event, () => plainTextNodes(text));
+        if (tokenizeMentions(text).length > 0) return insert(event, () => tokensToEditorNodes(text));
+        return false;
+      },
+      COMMAND_PRIORITY_HIGH,
+    );
+    const stopKeys = editor.registerRootListener((root, before) => {
+      before?.removeEventListener("keydown", notePlainPaste, true);
+      root?.addEventListener("keydown", notePlainPaste, true);
+    });
+    return () => {
+      stopPaste();
+      stopKeys();
+    };
+  }, [editor]);
+  return null;
+}

@@ -1,0 +1,71 @@
+import type { DocumentKind } from "../../../contract";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { documentExtForMime, isVideoMime } from "../../models/catalogue";
+import { fileSystemService, pathBaseName } from "../../workspace/files";
+import { attachmentKind, mimeTypeFromFileName } from "../attachments/attachmentKind";
+import { addAttachment, ingestionContextFor } from "../attachments/attachmentList";
+import { extractDocumentAttachment } from "../attachments/extractDocumentAttachment";
+import { withProjectPath } from "../attachments/ingestAttachmentFile";
+import type { FileSource, IngestionContext } from "../attachments/ingestionContext";
+import { attachFileWithPendingChip, makePendingUpload, withUploadChip } from "../attachments/pendingUploads";
+import { saveMedia } from "../attachments/saveMedia";
+import { formatUploadLimit, maxUploadBytesForType } from "../attachments/uploadLimits";
+import { showComposerError } from "../chatInput/composerStore";
+
+/** Files from the picker. */
+export async function attachPickedFiles(chatId: string, files: readonly File[]): Promise<void> {
+  if (!ingestionContextFor(chatId))
+    return showComposerError(chatId, i18n.t("chat:input.error.openProjectBeforeAttach"));
+  await Promise.all(files.map((file) => attachFileWithPendingChip(chatId, file)));
+}
+
+/** A file that another view hands over: its content, or where it lies. */
+export async function handleAttachFileEvent(
+  chatId: string,
+  { file, filePath }: { file?: File; filePath?: unknown },
+  supportsNativePdf: boolean,
+): Promise<void> {
+  if (file) return attachFileWithPendingChip(chatId, file);
+  const context = ingestionContextFor(chatId);
+  if (isSafeAbsolutePath(filePath) && context) await attachPath(chatId, filePath, context, supportsNativePdf);
+}
+
+const isSafeAbsolutePath = (path: unknown): path is string =>
+  typeof path === "string" &&
+  /^(\/|[a-z]:[\\/]|\\\\)/i.test(path) &&
+  !path.includes("\0") &&
+  !path.split(/[\\/]/).includes("..");
+
+async function attachPath(
+  chatId: string,
+  path: string,
+  context: IngestionContext,
+  supportsNativePdf: boolean,
+): Promise<void> {
+  const name = pathBaseName(path) || "attachment";
+  const type = mimeTypeFromFileName(name) ?? "";
+  const size = (await fileSystemService.getFileSize(path)) ?? 0;
+  const document = documentExtForMime(type) as DocumentKind | null;
+  const limit = maxUploadBytesForType(type, supportsNativePdf);
+  if (!document && (attachmentKind(type) || isVideoMime(type)) && size > limit)
+    return context.setUploadError(
+      i18n.t("chat:input.upload.exceedsLimit", { filename: name, limit: formatUploadLimit(limit) }),
+    );
+  if (!context.media)
+    return context.setUploadError(i18n.t("chat:input.upload.mediaUploadsUnsupported", { filename: name }));
+
+  const source: FileSource = { name, type, size, path };
+  try {
+    await withUploadChip(chatId, makePendingUpload(name), async () => {
+      const saved = await (document
+        ? extractDocumentAttachment(source, context, document)
+        : saveMedia(context, source));
+      const attachment = withProjectPath(saved, path, context.currentPath);
+      if (attachment) addAttachment(chatId, attachment, (all) => all.some((other) => other.path === path));
+    });
+  } catch (error) {
+    logger.error(LogCategory.RENDERER, `File attach failed: ${getErrorMessage(error)}`);
+    showComposerError(chatId, i18n.t("chat:input.upload.saveFailed", { filename: name }));
+  }
+}

@@ -1,0 +1,62 @@
+import type { FileMentionContext, FileTreeNode } from "../../../contract";
+import { createPacer } from "../../context";
+import { pathBaseName, pathSep, toRelativePath } from "../../workspace/files";
+import { createRanking, MAX_MATCHES, scoreMention } from "./ranking";
+
+/** The tree's entries that aren't ignored, each before its own. */
+function* entriesOf(nodes: readonly FileTreeNode[]): Generator<FileTreeNode> {
+  for (const node of nodes) {
+    if (node.isIgnored) continue;
+    yield node;
+    yield* entriesOf(node.children);
+  }
+}
+
+function filesBelow(folder: FileTreeNode): string[] {
+  return Array.from(entriesOf(folder.children)).flatMap((node) => (node.is_directory ? [] : node.path));
+}
+
+const toContext = (node: FileTreeNode, projectPath: string): FileMentionContext => ({
+  kind: node.is_directory ? "folder" : "file",
+  path: node.path,
+  displayName: node.name || pathBaseName(node.path),
+  relativePath: toRelativePath(node.path, projectPath, pathSep),
+  description: node.is_directory ? "Folder" : "File",
+});
+
+/** What the message keeps of a chosen entry. */
+export const toMentionedFile = (
+  context: FileMentionContext,
+  tree: readonly FileTreeNode[],
+): FileMentionContext => {
+  if (context.kind === "file") return context;
+  for (const node of entriesOf(tree))
+    if (node.path === context.path) return { ...context, expandedPaths: filesBelow(node) };
+  return context;
+};
+
+/** A large project has a hundred thousand entries, so the search pauses now and then. */
+export async function findFileMentions(
+  tree: readonly FileTreeNode[],
+  projectPath: string,
+  query: string,
+): Promise<FileMentionContext[]> {
+  const wanted = query.toLowerCase();
+  const pause = createPacer();
+  const ranking = createRanking<FileTreeNode>();
+  let found = 0;
+  for (const node of entriesOf(tree)) {
+    const rest = pause();
+    if (rest) await rest;
+    ranking.add(node, wanted ? scoreNode(wanted, node, projectPath) : 1);
+    // Without a query, the first ones are the best.
+    if (!wanted && ++found === MAX_MATCHES) break;
+  }
+  return ranking.entries().map((node) => toContext(node, projectPath));
+}
+
+function scoreNode(query: string, node: FileTreeNode, projectPath: string): number {
+  const path = node.path.toLowerCase();
+  const name = (node.name || pathBaseName(node.path)).toLowerCase();
+  return scoreMention(query, name, path.slice(projectPath.length + 1), [path]);
+}

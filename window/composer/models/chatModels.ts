@@ -1,0 +1,71 @@
+import { useMemo } from "react";
+import type { ModelPreset } from "../../../contract";
+import { chatStore, useChatStore } from "../../chat";
+import {
+  applyMediaRejections,
+  getActiveMergePreset,
+  useApiKeyValidationStatus,
+  useAuthStore,
+  useGlobalStore,
+  useProviders,
+} from "../../core";
+import {
+  type EffectiveMainPreset,
+  localizeModelDisplayName,
+  resolveEffectiveMainPreset,
+  resolveMainFromDefaultAndComputed,
+} from "../../models/catalogue";
+
+/** The models of a chat's next turn. */
+export interface ChatModels extends Omit<EffectiveMainPreset, "fallbackDisplayName"> {
+  /** the effective one without the kinds of media that it has refused before */
+  mediaPreset: ModelPreset | null;
+  /** does the side work, such as summaries */
+  mergePreset: ModelPreset | null;
+}
+
+export function readChatModels(chatId: string): ChatModels {
+  const { providers, apiKeyValidationStatus, defaultMainModelPreset, mediaRejections } =
+    useGlobalStore.getState();
+  const chosen = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
+  const { unlimitedTier } = useAuthStore.getState();
+  // A chat that has chosen none begins with the default.
+  const main = resolveEffectiveMainPreset(
+    chosen ??
+      resolveMainFromDefaultAndComputed(
+        defaultMainModelPreset,
+        providers,
+        apiKeyValidationStatus,
+        unlimitedTier,
+      ),
+    providers,
+    apiKeyValidationStatus,
+  );
+  const { effectivePreset } = main;
+  return {
+    ...main,
+    mediaPreset: effectivePreset && applyMediaRejections(effectivePreset, mediaRejections),
+    mergePreset: getActiveMergePreset(),
+  };
+}
+
+export function useChatModels(chatId: string): ChatModels {
+  const changes = [
+    useProviders(),
+    useApiKeyValidationStatus(),
+    useGlobalStore((state) => state.defaultMainModelPreset),
+    useGlobalStore((state) => state.selectedMergeModelPreset),
+    useGlobalStore((state) => state.mediaRejections),
+    useAuthStore((state) => state.unlimitedTier),
+    useChatStore((state) => state._stateBySession.get(chatId)?.mainModelPreset),
+  ];
+  return useMemo(() => readChatModels(chatId), [chatId, ...changes]);
+}
+
+/** Its engine has to run before the chat can send. */
+export const isWaitingForLocalEngine = ({ unavailabilityReason }: ChatModels): boolean =>
+  unavailabilityReason === "local_engine_stopped" || unavailabilityReason === "local_engine_starting";
+
+/** How messages to the user name the model; nothing for one without any name. */
+export const modelLabel = (preset: ModelPreset | null): string =>
+  localizeModelDisplayName(preset?.displayName || preset?.name || preset?.model);

@@ -1,0 +1,29 @@
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { localModelDirName, localModelLabel } from "../../models/catalogue";
+import { useComposer } from "../chatInput/composerContext";
+import { isWaitingForLocalEngine, useChatModels } from "../models/chatModels";
+import { LocalEngineNotice } from "./LocalEngineNotice";
+
+export function ChatLocalEngineNotice() {
+  const models = useChatModels(useComposer().chatId);
+  const { intendedPreset, unavailabilityReason } = models;
+  if (!isWaitingForLocalEngine(models) || !intendedPreset || !unavailabilityReason) return null;
+  const start = () => {
+    const modelId = localModelDirName(intendedPreset);
+    if (modelId)
+      window.localLlmAPI?.install(modelId).catch((error) => {
+        logger.warn(
+          LogCategory.RENDERER,
+          "[local-llm] starting the engine from the composer failed: {}",
+          getErrorMessage(error),
+        );
+      });
+  };
+  return (
+    <LocalEngineNotice
+      reason={unavailabilityReason}
+      modelName={localModelLabel(intendedPreset)}
+      onStart={start}
+    />
+  );
+}

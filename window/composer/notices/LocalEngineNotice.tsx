@@ -1,0 +1,27 @@
+import { useTranslation } from "../../i18n";
+import type { UnavailabilityReason } from "../../models/catalogue";
+import { Button } from "../../workspace/kit";
+import styles from "./LocalEngineNotice.module.css";
+
+interface LocalEngineNoticeProps {
+  reason: UnavailabilityReason;
+  modelName: string;
+  onStart(): void;
+}
+
+/** Tells that the chat's model has to be started on this machine first. */
+export function LocalEngineNotice({ reason, modelName: model, onStart }: LocalEngineNoticeProps) {
+  const { t } = useTranslation();
+  const isStarting = reason === "local_engine_starting";
+  return (
+    <div role="status" className={styles.notice} data-testid="local-engine-notice">
+      <span className={styles.text}>
+        <strong>{t(isStarting ? "chat:localEngine.starting" : "chat:localEngine.stopped", { model })}</strong>{" "}
+        {t(isStarting ? "chat:localEngine.startingHint" : "chat:localEngine.stoppedHint")}
+      </span>
+      <Button disabled={isStarting} data-testid="local-engine-notice-start" onClick={onStart}>
+        {t("chat:localEngine.start")}
+      </Button>
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import type { FileAttachment } from "../../../contract";
+import { canAttachMediaKind, getPdfSupport, LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { isVideoMime } from "../../models/catalogue";
+import { MAX_IMAGES_PER_MESSAGE } from "../attachments/uploadLimits";
+import { modelLabel } from "../models/chatModels";
+import type { Submission } from "./submission";
+
+const isImage = ({ fileType }: FileAttachment): boolean => fileType.startsWith("image/");
+const isUnreadPdf = ({ fileType, extracted }: FileAttachment): boolean =>
+  fileType === "application/pdf" && !extracted;
+
+/** Why the chosen model can't take what is attached; nothing when it can. */
+export function findMediaProblem({ input, models }: Submission): string | undefined {
+  const { attachments, images } = input;
+  const { effectivePreset, mediaPreset } = models;
+  const names = { modelLabel: modelLabel(effectivePreset) || i18n.t("chat:input.selectedModelFallback") };
+
+  if (attachments.some(isUnreadPdf) && getPdfSupport(effectivePreset) !== "supported") {
+    const message = i18n.t("chat:input.error.pdfUnsupported", names);
+    logger.warn(LogCategory.RENDERER, `[PDF-COMPAT] Blocked send: ${message}`);
+    return message;
+  }
+  const count = attachments.filter(isImage).length + images.length;
+  if (count > MAX_IMAGES_PER_MESSAGE)
+    return i18n.t("chat:input.upload.tooManyImages", { count, limit: MAX_IMAGES_PER_MESSAGE });
+  if (count > 0 && !canAttachMediaKind("image", mediaPreset))
+    return i18n.t("chat:input.error.imageUnsupported", names);
+  if (attachments.some(({ fileType }) => isVideoMime(fileType)) && !canAttachMediaKind("video", mediaPreset))
+    return i18n.t("chat:input.error.videoUnsupported", names);
+  return undefined;
+}

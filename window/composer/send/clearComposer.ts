@@ -1,0 +1,60 @@
+import { type PromptInput, promptInputStore } from "../../chat";
+import { i18n } from "../../i18n";
+import { useFileBrowserStore } from "../../workspace/files";
+import { changeComposer, showComposerError } from "../chatInput/composerStore";
+import { needs } from "../needs";
+import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";
+import { hasContent, type Submission } from "./submission";
+
+const EMPTY = {
+  text: "",
+  images: [],
+  attachments: [],
+  fileMentionContexts: [],
+  mcpResourceMentions: [],
+  terminalCaptures: [],
+} satisfies Partial<PromptInput>;
+
+/** Speech that still arrives belongs to the message that has gone. */
+export function discardDictation(chatId: string): void {
+  if (needs.getDictation().ownerChatSessionId === chatId)
+    needs.dictationController.releaseAndDiscardPending();
+}
+
+/** Empties the composer and forgets the draft. */
+export function clearComposerForSend({ chatId, projectPath, projectDescription, input }: Submission): void {
+  const shortcut = input.pendingShortcut;
+  if (shortcut && projectPath)
+    window.shortcutsAPI
+      ?.consumeForProject(projectPath, shortcut.kind, shortcut.prompt, {
+        projectDescription,
+        locale: i18n.language,
+        activeProviderIsLocal: isActiveProviderLocal(),
+      })
+      .catch(() => {});
+  discardDictation(chatId);
+  const { setInput, persistEditorState, requestFocus } = promptInputStore.getState();
+  setInput(chatId, EMPTY);
+  persistEditorState(chatId, null, "");
+  requestFocus();
+  if (input.workflowMode !== "manual") useFileBrowserStore.getState().clearSelectionAndPersist();
+  showComposerError(chatId, null);
+  changeComposer(chatId, { caretOffset: 0 });
+}
+
+/** Brings back what couldn't be sent, before whatever the user has begun to write since. */
+export function giveBack({ chatId, input }: Submission): void {
+  const { getInput, setInput, ...store } = promptInputStore.getState();
+  const current = getInput(chatId);
+  const isUntouched = !hasContent(current);
+  setInput(chatId, {
+    text: isUntouched ? input.text : [input.text, current.text].filter((text) => text.trim()).join("\n"),
+    images: [...input.images, ...current.images],
+    attachments: [...input.attachments, ...current.attachments],
+    editorStateJSON: isUntouched ? input.editorStateJSON : null,
+    pendingShortcut: isUntouched ? input.pendingShortcut : null,
+  });
+  store.persistFileMentionContexts(chatId, [...input.fileMentionContexts, ...current.fileMentionContexts]);
+  store.persistMcpResourceMentions(chatId, [...input.mcpResourceMentions, ...current.mcpResourceMentions]);
+  store.persistTerminalCaptures(chatId, [...input.terminalCaptures, ...current.terminalCaptures]);
+}

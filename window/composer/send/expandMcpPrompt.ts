@@ -1,0 +1,53 @@
+import { isRecord } from "../../../contract";
+import { LogCategory, logger, useGlobalStore } from "../../core";
+import { i18n, type TextKey } from "../../i18n";
+import { SendRefusal } from "./sendRefusal";
+
+interface McpPrompt {
+  serverName: string;
+  name: string;
+  arguments?: { name: string; required?: boolean }[];
+}
+
+const refuse = (key: TextKey, values?: Record<string, unknown>): never => {
+  throw new SendRefusal(i18n.t(key, values));
+};
+
+/** What the server's prompt says, with the typed arguments in their order. */
+export async function expandMcpPrompt(commandName: string, args: readonly string[]): Promise<string> {
+  if (!useGlobalStore.getState().enableMcpPromptSlashCommands) refuse("chat:input.error.mcpPromptDisabled");
+  const [, serverName, promptName] = /^([^/]+)\/(.+)$/s.exec(commandName) ?? [];
+  if (!serverName) return refuse("chat:input.error.mcpInvalidFormat");
+  try {
+    const listed: unknown = await window.mcpAPI.getAllPrompts();
+    const prompts = (Array.isArray(listed) ? listed : []) as McpPrompt[];
+    const prompt = prompts.find((known) => known.serverName === serverName && known.name === promptName);
+    if (!prompt) return refuse("chat:input.error.mcpPromptNotFound", { promptName, serverName });
+
+    const declared = prompt.arguments ?? [];
+    const values = Object.fromEntries(
+      declared.flatMap(({ name }, index) => (args[index] === undefined ? [] : [[name, args[index]]])),
+    );
+    const missing = declared.filter(({ name, required }) => required && !values[name]);
+    if (missing.length > 0)
+      refuse("chat:input.error.mcpMissingArgs", { args: missing.map(({ name }) => name).join(", ") });
+
+    const answer = await window.mcpAPI.getPrompt(serverName, promptName, values);
+    if (!answer?.messages?.length) return refuse("chat:input.error.mcpNoMessages");
+    return answer.messages
+      .map(({ content }) => textOf(content))
+      .filter(Boolean)
+      .join("\n\n");
+  } catch (error) {
+    if (error instanceof SendRefusal) throw error;
+    logger.error(LogCategory.RENDERER, "[ChatInput] MCP prompt execution failed: {}", String(error));
+    return refuse("chat:input.error.mcpExecutionFailed");
+  }
+}
+
+function textOf(content: unknown): string {
+  if (!isRecord(content)) return "";
+  if (content.type === "text") return String(content.text ?? "");
+  if (content.type !== "resource" || !isRecord(content.resource)) return "";
+  return String(content.resource.text || `[Resource: ${content.resource.uri}]`);
+}

@@ -1,0 +1,34 @@
+import { findInvokedSlashCommand, isBuiltinCommand } from "../../chat";
+import { type ChatTurnReservation, createChatTurnReservation, queuedDrafts } from "../../context";
+import { DOCS_COMMAND } from "./runCommandHere";
+import { hasContent, type Submission } from "./submission";
+
+/**
+ * Takes a place in the chat's queue before anything else, so that messages keep the order in which they were
+ * sent. While it waits there, the composer's dock shows it and the user can have it back.
+ */
+export function reserveTurn(submission: Submission): ChatTurnReservation | undefined {
+  const { chatId, projectPath, input, commands } = submission;
+  const command = findInvokedSlashCommand(input.text, commands);
+  const runsHere = command && (isBuiltinCommand(command) || command.name.toLowerCase() === DOCS_COMMAND);
+  if (runsHere || !projectPath || !hasContent(input)) return undefined;
+
+  const { text, images, attachments, fileMentionContexts, mcpResourceMentions, terminalCaptures } = input;
+  const queued = {
+    draft: { text, images, attachments, fileMentionContexts, mcpResourceMentions, terminalCaptures },
+  };
+  const { prepareChatTurn, releaseChatTurn } = window.hostAPI;
+  return createChatTurnReservation(
+    { chatId, cwd: projectPath, prompt: text },
+    {
+      releaseChatTurn,
+      prepareChatTurn: (reservation) => {
+        const { token } = reservation;
+        queuedDrafts.set(token, queued);
+        return prepareChatTurn(reservation).finally(() => {
+          if (queuedDrafts.get(token) === queued) queuedDrafts.delete(token);
+        });
+      },
+    },
+  );
+}

@@ -1,0 +1,78 @@
+import type { SlashCommand } from "../../../contract";
+import {
+  findInvokedSlashCommand,
+  getCurrentTabStoreActions,
+  isBuiltinCommand,
+  parseSlashInput,
+  promptInputStore,
+} from "../../chat";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { splitMentionTokens } from "../../transcript";
+import { changeComposer, showComposerError } from "../chatInput/composerStore";
+import { needs } from "../needs";
+import { discardDictation } from "./clearComposer";
+import { showCommandOutcome } from "./showCommandOutcome";
+import type { Submission } from "./submission";
+
+export const DOCS_COMMAND = "docs";
+
+/** Runs a command that never reaches the model. Answers whether the message was one. */
+export async function runCommandHere(submission: Submission): Promise<boolean> {
+  const { chatId, input, commands, projectPath } = submission;
+  if (!input.text.startsWith("/")) return false;
+  const text = splitMentionTokens(input.text)
+    .map((part) => (part.type === "text" ? part.value : ""))
+    .join("")
+    .trim();
+  const command = findInvokedSlashCommand(text, commands);
+  if (command?.name.toLowerCase() === DOCS_COMMAND) {
+    logger.info(LogCategory.RENDERER, "[ChatInput] Opening Vantre docs viewer via /docs");
+    needs.openDocs();
+    emptyText(chatId);
+    return true;
+  }
+  if (!command || !isBuiltinCommand(command)) return false;
+
+  logger.info(LogCategory.RENDERER, "[ChatInput] Executing built-in command: /{}", command.name);
+  const args = parseSlashInput(text)?.args.join(" ") ?? "";
+  if (!projectPath) showComposerError(chatId, i18n.t("chat:input.error.openProjectFirst"));
+  else if (!window.hostAPI.slashCommands?.executeBuiltin) {
+    logger.error(LogCategory.RENDERER, "[ChatInput] slashCommands.executeBuiltin API not available");
+    showComposerError(chatId, i18n.t("chat:input.error.builtinUnavailable"));
+  } else await executeBuiltin(chatId, projectPath, command, args);
+  return true;
+}
+
+/** The command leaves the composer at once, so that nothing the user goes on typing goes with it. */
+async function executeBuiltin(
+  chatId: string,
+  projectPath: string,
+  { name }: SlashCommand,
+  args: string,
+): Promise<void> {
+  emptyText(chatId);
+  changeComposer(chatId, { isCommandRunning: true });
+  try {
+    const outcome = await window.hostAPI.slashCommands
+      .executeBuiltin({ commandName: name, args, chatId, projectPath })
+      .catch((error) => ({ success: false, message: getErrorMessage(error) }));
+    if (outcome.success && name.toLowerCase() === "rename") {
+      getCurrentTabStoreActions()?.updateTab(chatId, { title: args.trim() });
+      logger.info(LogCategory.RENDERER, "[ChatInput] Updated tab title to: {}", args.trim());
+    }
+    void showCommandOutcome(chatId, name, args, outcome);
+  } finally {
+    changeComposer(chatId, { isCommandRunning: false });
+  }
+}
+
+/** Images and attachments stay for the next message. */
+function emptyText(chatId: string): void {
+  discardDictation(chatId);
+  const { setInput, persistEditorState, requestFocus } = promptInputStore.getState();
+  setInput(chatId, { text: "", terminalCaptures: [] });
+  persistEditorState(chatId, null, "");
+  requestFocus();
+  showComposerError(chatId, null);
+}

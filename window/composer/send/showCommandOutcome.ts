@@ -1,0 +1,41 @@
+import type { ToolPayload } from "../../../contract";
+import { chatStore, isAssistantMessage, type ToolEvent } from "../../chat";
+import { LogCategory, logger } from "../../core";
+
+interface CommandOutcome {
+  success: boolean;
+  message?: string;
+}
+
+/** Notes in the conversation what a built-in command did, on the last reply that is shown. */
+export async function showCommandOutcome(
+  chatId: string,
+  name: string,
+  args: string,
+  { success, message }: CommandOutcome,
+): Promise<void> {
+  const { getVisibleMessageIds, getMessage, updateMessageToolEvents, ...chats } = chatStore.getState();
+  const displayName = `Session${name.charAt(0).toUpperCase()}${name.slice(1)}`;
+  const payload: ToolPayload = {
+    name: displayName,
+    displayName,
+    toolCallId: `builtin-${name}-${Date.now()}`,
+    args: args ? { title: args } : {},
+    ...(success ? { result: { output: message } } : { error: message }),
+  };
+  // A reply that is still being written keeps what is marked so.
+  const event: ToolEvent = { type: "result", synthetic: true, payload };
+
+  const reply = getVisibleMessageIds(chatId)
+    .map((id) => getMessage(chatId, id))
+    .findLast((shown) => shown && isAssistantMessage(shown));
+  if (reply) {
+    await updateMessageToolEvents(chatId, reply.id, [event]);
+    logger.info(LogCategory.RENDERER, "[ChatInput] Injected tool event into existing message: {}", reply.id);
+    return;
+  }
+  const stub = await chats.addAssistantStub(chatId, { streamJobId: `builtin-${name}-${Date.now()}` });
+  await updateMessageToolEvents(chatId, stub.id, [event]);
+  await chats.finalizeAssistantMessage(chatId, stub.id, { stopReason: "response_finish", stopContext: {} });
+  logger.info(LogCategory.RENDERER, "[ChatInput] Created stub message with tool event: {}", stub.id);
+}

@@ -1,0 +1,80 @@
+import type { AssistantMessageData } from "../../../contract";
+import {
+  buildSkillPlaceholderText,
+  chatStore,
+  findInlineSkillMentions,
+  isAssistantMessage,
+  stripInlineSkillMentions,
+} from "../../chat";
+import { type InlineSkillActivation, PromptBuilder } from "../../context";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { isCallableSkill } from "../commands/slashCommandList";
+import { needs } from "../needs";
+import { SendRefusal } from "./sendRefusal";
+
+export interface StagedSkills {
+  /** the skills' instructions and the message without their names */
+  finalPrompt: string;
+  activations: InlineSkillActivation[];
+}
+
+/** Loads the skills that a message names; null when it names none. */
+export async function stageInlineSkills(chatId: string, prompt: string): Promise<StagedSkills | null> {
+  const callable = new Set(
+    needs
+      .getSkills()
+      .filter(isCallableSkill)
+      .map(({ name }) => name),
+  );
+  const mentions = findInlineSkillMentions(prompt, callable);
+  if (mentions.length === 0) return null;
+
+  const names = [...new Set(mentions.map(({ name }) => name))];
+  const activations: InlineSkillActivation[] = [];
+  for (const name of names) activations.push(await loadSkill(name, chatId));
+
+  const loaded = collectLoadedSkillNames(chatId);
+  const blocks = activations.filter(({ name }) => !loaded.has(name)).map(({ wrappedBlock }) => wrappedBlock);
+  logger.info(
+    LogCategory.RENDERER,
+    "[skillActivation] Prepared {} inline skill(s); deduped {} already-loaded: {}",
+    names.length,
+    activations.length - blocks.length,
+    names.join(", "),
+  );
+  const body = stripInlineSkillMentions(prompt, mentions) || buildSkillPlaceholderText(names);
+  return { finalPrompt: [...blocks, body].join("\n\n"), activations };
+}
+
+async function loadSkill(name: string, chatId: string): Promise<InlineSkillActivation> {
+  const invoke = window.hostAPI?.skills?.invoke;
+  if (!invoke) throw new SendRefusal("Skills API is not available");
+  const answer = await invoke(name, chatId).catch((error) => {
+    logger.error(LogCategory.RENDERER, "[skillActivation] skills.invoke threw: {}", String(error));
+    throw new SendRefusal(`Failed to invoke skill: ${getErrorMessage(error)}`);
+  });
+  if ("error" in answer) throw new SendRefusal(`Could not load skill "${name}": ${answer.error}`);
+  if (!answer.skillContent || !answer.wrappedBlock) throw new SendRefusal(`Could not load skill: ${name}`);
+  return { name, version: answer.skillContent.version, wrappedBlock: answer.wrappedBlock };
+}
+
+/** The skills whose instructions the next prompt holds already: not those of other branches or summarised ones. */
+export function collectLoadedSkillNames(chatId: string): Set<string> {
+  const { getMessages, getBranchSelections } = chatStore.getState();
+  const sent = PromptBuilder.getEffectiveChatHistoryForTokenCounting(
+    getMessages(chatId),
+    getBranchSelections(chatId),
+  );
+  return new Set(
+    sent
+      .filter(isAssistantMessage)
+      .flatMap(({ messageData }) => (messageData as AssistantMessageData).responseContent ?? [])
+      .flatMap((segment) => {
+        if (segment.type !== "tool_event") return [];
+        const { eventType, toolName, payload } = segment.content;
+        const name = payload.args?.name;
+        const isLoaded = eventType === "result" && toolName === "invoke_skill" && !payload.error;
+        return isLoaded && typeof name === "string" ? name : [];
+      }),
+  );
+}

@@ -1,0 +1,40 @@
+import type { SlashCommand } from "../../../contract";
+import { chatStore, type PromptInput, promptInputStore } from "../../chat";
+import { getProjectStoreState } from "../../core";
+import { type CodeReference, useFileBrowserStore } from "../../workspace/files";
+import { getSlashCommands } from "../commands/slashCommandList";
+import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
+import { type ChatModels, readChatModels } from "../models/chatModels";
+
+/** Everything that one send is about, as it was when the user sent. */
+export interface Submission {
+  chatId: string;
+  projectPath: string | null;
+  projectDescription: string;
+  input: PromptInput;
+  codeReferences: CodeReference[];
+  commands: SlashCommand[];
+  models: ChatModels;
+  selectedPaths: string[];
+  isGenerating: boolean;
+  submittedAt: number;
+}
+
+export function readSubmission(chatId: string, editor: ChatInputEditorHandle | null): Submission {
+  const project = getProjectStoreState();
+  return {
+    chatId,
+    projectPath: project?.currentProjectPath ?? null,
+    projectDescription: project?.projectDescription ?? "",
+    input: promptInputStore.getState().getInput(chatId),
+    codeReferences: editor?.getCodeReferences() ?? [],
+    commands: getSlashCommands(),
+    models: readChatModels(chatId),
+    selectedPaths: [...useFileBrowserStore.getState().selectedPaths],
+    isGenerating: chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true,
+    submittedAt: Date.now(),
+  };
+}
+
+export const hasContent = ({ text, images, attachments }: PromptInput): boolean =>
+  text.trim() !== "" || images.length > 0 || attachments.length > 0;

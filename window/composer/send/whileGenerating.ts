@@ -1,0 +1,13 @@
+import { getQueuedMessages } from "../../context";
+import { useGlobalStore } from "../../core";
+import { hasContent, type Submission } from "./submission";
+
+/** What sending means while the chat's last turn still runs. */
+export type SubmitAction =
+  { kind: "enqueue"; dispatchNow: boolean } | { kind: "sendNow" } | { kind: "nothing" };
+
+export function decideWhileGenerating({ chatId, input }: Submission): SubmitAction {
+  if (hasContent(input))
+    return { kind: "enqueue", dispatchNow: !useGlobalStore.getState().sendCuedMessagesAfterTurn };
+  return { kind: getQueuedMessages(chatId).length > 0 ? "sendNow" : "nothing" };
+}

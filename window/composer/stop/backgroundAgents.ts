@@ -1,0 +1,11 @@
+import { useTaskRegistryStore } from "../../edits";
+
+/** How many agents work for the chat beside its turn. */
+export const useBackgroundAgentCount = (chatId: string): number =>
+  useTaskRegistryStore(
+    ({ _tasksById }) =>
+      [..._tasksById.values()].filter(
+        ({ sessionId, type, background, status }) =>
+          sessionId === chatId && type === "agent" && background && status === "running",
+      ).length,
+  );

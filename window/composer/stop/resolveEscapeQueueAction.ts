@@ -1,0 +1,19 @@
+import type { QueuedMessage } from "../../../contract";
+import { getQueuedMessages, isQueuedMessageInFlight } from "../../context";
+
+export type EscapeQueueAction =
+  | { kind: "sendNow" }
+  | { kind: "reclaim"; entries: QueuedMessage[] }
+  /** nothing waits, so the key stops the chat */
+  | { kind: "none" };
+
+/** What Escape means for the messages that wait: first they go into the turn, or come back when there is none. */
+export function resolveEscapeQueueAction(
+  chatId: string | null,
+  { isGenerating }: { isGenerating: boolean },
+): EscapeQueueAction {
+  const entries = getQueuedMessages(chatId);
+  if (!isGenerating) return entries.length > 0 ? { kind: "reclaim", entries } : { kind: "none" };
+  const areAllInFlight = entries.every(({ queueId }) => isQueuedMessageInFlight(chatId ?? "", queueId));
+  return { kind: areAllInFlight ? "none" : "sendNow" };
+}

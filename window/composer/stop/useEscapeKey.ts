@@ -1,0 +1,31 @@
+import { type RefObject, useEffect } from "react";
+import { reclaimQueuedIntoComposer, sendAllQueuedNow } from "../../context";
+import { useIsActivePane, useSessionIsGeneratingSelector } from "../../transcript";
+import { abortSessionWorkflow } from "./abortSessionWorkflow";
+import { useBackgroundAgentCount } from "./backgroundAgents";
+import { resolveEscapeQueueAction } from "./resolveEscapeQueueAction";
+
+/** Escape anywhere in the window ends what the shown chat does, unless something nearer takes the key. */
+export function useEscapeKey(
+  chatId: string,
+  composer: RefObject<HTMLElement | null>,
+  onReclaimed: () => void,
+): void {
+  const isActivePane = useIsActivePane();
+  const isGenerating = useSessionIsGeneratingSelector();
+  const isWorking = useBackgroundAgentCount(chatId) > 0 || isGenerating;
+  useEffect(() => {
+    if (!isActivePane || !isWorking) return;
+    const takeKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.defaultPrevented || !composer.current?.offsetParent) return;
+      event.preventDefault();
+      const action = resolveEscapeQueueAction(chatId, { isGenerating });
+      if (action.kind === "sendNow") void sendAllQueuedNow(chatId);
+      else if (action.kind === "reclaim")
+        void reclaimQueuedIntoComposer(chatId, action.entries).then((isBack) => isBack && onReclaimed());
+      else void abortSessionWorkflow(chatId);
+    };
+    window.addEventListener("keydown", takeKey);
+    return () => window.removeEventListener("keydown", takeKey);
+  }, [chatId, composer, isActivePane, isWorking, isGenerating, onReclaimed]);
+}

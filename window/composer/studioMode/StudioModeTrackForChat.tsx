@@ -1,0 +1,32 @@
+import { useEffect, useRef, useState } from "react";
+import { usePromptInputStore } from "../../chat";
+import { useSessionIsGeneratingSelector, useSessionMessagesSelector } from "../../transcript";
+import { useComposer } from "../chatInput/composerContext";
+import { usePromptField } from "../chatInput/promptFields";
+import { StudioComposerModeTrack } from "./StudioComposerModeTrack";
+
+/** The switch of the composer's chat. It points to itself when the first message is begun without a choice. */
+export function StudioModeTrackForChat({ isCondensed }: { isCondensed: boolean }) {
+  const { chatId } = useComposer();
+  const isGenerating = useSessionIsGeneratingSelector();
+  const isNew = useSessionMessagesSelector().length === 0;
+  const isPicked = usePromptField(chatId, "studioModePicked");
+  const hasText = usePromptField(chatId, "text").trim() !== "";
+  const hadText = useRef(hasText);
+  const [isShaking, setShaking] = useState(false);
+  useEffect(() => {
+    if (hasText && !hadText.current && isNew && !isPicked) setShaking(true);
+    hadText.current = hasText;
+  }, [hasText, isNew, isPicked]);
+
+  return (
+    <StudioComposerModeTrack
+      value={usePromptField(chatId, "studioMode")}
+      onChange={(mode) => usePromptInputStore.getState().setStudioMode(mode)}
+      isCondensed={isCondensed}
+      isShaking={isShaking}
+      onShakeEnd={() => setShaking(false)}
+      disabled={isGenerating}
+    />
+  );
+}
