@@ -149,7 +149,7 @@ export interface CacheMetrics {
 
 export interface FileSelectData {
   filesSelected: string[];
-  thoughtProcess: string;
+  thoughtProcess: ReasoningPart[];
   fileSelectTime: number;
   modelUsed: string;
 }

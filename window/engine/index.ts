@@ -6,6 +6,7 @@ export { reportQueuedSubmissionFailure } from "./orchestration/turnMark";
 export type { ContinueOptions, UserTurnRequest } from "./orchestration/types";
 export { BuildPlanButton, planTabHeaderAction } from "./outside/BuildPlanButton";
 export { deliverUserMessage } from "./outside/deliverUserMessage";
+export { executeMainPrompt, type MainPromptRequest } from "./outside/executeMainPrompt";
 export { type FileViewMode, getFileViewMode, setFileViewMode } from "./outside/fileViewModes";
 export { buildAgenticSystemPrompt } from "./prompts/buildAgenticSystemPrompt";
 export type { PromptContext } from "./prompts/promptContext";

@@ -32,7 +32,7 @@ export interface AssistantActions {
   updateMessageFileSelect(
     chatId: string,
     messageId: string,
-    thoughtProcess: string,
+    thoughtProcess: ReasoningPart[],
     files?: string[],
     modelUsed?: string,
   ): Promise<void>;

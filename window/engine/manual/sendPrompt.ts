@@ -1,36 +1,67 @@
-import type { ChatMessage, FileAttachment, ModelPreset } from "../../../contract";
+import type { AssistantMessageData, ModelPreset, ProviderMessage } from "../../../contract";
 import { chatStore } from "../../chat";
 import { PromptBuilder } from "../../context";
-import { useGlobalStore } from "../../core";
-import { resolveEffectiveMainPreset, toMediaCapabilities } from "../../models/catalogue";
+import { getActiveMergePreset, useGlobalStore } from "../../core";
+import { resolveEffectiveMainPreset } from "../../models/catalogue";
 import { createLoop } from "../runner/createLoop";
+import type { LoopConfig } from "../runner/types";
 import { classifyApiKeyFailure } from "./classifyApiKeyFailure";
-
-export interface ManualPrompt {
-  chatId: string;
-  projectPath: string;
-  appDescription?: string;
-  text: string;
-  images: string[];
-  fileAttachments: FileAttachment[];
-  userMessageId: string;
-  /** the empty reply */
-  replyId: string;
-  /** the model gets no tools */
-  disableTools?: boolean;
-  turnToken: string;
-}
+import { FileSelectionStreamProcessor } from "./fileSelection/fileSelectionStreamProcessor";
+import { describePrompt, type ManualPrompt } from "./manualPrompt";
 
 /** Has the chat's model answer one prompt. The reply also shows what went wrong. */
 export async function sendPrompt(prompt: ManualPrompt): Promise<void> {
-  const { chatId, projectPath, replyId, disableTools, turnToken } = prompt;
+  const { chatId, replyId, useAutoFileSelect, disableTools } = prompt;
+  if (useAutoFileSelect) {
+    await selectFiles(prompt);
+    const reply = chatStore.getState().getMessage(chatId, replyId)?.messageData as AssistantMessageData;
+    if (reply.stopReason) return;
+  }
   const preset = findMainModel(chatId);
+  await request(prompt, preset, disableTools, {
+    promptBuilder: async () => {
+      if (!preset) throw new Error("No Large Model Preset Selected For Main Prompt");
+      return buildMainMessages(prompt, preset);
+    },
+  });
+}
+
+/** The answer's prompt then holds the contents of the files. */
+async function selectFiles(prompt: ManualPrompt): Promise<void> {
+  const { updateChatState } = chatStore.getState();
+  const preset = getActiveMergePreset();
+  updateChatState({ autoSelectRunning: true }, prompt.chatId);
+  try {
+    // Nobody would see what tools do here.
+    await request(prompt, preset, true, {
+      promptBuilder: async () => {
+        if (!preset) throw new Error("No Small Model Preset Selected");
+        return PromptBuilder.buildFileSelectionMessages(describePrompt(prompt, preset));
+      },
+      createProcessor: (context) =>
+        new FileSelectionStreamProcessor(
+          context,
+          prompt.projectPath,
+          preset?.displayName || preset?.model || "",
+        ),
+    });
+  } finally {
+    updateChatState({ autoSelectRunning: false }, prompt.chatId);
+  }
+}
+
+async function request(
+  { chatId, projectPath, replyId, turnToken }: ManualPrompt,
+  preset: ModelPreset | null,
+  disableTools: boolean | undefined,
+  config: Pick<LoopConfig, "promptBuilder" | "createProcessor">,
+): Promise<void> {
   const provider = useGlobalStore.getState().providers.find(({ id }) => id === preset?.provider_id);
   const runTurn = createLoop({
+    ...config,
     name: "PromptExecution",
     isSingleRequest: true,
     getModelPreset: () => preset,
-    promptBuilder: () => buildMessages(prompt, preset),
     projectDir: projectPath,
     explainFailure: (text) => classifyApiKeyFailure(text, provider),
   });
@@ -48,26 +79,12 @@ function findMainModel(chatId: string): ModelPreset | null {
   return resolveEffectiveMainPreset(chosen, providers, apiKeyValidationStatus).effectivePreset;
 }
 
-function buildMessages(prompt: ManualPrompt, preset: ModelPreset | null) {
-  if (!preset) throw new Error("No Large Model Preset Selected For Main Prompt");
-  const { chatId, projectPath, appDescription, text, images, fileAttachments, userMessageId } = prompt;
-  const { getChatStateBySession, getBranchMessages } = chatStore.getState();
-  const { branchSelections, selectedPaths } = getChatStateBySession(chatId) ?? {};
+function buildMainMessages(prompt: ManualPrompt, preset: ModelPreset): Promise<ProviderMessage[]> {
+  const { chatId, images, fileAttachments } = prompt;
   return PromptBuilder.buildMessagesArray({
-    currentPath: projectPath,
-    appDescription,
-    chatId,
-    prompt: text,
+    ...describePrompt(prompt, preset),
     images,
     files: fileAttachments.map((file) => ({ ...file, media_type: file.fileType || "application/pdf" })),
-    chatHistory: messagesBefore(getBranchMessages(chatId), userMessageId),
-    branchSelections,
-    selectedPaths,
-    mediaCapabilities: toMediaCapabilities(preset.capabilities),
+    selectedPaths: chatStore.getState().getChatStateBySession(chatId)?.selectedPaths,
   });
-}
-
-function messagesBefore(messages: ChatMessage[], messageId: string): ChatMessage[] {
-  const end = messages.findIndex(({ id }) => id === messageId);
-  return end < 0 ? messages : messages.slice(0, end);
 }

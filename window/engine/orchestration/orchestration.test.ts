@@ -11,6 +11,7 @@ import { useGlobalStore } from "../../core";
 import { buildPreset } from "../../models/catalogue";
 import { registerAgents } from "../agents/agentRegistry";
 import { deliverUserMessage } from "../outside/deliverUserMessage";
+import { executeMainPrompt } from "../outside/executeMainPrompt";
 import { openChat } from "../testing/openChat";
 import { called, playModel } from "../testing/playModel";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
@@ -140,6 +141,44 @@ describe("a turn", () => {
     expect(branch().map(({ id }) => id)).toEqual([question.id, expect.any(String)]);
     expect(lastReply().responseContent).toMatchObject([{ content: "Two." }]);
     expect(requests[1].messages.at(-1)?.content).toBe("Really do it");
+  });
+});
+
+describe("a single prompt", () => {
+  const ask = (useAutoFileSelect = false) =>
+    Promise.all([
+      executeMainPrompt({ sessionId: chat.chatId, userText: "Do it", useAutoFileSelect }).catch(
+        (error) => error,
+      ),
+      vi.runAllTimersAsync(),
+    ]);
+
+  it("is answered with the files that the helper model chose", async () => {
+    useGlobalStore.setState({ selectedMergeModelPreset: preset });
+    chat.transport.answer("read-file-content", () => "the parser");
+    const requests = playModel(chat.transport, ["**Parser**\nIt matters.\n- src/parser.ts"], ["Done."]);
+    expect((await ask(true))[0]).toBeUndefined();
+    expect(state()?.selectedPaths).toEqual(["/work/app/src/parser.ts"]);
+    expect(lastReply()).toMatchObject({
+      responseContent: [{ content: "Done." }],
+      fileSelectData: {
+        filesSelected: ["/work/app/src/parser.ts"],
+        thoughtProcess: [{ header: "Parser" }],
+        modelUsed: preset.displayName,
+      },
+    });
+    expect(requests.map(({ disableTools }) => disableTools)).toEqual([true, false]);
+    expect(JSON.stringify(requests[1].messages)).toContain("parser.ts");
+  });
+
+  it("isn't sent when the files could not be chosen, and fails when nothing was answered", async () => {
+    useGlobalStore.setState({ selectedMergeModelPreset: preset });
+    const requests = playModel(chat.transport, [{ error: "400 No" }], ["Never."]);
+    expect((await ask(true))[0]).toEqual(new Error("400 No"));
+    expect(requests).toHaveLength(1);
+    expect(state()).toMatchObject({ autoSelectRunning: false, isGenerating: false });
+    playModel(chat.transport, ["Half an", { error: "400 No" }]);
+    expect((await ask())[0]).toBeUndefined();
   });
 });
 

@@ -31,6 +31,7 @@ export async function runManualTurn(turn: PreparedTurn): Promise<string> {
       fileAttachments,
       userMessageId,
       replyId,
+      useAutoFileSelect: request.useAutoFileSelect,
       disableTools: request.disableTools ?? true,
       turnToken,
     });

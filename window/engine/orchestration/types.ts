@@ -18,6 +18,8 @@ export interface UserTurnRequest {
   workflowMode?: WorkflowMode;
   /** a manual turn has no tools unless this is false */
   disableTools?: boolean;
+  /** before a manual turn, the helper model selects files of the project */
+  useAutoFileSelect?: boolean;
   appDescription?: string;
   /** the project folder; the chat's own unless given */
   currentPath?: string;

@@ -7,6 +7,7 @@ import type {
 import { chatStore, streamRegistry } from "../../chat";
 import { isContextWindowExceededError, type LLMResult } from "../../context";
 import { LogCategory, logChatDiagnostic, logger } from "../../core";
+import type { BaseStreamProcessor } from "../stream/baseStreamProcessor";
 import { CodeEditsStreamProcessor } from "../stream/codeEdits/codeEditsStreamProcessor";
 import { failureText } from "../stream/readFailure";
 import { createDeliveryQueue } from "./deliveryQueue";
@@ -37,7 +38,7 @@ export class TurnCall {
 
   /** a message steered into the turn ends the reply and begins another one */
   readonly replyIds: string[];
-  processor: CodeEditsStreamProcessor;
+  processor: BaseStreamProcessor;
   hasToolCalls: boolean;
   /** the model has said or done something, so the first request can't be sent again */
   hasActed = false;
@@ -97,14 +98,13 @@ export class TurnCall {
     );
   }
 
-  createProcessor(assistantMsgId: string): CodeEditsStreamProcessor {
-    return new CodeEditsStreamProcessor({
-      streamJobId: this.requestId,
-      chatId: this.chatId,
-      assistantMsgId,
-      modelType: "large",
-      turnToken: this.turnToken,
-    });
+  createProcessor(assistantMsgId: string): BaseStreamProcessor {
+    const { requestId: streamJobId, chatId, turnToken } = this;
+    const context = { streamJobId, chatId, assistantMsgId, turnToken };
+    return (
+      this.config.createProcessor?.(context) ??
+      new CodeEditsStreamProcessor({ ...context, modelType: "large" })
+    );
   }
 
   fail(error: unknown): void {

@@ -1,6 +1,8 @@
 import type { ModelPreset, ProviderMessage } from "../../../contract";
 import type { LLMResult } from "../../context";
 import type { TurnContext } from "../agents/types";
+import type { BaseStreamProcessor } from "../stream/baseStreamProcessor";
+import type { StreamProcessorContext } from "../stream/types";
 
 export interface LoopConfig {
   /** begins each line in the log and the requests' ids */
@@ -11,6 +13,8 @@ export interface LoopConfig {
   projectDir: string;
   /** a failure ends the turn, and an answer is taken as it is */
   isSingleRequest?: boolean;
+  /** writes the reply in place of the one that shows an agent's work */
+  createProcessor?(context: StreamProcessorContext): BaseStreamProcessor;
   /** what the reply says of a failure, in place of the failure's own text */
   explainFailure?(text: string): string;
 }

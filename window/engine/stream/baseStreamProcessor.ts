@@ -1,4 +1,5 @@
-import { chatStore, type ToolEvent } from "../../chat";
+import type { ResponseContentItem, StopReason } from "../../../contract";
+import { chatStore, type Finalisation, type ToolEvent } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { throttleTrailing } from "./throttleTrailing";
 import type { CompletionStats, StreamProcessorContext } from "./types";
@@ -38,6 +39,19 @@ export abstract class BaseStreamProcessor {
   protected abstract handleError(error: unknown, stats?: CompletionStats): Promise<void>;
   protected abstract handleAbort(): Promise<void>;
   protected abstract handleTimeout(): Promise<void>;
+
+  /** Goes on after what the reply already holds. */
+  seedFromMessageContent(_segments: readonly ResponseContentItem[]): void {}
+
+  /** Another request goes on with the reply. What continues a cut text joins it without a seam. */
+  goOn(_options?: { withinText?: boolean }): void {
+    if (!this.isStopped) this.watch();
+  }
+
+  /** Ends this reply while its turn goes on in another. */
+  async handOver(): Promise<void> {
+    this.dispose();
+  }
 
   onDelta(delta: StreamDelta): void {
     if (this.isStopped) return;
@@ -103,6 +117,21 @@ export abstract class BaseStreamProcessor {
       logAbortFailure(error);
     }
     await this.handleTimeout();
+  }
+
+  protected async finalise(
+    stopReason: StopReason,
+    stopContext: Finalisation["stopContext"] = {},
+    isContinuation?: true,
+  ): Promise<void> {
+    const { chatId, assistantMsgId } = this.context;
+    try {
+      await chatStore
+        .getState()
+        .finalizeAssistantMessage(chatId, assistantMsgId, { stopReason, stopContext, isContinuation });
+    } catch (error) {
+      logger.error(LogCategory.CHAT, "The reply could not be ended: {}", String(error));
+    }
   }
 
   /** Ends the chat's turn, which then shows the failure. */

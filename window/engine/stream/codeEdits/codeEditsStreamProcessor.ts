@@ -34,7 +34,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
   }
 
   /** Goes on after what the reply already holds. */
-  seedFromMessageContent(segments: readonly ResponseContentItem[]): void {
+  override seedFromMessageContent(segments: readonly ResponseContentItem[]): void {
     const stored = readStoredBlocks(segments, this.context.modelType);
     if (stored.length === 0) return;
     for (const block of stored) this.blocks.add(block);
@@ -43,7 +43,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
   }
 
   /** Another request goes on with the reply. What continues a cut text joins it without a seam. */
-  goOn({ withinText = false } = {}): void {
+  override goOn({ withinText = false } = {}): void {
     if (this.isStopped) return;
     this.reasoning.end();
     this.tools.discard();
@@ -126,7 +126,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
   }
 
   /** Ends this reply while its turn goes on in another. */
-  async handOver(): Promise<void> {
+  override async handOver(): Promise<void> {
     this.dispose();
     this.endParts();
     await this.write(groupToolBlocks(this.blocks.all));
@@ -184,21 +184,6 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     record();
     await this.finalise(stopReason, stopContext);
     this.endUnfinishedDiffs();
-  }
-
-  private async finalise(
-    stopReason: StopReason,
-    stopContext: Finalisation["stopContext"],
-    isContinuation?: true,
-  ): Promise<void> {
-    const { chatId, assistantMsgId } = this.context;
-    try {
-      await chatStore
-        .getState()
-        .finalizeAssistantMessage(chatId, assistantMsgId, { stopReason, stopContext, isContinuation });
-    } catch (error) {
-      logFailure("finalizeAssistantMessage failed", error);
-    }
   }
 
   private endUnfinishedDiffs(): void {

@@ -1,0 +1,40 @@
+import type { ChatMessage, FileAttachment, ModelPreset } from "../../../contract";
+import { chatStore } from "../../chat";
+import { toMediaCapabilities } from "../../models/catalogue";
+
+export interface ManualPrompt {
+  chatId: string;
+  projectPath: string;
+  appDescription?: string;
+  text: string;
+  images: string[];
+  fileAttachments: FileAttachment[];
+  userMessageId: string;
+  /** the empty reply */
+  replyId: string;
+  /** the helper model first selects files of the project */
+  useAutoFileSelect?: boolean;
+  /** the model gets no tools */
+  disableTools?: boolean;
+  turnToken: string;
+}
+
+/** What the prompts of both models are built from. */
+export function describePrompt(prompt: ManualPrompt, preset: ModelPreset) {
+  const { chatId, projectPath, appDescription, text, userMessageId } = prompt;
+  const { getChatStateBySession, getBranchMessages } = chatStore.getState();
+  return {
+    currentPath: projectPath,
+    appDescription,
+    chatId,
+    prompt: text,
+    chatHistory: messagesBefore(getBranchMessages(chatId), userMessageId),
+    branchSelections: getChatStateBySession(chatId)?.branchSelections,
+    mediaCapabilities: toMediaCapabilities(preset.capabilities),
+  };
+}
+
+function messagesBefore(messages: ChatMessage[], messageId: string): ChatMessage[] {
+  const end = messages.findIndex(({ id }) => id === messageId);
+  return end < 0 ? messages : messages.slice(0, end);
+}

@@ -1,0 +1,18 @@
+import type { AssistantMessageData } from "../../../contract";
+import { chatStore } from "../../chat";
+import { handleUserMessage } from "../orchestration/handleUserMessage";
+import type { UserTurnRequest } from "../orchestration/types";
+
+export type MainPromptRequest = Pick<
+  UserTurnRequest,
+  "sessionId" | "userText" | "images" | "useAutoFileSelect" | "currentPath" | "appDescription"
+>;
+
+/** Runs one prompt with tools, and throws when nothing came of it. An answer that broke off counts. */
+export async function executeMainPrompt(request: MainPromptRequest): Promise<void> {
+  await handleUserMessage({ ...request, workflowMode: "manual", disableTools: false });
+  const { getChatStateBySession, getBranchMessages } = chatStore.getState();
+  const { hasError, lastErrorMessage } = getChatStateBySession(request.sessionId) ?? {};
+  const reply = getBranchMessages(request.sessionId).at(-1)?.messageData as AssistantMessageData | undefined;
+  if (hasError && !reply?.responseContent?.length) throw new Error(lastErrorMessage ?? "No answer");
+}
