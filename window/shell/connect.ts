@@ -4,9 +4,14 @@ import { connectContext, contextForChat } from "../context";
 import { connectCore } from "../core";
 import { connectEdits, editsForChat, editsForNotices } from "../edits";
 import { connectNotices, useNotificationQueueStore } from "../edits/notices";
-import { engineForChat, engineForContext } from "../engine";
+import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { SettingsModal, useSettingsModalStore } from "../settings";
-import { connectTranscript } from "../transcript";
+import {
+  connectTranscript,
+  QuestionDialog,
+  useQuestionDraftStore,
+  useQuestionHostStore,
+} from "../transcript";
 import { PlainFiles } from "./standIn/PlainFiles";
 
 /** Gives each room the services that it needs from rooms above it. */
@@ -18,6 +23,11 @@ export function connectRooms(): void {
   connectNotices(editsForNotices);
   connectChat({ ...contextForChat, ...editsForChat, ...engineForChat });
   connectContext({ ...engineForContext, ...composerForContext });
+  connectEngine({
+    QuestionDialog,
+    useQuestionHostCount: (key) => useQuestionHostStore(({ hosts }) => hosts.get(key) ?? 0),
+    clearQuestionDraft: useQuestionDraftStore.getState().clearDraft,
+  });
   connectEdits({ FileSearch: () => null, FileBrowser: PlainFiles });
   connectTranscript({
     ChatInput,
