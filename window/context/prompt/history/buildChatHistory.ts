@@ -35,11 +35,14 @@ export async function buildChatHistory(
 ): Promise<ProviderMessage[]> {
   if (messages.length === 0) return [];
   const reader = { branchSelections: branchSelections ?? {}, projectPath, chatId, mediaCapabilities };
+  const pause = createPacer();
   const branch = readBranch(messages, reader.branchSelections);
   logBranch(branch, messages.length);
   const recorded = await listWrittenFiles(messages, branch, projectPath, options.activeAssistantMessageId);
+  await pause();
   const { replies, history } = await writeBranch(branch, recorded.registryText, reader, options);
-  const { messages: built, keptChars } = shorten(history, recorded, branch);
+  await pause();
+  const { messages: built, keptChars } = await shorten(history, recorded, branch);
   logHistory(built, replies, branch, keptChars);
   return built;
 }
@@ -133,14 +136,17 @@ function markForCache(blocks: ContentBlock[]): ContentBlock[] {
 }
 
 /** Leaves out what is on disk or of no more use. */
-function shorten(history: ProviderMessage[], recorded: RecordedFiles, { anchor }: PromptBranch) {
+async function shorten(history: ProviderMessage[], recorded: RecordedFiles, { anchor }: PromptBranch) {
+  const pause = createPacer();
   const { messages, droppedToolCallIds } = dropRegistryRecordedWrites(history, recorded);
   logDroppedWrites(droppedToolCallIds.length, recorded.registryEntries.length);
+  await pause();
   const needsRegistry = droppedToolCallIds.length > 0 && !anchor && recorded.registryText !== "";
   const condensed = condenseLargeToolInputs(
     needsRegistry ? withRegistry(messages, recorded.registryText) : messages,
   );
   logReclaimed(condensed.condensedToolCallIds.length, condensed.charsReclaimed);
+  await pause();
   return elideOldReasoning(condensed.messages);
 }
 
