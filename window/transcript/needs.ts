@@ -20,6 +20,8 @@ export interface TranscriptNeeds {
   /** From the settings. */
   SettingsModal: ComponentType<{ isOpen: boolean; onClose(): void }>;
   showSettingsTab(tab: string): void;
+  /** shows the markdown that a skill tells the model */
+  SkillBodyMarkdown: ComponentType<{ children: string }>;
   /** From the task graphs: what a chat that works on a plan shows besides its messages. */
   ParentTaskPill: ComponentType<{ sessionId: string }>;
   MissionControl: ComponentType<{ sessionId: string }>;
@@ -43,6 +45,7 @@ connectTranscript({
   FeatureAnnouncementBanner: Nothing,
   SettingsModal: Nothing,
   showSettingsTab: () => {},
+  SkillBodyMarkdown: ({ children }) => children,
   ParentTaskPill: Nothing,
   MissionControl: Nothing,
   DAGPlanCard: Nothing,

@@ -45,7 +45,8 @@ const outcomesOf = (diffs: readonly FileDiff[]): Record<string, FileEditOutcome>
 /** The state of the rows that show a reply's file edits, and what their controls do. */
 export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDisplay {
   const { sessionId, messageId, messageDiffState, isLatestMessage, isGenerating } = inputs;
-  const version = fileStateStore(({ _version }) => _version);
+  // A reply without edits needn't hear of those of others.
+  const version = fileStateStore(({ _version }) => (messageDiffState ? _version : 0));
   const diffs = messageDiffState?.fileDiffs ?? NO_DIFFS;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: records change in place; the version tells
@@ -56,7 +57,7 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
   // What an action is about to bring shows at once, until the store tells what it brought.
   const [expected, setExpected] = useState<Record<string, FileEditOutcome>>({});
   // biome-ignore lint/correctness/useExhaustiveDependencies: every change of the store settles it
-  useEffect(() => setExpected({}), [outcomes]);
+  useEffect(() => setExpected((before) => (Object.keys(before).length > 0 ? {} : before)), [outcomes]);
 
   const [pendingFiles, setPendingFiles] = useState<Record<string, boolean>>({});
   const [isBulkOperationRunning, setBulkOperationRunning] = useState(false);
@@ -91,7 +92,7 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
     }
   };
 
-  const fileActionStates = { ...outcomes, ...expected };
+  const fileActionStates = useMemo(() => ({ ...outcomes, ...expected }), [outcomes, expected]);
   const done = diffs.filter(({ status }) => status === "done");
   const areAllDone = (outcome: FileEditOutcome) =>
     done.length > 0 && done.every(({ diffId }) => fileActionStates[diffId.filepath] === outcome);

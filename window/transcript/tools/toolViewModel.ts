@@ -1,4 +1,5 @@
 import {
+  baseToolName,
   isBashTool,
   isRecord,
   type PermissionInfo,
@@ -51,6 +52,9 @@ export interface ToolViewModel {
   serverName?: string;
   permissionRequestId?: string;
 }
+
+export const isQuestionCall = ({ permissionInfo, toolName }: ToolViewModel): boolean =>
+  permissionInfo?.type === "question" || baseToolName(toolName).toLowerCase() === "askuserquestion";
 
 type EventType = ToolEventContent["eventType"];
 

@@ -212,3 +212,6 @@ export const WheelIcon = icon(
     <path d="M1.9 6.5 6 7.25M13.1 6.5 9 7.25M7.5 9v4.25" />
   </>,
 );
+export const LayersIcon = icon(
+  <path d="m7.5 2 5.75 3-5.75 3-5.75-3zM1.75 7.75l5.75 3 5.75-3M1.75 10.5l5.75 3 5.75-3" />,
+);

@@ -1,0 +1,88 @@
+import { useRef, useState } from "react";
+import { classifySubscriptionError } from "../../context";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { deliverUserMessage } from "../../engine";
+import { useTranslation } from "../../i18n";
+import { BugIcon, FoldIcon, PlayIcon } from "../../workspace/kit";
+import { useErrorReportStore } from "../reports/errorReportStore";
+import styles from "./ResponseFootnote.module.css";
+import { isContextOverflowNotice } from "./replyFacts";
+
+interface FootnoteRecoveryActionsProps {
+  sessionId: string;
+  errorMsg?: string;
+  isGenerating: boolean;
+  isLatestMessage: boolean;
+}
+
+/** What the user can do about a reply that broke off. */
+export function FootnoteRecoveryActions(props: FootnoteRecoveryActionsProps) {
+  const { sessionId, errorMsg } = props;
+  const { t } = useTranslation();
+  const isOfSubscription = classifySubscriptionError(errorMsg ?? "") !== null;
+  return (
+    <span className={styles.actions}>
+      {isContextOverflowNotice(errorMsg) && (
+        <button
+          type="button"
+          className={styles.action}
+          data-testid="response-failure-compact"
+          onClick={() => window.dispatchEvent(new CustomEvent("chat:compact", { detail: { sessionId } }))}
+        >
+          <FoldIcon size={13} />
+          {t("chat:input.summarize.compact")}
+        </button>
+      )}
+      {props.isLatestMessage && !isOfSubscription && <ContinueButton {...props} />}
+      {!isOfSubscription && (
+        <button
+          type="button"
+          className={styles.action}
+          onClick={() => void useErrorReportStore.getState().open(sessionId)}
+        >
+          <BugIcon size={13} />
+          {t("chat:footnote.sendReport")}
+        </button>
+      )}
+    </span>
+  );
+}
+
+/** Leaves once it's used: a second click would send a second message. */
+function ContinueButton({ sessionId, isGenerating }: FootnoteRecoveryActionsProps) {
+  const { t } = useTranslation();
+  const wasUsed = useRef(false);
+  const [phase, setPhase] = useState<"here" | "leaving" | "gone">("here");
+  if (phase === "gone") return null;
+
+  const proceed = () => {
+    if (wasUsed.current) return;
+    wasUsed.current = true;
+    setPhase("leaving");
+    deliverUserMessage(sessionId, t("chat:footnote.continueMessage")).catch((error) =>
+      logger.error(
+        LogCategory.CHAT,
+        "[ResponseFootnote] continue delivery failed: {}",
+        getErrorMessage(error),
+      ),
+    );
+  };
+  return (
+    <span
+      className={styles.slot}
+      data-leaving={phase === "leaving" || undefined}
+      onTransitionEnd={() => phase === "leaving" && setPhase("gone")}
+    >
+      <button
+        type="button"
+        className={styles.action}
+        data-testid="response-failure-continue"
+        disabled={isGenerating || phase === "leaving"}
+        onClick={proceed}
+      >
+        <PlayIcon size={13} />
+        {t("chat:footnote.continue")}
+      </button>
+    </span>
+  );
+}

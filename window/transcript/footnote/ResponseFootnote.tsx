@@ -1,0 +1,211 @@
+import type { MouseEvent, ReactNode } from "react";
+import type { AssistantMessageData } from "../../../contract";
+import { useChatStore } from "../../chat";
+import { buildProviderErrorNotice, formatTokenCount } from "../../context";
+import { useAuthStore, useProviders } from "../../core";
+import { ReviewChangesButton } from "../../edits";
+import { useTranslation } from "../../i18n";
+import { isLocalPreset } from "../../models/catalogue";
+import { CheckIcon, CopyIcon, Tooltip } from "../../workspace/kit";
+import { useChatField } from "../chatContext/chatSelectors";
+import { useCopied } from "../copying/useCopied";
+import { formatCountdown } from "../format/durations";
+import { useNow } from "../format/useNow";
+import { toTimeMs } from "../thinking/thinkingRuns";
+import { FootnoteRecoveryActions } from "./FootnoteRecoveryActions";
+import styles from "./ResponseFootnote.module.css";
+import {
+  hasPartialResponse,
+  hasPendingPermissionInContent,
+  isBillingNotice,
+  shownCost,
+  shownTokens,
+} from "./replyFacts";
+
+interface ResponseFootnoteProps {
+  sessionId: string;
+  messageId: string;
+  showCopyButton: boolean;
+  /** rejects when nothing could be copied */
+  handleCopyAssistantText(event: MouseEvent): Promise<void>;
+}
+
+/** The receipt of a reply, and the way on when it failed. */
+export function ResponseFootnote(props: ResponseFootnoteProps) {
+  const { sessionId, messageId } = props;
+  const message = useChatStore((state) => state.getMessage(sessionId, messageId));
+  const isLatest = useChatStore((state) => state.isMessageLatest(sessionId, messageId));
+  const isGenerating = useChatField(sessionId, "isGenerating");
+  if (!message || message.isUser) return null;
+  const data = message.messageData as AssistantMessageData;
+  const { stopReason, isContinuation, errorMessage, responseContent = [] } = data;
+  const marks = {
+    "data-component": "ResponseFootnote",
+    "data-session-id": sessionId,
+    "data-message-id": messageId,
+  };
+
+  const hasTimedOut = stopReason === "timeout" && !hasPendingPermissionInContent(responseContent);
+  const hasFailed = stopReason === "error";
+  const recovery = (hasTimedOut || hasFailed) && (
+    <>
+      <FailureNote sessionId={sessionId} data={data} hasTimedOut={hasTimedOut} />
+      <FootnoteRecoveryActions
+        sessionId={sessionId}
+        errorMsg={errorMessage}
+        isGenerating={isGenerating}
+        isLatestMessage={isLatest}
+      />
+    </>
+  );
+  if (isContinuation) {
+    const hasBrokenOff = stopReason && stopReason !== "response_finish";
+    return hasBrokenOff ? (
+      <div {...marks}>{recovery && <div className={styles.row}>{recovery}</div>}</div>
+    ) : null;
+  }
+  return (
+    <div className={styles.footnote} {...marks}>
+      {isLatest && <ReviewChangesButton chatId={sessionId} />}
+      <div className={styles.row}>
+        <div
+          className={styles.summary}
+          data-testid="response-summary"
+          data-accented={(isLatest && !isGenerating && !recovery) || undefined}
+        >
+          {props.showCopyButton && <CopyButton onCopy={props.handleCopyAssistantText} />}
+          <Time
+            data={data}
+            timestamp={message.timestamp}
+            isRunning={isLatest && isGenerating && !stopReason}
+          />
+          <Amounts data={data} />
+        </div>
+        {recovery}
+      </div>
+    </div>
+  );
+}
+
+function CopyButton({ onCopy }: { onCopy: ResponseFootnoteProps["handleCopyAssistantText"] }) {
+  const { t } = useTranslation();
+  const [isCopied, setCopied] = useCopied();
+  const label = t(isCopied ? "chat:message.copied" : "chat:footnote.copyResponseTooltip");
+  return (
+    <Tooltip direction="bottom" content={label}>
+      <button
+        type="button"
+        className={styles.copy}
+        aria-label={label}
+        onClick={(event) => {
+          setCopied(true);
+          onCopy(event).catch(() => setCopied(false));
+        }}
+      >
+        {isCopied ? <CheckIcon size={14} /> : <CopyIcon size={14} />}
+      </button>
+    </Tooltip>
+  );
+}
+
+interface TimeProps {
+  data: AssistantMessageData;
+  timestamp: Date;
+  isRunning: boolean;
+}
+
+const TIME_LABELS = {
+  user_stop: "chat:footnote.stoppedAfter",
+  error: "chat:footnote.interruptedAfter",
+  timeout: "chat:footnote.interruptedAfter",
+  response_finish: "chat:message.completedIn",
+} as const;
+
+function Time({ data: { processingTime, stopReason }, timestamp, isRunning }: TimeProps) {
+  const { t } = useTranslation();
+  const now = useNow(isRunning ? 1000 : null);
+  const sinceStart = now - (toTimeMs(timestamp) ?? now);
+  const duration = !isRunning && typeof processingTime === "number" ? processingTime : sinceStart;
+  return (
+    <Metric label={t(isRunning ? "chat:footnote.inProgress" : TIME_LABELS[stopReason ?? "response_finish"])}>
+      <strong>{formatCountdown(duration)}</strong>
+    </Metric>
+  );
+}
+
+const Metric = ({ label, title, children }: { label?: string; title?: string; children: ReactNode }) => (
+  <span className={styles.metric} title={title}>
+    {label && <span className={styles.label}>{label} </span>}
+    {children}
+  </span>
+);
+
+function Amounts({ data }: { data: AssistantMessageData }) {
+  const { t } = useTranslation();
+  const cost = shownCost(data);
+  const tokens = shownTokens(data);
+  const isEstimation = data.cost?.isEstimation === true;
+  const cacheRate = data.cacheMetrics?.cacheHitRate ?? 0;
+  const estimated = isEstimation ? t("chat:footnote.usageEstimatedTooltip") : undefined;
+  const discarded = data.discardedCost ? t("chat:footnote.includesDiscardedEmptyTurnCost") : undefined;
+  return (
+    <>
+      {cost !== undefined && (
+        <Metric label={t("chat:message.responseCost")} title={estimated ?? discarded}>
+          <span className={styles.cost}>
+            {isEstimation && "≈"}${cost.toFixed(3)}
+          </span>
+        </Metric>
+      )}
+      {tokens && (
+        <Metric title={estimated}>
+          {isEstimation && "~"}[in: {formatTokenCount(tokens.input)}, out: {formatTokenCount(tokens.output)}]
+        </Metric>
+      )}
+      {cacheRate > 0 && <Metric>[{Math.round(cacheRate)}% cached]</Metric>}
+    </>
+  );
+}
+
+interface FailureNoteProps {
+  sessionId: string;
+  data: AssistantMessageData;
+  hasTimedOut: boolean;
+}
+
+function FailureNote({ sessionId, data, hasTimedOut }: FailureNoteProps) {
+  const { t } = useTranslation();
+  const preset = useChatField(sessionId, "mainModelPreset");
+  const isLocal = isLocalPreset(preset, useProviders());
+  if (hasTimedOut) return <span className={styles.failure}>{t("chat:footnote.responseTimedOut")}</span>;
+  const { errorMessage, modelLabel = "", responseContent = [] } = data;
+  const separator = modelLabel.indexOf(" · ");
+  const providerName =
+    (separator > 0 && modelLabel.slice(0, separator).trim()) || preset?.provider?.trim() || undefined;
+  const needsCredit = isBillingNotice(errorMessage, providerName);
+  const notice = buildProviderErrorNotice(errorMessage, {
+    providerName,
+    modelLabel,
+    isLocal,
+    omitBillingAction: needsCredit,
+    streamedPartialResponse: hasPartialResponse(responseContent),
+  });
+  return (
+    <span className={styles.failure}>
+      {notice || t("chat:footnote.anErrorOccurred")}
+      {needsCredit && (
+        <>
+          {" "}
+          <button
+            type="button"
+            className={styles.link}
+            data-testid="response-failure-billing-link"
+            onClick={() => void useAuthStore.getState().openBillingPortal()}
+          >
+            {t("chat:footnote.addCreditLink")}
+          </button>
+        </>
+      )}
+    </span>
+  );
+}

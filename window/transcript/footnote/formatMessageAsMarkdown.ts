@@ -1,0 +1,67 @@
+import type {
+  AssistantMessageData,
+  ChatMessage,
+  ReasoningPart,
+  ResponseContentItem,
+} from "../../../contract";
+import { toDisplayText } from "../../edits";
+
+interface MarkdownOptions {
+  includeReasoning?: boolean;
+  includeFileEdits?: boolean;
+}
+
+const fence = (language: string, code: string): string[] => [`\`\`\`${language}`, code, "```"];
+
+const tidy = (text: string): string => text.replace(/\n{3,}/g, "\n\n").trim();
+
+const thoughtLines = (thoughts: readonly ReasoningPart[] = []): string[] =>
+  thoughts.flatMap(({ header, body }) => [header, body].filter((line): line is string => Boolean(line)));
+
+/** Marks of file blocks that don't tell what they are. */
+const withoutBareFileTags = (text: string): string =>
+  text.replace(/<file\b[^>]*>/gi, (tag) =>
+    /\bname="[^"]*"/.test(tag) && /\bdescription="[^"]*"/.test(tag) ? tag : "",
+  );
+
+/** A reply as the user takes it elsewhere. */
+export function formatMessageAsMarkdown(
+  message: ChatMessage,
+  { includeReasoning = true, includeFileEdits = true }: MarkdownOptions = {},
+): string {
+  if (message.isUser) return "";
+  const { responseContent = [], reasoningData } = message.messageData as AssistantMessageData;
+  const thoughts = thoughtLines(reasoningData?.reasoningText);
+  const lines = includeReasoning && thoughts.length > 0 ? ["REASONING", ...thoughts, ""] : [];
+  for (const item of responseContent) lines.push(...linesOf(item, { includeReasoning, includeFileEdits }));
+  return tidy(lines.join("\n"));
+}
+
+function linesOf(item: ResponseContentItem, include: Required<MarkdownOptions>): string[] {
+  switch (item.type) {
+    case "raw_text":
+      return [withoutBareFileTags(toDisplayText(item.content).trim())].filter(Boolean);
+    case "code_block":
+      return fence(item.content.language ?? "", item.content.text);
+    case "terminal_command":
+      return fence("terminal", item.content.text);
+    case "file_edit": {
+      if (!include.includeFileEdits) return [];
+      const { filepath, filename, editDescription, editContent } = item.content;
+      const title = `FILE EDIT: ${filepath || filename || "file"}`;
+      return [editDescription ? `${title} — ${editDescription}` : title, editContent, ""];
+    }
+    case "reasoning_block": {
+      const thoughts = include.includeReasoning ? thoughtLines(item.content.reasoningText) : [];
+      return thoughts.length > 0 ? [...thoughts, ""] : [];
+    }
+    default:
+      return [];
+  }
+}
+
+/** For pasting: file edits only when asked for. */
+export function copyableReply(message: ChatMessage, includeFileEdits: boolean): string {
+  const text = formatMessageAsMarkdown(message, { includeFileEdits });
+  return includeFileEdits ? text : tidy(text.replace(/<file[\s\S]*?<\/file>/gi, ""));
+}

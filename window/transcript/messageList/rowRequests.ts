@@ -1,0 +1,39 @@
+import { flushSync } from "react-dom";
+import type { AssistantMessageData } from "../../../contract";
+import { chatStore } from "../../chat";
+import { useTaskRegistryStore } from "../../edits";
+import { toolCallIdOf } from "../../engine";
+
+/** Rows that aren't drawn yet, by message id, with what draws them. */
+const waitingRows = new Map<string, Set<() => void>>();
+
+/** Lets others ask for a row that is too far away to be drawn. */
+export function awaitRowRequest(messageId: string, draw: () => void): () => void {
+  const waiting = waitingRows.get(messageId) ?? new Set();
+  waitingRows.set(messageId, waiting.add(draw));
+  return () => {
+    waiting.delete(draw);
+    if (waiting.size === 0) waitingRows.delete(messageId);
+  };
+}
+
+/** Draws the message in which an agent was started; false when no list waits with it. */
+export function showRowOfToolCall(taskId: string): boolean {
+  const task = useTaskRegistryStore.getState().getTask(taskId);
+  const messages = chatStore.getState()._messagesBySession.get(task?.sessionId ?? "") ?? [];
+  const message = messages.findLast(({ isUser, messageData }) => {
+    const { responseContent = [] } = messageData as Partial<AssistantMessageData>;
+    return (
+      !isUser &&
+      responseContent.some(
+        (item) => item.type === "tool_event" && toolCallIdOf(item.content) === task?.toolCallId,
+      )
+    );
+  });
+  const waiting = waitingRows.get(message?.id ?? "");
+  if (!task?.toolCallId || !waiting) return false;
+  flushSync(() => {
+    for (const draw of [...waiting]) draw();
+  });
+  return true;
+}

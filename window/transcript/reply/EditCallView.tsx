@@ -1,0 +1,107 @@
+import type { ToolEventContent } from "../../../contract";
+import {
+  countDiffLineChanges,
+  FILE_EDIT_OUTCOME_TOOLTIPS,
+  type FileDiff,
+  FileDiffRow,
+  handleFileDiffRowAction,
+} from "../../edits";
+import { FileEditPermissionDialog } from "../permissions/FileEditPermissionDialog";
+import { findReviewedEdit, reviewedEditResult } from "../permissions/reviewedEdit";
+import { awaitsPermission } from "../tools/toolViewModel";
+import { diffKeyOf, editedPathOf, editToolName, findDiffOfCall } from "./editCalls";
+import { PreparingEditRow } from "./PreparingEditRow";
+import { useReply, useReplyEdits, useReplyPermissions } from "./replyContext";
+import { ToolEventView } from "./ToolEventView";
+
+interface EditCallViewProps {
+  content: ToolEventContent;
+  callKey: string;
+}
+
+/** An Edit or Write call: the file's changes in place of a row of its own. */
+export function EditCallView({ content, callKey }: EditCallViewProps) {
+  const { isLive, modelType } = useReply();
+  const { state } = useReplyEdits();
+  const { permissionRequests } = useReplyPermissions();
+  const path = editedPathOf(content, permissionRequests.get(callKey)?.permissionInfo);
+  const diff = path || callKey ? findDiffOfCall(state, content, path) : undefined;
+  const isWorking = diff?.status === "streaming" || diff?.status === "merging";
+  if (isLive && (diff ? isWorking : content.eventType === "call" && !permissionRequests.has(callKey)))
+    return <PreparingEditRow toolName={editToolName(content)} filepath={path} />;
+  return diff ? (
+    <EditedFile content={content} callKey={callKey} diff={diff} />
+  ) : (
+    <ToolEventView content={content} callKey={callKey} modelType={modelType} />
+  );
+}
+
+function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: FileDiff }) {
+  const { chatId, messageId, isLatest, projectPath } = useReply();
+  const { fileStatus } = useReplyEdits();
+  const permissions = useReplyPermissions();
+  const { filepath, toolCallId } = diff.diffId;
+  const key = diffKeyOf(diff);
+  const isAsking = awaitsPermission(content.payload, content.eventType, callKey, permissions);
+  const hasSelection = Object.keys(diff.currState ?? {}).length > 0;
+  const isPermissionFinalized = !isAsking && hasSelection;
+  const outcome = fileStatus.fileActionStates[filepath];
+  const isExpanded = fileStatus.expandedFiles[key] ?? false;
+  return (
+    <>
+      <FileDiffRow
+        diff={diff}
+        actionState={outcome}
+        diffSummary={
+          isPermissionFinalized
+            ? countDiffLineChanges(diff.diffMergeResults?.diffPartsList ?? [], diff.currState)
+            : fileStatus.diffSummaries[key]
+        }
+        isExpanded={isExpanded}
+        isOperationPending={fileStatus.isFileOperationPending(filepath)}
+        isHistorical={!isLatest}
+        hideActionButton
+        isPermissionFinalized={isPermissionFinalized}
+        tooltipContent={outcome ? FILE_EDIT_OUTCOME_TOOLTIPS[outcome](diff) : ""}
+        currentPath={projectPath}
+        {...handleFileDiffRowAction({
+          setExpandedFiles: fileStatus.setExpandedFiles,
+          expansionKey: key,
+          isExpanded,
+          onAcceptFile: fileStatus.onAcceptFile,
+          onUnsetFile: fileStatus.onUnsetFile,
+          filepath,
+          messageId,
+          toolCallId,
+          chatId,
+          canOpenDiffView: isAsking,
+        })}
+      />
+      {isAsking && <EditConsent content={content} callKey={callKey} filepath={filepath} />}
+    </>
+  );
+}
+
+function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filepath: string }) {
+  const { chatId, messageId } = useReply();
+  const { permissionRequests, createToolPermissionHandler } = useReplyPermissions();
+  const answer = createToolPermissionHandler(callKey);
+  const info = permissionRequests.get(callKey)?.permissionInfo;
+  const path = editedPathOf(content, info) ?? filepath;
+  const keepSelections = () => {
+    // Without a choice there's nothing to keep, and the edit is made as it was proposed.
+    const hasChosen = findReviewedEdit(chatId, messageId, callKey) !== undefined;
+    const result = hasChosen ? reviewedEditResult(path) : undefined;
+    answer(true, false, undefined, undefined, undefined, undefined, result);
+  };
+  return (
+    <FileEditPermissionDialog
+      filepath={path}
+      isExternal={info?.type === "file_editing" && info.isExternal === true}
+      onDeny={() => answer(false, false)}
+      onApprove={answer}
+      onKeepSelections={keepSelections}
+      onAlwaysAllow={() => answer(true, true)}
+    />
+  );
+}

@@ -1,0 +1,44 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "../../i18n";
+import { useChatField } from "../chatContext/chatSelectors";
+import { AnimatedEllipsis } from "../status/AnimatedEllipsis";
+import { formatRateLimitNotice, transientRetryText } from "../status/waits";
+import styles from "./GeneratingRow.module.css";
+import { useReply } from "./replyContext";
+
+interface GeneratingRowProps {
+  /** nothing new has come for a while */
+  isWorking: boolean;
+  /** a run of thoughts says already that the agent is at work */
+  isThinkingShown: boolean;
+}
+
+/** Tells that the agent is still at work, and what it waits for. */
+export function GeneratingRow({ isWorking, isThinkingShown }: GeneratingRowProps) {
+  const { t } = useTranslation();
+  const { chatId, isLatest, isLive } = useReply();
+  const isCompacting = useChatField(chatId, "contextCompacting") && isLive;
+  const pendingTurn = useChatField(chatId, "pendingUserTurn");
+  const rateLimitWait = useChatField(chatId, "rateLimitWait");
+  const retryWait = useChatField(chatId, "transientRetryWait");
+  const isWaiting = Boolean(rateLimitWait || retryWait);
+  if (!isLatest || pendingTurn) return null;
+  if (!isCompacting && !(isWorking && (isWaiting || !isThinkingShown))) return null;
+
+  const withDots = (text: string): ReactNode => (
+    <>
+      {text}
+      <AnimatedEllipsis />
+    </>
+  );
+  const text = (): ReactNode => {
+    if (isCompacting) return withDots(t("chat:generating.compacting"));
+    if (rateLimitWait) return formatRateLimitNotice(rateLimitWait);
+    return withDots(retryWait ? transientRetryText(retryWait) : t("chat:generating.working"));
+  };
+  return (
+    <div role="status" className={styles.row}>
+      {text()}
+    </div>
+  );
+}

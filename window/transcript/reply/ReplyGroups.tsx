@@ -1,0 +1,98 @@
+import { type ReactNode, useMemo } from "react";
+import type { AssistantMessageData, ResponseContentItem } from "../../../contract";
+import { classifySegmentFolding, isFoldBoundaryTool, toolCallIdOf } from "../../engine";
+import { RevealGate } from "../reveal/revealFrontier";
+import { groupSpawnAgentEvents } from "../subagents/groupSpawnAgentEvents";
+import { computeRunWorkedTimes, groupIntoThinkingRuns, toTimeMs } from "../thinking/thinkingRuns";
+import type { DisplayItem } from "./displayItems";
+import { isEditCall } from "./editCalls";
+import { ReplyItem } from "./ReplyItem";
+import { useReply } from "./replyContext";
+import { ThinkingRun } from "./ThinkingRun";
+import { ToolEventView } from "./ToolEventView";
+
+interface ReplyGroupsProps {
+  items: readonly DisplayItem[];
+  processingTime: AssistantMessageData["processingTime"];
+  timestamp: Date;
+}
+
+/** The parts of a reply in order: what the user reads, and between it the agent's work. */
+export function ReplyGroups({ items, processingTime = 0, timestamp }: ReplyGroupsProps) {
+  const { messageId, modelType, isLive } = useReply();
+  const plain = useMemo(() => items.map(({ item }) => item), [items]);
+  const groups = useMemo(() => {
+    const kinds = classifySegmentFolding(plain, { foldInterimOutput: !isLive });
+    return groupIntoThinkingRuns(kinds, { foldToolOnlyRuns: !isLive });
+  }, [plain, isLive]);
+  const { perRunWorkedMs } = useMemo(
+    () =>
+      computeRunWorkedTimes(plain, groups, {
+        messageTimestampMs: toTimeMs(timestamp) ?? Date.now(),
+        turnProcessingTimeMs: processingTime,
+        turnSealed: !isLive,
+      }),
+    [plain, groups, timestamp, processingTime, isLive],
+  );
+
+  /** Waits until the text before it has been revealed. */
+  const renderItem = (index: number): ReactNode => {
+    const { item, storedIndex } = items[index];
+    if (isLive && isToldAnew(plain, index)) return null;
+    const agents = groupSpawnAgentEvents(plain, index, modelType);
+    if (agents === null) return null;
+    return (
+      <RevealGate key={`gate-${keyOf(item, messageId, index)}`} index={index}>
+        {agents ?? (
+          <ReplyItem
+            item={item}
+            index={index}
+            storedIndex={storedIndex}
+            isLast={index === items.length - 1}
+          />
+        )}
+      </RevealGate>
+    );
+  };
+
+  const renderOutput = (index: number): ReactNode => {
+    const { item } = items[index];
+    if (item.type === "tool_group")
+      return item.content.tools.map(({ data }, place) => {
+        if (!data) return null;
+        const key = toolCallIdOf(data) ?? `tool-group-${index}-${place}`;
+        return <ToolEventView key={`tg-${key}`} content={data} callKey={key} modelType={modelType} />;
+      });
+    if (item.type !== "tool_event" || isFoldBoundaryTool(item.content)) return renderItem(index);
+    if (item.content.eventType === "delta") return null;
+    const key = toolCallIdOf(item.content) ?? `tool-${index}`;
+    return <ToolEventView key={`tool-${key}`} content={item.content} callKey={key} modelType={modelType} />;
+  };
+
+  return groups.map((group, place) => {
+    const { kind, startIndex, indices } = group;
+    if (kind === "output") return indices.map(renderOutput);
+    return (
+      <ThinkingRun
+        key={`thinking-run-${startIndex}`}
+        group={group}
+        items={items}
+        workedMs={perRunWorkedMs.get(startIndex) ?? processingTime}
+        isLive={isLive && place === groups.length - 1}
+        renderItem={renderItem}
+      />
+    );
+  });
+}
+
+const keyOf = (item: ResponseContentItem, messageId: string, index: number): string =>
+  (item.type === "tool_event" && toolCallIdOf(item.content)) || `${messageId}-${index}`;
+
+/** An edit that is announced here and made in the next part. */
+function isToldAnew(items: readonly ResponseContentItem[], index: number): boolean {
+  const [item, next] = [items[index], items[index + 1]];
+  if (item.type !== "tool_event" || next?.type !== "tool_event") return false;
+  if (item.content.eventType !== "start" || next.content.eventType === "start") return false;
+  const [id, nextId] = [toolCallIdOf(item.content), toolCallIdOf(next.content)];
+  return isEditCall(item.content) && isEditCall(next.content) && (!id || !nextId || id === nextId);
+}

@@ -1,0 +1,28 @@
+import { memo, useMemo } from "react";
+import type { ToolEventContent, ToolPayload } from "../../../contract";
+import type { ModelSize } from "../status/modelColors";
+import { ToolCallDisplay } from "../tools/ToolCallDisplay";
+import { toToolViewModelWithPermission } from "../tools/toolViewModel";
+import { useReplyPermissions } from "./replyContext";
+
+interface ToolEventViewProps {
+  content: ToolEventContent;
+  callKey: string;
+  modelType: ModelSize;
+}
+
+/** A tool call as it's stored, with the permission it waits for. */
+export const ToolEventView = memo(({ content, callKey, modelType }: ToolEventViewProps) => {
+  const permissions = useReplyPermissions();
+  const tool = useMemo(
+    () =>
+      toToolViewModelWithPermission(
+        content.payload ?? (content as unknown as ToolPayload),
+        content.eventType ?? "result",
+        callKey,
+        permissions,
+      ),
+    [content, callKey, permissions],
+  );
+  return <ToolCallDisplay tool={tool} modelType={modelType} />;
+});

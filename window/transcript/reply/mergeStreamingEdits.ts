@@ -1,0 +1,20 @@
+import { chatStore } from "../../chat";
+import { fileStateStore, type MessageDiffState } from "../../edits";
+
+/** Works out what the edits of a reply make of their files, one after the other, as their texts arrive. */
+export async function mergeStreamingEdits(state: MessageDiffState | undefined): Promise<void> {
+  for (const diff of [...(state?.fileDiffs ?? [])]) {
+    const { diffId, status, rawSearchReplaceText: textToMerge, fileEditDescription, diffMergeResults } = diff;
+    if (status !== "streaming" || diffMergeResults?.diffPartsList || !textToMerge.trim()) continue;
+    const { currentPath, getChatStateBySession } = chatStore.getState();
+    const { selectedPaths = [] } = getChatStateBySession(diffId.chatId) ?? {};
+    await fileStateStore
+      .getState()
+      .mergeFileDiff(
+        diffId,
+        { textToMerge, fileEditDescription },
+        { projectPath: currentPath, selectedPaths },
+      )
+      .catch(() => {});
+  }
+}

@@ -1,0 +1,36 @@
+import { createContext, useContext } from "react";
+import type { FileStatusDisplay, MessageDiffState } from "../../edits";
+import type { ModelSize } from "../status/modelColors";
+import type { PermissionContext } from "../tools/toolViewModel";
+
+/** What the parts of a reply know of it. Each context changes for its own reasons. */
+
+export interface ReplyDetails {
+  chatId: string;
+  messageId: string;
+  modelType: ModelSize;
+  /** it's still being written */
+  isLive: boolean;
+  isLatest: boolean;
+  projectPath: string | null;
+}
+
+export interface ReplyEdits {
+  state: MessageDiffState | undefined;
+  fileStatus: FileStatusDisplay;
+  /** edits that a tool call among the parts shows */
+  toolClaimedDiffKeys: ReadonlySet<string>;
+}
+
+export const ReplyContext = createContext<ReplyDetails | null>(null);
+export const ReplyEditsContext = createContext<ReplyEdits | null>(null);
+export const ReplyPermissionsContext = createContext<PermissionContext | null>(null);
+
+function needed<Value>(value: Value | null): Value {
+  if (value === null) throw new Error("This is only known within a reply");
+  return value;
+}
+
+export const useReply = (): ReplyDetails => needed(useContext(ReplyContext));
+export const useReplyEdits = (): ReplyEdits => needed(useContext(ReplyEditsContext));
+export const useReplyPermissions = (): PermissionContext => needed(useContext(ReplyPermissionsContext));

@@ -1,0 +1,27 @@
+import { useEffect, useState } from "react";
+import type { DisplayItem } from "./displayItems";
+
+const QUIET_MS = 1000;
+
+const isActive = ({ item }: DisplayItem): boolean => {
+  if (item.type === "reasoning_block") return item.content.isStreaming;
+  if (item.type === "tool_event")
+    return item.content.eventType === "start" || item.content.eventType === "call";
+  return item.type === "tool_group" || item.type === "file_edit";
+};
+
+/** Whether a reply that is being written has said nothing new for a while, and nothing shows why. */
+export function useShowWorkingRow(
+  items: readonly DisplayItem[],
+  isLive: boolean,
+  awaitsPermission: boolean,
+): boolean {
+  const [quietItems, setQuietItems] = useState<readonly DisplayItem[]>();
+  useEffect(() => {
+    if (!isLive || items.length === 0) return;
+    const timer = setTimeout(() => setQuietItems(items), QUIET_MS);
+    return () => clearTimeout(timer);
+  }, [items, isLive]);
+  const last = items.at(-1);
+  return isLive && quietItems === items && !awaitsPermission && last !== undefined && !isActive(last);
+}

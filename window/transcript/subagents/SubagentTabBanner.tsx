@@ -1,0 +1,22 @@
+import { useTaskRegistryStore } from "../../edits";
+import { useTranslation } from "../../i18n";
+import { Button } from "../../workspace/kit";
+import styles from "./SubagentTabBanner.module.css";
+
+/** Stands in place of the composer: an agent takes no messages from the user. */
+export function SubagentTabBanner({ subagentTaskId }: { subagentTaskId: string }) {
+  const { t } = useTranslation();
+  const isRunning = useTaskRegistryStore(
+    ({ _tasksById }) => _tasksById.get(subagentTaskId)?.status === "running",
+  );
+  if (!isRunning) return <p className={styles.done}>{t("chat:subagentTab.doneMessage")}</p>;
+  const stop = () => window.hostAPI?.ipc?.invoke("task:kill", subagentTaskId).catch(() => {});
+  return (
+    <div className={styles.running}>
+      <span>
+        <strong>{t("chat:subagentTab.runningTitle")}</strong> {t("chat:subagentTab.runningHint")}
+      </span>
+      <Button onClick={() => void stop()}>{t("common:buttons.stop")}</Button>
+    </div>
+  );
+}

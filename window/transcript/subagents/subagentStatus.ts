@@ -1,0 +1,176 @@
+import { type BackgroundTask, isRecord, type ToolPayload } from "../../../contract";
+
+export type SubagentStatus = "queued" | "running" | "completed" | "failed" | "cancelled";
+
+const STATUSES: Readonly<Record<string, SubagentStatus>> = {
+  queued: "queued",
+  running: "running",
+  backgrounded: "running",
+  completed: "completed",
+  failed: "failed",
+  budget_exhausted: "failed",
+  cancelled: "cancelled",
+};
+
+export const normalizeSubagentStatus = (status: unknown): SubagentStatus | undefined =>
+  typeof status === "string" && Object.hasOwn(STATUSES, status) ? STATUSES[status] : undefined;
+
+export const hasEnded = (status: SubagentStatus | undefined): boolean =>
+  status === "completed" || status === "failed" || status === "cancelled";
+
+export interface SubagentMetadata {
+  model?: string;
+  fallbackReason?: string;
+  turns?: number;
+  tokenCount?: number;
+  toolUseCount?: number;
+  durationMs?: number;
+  cost?: number;
+}
+
+/** What opens an agent's chat as a tab. */
+export interface SubagentTabRef {
+  taskId: string;
+  sessionId: string;
+  name: string;
+  parentSessionId?: string;
+}
+
+/** An agent's call, joined from the stored reply and the running task. */
+export interface SubagentCallView {
+  taskId?: string;
+  /** the agent's own chat */
+  sessionId?: string;
+  parentSessionId?: string;
+  name: string;
+  status: SubagentStatus;
+  background: boolean;
+  currentActivity?: string;
+  turnCount?: number;
+  toolUseCount?: number;
+  tokenCount?: number;
+  cost?: number;
+  modelLabel?: string;
+  toolHistory?: BackgroundTask["toolHistory"];
+  elapsedMs?: number;
+  result?: string;
+  error?: string;
+  metadata?: SubagentMetadata;
+  activityLabel: string;
+  promoteArgs?: SubagentTabRef;
+}
+
+type Fields = Record<string, unknown>;
+const fieldsOf = (value: unknown): Fields => (isRecord(value) ? value : {});
+const text = (...values: unknown[]): string | undefined =>
+  values.find((value): value is string => typeof value === "string" && value !== "");
+const number = (...values: unknown[]): number | undefined =>
+  values.find((value): value is number => typeof value === "number");
+
+/** The record that the host stored with the call. */
+export function resultRecordOf(payload: ToolPayload): Fields {
+  const result = fieldsOf(payload.result);
+  return fieldsOf(result.raw ?? payload.raw ?? result.output ?? payload.output);
+}
+
+export function subagentActivityLabel({
+  status,
+  currentActivity,
+  error,
+}: Pick<SubagentCallView, "status" | "currentActivity" | "error">): string {
+  if (status === "completed") return "";
+  const words = {
+    queued: "Queued",
+    running: currentActivity || "Running",
+    failed: error || "failed",
+    cancelled: "cancelled",
+  };
+  return `· ${words[status]}`;
+}
+
+export const toSubagentTabRef = (
+  fields: Pick<SubagentCallView, "taskId" | "sessionId" | "name" | "parentSessionId">,
+): SubagentTabRef | undefined =>
+  fields.sessionId
+    ? {
+        taskId: fields.taskId || fields.sessionId,
+        sessionId: fields.sessionId,
+        name: fields.name,
+        parentSessionId: fields.parentSessionId,
+      }
+    : undefined;
+
+interface CallFacts {
+  payload: ToolPayload;
+  taskId?: string;
+  task?: BackgroundTask;
+  /** nothing has been heard of the call for a while */
+  isLost: boolean;
+  now: number;
+}
+
+export function readSubagentCall({ payload, taskId: given, task, isLost, now }: CallFacts): SubagentCallView {
+  const record = resultRecordOf(payload);
+  const meta = fieldsOf(record.metadata);
+  const live: Fields = task ?? {};
+  const { args, input } = payload;
+  const asked = [fieldsOf(args), fieldsOf(input)];
+  const name = text(...asked.map((fields) => fields.name), record.name, payload.name) ?? "Agent";
+  const stored = normalizeSubagentStatus(record.status);
+  const isLeft = !task && (record.status === "backgrounded" || isLost);
+  const status: SubagentStatus = isLeft
+    ? "cancelled"
+    : hasEnded(stored)
+      ? (stored as SubagentStatus)
+      : (normalizeSubagentStatus(task?.status) ?? stored ?? "running");
+  const tokenCount = number(meta.token_count, live.tokenCount);
+  const cost = number(meta.cost, live.cost);
+  const call = {
+    taskId: given ?? text(record.task_id, live.id),
+    sessionId: text(live.childSessionId, record.session_id),
+    parentSessionId: text(live.sessionId),
+    name,
+    status,
+    background: [live, ...asked].some(({ background }) => background === true),
+    currentActivity: text(live.currentActivity),
+    turnCount: number(live.turnCount, meta.turns),
+    toolUseCount: number(live.toolUseCount, meta.tool_use_count),
+    tokenCount,
+    cost,
+    modelLabel: text(live.model, meta.model),
+    toolHistory: (live.toolHistory ?? record.tool_history) as SubagentCallView["toolHistory"],
+    elapsedMs: elapsed(meta, task, status, now),
+    result: text(record.result, live.result),
+    error: text(record.error, payload.error),
+  };
+  const hasMetadata = isRecord(record.metadata) || tokenCount !== undefined || cost !== undefined;
+  return {
+    ...call,
+    ...(hasMetadata && {
+      metadata: {
+        model: text(meta.model),
+        fallbackReason: text(meta.fallback_reason),
+        turns: number(meta.turns),
+        toolUseCount: number(meta.tool_use_count),
+        durationMs: number(meta.duration_ms),
+        tokenCount,
+        cost,
+      },
+    }),
+    activityLabel: subagentActivityLabel(call),
+    promoteArgs: toSubagentTabRef(call),
+  };
+}
+
+function elapsed(
+  meta: Fields,
+  task: BackgroundTask | undefined,
+  status: SubagentStatus,
+  now: number,
+): number | undefined {
+  const known = number(meta.duration_ms);
+  if (known !== undefined || !task?.createdAt) return known;
+  const { createdAt, completedAt } = task;
+  if (completedAt !== undefined && completedAt >= createdAt) return completedAt - createdAt;
+  return status === "running" ? now - createdAt : undefined;
+}

@@ -1,0 +1,42 @@
+import { useEffect, useMemo, useState } from "react";
+import type { ToolPayload } from "../../../contract";
+import { useTaskRegistryStore } from "../../edits";
+import { useNow } from "../format/useNow";
+import {
+  hasEnded,
+  normalizeSubagentStatus,
+  readSubagentCall,
+  resultRecordOf,
+  type SubagentCallView,
+} from "./subagentStatus";
+
+/** A call that neither a task nor a result explains within this time is lost. */
+const LOST_MS = 5000;
+
+export function useSubagentStatus(
+  payload: ToolPayload,
+  taskId?: string,
+  toolCallId?: string,
+): SubagentCallView {
+  const record = useMemo(() => resultRecordOf(payload), [payload]);
+  const task = useTaskRegistryStore(({ _tasksById, _taskIdByToolCallId }) => {
+    const id = taskId ?? (record.task_id as string | undefined);
+    return _tasksById.get(id ?? "") ?? _tasksById.get(_taskIdByToolCallId.get(toolCallId ?? "") ?? "");
+  });
+  const stored = normalizeSubagentStatus(record.status);
+  const isRunning = (task ? normalizeSubagentStatus(task.status) : stored) === "running";
+  const now = useNow(isRunning ? 1000 : null);
+
+  const isUnexplained = !task && !hasEnded(stored);
+  const [isLost, setLost] = useState(false);
+  useEffect(() => {
+    if (!isUnexplained) return;
+    const timer = setTimeout(() => setLost(true), LOST_MS);
+    return () => {
+      clearTimeout(timer);
+      setLost(false);
+    };
+  }, [isUnexplained]);
+
+  return readSubagentCall({ payload, taskId, task, isLost, now });
+}

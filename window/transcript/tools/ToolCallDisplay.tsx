@@ -1,0 +1,144 @@
+import { memo, useLayoutEffect, useMemo, useRef, useState } from "react";
+import type { QuestionItem } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { PathPill } from "../mentions/PathPill";
+import { ToolPermissionPrompt } from "../permissions/ToolPermissionPrompt";
+import { QuestionDialog } from "../questions/QuestionDialog";
+import { useQuestionDraftStore } from "../questions/questionDraftStore";
+import { useQuestionHostStore } from "../questions/questionHostStore";
+import type { ModelSize } from "../status/modelColors";
+import { parseJsonObject } from "./parseJsonObject";
+import { SkillActivationCard } from "./results/SkillActivationCard";
+import styles from "./ToolCallDisplay.module.css";
+import { ToolOutput } from "./ToolOutput";
+import { ToolPill } from "./ToolPill";
+import { readToolCallFacts, type SystemDenial } from "./toolCallFacts";
+import { isQuestionCall, type ToolViewModel } from "./toolViewModel";
+
+interface ToolCallDisplayProps {
+  tool: ToolViewModel;
+  /** the colour of the name until the call has ended */
+  modelType?: ModelSize;
+}
+
+/** One tool call of a reply: a row, and below it what it asks or gave. */
+export const ToolCallDisplay = memo(({ tool, modelType = "large" }: ToolCallDisplayProps) => {
+  const skill = tool.toolName === "invoke_skill" ? parseJsonObject(tool.input) : undefined;
+  const isAsking =
+    tool.state === "pending_permission" &&
+    tool.permissionInfo?.type === "question" &&
+    tool.onPermissionResponse !== undefined;
+  useQuestionHost(tool, isAsking);
+
+  if (typeof skill?.name === "string" && skill.name)
+    return (
+      <SkillActivationCard
+        name={skill.name}
+        version={typeof skill.version === "string" ? skill.version : undefined}
+        output={tool.output ?? ""}
+        error={tool.error}
+      />
+    );
+  if (isAsking) return <Question tool={tool} />;
+  return <ToolCall tool={tool} modelType={modelType} />;
+});
+
+/** Tells others that the question is shown here, and forgets its draft once it's answered. */
+function useQuestionHost(tool: ToolViewModel, isAsking: boolean): void {
+  const { id, state } = tool;
+  const isQuestion = isQuestionCall(tool);
+  const wasPending = useRef(false);
+  useLayoutEffect(() => {
+    if (!isAsking) return;
+    useQuestionHostStore.getState().add(id);
+    return () => useQuestionHostStore.getState().remove(id);
+  }, [id, isAsking]);
+  useLayoutEffect(() => {
+    if (!isQuestion) return;
+    if (state === "pending_permission") wasPending.current = true;
+    else if (wasPending.current) useQuestionDraftStore.getState().clearDraft(id);
+  }, [id, state, isQuestion]);
+}
+
+function Question({ tool }: { tool: ToolViewModel }) {
+  const { t } = useTranslation();
+  const { id, permissionInfo, permissionRequestId, onPermissionResponse } = tool;
+  if (permissionInfo?.type !== "question") return null;
+  const { questions = [], question, autoAnswerDeadline } = permissionInfo;
+  const items: QuestionItem[] =
+    questions.length === 0 && question
+      ? [{ question, header: t("chat:toolCall.questionHeader"), multiSelect: false }]
+      : questions;
+  return (
+    <QuestionDialog
+      draftKey={id}
+      autoAnswerDeadline={autoAnswerDeadline}
+      autoAnswerRequestId={permissionRequestId ?? id}
+      questions={items}
+      onSubmit={(answers) => {
+        useQuestionDraftStore.getState().clearDraft(id);
+        onPermissionResponse?.(true, false, undefined, undefined, undefined, answers);
+      }}
+    />
+  );
+}
+
+function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
+  const [isOutputOpen, setOutputOpen] = useState(false);
+  const [areFilesOpen, setFilesOpen] = useState(false);
+  const [scopeLength, setScopeLength] = useState(1);
+  const { toolName, input, state, output, error, liveOutput } = tool;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the rest of the call says nothing new
+  const facts = useMemo(() => readToolCallFacts(tool), [toolName, input, state, output, error, liveOutput]);
+  const { filePaths, content, denial, batch } = facts;
+  if (!toolName && !facts.summary) return null;
+
+  const toggle = () => {
+    if (filePaths) setFilesOpen(!areFilesOpen);
+    if (content) setOutputOpen(!isOutputOpen);
+  };
+  const { permissionInfo, onPermissionResponse } = tool;
+  const asksPermission =
+    state === "pending_permission" && permissionInfo && permissionInfo.type !== "question";
+
+  return (
+    <div className={styles.call} data-component="ToolCallDisplay">
+      <ToolPill
+        tool={tool}
+        facts={facts}
+        modelType={modelType}
+        isOpen={filePaths ? areFilesOpen : isOutputOpen}
+        onToggle={content || filePaths ? toggle : undefined}
+      />
+      {denial && <DenialHint denial={denial} />}
+      {filePaths && areFilesOpen && !batch && (
+        <div className={styles.paths}>
+          {filePaths.map((path) => (
+            <PathPill key={path} path={path} />
+          ))}
+        </div>
+      )}
+      {asksPermission && onPermissionResponse && (
+        <ToolPermissionPrompt
+          info={permissionInfo}
+          onResponse={onPermissionResponse}
+          scopeLength={scopeLength}
+          setScopeLength={setScopeLength}
+        />
+      )}
+      {content && isOutputOpen && <ToolOutput tool={tool} facts={facts} />}
+    </div>
+  );
+}
+
+function DenialHint({ denial: { text, opener } }: { denial: SystemDenial }) {
+  const { t } = useTranslation();
+  return (
+    <div className={styles.denial}>
+      {text}
+      <button type="button" className={styles.settings} onClick={() => void window.hostAPI?.[opener]?.()}>
+        {t("chat:toolCall.openSystemSettings")}
+      </button>
+    </div>
+  );
+}

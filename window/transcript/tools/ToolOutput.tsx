@@ -1,0 +1,74 @@
+import { useLayoutEffect } from "react";
+import { CodeBlockView } from "../../edits";
+import { useTranslation } from "../../i18n";
+import { useFollowBottom } from "../scrolling/useFollowBottom";
+import { BatchReadOutput } from "./results/BatchReadOutput";
+import { countOutputLines } from "./results/outputText";
+import { ScreenshotOutput } from "./results/ScreenshotOutput";
+import styles from "./ToolOutput.module.css";
+import type { ToolCallFacts } from "./toolCallFacts";
+import type { ToolViewModel } from "./toolViewModel";
+
+/** px from the end within which a reader still follows */
+const FOLLOW_THRESHOLD = 8;
+
+/** What a tool call gave, or gives while it runs. */
+export function ToolOutput({ tool, facts }: { tool: ToolViewModel; facts: ToolCallFacts }) {
+  const { screenshot, batch, file } = facts;
+  if (screenshot) return <ScreenshotOutput image={screenshot} />;
+  if (batch) return <BatchReadOutput results={batch} />;
+  if (file)
+    return (
+      <div className={styles.file}>
+        <CodeBlockView
+          extension={file.extension}
+          startLineNumber={file.startLineNumber}
+          numDigits={String(countOutputLines(file.content) + file.startLineNumber - 1).length}
+        >
+          {file.content}
+        </CodeBlockView>
+      </div>
+    );
+  return <TextOutput tool={tool} facts={facts} />;
+}
+
+function TextOutput({
+  tool,
+  facts: { command, content, isLive },
+}: {
+  tool: ToolViewModel;
+  facts: ToolCallFacts;
+}) {
+  const { t } = useTranslation();
+  const { ref, onScroll, snapToBottom } = useFollowBottom<HTMLPreElement>(FOLLOW_THRESHOLD);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: every new line moves the end
+  useLayoutEffect(() => {
+    if (isLive) snapToBottom();
+  }, [isLive, content]);
+  const { outputFile, outputFileLineCount, state } = tool;
+
+  return (
+    <div className={styles.text}>
+      {command && <pre className={styles.command}>$ {command}</pre>}
+      <pre ref={ref} onScroll={onScroll} className={styles.output} data-state={state}>
+        {isLive && <span className={styles.live}>{t("chat:toolCall.live")}</span>}
+        {content}
+      </pre>
+      {state === "done" && outputFile && (
+        <button
+          type="button"
+          className={styles.whole}
+          title={outputFile}
+          onClick={() => {
+            const detail = { filePath: outputFile };
+            window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail }));
+          }}
+        >
+          {typeof outputFileLineCount === "number"
+            ? t("chat:toolCall.openFullOutputWithCount", { lineCount: outputFileLineCount.toLocaleString() })
+            : t("chat:toolCall.openFullOutput")}
+        </button>
+      )}
+    </div>
+  );
+}

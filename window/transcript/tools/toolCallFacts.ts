@@ -1,0 +1,123 @@
+import { isBashTool } from "../../../contract";
+import { TOOL_CANCELLED_BY_USER } from "../../context";
+import { i18n } from "../../i18n";
+import { type DetectedPath, findPathsInText } from "../mentions/pathsInText";
+import { parseJsonObject } from "./parseJsonObject";
+import { type BatchReadEntry, parseBatchReadOutput } from "./results/batchRead";
+import { countOutputLines, dottedExtensionOf, stripLineNumberPrefixes } from "./results/outputText";
+import { parseScreenshotResult, type ScreenshotImage } from "./results/screenshot";
+import { isFileTool, isReadDisplayName, summarizeToolCall, toolPathArguments } from "./summarizeToolCall";
+import type { ToolViewModel } from "./toolViewModel";
+
+/** The operating system refuses something; the text behind the mark tells what. */
+const DENIALS = {
+  "SCREEN_RECORDING_DENIED: ": "openScreenRecordingSettings",
+  "ACCESSIBILITY_DENIED: ": "openAccessibilitySettings",
+} as const;
+
+export interface SystemDenial {
+  text: string;
+  opener: (typeof DENIALS)[keyof typeof DENIALS];
+}
+
+/** What a call's row shows, drawn from its arguments and its result. */
+export interface ToolCallFacts {
+  summary: string;
+  summaryPaths: DetectedPath[];
+  /** the files of a call that takes several */
+  filePaths?: string[];
+  denial?: SystemDenial;
+  isLive: boolean;
+  /** what opens below the row; empty for nothing */
+  content: string;
+  /** "lines 10 - 14" or "3 lines" */
+  size: string;
+  screenshot?: ScreenshotImage;
+  batch?: BatchReadEntry[];
+  file?: { content: string; startLineNumber: number; extension: string };
+  /** of a shell tool */
+  command?: string;
+}
+
+const SPOKEN_SUMMARIES = new Set(["commit", "push", "bash", "safe_bash"]);
+
+export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
+  const { toolName, input, state, output = "", error = "", liveOutput = "" } = tool;
+  const given = parseJsonObject(input);
+  const summary = summarizeToolCall(toolName, input);
+  const paths = given && toolPathArguments(given);
+  const denial = state === "error" ? readDenial(error) : undefined;
+  const isLive = state === "executing" && liveOutput !== "";
+  const content = denial ? "" : readContent(tool, isLive);
+  const hasEnded = state === "done" || state === "error";
+  const screenshot = state === "done" ? parseScreenshotResult(output, toolName) : undefined;
+  const batch = hasEnded && isReadDisplayName(toolName) ? parseBatchReadOutput(output) : undefined;
+  const command = isBashTool(toolName) ? (given?.command ?? given?.cmd) : undefined;
+  return {
+    summary,
+    summaryPaths: SPOKEN_SUMMARIES.has(toolName.toLowerCase()) ? [] : findPathsInText(summary),
+    filePaths: isFileTool(toolName) && paths && paths.length > 1 ? paths : undefined,
+    denial,
+    isLive,
+    content,
+    size: content ? sizeOf(tool, content, given, { screenshot, batch }) : "",
+    screenshot,
+    batch,
+    file: state === "done" ? readFile(toolName, given, output) : undefined,
+    ...(typeof command === "string" && { command }),
+  };
+}
+
+function readDenial(error: string): SystemDenial | undefined {
+  for (const [mark, opener] of Object.entries(DENIALS))
+    if (error.startsWith(mark) && error.length > mark.length)
+      return { text: error.slice(mark.length), opener };
+  return undefined;
+}
+
+function readContent({ state, output, error, liveOutput }: ToolViewModel, isLive: boolean): string {
+  if (isLive) return liveOutput ?? "";
+  if (state === "done") return output ?? "";
+  if (state !== "error" || !error) return "";
+  if (error === TOOL_CANCELLED_BY_USER) return i18n.t("chat:toolCall.cancelledByUser");
+  return error.startsWith("Error:") ? error : i18n.t("chat:toolCall.errorPrefix", { error });
+}
+
+function sizeOf(
+  tool: ToolViewModel,
+  content: string,
+  given: Record<string, unknown> | undefined,
+  { screenshot, batch }: Pick<ToolCallFacts, "screenshot" | "batch">,
+): string {
+  if (screenshot) return "";
+  const range = !batch && isReadDisplayName(tool.toolName) && given && lineRange(tool, given);
+  if (range) return range;
+  const count = batch
+    ? batch.reduce((sum, entry) => sum + countOutputLines(entry.content), 0)
+    : countOutputLines(content);
+  return count > 0 ? i18n.t("chat:toolCall.lineCount", { count, plural: count > 1 ? "s" : "" }) : "";
+}
+
+function lineRange(tool: ToolViewModel, given: Record<string, unknown>): string | undefined {
+  const { offset, limit } = given;
+  if (!Number.isFinite(offset) || (toolPathArguments(given)?.length ?? 0) > 1) return undefined;
+  const start = offset as number;
+  const count = Number.isFinite(limit) ? (limit as number) : (tool.outputLineCount ?? 0);
+  const end = start + count - 1;
+  return end > start ? `lines ${start} - ${end}` : `lines ${start}`;
+}
+
+function readFile(
+  toolName: string,
+  given: Record<string, unknown> | undefined,
+  output: string,
+): ToolCallFacts["file"] {
+  if (!isReadDisplayName(toolName) || !given) return undefined;
+  const paths = toolPathArguments(given) ?? [];
+  if (paths.length > 1) return undefined;
+  const named = [given.file_path, given.filepath, given.path].find((path) => typeof path === "string");
+  const path = paths[0] ?? (named as string | undefined)?.replace(/^"|"$/g, "");
+  return path === undefined
+    ? undefined
+    : { ...stripLineNumberPrefixes(output), extension: dottedExtensionOf(path) };
+}

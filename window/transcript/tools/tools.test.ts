@@ -1,0 +1,91 @@
+import { expect, it } from "vitest";
+import type { PermissionRequest, ToolPayload } from "../../../contract";
+import { parseBatchReadOutput } from "./results/batchRead";
+import { stripLineNumberPrefixes } from "./results/outputText";
+import { extractSkillBody } from "./results/skillBody";
+import { summarizeToolCall } from "./summarizeToolCall";
+import { readToolCallFacts } from "./toolCallFacts";
+import { toToolViewModel, toToolViewModelWithPermission } from "./toolViewModel";
+
+it.each([
+  ["Bash", { command: "ls", description: "List" }, "List"],
+  ["Read", { files: ["a", "b", "c"] }, "3 files"],
+  ["Read", { files: [] }, "0 files"],
+  ["Edit", { file_path: '"a.ts"' }, "a.ts"],
+  ["Read", { path: '["x.ts"]' }, "x.ts"],
+  ["commit", { message: "Fix" }, '"Fix"'],
+  ["push", {}, "to remote"],
+  ["mcp__x__run", { command: "c".repeat(75) }, `${"c".repeat(60)}...`],
+  ["Think", {}, "Think"],
+  ["Grep", { pattern: ["a", "b"] }, "2 items"],
+])("summarizes %s with %j", (name, input, summary) => expect(summarizeToolCall(name, input)).toBe(summary));
+
+it.each([
+  [{ name: "Read", permissionRequired: true }, "call", "pending_permission"],
+  [{ name: "Read" }, "call", "executing"],
+  [{ name: "Read", output: null }, "call", "done"],
+  [{ name: "Read", output: "x", error: "" }, "result", "done"],
+  [{ name: "Read", result: { error: "No" } }, "result", "error"],
+] as const)("tells the state of %j after a %s", (payload, eventType, state) => {
+  expect(toToolViewModel(payload as ToolPayload, eventType, "t").state).toBe(state);
+});
+
+it("follows a permission from the request to its end", () => {
+  const payload: ToolPayload = { name: "Bash", args: { command: "ls" }, permissionRequired: true };
+  const request = { requestId: "r", chatId: "c", permissionInfo: { type: "bash", fullCommand: "ls" } };
+  const stateWith = (isOpen: boolean, isAnswered: boolean) =>
+    toToolViewModelWithPermission(payload, "call", "t", {
+      permissionRequests: new Map(isOpen ? [["t", request as PermissionRequest]] : []),
+      respondedPermissions: new Set(isAnswered ? ["t"] : []),
+      createToolPermissionHandler: () => () => {},
+    });
+  expect(stateWith(true, false)).toMatchObject({
+    state: "pending_permission",
+    permissionRequestId: "r",
+    onPermissionResponse: expect.any(Function),
+  });
+  expect(stateWith(false, true).state).toBe("executing");
+  expect(stateWith(false, false).state).toBe("permission_abandoned");
+});
+
+const facts = (payload: ToolPayload, eventType: "call" | "result" = "result") =>
+  readToolCallFacts(toToolViewModel(payload, eventType, "t"));
+
+it("shows what a call gave, or why it gave nothing", () => {
+  const shell = { name: "Bash", args: { command: "ls" } };
+  expect(facts({ ...shell, output: { stdout: "a\nb", stderr: "", outputFile: "/o" } })).toMatchObject({
+    content: "a\nb",
+    size: "2 lines",
+    command: "ls",
+  });
+  expect(facts({ ...shell, liveOutput: "a" }, "call")).toMatchObject({ content: "a", isLive: true });
+  expect(facts({ ...shell, error: "tool_cancelled_by_user" }).content).toMatch(/^Cancelled/);
+  expect(facts({ ...shell, error: "Error: no" }).content).toBe("Error: no");
+  expect(facts({ ...shell, error: "no" }).content).toBe("Error: no");
+  expect(facts({ name: "CaptureScreenshot", error: "SCREEN_RECORDING_DENIED: Allow it" })).toMatchObject({
+    content: "",
+    denial: { text: "Allow it", opener: "openScreenRecordingSettings" },
+  });
+  const read = (args: object) =>
+    facts({ name: "Read", args: { file_path: "a.ts", ...args }, output: " 10\tx\n 11\ty\n" });
+  expect(read({ offset: 10, limit: 5 })).toMatchObject({
+    size: "lines 10 - 14",
+    file: { content: "x\ny", startLineNumber: 10, extension: ".ts" },
+  });
+  expect(read({ offset: 10, limit: 1 }).size).toBe("lines 10");
+});
+
+it("reads the results of several files and of skills", () => {
+  const results = { "a.ts": { success: true, output: "1\tx" }, "b.ts": { error: "file_not_found: b" } };
+  expect(parseBatchReadOutput(JSON.stringify({ _batch: true, results }))).toMatchObject([
+    { filePath: "a.ts", success: true, content: "x", extension: ".ts" },
+    { filePath: "b.ts", success: false, error: "file_not_found: b" },
+  ]);
+  expect(parseBatchReadOutput('{"_batch":true,"results":{}}')).toBeUndefined();
+  expect(stripLineNumberPrefixes("1\ta\nb").content).toBe("1\ta\nb");
+  expect(
+    extractSkillBody(
+      '<skill_content name="x">\nACTIVE: this skill is loaded. Use it.\n\n# Title\nText\n\nIMPORTANT: The skill is now loaded\nx</skill_content>',
+    ),
+  ).toBe("# Title\nText");
+});
