@@ -1,17 +1,12 @@
 import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
-import { ChatInput, composerForContext } from "../composer";
+import { abortSessionWorkflow, ChatInput, composerForContext } from "../composer";
 import { connectContext, contextForChat } from "../context";
 import { connectCore } from "../core";
 import { connectEdits, editsForChat, editsForNotices } from "../edits";
 import { connectNotices, useNotificationQueueStore } from "../edits/notices";
 import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { SettingsModal, useSettingsModalStore } from "../settings";
-import {
-  connectTranscript,
-  QuestionDialog,
-  useQuestionDraftStore,
-  useQuestionHostStore,
-} from "../transcript";
+import { connectTranscript, transcriptForEngine } from "../transcript";
 import { PlainFiles } from "./standIn/PlainFiles";
 
 /** Gives each room the services that it needs from rooms above it. */
@@ -23,14 +18,11 @@ export function connectRooms(): void {
   connectNotices(editsForNotices);
   connectChat({ ...contextForChat, ...editsForChat, ...engineForChat });
   connectContext({ ...engineForContext, ...composerForContext });
-  connectEngine({
-    QuestionDialog,
-    useQuestionHostCount: (key) => useQuestionHostStore(({ hosts }) => hosts.get(key) ?? 0),
-    clearQuestionDraft: useQuestionDraftStore.getState().clearDraft,
-  });
   connectEdits({ FileSearch: () => null, FileBrowser: PlainFiles });
+  connectEngine(transcriptForEngine);
   connectTranscript({
     ChatInput,
+    abortSessionWorkflow,
     SettingsModal,
     showSettingsTab: useSettingsModalStore.getState().setActiveTab,
   });

@@ -16,6 +16,7 @@ export { ChatUI } from "./chatView/ChatUI";
 export { CodeBlockBody, type CodeBlockBodyProps } from "./codeBlock/CodeBlockBody";
 export { copyText } from "./copying/copyText";
 export { useCopied } from "./copying/useCopied";
+export { followAgents } from "./followAgents";
 export * from "./format/amounts";
 export * from "./format/durations";
 export { useNow } from "./format/useNow";
@@ -39,7 +40,16 @@ export { type DetectedPath, findPathsInText, isKnownSourceFileName } from "./men
 export { renderTextWithPills, renderUserBubbleText } from "./mentions/renderTextWithPills";
 export * from "./mentions/tokenTexts";
 export { ChatMessages } from "./messageList/ChatMessages";
-export { connectTranscript, type ImageCarouselProps, type TranscriptNeeds } from "./needs";
+export { chatScrollMemory, type ScrollPlace } from "./messageList/chatScrollMemory";
+export {
+  connectTranscript,
+  type DagRunner,
+  type DagRunners,
+  type EscalationBrief,
+  type ImageCarouselProps,
+  type TranscriptNeeds,
+} from "./needs";
+export { usePermissionStore } from "./permissions/permissionStore";
 export { QuestionDialog, type QuestionDialogProps } from "./questions/QuestionDialog";
 export { useQuestionDraftStore } from "./questions/questionDraftStore";
 export { useQuestionHostStore } from "./questions/questionHostStore";
@@ -48,3 +58,12 @@ export { RevealFrontierProvider, RevealGate } from "./reveal/revealFrontier";
 export { REVEAL_SKIP_EVENT, streamingRevealTracker, useIsRevealing } from "./reveal/streamingRevealTracker";
 export { usePrefersReducedMotion } from "./reveal/usePrefersReducedMotion";
 export { useStreamingReveal } from "./reveal/useStreamingReveal";
+export { transcriptForEngine } from "./servicesBelow";
+export { formatRateLimitNotice, splitRateLimitWait } from "./status/waits";
+export { locateSubagentCall } from "./subagents/locateSubagentCall";
+export { SubagentPermissionPrompt } from "./subagents/SubagentPermissionPrompt";
+export { SubagentStepFeed } from "./subagents/SubagentStepFeed";
+export { SubagentTabBanner } from "./subagents/SubagentTabBanner";
+export { useSubagentLiveStore } from "./subagents/subagentLiveStore";
+export { useSubagentPermissionStore } from "./subagents/subagentPermissionStore";
+export { DagEscalationCard } from "./userMessage/DagEscalationCard";

@@ -3,6 +3,7 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { useNotificationQueueStore } from "../../edits/notices";
 import { registerAgents } from "../../engine";
+import { followAgents } from "../../transcript";
 import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
 import { noteModelCompatibility } from "./noteModelCompatibility";
 import { repairProjectStorageKeys } from "./repairProjectStorageKeys";
@@ -31,6 +32,7 @@ const STEPS: { begin: () => void; failure: string; level?: "warn" }[] = [
     begin: () => void notificationDispatcher.start(),
     failure: "[initStores] Failed to start notification dispatcher",
   },
+  { begin: followAgents, failure: "[initStores] Failed to follow the agents' requests" },
   {
     begin: forgetEndedStreams,
     failure: "initStores: failed to register streamRegistry cleanup listener",

@@ -5,6 +5,7 @@ import { hasUsableProvider } from "../../models/catalogue";
 import { ChatIdProvider, SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
 import { needs } from "../needs";
+import { useSubagentSnapshotMirror } from "../subagents/useSubagentSnapshotMirror";
 import styles from "./ChatSessionContainer.module.css";
 import { ChatUI } from "./ChatUI";
 import { closeChatSettings } from "./chatSettings";
@@ -36,6 +37,7 @@ function Face({ chatId, paneId }: ChatSessionContainerProps) {
   const isSubagentTab = useTabStore(({ tabs }) =>
     tabs.some((tab) => (tab.id === chatId || tab.chatId === chatId) && Boolean(tab.subagentTaskId)),
   );
+  useSubagentSnapshotMirror(chatId, isSubagentTab);
 
   if (!hasModels) return <NoModelsCard chatId={chatId} />;
   if (viewMode === "diff" && openedMessage)

@@ -1,22 +1,30 @@
+import { useEffect } from "react";
 import { useChatStore } from "../../chat";
 import { useIsStudioMode } from "../../core";
-import { PhoneChatOfferBanner, RemoteTurnPanel } from "../../engine";
+import { PhoneChatOfferBanner, RemoteTurnPanel, watchRemoteSession } from "../../engine";
 import { useShownChatId } from "../chatContext/chatId";
 import { useSessionMessagesSelector } from "../chatContext/chatSelectors";
 import { ChatMessages } from "../messageList/ChatMessages";
-import { needs } from "../needs";
+import { type DagRunners, needs } from "../needs";
 import styles from "./ChatUI.module.css";
+import { useDagSessionRunners, useHostsDagRunners } from "./useDagSessionRunners";
 
 /** The column of a chat: its messages, and below them what the user writes in. */
 export function ChatUI() {
   const chatId = useShownChatId();
   const isEmpty = useSessionMessagesSelector().length === 0;
   const isStudio = useIsStudioMode();
+  const hostsPlans = useHostsDagRunners();
+  useEffect(
+    () => (chatId && window.hostAPI?.remoteSession ? watchRemoteSession(chatId) : undefined),
+    [chatId],
+  );
   const { ParentTaskPill, MissionControl, DAGPlanCard, DAGCompletionSummary, EmptyChatView } = needs;
   if (!chatId) return null;
   return (
     <form className={styles.chat} onSubmit={(event) => event.preventDefault()}>
       <needs.VoiceContextTracker />
+      {hostsPlans && needs.dagRunners && <PlanRunners plans={needs.dagRunners} />}
       <div className={styles.row}>
         <ParentTaskPill sessionId={chatId} />
         <MissionControl sessionId={chatId} />
@@ -41,6 +49,11 @@ export function ChatUI() {
       <Carousel chatId={chatId} />
     </form>
   );
+}
+
+function PlanRunners({ plans }: { plans: DagRunners }) {
+  useDagSessionRunners(plans);
+  return null;
 }
 
 /** Lies over every chat of the window; only the chat whose images it shows takes its keys. */

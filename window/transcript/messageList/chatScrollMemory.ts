@@ -1,0 +1,18 @@
+/** Where the user left a chat. */
+export interface ScrollPlace {
+  isAtBottom: boolean;
+  scrollTop: number;
+}
+
+const MOST_CHATS = 500;
+const places = new Map<string, ScrollPlace>();
+
+/** By chat id, for the life of the window; the chats that were left last are kept. */
+export const chatScrollMemory = {
+  get: (chatId: string): ScrollPlace | undefined => places.get(chatId),
+  set(chatId: string, place: ScrollPlace): void {
+    places.delete(chatId);
+    places.set(chatId, place);
+    if (places.size > MOST_CHATS) places.delete([...places.keys()][0]);
+  },
+};

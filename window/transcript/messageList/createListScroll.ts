@@ -1,0 +1,151 @@
+import { chatScrollMemory } from "./chatScrollMemory";
+import { runScrollRestoreLoop } from "./runScrollRestoreLoop";
+
+/** How the list of a chat scrolls. None of it draws anything. */
+export interface ListScroll {
+  /** Goes to where the chat was left. */
+  open(chatId: string, options: { atBottom: boolean }): void;
+  /** Ends what belongs to the shown chat. */
+  leave(): void;
+  scrollToBottom(): void;
+  /** A turn has begun. */
+  follow(): void;
+  /** The user has sent a message. */
+  jumpToBottom(): void;
+  /** Rows have grown or shrunk. */
+  handleContentChange(): void;
+  /** The list itself has. */
+  handleResize(): void;
+  handleScroll(): void;
+  handleWheel(event: WheelEvent): void;
+}
+
+/** After the window changed its size, the place isn't the user's choice. */
+const HOLD_BACK_MS = 250;
+const LEAST_THRESHOLD = 8;
+const THRESHOLD_SHARE = 0.02;
+
+/** `isGrowing` tells whether a reply is being written or shown. */
+export function createListScroll(list: HTMLElement, isGrowing: () => boolean): ListScroll {
+  let chatId = "";
+  let generation = 0;
+  let isRestoring = false;
+  /** follows what comes while a reply grows */
+  let isFollowing = true;
+  let isAtBottom = true;
+  let ownSnap: number | undefined;
+  let previousTop = 0;
+  let knownHeight: number | undefined;
+  let heldBackUntil = 0;
+
+  const distance = () => list.scrollHeight - list.clientHeight - list.scrollTop;
+  const isNear = () =>
+    distance() <= Math.max(LEAST_THRESHOLD, Math.floor(list.clientHeight * THRESHOLD_SHARE));
+
+  function scrollToBottom(): void {
+    list.scrollTop = list.scrollHeight;
+    ownSnap = list.scrollTop;
+    previousTop = ownSnap;
+  }
+
+  function trackHeight(): void {
+    if (knownHeight !== undefined && knownHeight !== list.clientHeight)
+      heldBackUntil = performance.now() + HOLD_BACK_MS;
+    knownHeight = list.clientHeight;
+  }
+
+  function open(nextChatId: string, { atBottom }: { atBottom: boolean }): void {
+    chatId = nextChatId;
+    const own = ++generation;
+    const place = atBottom ? undefined : chatScrollMemory.get(chatId);
+    const target = place && !place.isAtBottom ? place.scrollTop : undefined;
+    isFollowing = target === undefined;
+    isAtBottom = isFollowing;
+    isRestoring = true;
+    // At the end the list is right from its first frame on, however much it grows.
+    list.style.visibility = target === undefined ? "" : "hidden";
+    runScrollRestoreLoop({
+      isCurrent: () => own === generation,
+      scroll: () => {
+        if (target === undefined) scrollToBottom();
+        else list.scrollTop = target;
+      },
+      contentHeight: () => list.scrollHeight,
+      hasArrived: target === undefined ? undefined : () => list.scrollTop >= target - 1,
+      onDone: () => {
+        list.style.visibility = "";
+        previousTop = list.scrollTop;
+        ownSnap = undefined;
+        requestAnimationFrame(() => {
+          if (own === generation) isRestoring = false;
+        });
+      },
+    });
+  }
+
+  function handleScroll(): void {
+    if (isRestoring) return;
+    trackHeight();
+    const top = list.scrollTop;
+    const before = previousTop;
+    previousTop = top;
+    const isOwn = ownSnap !== undefined && Math.abs(top - ownSnap) < 1;
+    ownSnap = undefined;
+    const isNearEnd = isNear();
+    isAtBottom = isOwn || isNearEnd;
+    if (list.scrollHeight > list.clientHeight && performance.now() >= heldBackUntil)
+      chatScrollMemory.set(chatId, { isAtBottom, scrollTop: top });
+    if (isOwn || !isGrowing()) return;
+    const isUp = top < before - 0.5;
+    if (isUp && distance() > 2) isFollowing = false;
+    else if (!isUp && isNearEnd) isFollowing = true;
+  }
+
+  /** Whether something between the target and the list takes an upward turn of the wheel. */
+  function isTakenInside(target: EventTarget | null): boolean {
+    for (
+      let element = target as HTMLElement | null;
+      element && element !== list;
+      element = element.parentElement
+    )
+      if (
+        element.scrollTop > 0 &&
+        element.scrollHeight > element.clientHeight &&
+        /auto|scroll/.test(getComputedStyle(element).overflowY)
+      )
+        return true;
+    return false;
+  }
+
+  return {
+    open,
+    leave: () => {
+      generation++;
+      isRestoring = false;
+      list.style.visibility = "";
+    },
+    scrollToBottom,
+    follow: () => {
+      isFollowing = isAtBottom;
+      if (isFollowing) scrollToBottom();
+    },
+    jumpToBottom: () => {
+      isFollowing = true;
+      isAtBottom = true;
+      scrollToBottom();
+    },
+    handleContentChange: () => {
+      if (isFollowing && !isRestoring && isGrowing()) scrollToBottom();
+    },
+    handleResize: () => {
+      const before = knownHeight ?? 0;
+      trackHeight();
+      if (list.clientHeight < before && isAtBottom && !isRestoring) scrollToBottom();
+    },
+    handleScroll,
+    handleWheel: ({ deltaY, target }) => {
+      if (deltaY < 0 && isFollowing && list.scrollTop > 0 && isGrowing() && !isTakenInside(target))
+        isFollowing = false;
+    },
+  };
+}

@@ -1,0 +1,218 @@
+import { memo, useContext, useEffect, useMemo, useRef } from "react";
+import {
+  chatStore,
+  isUserMessage,
+  resolveUserMessageVariant,
+  type UserMessage as UserTurn,
+  useChatStore,
+} from "../../chat";
+import { useTranslation } from "../../i18n";
+import { localizeModelDisplayName } from "../../models/catalogue";
+import { CheckIcon, CloseIcon, CopyIcon, IconButton, PencilIcon, RefreshIcon } from "../../workspace/kit";
+import { SubagentTabContext } from "../chatContext/chatId";
+import { copyText } from "../copying/copyText";
+import { useCopied } from "../copying/useCopied";
+import { needs } from "../needs";
+import { resendUserMessage, saveEditedMessage } from "./answerAnew";
+import { attachmentKey } from "./attachments/attachmentKinds";
+import { FileAttachmentMetadataList } from "./attachments/FileAttachmentMetadataList";
+import { ImageAttachmentDisplay } from "./attachments/ImageAttachmentDisplay";
+import { DagEscalationCard } from "./DagEscalationCard";
+import { MessageEditor } from "./MessageEditor";
+import { MessageTimestamp } from "./MessageTimestamp";
+import { ReplyNavigation } from "./ReplyNavigation";
+import { findShownReply, useKnownReplies } from "./shownReply";
+import styles from "./UserMessage.module.css";
+import { readUserText, UserBubble } from "./UserText";
+import { useEditing } from "./useEditing";
+
+interface UserMessageProps {
+  chatId: string;
+  messageId: string;
+}
+
+/** What the user sent, and the ways to ask it again. */
+export const UserMessage = memo(({ chatId, messageId }: UserMessageProps) => {
+  const message = useChatStore((state) => state.getMessage(chatId, messageId));
+  if (!message || !isUserMessage(message) || message.messageData.isHidden) return null;
+  return <UserMessageInner chatId={chatId} message={message} />;
+});
+
+const TOOLTIP = { delay: 100 };
+
+function UserMessageInner({ chatId, message }: { chatId: string; message: UserTurn }) {
+  const { id: messageId, messageData } = message;
+  const replies = useKnownReplies(chatId, message);
+  const selectedId = useChatStore((state) => state.getBranchSelections(chatId)?.[messageId]);
+  const reply = findShownReply(replies, selectedId);
+  const variant = useMemo(() => resolveUserMessageVariant(messageData, reply?.id), [messageData, reply?.id]);
+  const { text, paths } = useMemo(
+    () => readUserText(chatStore.getState().getUserMessageText(message, reply?.id)),
+    [message, reply?.id],
+  );
+  const brief = useMemo(() => needs.parseEscalationBrief(text), [text]);
+  const editing = useEditing(message, text);
+  const { isEditing, removedImages, removedFiles } = editing;
+  const marks = {
+    "data-component": "UserMessage",
+    "data-session-id": chatId,
+    "data-message-id": messageId,
+  };
+  if (brief)
+    return (
+      <div className={styles.message} {...marks}>
+        <DagEscalationCard brief={brief} />
+      </div>
+    );
+
+  const { images, fileAttachments = [] } = variant;
+  const save = () =>
+    editing.save((edited) =>
+      saveEditedMessage(chatId, messageId, {
+        text: edited,
+        images: images.filter((src) => !removedImages.has(src)),
+        fileAttachments: fileAttachments.filter((file) => !removedFiles.has(attachmentKey(file))),
+      }),
+    );
+  const hasChoice = message.children_id.length > 1 && replies.length > 1;
+  const selected = replies.find(({ id }) => id === selectedId);
+  const shownTime = hasChoice ? (selectedId ? selected : replies.at(-1))?.timestamp : undefined;
+  const model = localizeModelDisplayName(
+    (!reply?.isUser && reply?.modelLabel?.trim()) || messageData.modelLabel,
+  );
+
+  return (
+    <div className={styles.message} data-editing={isEditing || undefined} {...marks}>
+      <ImageAttachmentDisplay
+        chatId={chatId}
+        messageId={messageId}
+        isEditing={isEditing}
+        removedImageSrcs={removedImages}
+        removedFileMediaRefs={removedFiles}
+        onRemoveImage={editing.removeImage}
+        onRemoveFile={editing.removeFile}
+      />
+      <FileAttachmentMetadataList
+        files={fileAttachments}
+        isEditing={isEditing}
+        removedFileIds={removedFiles}
+        onRemove={editing.removeFile}
+      />
+      {isEditing ? (
+        <MessageEditor
+          editor={editing.editor}
+          text={text}
+          isSaving={editing.isSaving}
+          onSave={save}
+          onCancel={editing.cancel}
+        />
+      ) : (
+        text.trim() && <UserBubble text={text} paths={paths} />
+      )}
+      <div className={styles.header}>
+        <span className={styles.details}>
+          <MessageTimestamp timestamp={shownTime ?? message.timestamp} />
+          {model && <span>{model}</span>}
+        </span>
+        {isEditing ? (
+          <EditingButtons isSaving={editing.isSaving} onSave={save} onCancel={editing.cancel} />
+        ) : (
+          <MessageButtons
+            chatId={chatId}
+            messageId={messageId}
+            text={text}
+            images={images}
+            onEdit={editing.begin}
+          />
+        )}
+        {hasChoice && !isEditing && (
+          <ReplyNavigation chatId={chatId} messageId={messageId} replies={replies} selectedId={selectedId} />
+        )}
+      </div>
+    </div>
+  );
+}
+
+interface EditingButtonsProps {
+  isSaving: boolean;
+  onSave(): void;
+  onCancel(): void;
+}
+
+function EditingButtons({ isSaving, onSave, onCancel }: EditingButtonsProps) {
+  const { t } = useTranslation();
+  return (
+    <span className={styles.buttons}>
+      <IconButton
+        icon={CheckIcon}
+        iconSize={14}
+        label={t("chat:message.saveEdits")}
+        tooltip={{ ...TOOLTIP, content: t("chat:message.saveShortcutTooltip") }}
+        disabled={isSaving}
+        onClick={onSave}
+      />
+      <IconButton
+        icon={CloseIcon}
+        iconSize={14}
+        label={t("chat:message.cancelEditing")}
+        tooltip={{ ...TOOLTIP, content: t("chat:message.cancelShortcutTooltip") }}
+        disabled={isSaving}
+        onClick={onCancel}
+      />
+    </span>
+  );
+}
+
+interface MessageButtonsProps extends UserMessageProps {
+  text: string;
+  images: string[];
+  onEdit(): void;
+}
+
+function MessageButtons({ chatId, messageId, text, images, onEdit }: MessageButtonsProps) {
+  const { t } = useTranslation();
+  const isReadOnly = useContext(SubagentTabContext);
+  const [isCopied, setCopied] = useCopied();
+  const isGone = useRef(false);
+  useEffect(() => {
+    isGone.current = false;
+    return () => {
+      isGone.current = true;
+    };
+  }, []);
+  const copy = () =>
+    copyText(text).then(
+      () => setCopied(true),
+      () => {},
+    );
+
+  return (
+    <span className={styles.buttons}>
+      {!isReadOnly && (
+        <>
+          <IconButton
+            icon={PencilIcon}
+            iconSize={14}
+            label={t("chat:queue.editMessageTitle")}
+            tooltip={{ ...TOOLTIP, content: t("chat:message.edit") }}
+            onClick={onEdit}
+          />
+          <IconButton
+            icon={RefreshIcon}
+            iconSize={14}
+            label={t("chat:message.resendMessage")}
+            tooltip={{ ...TOOLTIP, content: t("chat:message.resend") }}
+            onClick={() => void resendUserMessage(chatId, messageId, { text, images }, () => isGone.current)}
+          />
+        </>
+      )}
+      <IconButton
+        icon={isCopied ? CheckIcon : CopyIcon}
+        iconSize={14}
+        label={t("chat:message.copyMessage")}
+        tooltip={{ ...TOOLTIP, content: t("chat:message.copy") }}
+        onClick={() => void copy()}
+      />
+    </span>
+  );
+}

@@ -1,0 +1,98 @@
+import type { ChatMessage, FileAttachment, UserMessageData } from "../../../contract";
+import { chatStore, promptInputStore, streamRegistry } from "../../chat";
+import { getActiveMainPreset, getProjectStoreState, useGlobalStore } from "../../core";
+import { orchestrationService } from "../../engine";
+import { findPresetModel, isInstalledLocalModel } from "../../models/catalogue";
+
+/** Further replies to a message that was sent before. */
+
+export interface EditedMessage {
+  text: string;
+  images: string[];
+  fileAttachments: FileAttachment[];
+}
+
+function hasModel(chatId: string): boolean {
+  const preset = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset ?? getActiveMainPreset();
+  if (!preset) return false;
+  const provider = useGlobalStore.getState().providers.find(({ id }) => id === preset.provider_id);
+  return Boolean(provider && (findPresetModel(provider, preset) || isInstalledLocalModel(preset)));
+}
+
+const isGenerating = (chatId: string): boolean =>
+  chatStore.getState().getChatStateBySession(chatId)?.isGenerating ?? false;
+
+/** What every new reply is started with; nothing while none can be. */
+function turnFor(chatId: string) {
+  const { currentPath } = chatStore.getState();
+  if (!currentPath || !hasModel(chatId)) return undefined;
+  return {
+    sessionId: chatId,
+    currentPath,
+    appDescription: getProjectStoreState()?.projectDescription ?? "",
+    workflowMode: promptInputStore.getState().getInput(chatId).workflowMode,
+  };
+}
+
+/** The whole text from which a reply was made, also what the message doesn't show. */
+function storedTextOf({ variants }: UserMessageData, replyId: string): string {
+  const variant = variants[replyId] ?? variants.original ?? Object.values(variants)[0];
+  return variant?.text ?? "";
+}
+
+/**
+ * Stores the message's new form and has it answered; earlier replies keep the text they were made from.
+ * Answers false when that can't be done now.
+ */
+export async function saveEditedMessage(
+  chatId: string,
+  messageId: string,
+  { text, images, fileAttachments }: EditedMessage,
+): Promise<boolean> {
+  const turn = turnFor(chatId);
+  const userText = text.trim();
+  const isEmpty = !userText && images.length === 0 && fileAttachments.length === 0;
+  if (!turn || isEmpty || isGenerating(chatId)) return false;
+  const { getMessage, updateUserMessage, addUserMessageVariant } = chatStore.getState();
+  const message = getMessage(chatId, messageId) as (ChatMessage & { messageData: UserMessageData }) | null;
+  const earlier = (message?.children_id ?? []).flatMap((replyId) => {
+    const stored = message ? storedTextOf(message.messageData, replyId) : "";
+    return stored === userText ? [] : [{ replyId, stored }];
+  });
+  await updateUserMessage(chatId, messageId, { text: userText, images, fileAttachments });
+  for (const { replyId, stored } of earlier) await addUserMessageVariant(chatId, messageId, replyId, stored);
+  void orchestrationService
+    .handleUserMessage({
+      ...turn,
+      userText,
+      images,
+      fileAttachments,
+      parentUserMessageId: messageId,
+      userTextIsAuthoritative: true,
+    })
+    .catch(() => {});
+  return true;
+}
+
+const CHECK_MS = 50;
+const LONGEST_WAIT_MS = 3000;
+
+/** Answers the message once more; a running reply is stopped first. */
+export async function resendUserMessage(
+  chatId: string,
+  messageId: string,
+  { text, images }: Pick<EditedMessage, "text" | "images">,
+  isGone: () => boolean,
+): Promise<void> {
+  const turn = turnFor(chatId);
+  if (!turn || (!text.trim() && images.length === 0)) return;
+  if (isGenerating(chatId)) {
+    streamRegistry.cancelAll({ sessionId: chatId });
+    for (let waited = 0; isGenerating(chatId) && waited < LONGEST_WAIT_MS; waited += CHECK_MS)
+      await new Promise((resolve) => setTimeout(resolve, CHECK_MS));
+    if (isGone()) return;
+  }
+  await orchestrationService
+    .handleUserMessage({ ...turn, userText: text, images, parentUserMessageId: messageId })
+    .catch(() => {});
+}

@@ -1,0 +1,36 @@
+import type { ReactNode } from "react";
+import { useTranslation } from "../../../i18n";
+import { CloseIcon } from "../../../workspace/kit";
+import styles from "./ImageAttachmentDisplay.module.css";
+
+interface AttachmentFrameProps {
+  /** while the message is edited */
+  onRemove?: () => void;
+  title?: string;
+  children: ReactNode;
+}
+
+/** An attachment with the button that takes it out of an edited message. */
+export function AttachmentFrame({ onRemove, title, children }: AttachmentFrameProps) {
+  const { t } = useTranslation();
+  const label = t("chat:message.removeAttachment");
+  return (
+    <div className={styles.frame} title={title}>
+      {children}
+      {onRemove && (
+        <button
+          type="button"
+          className={styles.remove}
+          title={label}
+          aria-label={label}
+          onClick={(event) => {
+            event.stopPropagation();
+            onRemove();
+          }}
+        >
+          <CloseIcon size={11} />
+        </button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,43 @@
+import type { FileAttachment } from "../../../../contract";
+import { useTranslation } from "../../../i18n";
+import { attachmentKey, isTextFile } from "./attachmentKinds";
+import styles from "./FileAttachmentMetadataList.module.css";
+
+interface FileAttachmentMetadataListProps {
+  files: readonly FileAttachment[];
+  isEditing: boolean;
+  removedFileIds: ReadonlySet<string>;
+  onRemove(key: string): void;
+}
+
+/** The plain text files of a message, which have no preview. */
+export function FileAttachmentMetadataList(props: FileAttachmentMetadataListProps) {
+  const { t } = useTranslation();
+  const files = props.files.filter(
+    (file) => isTextFile(file) && !props.removedFileIds.has(attachmentKey(file)),
+  );
+  if (files.length === 0) return null;
+  return (
+    <ul className={styles.list}>
+      {files.map((file) => (
+        <li key={attachmentKey(file)}>
+          {t("chat:input.attachmentDetails", {
+            filename: file.name,
+            type: file.fileType,
+            size: file.fileSize,
+          })}
+          {props.isEditing && (
+            <button
+              type="button"
+              className={styles.remove}
+              aria-label={t("chat:message.removeAttachment")}
+              onClick={() => props.onRemove(attachmentKey(file))}
+            >
+              {t("common:buttons.remove")}
+            </button>
+          )}
+        </li>
+      ))}
+    </ul>
+  );
+}

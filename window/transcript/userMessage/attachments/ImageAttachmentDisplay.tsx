@@ -1,0 +1,106 @@
+import type { FileAttachment, UserMessageData } from "../../../../contract";
+import { useChatStore } from "../../../chat";
+import { FileTypeIcon } from "../../../workspace/kit";
+import { getMediaPreviewUrl } from "../../media/mediaPreviewUrl";
+import { AttachedImages } from "./AttachedImages";
+import { AttachmentFrame } from "./AttachmentFrame";
+import { AttachmentVideoPlayer } from "./AttachmentVideoPlayer";
+import {
+  attachmentKey,
+  type DocumentCardKind,
+  documentCardKind,
+  isImageFile,
+  isPdfFile,
+  isVideoFile,
+} from "./attachmentKinds";
+import styles from "./ImageAttachmentDisplay.module.css";
+
+interface ImageAttachmentDisplayProps {
+  chatId: string;
+  messageId: string;
+  isEditing: boolean;
+  removedImageSrcs: ReadonlySet<string>;
+  removedFileMediaRefs: ReadonlySet<string>;
+  onRemoveImage(src: string): void;
+  onRemoveFile(key: string): void;
+}
+
+const ICON_NAMES: Record<DocumentCardKind, string> = {
+  word: "a.docx",
+  excel: "a.xlsx",
+  powerpoint: "a.pptx",
+  generic: "a",
+};
+
+/** The images, documents and videos that the user sent with a message. */
+export function ImageAttachmentDisplay(props: ImageAttachmentDisplayProps) {
+  const { chatId, messageId, isEditing } = props;
+  const data = useChatStore(
+    (state) => state.getMessage(chatId, messageId)?.messageData as UserMessageData | undefined,
+  );
+  const projectPath = useChatStore(({ currentPath }) => currentPath);
+  const images = (data?.images ?? []).filter((src) => !props.removedImageSrcs.has(src));
+  const files = (data?.fileAttachments ?? []).filter(
+    (file) => !props.removedFileMediaRefs.has(attachmentKey(file)),
+  );
+  const withUrl = (file: FileAttachment) => {
+    const url = getMediaPreviewUrl(file, projectPath ?? "", chatId);
+    return url ? { key: attachmentKey(file), url, name: file.name || undefined } : [];
+  };
+  const pictures = files.filter(isImageFile).flatMap(withUrl);
+  const videos = files.filter(isVideoFile).flatMap(withUrl);
+  const cards = files.flatMap((file) => {
+    const kind = documentCardKind(file);
+    const isPdf = isPdfFile(file);
+    const name = file.name || (isPdf ? "attachment.pdf" : "document");
+    return isPdf || kind
+      ? { key: attachmentKey(file), name, icon: isPdf ? "a.pdf" : ICON_NAMES[kind ?? "generic"] }
+      : [];
+  });
+  if (images.length + pictures.length + videos.length + cards.length === 0) return null;
+
+  const removal = (key: string) => (isEditing ? () => props.onRemoveFile(key) : undefined);
+  return (
+    <div
+      className={styles.attachments}
+      data-component="ImageAttachmentDisplay"
+      data-session-id={chatId}
+      data-message-id={messageId}
+    >
+      {images.length > 0 && (
+        <AttachedImages
+          chatId={chatId}
+          testId="history-image-preview-legacy"
+          images={images.map((url) => ({ key: url, url }))}
+          onRemove={isEditing ? props.onRemoveImage : undefined}
+        />
+      )}
+      {pictures.length > 0 && (
+        <AttachedImages
+          chatId={chatId}
+          testId="history-image-preview-file"
+          images={pictures}
+          onRemove={isEditing ? props.onRemoveFile : undefined}
+        />
+      )}
+      {cards.length > 0 && (
+        <div className={styles.row}>
+          {cards.map(({ key, name, icon }) => (
+            <AttachmentFrame key={key} title={name} onRemove={removal(key)}>
+              <span className={styles.card}>
+                <FileTypeIcon name={icon} size={26} />
+                <span className={styles.name}>{name}</span>
+              </span>
+            </AttachmentFrame>
+          ))}
+        </div>
+      )}
+      {videos.map(({ key, url, name = "attachment.mp4" }) => (
+        <AttachmentFrame key={key} title={name} onRemove={removal(key)}>
+          <AttachmentVideoPlayer src={url} name={name} />
+          <span className={styles.label}>{name}</span>
+        </AttachmentFrame>
+      ))}
+    </div>
+  );
+}
