@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { AssistantMessageData, FileSelectData, ReasoningPart } from "../../../contract";
+import type { AssistantMessageData } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -17,13 +17,6 @@ interface ResponseProcessingDropdownProps {
 
 type State = "processing" | "file-select" | "done";
 
-const thoughtsOf = ({ thoughtProcess }: FileSelectData): readonly ReasoningPart[] =>
-  typeof thoughtProcess === "string"
-    ? thoughtProcess.trim()
-      ? [{ body: thoughtProcess }]
-      : []
-    : (thoughtProcess ?? []);
-
 /** Above a reply: what the turn does before the first words, and which files were chosen for it. */
 export function ResponseProcessingDropdown({ chatId, messageId }: ResponseProcessingDropdownProps) {
   const { t } = useTranslation();
@@ -38,7 +31,7 @@ export function ResponseProcessingDropdown({ chatId, messageId }: ResponseProces
   if (!data) return null;
 
   const { fileSelectData, rateLimitSnapshot, stopReason } = data;
-  const thoughts = fileSelectData ? thoughtsOf(fileSelectData) : [];
+  const thoughts = fileSelectData?.thoughtProcess ?? [];
   const files = fileSelectData?.filesSelected ?? [];
   const hasSelection = thoughts.length > 0 || files.length > 0;
   const notice = isGenerating && isLatest && !stopReason && rateLimitSnapshot;

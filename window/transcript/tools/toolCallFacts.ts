@@ -1,5 +1,4 @@
-import { isBashTool } from "../../../contract";
-import { TOOL_CANCELLED_BY_USER } from "../../context";
+import { isBashTool, TOOL_CANCELLED_BY_USER } from "../../../contract";
 import { i18n } from "../../i18n";
 import { type DetectedPath, findPathsInText } from "../mentions/pathsInText";
 import { parseJsonObject } from "./parseJsonObject";
