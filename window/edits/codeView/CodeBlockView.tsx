@@ -1,10 +1,11 @@
-import { memo } from "react";
+import { memo, useMemo, useRef } from "react";
 import styles from "./CodeBlockView.module.css";
 import { languageOfExtension } from "./languages";
 import { sanitizeHighlightedHtml } from "./sanitizeHighlightedHtml";
 import syntax from "./syntax.module.css";
 import { useDiffWrapMode } from "./useDiffWrapMode";
 import { useHighlightedLines } from "./useHighlightedLines";
+import { useIsNearView } from "./useIsNearView";
 
 export interface CodeBlockViewProps {
   /** null while a side of a diff has no content */
@@ -48,7 +49,15 @@ export const CodeBlockView = memo(
       bgColor,
       placeholderLineCount = 0,
     } = props;
-    const { lines, areHtml } = useHighlightedLines(children, extension, props.onSyntaxLoad);
+    const { lines, plainLines, areHtml } = useHighlightedLines(children, extension, props.onSyntaxLoad);
+    const stretches = useMemo(
+      () =>
+        Array.from({ length: Math.ceil(lines.length / STRETCH_LINES) }, (_, place) => {
+          const ends = [place * STRETCH_LINES, (place + 1) * STRETCH_LINES] as const;
+          return { lines: lines.slice(...ends), plainLines: plainLines.slice(...ends) };
+        }),
+      [lines, plainLines],
+    );
     const isWrapping = useDiffWrapMode() || Boolean(props.isRawText);
 
     if (children === null && placeholderLineCount > 0)
@@ -69,13 +78,14 @@ export const CodeBlockView = memo(
         className={`language-${languageOfExtension(extension)} ${styles.code} ${syntax.syntax} ${isWrapping ? styles.wrapping : ""}`}
         style={{ background: bgColor }}
       >
-        {lines.map((line, row) => (
-          <CodeLine
-            // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
-            key={row}
-            line={line}
+        {stretches.map((stretch, place) => (
+          <CodeStretch
+            // biome-ignore lint/suspicious/noArrayIndexKey: a stretch is known by its place
+            key={place}
+            {...stretch}
             isHtml={areHtml}
-            number={(startLineNumber < 0 ? "" : String(startLineNumber + row)).padStart(numDigits)}
+            firstNumber={startLineNumber < 0 ? undefined : startLineNumber + place * STRETCH_LINES}
+            numDigits={numDigits}
             border={border}
           />
         ))}
@@ -84,6 +94,52 @@ export const CodeBlockView = memo(
   },
   (before, after) => SHOWN_PROPERTIES.every((name) => before[name] === after[name]),
 );
+
+/** So many lines are drawn at once. */
+const STRETCH_LINES = 100;
+const LINE_HEIGHT = 1.5;
+/** How far from the visible part lines already have their colours, in px. */
+const COLOURED_DISTANCE = 1500;
+
+interface CodeStretchProps {
+  lines: readonly string[];
+  plainLines: readonly string[];
+  isHtml: boolean;
+  firstNumber: number | undefined;
+  numDigits: number;
+  border?: string;
+}
+
+/** Some lines of a text. Far from view they are one piece of plain text of the same size. */
+const CodeStretch = memo((props: CodeStretchProps) => {
+  const { lines, plainLines, isHtml, firstNumber, numDigits, border } = props;
+  const element = useRef<HTMLDivElement>(null);
+  const isNear = useIsNearView(element, COLOURED_DISTANCE);
+  const numbers = lines.map((_, row) =>
+    (firstNumber === undefined ? "" : String(firstNumber + row)).padStart(numDigits),
+  );
+  return (
+    <div
+      ref={element}
+      className={isNear ? styles.stretch : styles.farStretch}
+      style={isNear ? undefined : { containIntrinsicBlockSize: `auto ${lines.length * LINE_HEIGHT}em` }}
+    >
+      {isNear ? (
+        lines.map((line, row) => (
+          // biome-ignore lint/suspicious/noArrayIndexKey: a line is known by its place
+          <CodeLine key={row} line={line} isHtml={isHtml} number={numbers[row] ?? ""} border={border} />
+        ))
+      ) : (
+        <CodeLine
+          line={`${plainLines.join("\n")}\n`}
+          isHtml={false}
+          number={numbers.join("\n")}
+          border={border}
+        />
+      )}
+    </div>
+  );
+});
 
 interface CodeLineProps {
   line: string;

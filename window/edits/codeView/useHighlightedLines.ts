@@ -6,23 +6,24 @@ import { splitLines } from "./splitLines";
 
 export interface ShownLines {
   lines: readonly string[];
+  plainLines: readonly string[];
   /** the host's colouring; otherwise the lines are plain text */
   areHtml: boolean;
 }
 
-const NO_LINES: ShownLines = { lines: [], areHtml: false };
+const NO_LINES: ShownLines = { lines: [], plainLines: [], areHtml: false };
 
 async function highlight(lines: string[], language: string): Promise<ShownLines> {
   try {
     const answer = await fileSystemService.highlightSyntax(lines, language);
     // Without a highlighter the lines come back as they are.
-    return { lines: answer, areHtml: answer !== lines };
+    return { lines: answer, plainLines: lines, areHtml: answer !== lines };
   } catch {
     logger.warn(
       LogCategory.RENDERER,
       "[SYNTAX-HIGHLIGHTER] Unable to load in syntax highlighting from backend. Defaulting to raw text.",
     );
-    return { lines, areHtml: false };
+    return { lines, plainLines: lines, areHtml: false };
   }
 }
 

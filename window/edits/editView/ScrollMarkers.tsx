@@ -19,9 +19,10 @@ export const ScrollMarkers = ({ markers, totalLines, onMarkerClick }: ScrollMark
   <div className={styles.track}>
     {markers
       .toSorted((a, b) => a.line - b.line)
-      .map(({ line, type }) => (
+      .map(({ line, type }, place) => (
         <button
-          key={line}
+          // biome-ignore lint/suspicious/noArrayIndexKey: two changes may stand at one height
+          key={place}
           type="button"
           tabIndex={-1}
           aria-hidden="true"

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import { useIsNearView } from "../codeView/useIsNearView";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
 import { showSaveFailedToast } from "../notices";
@@ -13,7 +14,6 @@ import {
 import styles from "./ReviewBlock.module.css";
 import { ReviewBlockHeader } from "./ReviewBlockHeader";
 import { ReviewDiffViewer } from "./ReviewDiffViewer";
-import { useIsNearView } from "./useIsNearView";
 
 /** What a review's host does for its files. */
 export interface ReviewCallbacks {
@@ -38,13 +38,16 @@ interface ReviewBlockProps extends ReviewCallbacks {
   wordWrap: boolean;
 }
 
+/** How far around the visible part of a list its files are drawn, in px. */
+const DIFF_OVERSCROLL = 4000;
+
 /** One file of a review. */
 export function ReviewBlock(props: ReviewBlockProps) {
   const { block, session, saveFileStates, onOpenFile, onReviewLineDecisionApplied } = props;
   const { filename, originalContent = "", result = "" } = block;
   const [isCollapsed, setCollapsed] = useCollapsed(props);
   const element = useRef<HTMLDivElement>(null);
-  const isNear = useIsNearView(element);
+  const isNear = useIsNearView(element, DIFF_OVERSCROLL);
 
   const [decisions, setDecisions] = useState<AcceptedMap>(saveFileStates[filename] ?? {});
   const [hostStates, setHostStates] = useState(saveFileStates);

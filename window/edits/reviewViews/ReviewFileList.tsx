@@ -70,7 +70,7 @@ export function ReviewFileList(props: ReviewFileListProps) {
         />
       </div>
       {blocks.length ? (
-        <div ref={list} className={styles.list} data-scroller="" onScroll={onScroll}>
+        <div ref={list} className={styles.list} onScroll={onScroll}>
           <div className={styles.files}>
             {blocks.map((block) => (
               <ReviewBlock

@@ -19,9 +19,9 @@ beforeEach(() => {
   vi.stubGlobal(
     "IntersectionObserver",
     class {
-      constructor(private readonly tell: (entries: { isIntersecting: boolean }[]) => void) {}
-      observe = () => this.tell([{ isIntersecting: true }]);
-      disconnect() {}
+      constructor(private readonly tell: (entries: { isIntersecting: boolean; target: Element }[]) => void) {}
+      observe = (target: Element) => this.tell([{ isIntersecting: true, target }]);
+      unobserve() {}
     },
   );
   disk = { "/a": "A\nb\nC\n", "/b": "A\nb\nC\n", "/c": "A\nb\nC\n" };
