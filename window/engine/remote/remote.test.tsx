@@ -106,6 +106,8 @@ it("shows what is about to run in one line, and only questions that ask somethin
   expect(permissionDetailLine({ toolCall } as unknown as PermissionRequest)).toBe(
     `Bash: ${"x".repeat(220)}…`,
   );
+  const bareCall = { toolCall: { id: "a", name: "Stop" } } as unknown as PermissionRequest;
+  expect(permissionDetailLine(bareCall)).toBe("Stop: {}");
   const options = [{ label: "Yes" }, { label: "" }];
   expect(
     readQuestions({ type: "question", questions: [{ question: "" }, { question: "Tea?", options }] }),

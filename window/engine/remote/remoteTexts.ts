@@ -10,7 +10,7 @@ export function permissionDetailLine({ toolCall }: PermissionRequest): string {
   if (!toolCall) return "";
   const { name, args } = toolCall;
   const told = TELLING_ARGUMENTS.map((key) => args?.[key]).find((value) => typeof value === "string");
-  const detail = (told as string | undefined) ?? JSON.stringify(args);
+  const detail = (told as string | undefined) ?? JSON.stringify(args ?? {});
   return `${name}: ${detail.length > LONGEST_DETAIL ? `${detail.slice(0, LONGEST_DETAIL)}…` : detail}`;
 }
 
