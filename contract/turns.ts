@@ -17,7 +17,8 @@ export interface QueuedMessage {
   /** the token of the waiting reservation */
   queueId: string;
   prompt: string;
-  status: "queued";
+  /** "sending" once it can't be taken back any more */
+  status: "queued" | "sending";
 }
 
 export type SessionEvent =

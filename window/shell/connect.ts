@@ -1,5 +1,5 @@
 import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
-import { abortSessionWorkflow, ChatInput, composerForContext } from "../composer";
+import { composerForContext, composerForTranscript, connectComposer } from "../composer";
 import { connectContext, contextForChat } from "../context";
 import { connectCore } from "../core";
 import { connectEdits, editsForChat, editsForNotices } from "../edits";
@@ -7,6 +7,7 @@ import { connectNotices, useNotificationQueueStore } from "../edits/notices";
 import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { SettingsModal, useSettingsModalStore } from "../settings";
 import { connectTranscript, transcriptForEngine } from "../transcript";
+import { useDocsViewerStore } from "./docs/docsViewerStore";
 import { PlainFiles } from "./standIn/PlainFiles";
 
 /** Gives each room the services that it needs from rooms above it. */
@@ -20,9 +21,9 @@ export function connectRooms(): void {
   connectContext({ ...engineForContext, ...composerForContext });
   connectEdits({ FileSearch: () => null, FileBrowser: PlainFiles });
   connectEngine(transcriptForEngine);
+  connectComposer({ openDocs: () => useDocsViewerStore.getState().open() });
   connectTranscript({
-    ChatInput,
-    abortSessionWorkflow,
+    ...composerForTranscript,
     SettingsModal,
     showSettingsTab: useSettingsModalStore.getState().setActiveTab,
   });

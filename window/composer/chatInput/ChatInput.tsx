@@ -1,5 +1,5 @@
 import { useTabStore } from "../../chat";
-import { useChatId } from "../../transcript";
+import { SubagentTabBanner, useChatId } from "../../transcript";
 import { Composer } from "./Composer";
 
 /** The area below a chat in which the user writes. An agent's own chat takes no messages. */
@@ -8,6 +8,6 @@ export function ChatInput() {
   const subagentTaskId = useTabStore(
     ({ tabs }) => tabs.find((tab) => tab.id === chatId || tab.chatId === chatId)?.subagentTaskId,
   );
-  if (!chatId || subagentTaskId) return null;
-  return <Composer key={chatId} chatId={chatId} />;
+  if (subagentTaskId) return <SubagentTabBanner subagentTaskId={subagentTaskId} />;
+  return chatId && <Composer key={chatId} chatId={chatId} />;
 }

@@ -3,6 +3,7 @@ import { promptInputStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { ControlsRow } from "../controls/ControlsRow";
 import { moveThroughRing } from "../controls/focusRing";
+import { ComposerDock } from "../dock/ComposerDock";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { ChatLocalEngineNotice } from "../notices/ChatLocalEngineNotice";
 import { usePermissionMenu } from "../permissionMode/usePermissionMenu";
@@ -59,6 +60,7 @@ export function Composer({ chatId }: { chatId: string }) {
         <SelectedFilePill />
         <ChatLocalEngineNotice />
         <div className={styles.frame}>
+          <ComposerDock sessionId={chatId} />
           <EditorArea
             onKeyDown={(event) => handleComposerKeyDown(event, place, menu)}
             onMissingModel={highlightModel}

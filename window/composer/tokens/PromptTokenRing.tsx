@@ -1,1 +1,23 @@
-export const PromptTokenRing = () => null;
+import { useTranslation } from "../../i18n";
+import { useComposer } from "../chatInput/composerContext";
+import { TokenCircle } from "./TokenCircle";
+import { usePromptTokenTracker } from "./usePromptTokenTracker";
+
+/** How full the model's window will be with the composer's message. */
+export function PromptTokenRing() {
+  const { t } = useTranslation();
+  const { mainPromptTokenCount, contextWindowTokens, mainPromptTokenDetails, lastRoundCacheStats } =
+    usePromptTokenTracker(useComposer().chatId);
+  const share = mainPromptTokenCount / contextWindowTokens;
+  return (
+    <TokenCircle
+      pct={Number.isFinite(share) ? share : 0}
+      tokenCount={mainPromptTokenCount}
+      maxTokens={contextWindowTokens}
+      tokenDetails={mainPromptTokenDetails}
+      title={t("chat:input.modelSelector.mainPromptTitle")}
+      cacheStats={lastRoundCacheStats}
+      style={{ rotate: "-90deg" }}
+    />
+  );
+}

@@ -1,4 +1,5 @@
 import { chatStore, streamRegistry } from "../../chat";
+import { usePromptSuggestionStore } from "../../composer";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { useNotificationQueueStore } from "../../edits/notices";
@@ -31,6 +32,10 @@ const STEPS: { begin: () => void; failure: string; level?: "warn" }[] = [
   {
     begin: () => void notificationDispatcher.start(),
     failure: "[initStores] Failed to start notification dispatcher",
+  },
+  {
+    begin: () => void window.shortcutsAPI.onUpdated(usePromptSuggestionStore.getState().applyUpdate),
+    failure: "[initStores] Failed to follow the suggested prompts",
   },
   { begin: followAgents, failure: "[initStores] Failed to follow the agents' requests" },
   {

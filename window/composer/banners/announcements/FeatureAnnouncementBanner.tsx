@@ -1,0 +1,42 @@
+import { useTabActions } from "../../../chat";
+import { Trans, useTranslation } from "../../../i18n";
+import { Button, CloseIcon, IconButton } from "../../../workspace/kit";
+import styles from "./FeatureAnnouncementBanner.module.css";
+import { useFeatureAnnouncementStore } from "./featureAnnouncementStore";
+import { FEATURE_ANNOUNCEMENTS } from "./featureAnnouncements";
+
+/** Introduces a new feature until the user has opened it or doesn't want to hear of it. */
+export function FeatureAnnouncementBanner() {
+  const { t } = useTranslation();
+  const { openSingletonTab } = useTabActions();
+  const { seen, markSeen } = useFeatureAnnouncementStore();
+  const announcement = FEATURE_ANNOUNCEMENTS.find(({ id }) => !seen[id]);
+  if (!announcement) return null;
+  const { id, badgeKey, messageKey, cta } = announcement;
+  return (
+    <div className={styles.banner} data-testid="feature-announcement" data-feature={id}>
+      <span className={styles.badge}>{t(badgeKey)}</span>
+      <span className={styles.message}>
+        <Trans i18nKey={messageKey} components={{ b: <b /> }} />
+      </span>
+      {cta && (
+        <Button
+          data-testid="feature-announcement-cta"
+          onClick={() => {
+            openSingletonTab(cta.tab.type, t(cta.tab.titleKey));
+            markSeen(id);
+          }}
+        >
+          {t(cta.labelKey)}
+        </Button>
+      )}
+      <IconButton
+        icon={CloseIcon}
+        iconSize={16}
+        label={t("announcements:dismiss")}
+        data-testid="feature-announcement-dismiss"
+        onClick={() => markSeen(id)}
+      />
+    </div>
+  );
+}

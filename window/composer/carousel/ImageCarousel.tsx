@@ -1,0 +1,92 @@
+import { type SyntheticEvent, useEffect, useRef, useState } from "react";
+import { contentAddress } from "../../bridge";
+import { useTranslation } from "../../i18n";
+import type { ImageCarouselProps } from "../../transcript";
+import { ChevronLeftIcon, ChevronRightIcon, CloseIcon } from "../../workspace/kit";
+import styles from "./ImageCarousel.module.css";
+
+/** Pictures in full size over a chat. A press anywhere but on its controls closes it. */
+export function ImageCarousel({ images, startIndex, isActive, onClose }: ImageCarouselProps) {
+  const { t } = useTranslation();
+  const [index, setIndex] = useState(startIndex);
+  const step = (by: number) => setIndex((shown) => (shown + by + images.length) % images.length);
+
+  const takeKey = useRef((_event: KeyboardEvent) => {});
+  takeKey.current = (event) => {
+    if (event.key === "Escape") onClose();
+    else if (event.key === "ArrowLeft") step(-1);
+    else if (event.key === "ArrowRight") step(1);
+    else return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  useEffect(() => {
+    if (!isActive) return;
+    // Before the chat below, which Escape would stop.
+    const listen = (event: KeyboardEvent) => takeKey.current(event);
+    window.addEventListener("keydown", listen, true);
+    return () => window.removeEventListener("keydown", listen, true);
+  }, [isActive]);
+
+  const control = (action: () => void) => (event: SyntheticEvent) => {
+    event.stopPropagation();
+    action();
+  };
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: its keys are the window's
+    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
+    <div className={styles.overlay} data-testid="image-carousel-modal" onClick={onClose}>
+      <button
+        type="button"
+        className={styles.close}
+        aria-label={t("common:buttons.close")}
+        onClick={control(onClose)}
+      >
+        <CloseIcon size={20} />
+      </button>
+      {images[index] && (
+        <img
+          src={contentAddress(images[index])}
+          alt={`carousel-${index}`}
+          className={styles.image}
+          data-testid="image-carousel-image"
+        />
+      )}
+      {images.length > 1 && (
+        <>
+          <button
+            type="button"
+            className={`${styles.arrow} ${styles.previous}`}
+            aria-label={t("common:buttons.previous")}
+            data-testid="image-carousel-prev"
+            onClick={control(() => step(-1))}
+          >
+            <ChevronLeftIcon size={28} />
+          </button>
+          <button
+            type="button"
+            className={`${styles.arrow} ${styles.next}`}
+            aria-label={t("common:buttons.next")}
+            data-testid="image-carousel-next"
+            onClick={control(() => step(1))}
+          >
+            <ChevronRightIcon size={28} />
+          </button>
+          <nav className={styles.dots} data-testid="image-carousel-nav">
+            {images.map((image, dot) => (
+              <button
+                // biome-ignore lint/suspicious/noArrayIndexKey: the same picture may come twice
+                key={`${dot}-${image.slice(-20)}`}
+                type="button"
+                aria-label={t("chat:input.preview.expandNumbered", { index: dot + 1, count: images.length })}
+                aria-current={dot === index || undefined}
+                className={styles.dot}
+                onClick={control(() => setIndex(dot))}
+              />
+            ))}
+          </nav>
+        </>
+      )}
+    </div>
+  );
+}

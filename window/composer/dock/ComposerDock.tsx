@@ -1,0 +1,125 @@
+import { useId, useMemo } from "react";
+import type { BackgroundTask, QueuedMessage } from "../../../contract";
+import { sendAllQueuedNow, useRemoteSessionStore, withdrawQueuedMessage } from "../../context";
+import { useSendCuedMessagesAfterTurn } from "../../core";
+import { useTaskRegistryStore } from "../../edits";
+import { useTranslation } from "../../i18n";
+import { useNow } from "../../transcript";
+import styles from "./Dock.module.css";
+import { DockQueuePanel } from "./DockQueuePanel";
+import { DockTabBar, dockTabId } from "./DockTabBar";
+import { DockAgentsPanel, DockTasksPanel } from "./DockTaskPanels";
+import { useDockTabs } from "./dockTabs";
+import { useTaskStops } from "./useTaskStops";
+
+const NO_QUEUE: QueuedMessage[] = [];
+
+/** What waits or works beside the chat's turn: queued messages, background tasks and agents. */
+export function ComposerDock({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation();
+  const queue = useRemoteSessionStore((state) => state.bySession[sessionId]?.queued ?? NO_QUEUE);
+  const active = useActiveTasks(sessionId);
+  const agents = active.filter(({ type }) => type === "agent");
+  const tasks = active.filter(({ type }) => type !== "agent");
+  const counts = { queue: queue.length, tasks: tasks.length, agents: agents.length };
+  const { activeTab, isOpen, select, toggle } = useDockTabs(queue, counts);
+  const { stoppingIds, stop } = useTaskStops(active);
+  const now = useNow(isOpen && activeTab !== "queue" && active.length > 0 ? 1000 : null);
+  const idPrefix = useId();
+  if (queue.length + active.length === 0) return null;
+
+  const panelId = `${idPrefix}-panel`;
+  const panel = { panelId, labelledBy: dockTabId(idPrefix, activeTab) };
+  const nextMessage = queue.find(({ status }) => status === "queued");
+  const listed = activeTab === "agents" ? agents : tasks;
+  return (
+    <section className={styles.dock}>
+      <DockTabBar
+        {...{ idPrefix, panelId, counts, activeTab, isOpen }}
+        onSelectTab={select}
+        onToggleOpen={toggle}
+      >
+        {isOpen && activeTab === "queue" ? (
+          <QueueActions chatId={sessionId} queue={queue} isDisabled={!nextMessage} />
+        ) : (
+          <span className={styles.spacer} />
+        )}
+        {isOpen && activeTab !== "queue" && (
+          <button
+            type="button"
+            className={`${styles.textButton} ${styles.danger}`}
+            title={t(activeTab === "agents" ? "chat:dock.stopAllAgentsTitle" : "chat:dock.stopAllTasksTitle")}
+            onClick={() => {
+              for (const { id } of listed) if (!stoppingIds.has(id)) stop(id);
+            }}
+          >
+            {t("chat:dock.stopAll")}
+          </button>
+        )}
+      </DockTabBar>
+      {isOpen && activeTab === "queue" && (
+        <DockQueuePanel chatId={sessionId} queue={queue} nextMessage={nextMessage} {...panel} />
+      )}
+      {isOpen && activeTab === "tasks" && (
+        <DockTasksPanel tasks={tasks} stoppingIds={stoppingIds} now={now} onStop={stop} {...panel} />
+      )}
+      {isOpen && activeTab === "agents" && (
+        <DockAgentsPanel tasks={agents} stoppingIds={stoppingIds} now={now} onStop={stop} {...panel} />
+      )}
+    </section>
+  );
+}
+
+function useActiveTasks(chatId: string): BackgroundTask[] {
+  const tasksById = useTaskRegistryStore(({ _tasksById }) => _tasksById);
+  return useMemo(
+    () =>
+      [...tasksById.values()]
+        .filter(
+          ({ sessionId, status }) => sessionId === chatId && (status === "running" || status === "queued"),
+        )
+        .sort((a, b) => a.createdAt - b.createdAt),
+    [tasksById, chatId],
+  );
+}
+
+interface QueueActionsProps {
+  chatId: string;
+  queue: readonly QueuedMessage[];
+  isDisabled: boolean;
+}
+
+function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
+  const { t } = useTranslation();
+  const sendsAfterTurn = useSendCuedMessagesAfterTurn();
+  const removeAll = async () => {
+    for (const { queueId, status } of queue)
+      if (status === "queued") await withdrawQueuedMessage(chatId, queueId);
+  };
+  return (
+    <>
+      <span className={`${styles.spacer} ${styles.hint}`}>
+        {t(sendsAfterTurn ? "chat:queue.afterTurnHint" : "chat:queue.nextStepHint")}
+      </span>
+      <button
+        type="button"
+        className={styles.textButton}
+        title={t("chat:queue.sendAllTitle")}
+        disabled={isDisabled}
+        onClick={() => void sendAllQueuedNow(chatId)}
+      >
+        {t("chat:queue.sendAll")}
+      </button>
+      <button
+        type="button"
+        className={`${styles.textButton} ${styles.danger}`}
+        title={t("chat:queue.removeAllTitle")}
+        disabled={isDisabled}
+        // The queue then shows what is left.
+        onClick={() => void removeAll().catch(() => {})}
+      >
+        {t("chat:queue.removeAll")}
+      </button>
+    </>
+  );
+}

@@ -1,0 +1,95 @@
+import { useRef, useState } from "react";
+import type { QueuedMessage } from "../../../contract";
+import { sendQueuedNow, useQueueMarksStore, withdrawQueuedMessage } from "../../context";
+import { useTranslation } from "../../i18n";
+import { ArrowUpIcon, CloseIcon, IconButton } from "../../workspace/kit";
+import styles from "./Dock.module.css";
+
+interface DockQueuePanelProps {
+  chatId: string;
+  queue: readonly QueuedMessage[];
+  /** the one whose turn comes first */
+  nextMessage: QueuedMessage | undefined;
+  panelId: string;
+  labelledBy: string;
+}
+
+export const DockQueuePanel = ({ chatId, queue, nextMessage, panelId, labelledBy }: DockQueuePanelProps) => (
+  <ul role="tabpanel" id={panelId} aria-labelledby={labelledBy} className={styles.panel}>
+    {queue.map((message, index) => (
+      <QueuedMessageRow
+        key={message.queueId}
+        chatId={chatId}
+        message={message}
+        position={index + 1}
+        isNext={message === nextMessage}
+      />
+    ))}
+  </ul>
+);
+
+interface QueuedMessageRowProps {
+  chatId: string;
+  message: QueuedMessage;
+  position: number;
+  isNext: boolean;
+}
+
+function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRowProps) {
+  const { t } = useTranslation();
+  const { queueId, prompt, status } = message;
+  const isMarked = useQueueMarksStore(({ queueIds }) => queueIds.has(queueId));
+  const { isPending, hasFailed, run } = useRowAction(status === "queued");
+  return (
+    <li className={styles.row}>
+      <span className={styles.count}>{position}</span>
+      <span className={styles.text} title={prompt}>
+        {prompt}
+      </span>
+      {status === "sending" || isMarked ? (
+        <span className={styles.meta}>{t("chat:queue.sending")}</span>
+      ) : (
+        isNext && <span className={styles.tag}>{t("chat:dock.next")}</span>
+      )}
+      {status !== "sending" && (
+        <IconButton
+          icon={ArrowUpIcon}
+          iconSize={14}
+          label={t("chat:queue.sendNow")}
+          tooltip={{ direction: "top", content: t("chat:queue.sendNowTitle") }}
+          disabled={isPending}
+          onClick={() => run(() => sendQueuedNow(chatId, [queueId]))}
+        />
+      )}
+      <IconButton
+        icon={CloseIcon}
+        iconSize={14}
+        className={styles.danger}
+        label={t("chat:queue.removeFromQueue")}
+        tooltip={{ direction: "top" }}
+        disabled={isPending || status === "sending"}
+        onClick={() => run(() => withdrawQueuedMessage(chatId, queueId))}
+      />
+      {hasFailed && (
+        <p role="alert" className={styles.failure}>
+          {t("chat:queue.actionFailed")}
+        </p>
+      )}
+    </li>
+  );
+}
+
+/** One action at a time; its answer tells whether it worked. */
+function useRowAction(isPossible: boolean) {
+  const [state, setState] = useState({ isPending: false, hasFailed: false });
+  const isRunning = useRef(false);
+  const run = async (action: () => Promise<boolean>) => {
+    if (!isPossible || isRunning.current) return;
+    isRunning.current = true;
+    setState({ isPending: true, hasFailed: false });
+    const hasWorked = await action().catch(() => false);
+    isRunning.current = false;
+    setState({ isPending: false, hasFailed: !hasWorked });
+  };
+  return { ...state, run: (action: () => Promise<boolean>) => void run(action) };
+}

@@ -1,0 +1,49 @@
+import { useCurrentProjectPath, useIsStudioMode } from "../../core";
+import { useTranslation } from "../../i18n";
+import { CheckIcon, FileIcon, SearchIcon } from "../../workspace/kit";
+import { needs } from "../needs";
+import styles from "./EmptyChat.module.css";
+import { PromptSuggestions } from "./PromptSuggestions";
+import { SuggestionTile } from "./SuggestionTile";
+import { useWritePrompt } from "./useWritePrompt";
+
+/** What a chat shows before its first message. */
+export function EmptyChatView() {
+  const isStudio = useIsStudioMode();
+  const path = useCurrentProjectPath();
+  const project = needs.useStudioProjects().find((known) => known.path === path);
+  return isStudio && project ? <StudioProjectStarters name={project.name} /> : <PromptSuggestions />;
+}
+
+const STUDIO_PROJECT_STARTERS = [
+  ["draft", FileIcon],
+  ["plan", CheckIcon],
+  ["research", SearchIcon],
+] as const;
+
+function StudioProjectStarters({ name }: { name: string }) {
+  const { t } = useTranslation();
+  const writePrompt = useWritePrompt();
+  return (
+    <div className={styles.column} data-testid="studio-empty-project">
+      <h1 className={styles.greeting}>{name}</h1>
+      <section className={styles.box}>
+        <div className={styles.tiles}>
+          {STUDIO_PROJECT_STARTERS.map(([key, StarterIcon]) => {
+            const prompt = t(`common:studio.projectStarters.${key}.prompt`);
+            return (
+              <SuggestionTile
+                key={key}
+                icon={<StarterIcon size={20} />}
+                label={t(`common:studio.projectStarters.${key}.label`)}
+                prompt={prompt}
+                data-testid="studio-empty-starter"
+                onClick={() => writePrompt(prompt)}
+              />
+            );
+          })}
+        </div>
+      </section>
+    </div>
+  );
+}

@@ -1,0 +1,49 @@
+import type { FileTreeNode, ModelPreset } from "../../../contract";
+import type { WorkflowMode } from "../../chat";
+import { buildAsciiFolderTree, estimateTokensForTextCached, PromptBuilder } from "../../context";
+import { stripApiKey, useGlobalStore } from "../../core";
+import { buildAgenticSystemPrompt, isStudioPromptKey, systemPromptKeyFor } from "../../engine";
+import { needs } from "../needs";
+
+export interface MeasuredTemplate {
+  chatId: string;
+  projectPath: string | null;
+  projectDescription: string;
+  tree: readonly FileTreeNode[];
+  workflowMode: WorkflowMode;
+  preset: ModelPreset | null;
+}
+
+/** The tokens of the system prompt, and of the tools that an agent has. */
+export async function measureTemplate(template: MeasuredTemplate): Promise<number> {
+  const { projectPath, projectDescription, workflowMode } = template;
+  if (workflowMode === "agentic") return measureAgent(template);
+  if (!projectPath) return 0;
+  return estimateTokensForTextCached(
+    PromptBuilder.buildSystemPrompt({ currentPath: projectPath, appDescription: projectDescription }),
+  );
+}
+
+async function measureAgent(template: MeasuredTemplate): Promise<number> {
+  const { chatId, projectPath, projectDescription, tree, preset } = template;
+  const { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled, enableWebSearch } =
+    useGlobalStore.getState();
+  const prompt = await buildAgenticSystemPrompt({
+    projectPath: projectPath ?? undefined,
+    additionalContext: { projectDescription, fileTree: projectPath ? buildAsciiFolderTree(tree) : "" },
+    settings: { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled },
+  });
+  const [promptTokens, toolTokens] = await Promise.all([
+    estimateTokensForTextCached(prompt),
+    window.hostAPI.estimateAssembledToolTokens({
+      projectDir: projectPath ?? undefined,
+      chatId,
+      disableDAGTools:
+        !enableDAGOrchestration || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId })),
+      skillSearch: needs.isSkillSearchMode(),
+      contextWindow: preset?.max_tokens,
+      ...(preset && { modelPreset: { ...stripApiKey(preset), enableWebSearch } }),
+    }),
+  ]);
+  return promptTokens + (toolTokens || 0);
+}

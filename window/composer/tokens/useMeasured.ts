@@ -1,0 +1,29 @@
+import { type DependencyList, useEffect, useRef, useState } from "react";
+
+/**
+ * A value that takes a while to measure. It's measured anew a moment after the last change of what it depends
+ * on; until then the old one stands. A failure counts as the value at the beginning.
+ */
+export function useMeasured<Value>(
+  measure: () => Value | Promise<Value>,
+  atFirst: Value,
+  dependencies: DependencyList,
+  delay = 300,
+): Value {
+  const [value, setValue] = useState(atFirst);
+  const fallback = useRef(atFirst);
+  useEffect(() => {
+    let isLatest = true;
+    const run = async () => {
+      const measured = await Promise.resolve(measure()).catch(() => fallback.current);
+      if (isLatest) setValue(measured);
+    };
+    const timer = setTimeout(() => void run(), delay);
+    return () => {
+      isLatest = false;
+      clearTimeout(timer);
+    };
+    // biome-ignore lint/correctness/useExhaustiveDependencies: given by the caller
+  }, dependencies);
+  return value;
+}

@@ -1,0 +1,167 @@
+import { useEffect, useMemo, useState } from "react";
+import { useChatStore } from "../../chat";
+import {
+  estimateTokensForProvider,
+  estimateTokensForTextCached,
+  PromptBuilder,
+  useDbSettingsStore,
+} from "../../context";
+import { useCurrentProjectPath, useGlobalStore, useProjectDescription } from "../../core";
+import { resolveMaxTokens } from "../../models/catalogue";
+import {
+  buildFileMentionContext,
+  useSessionIsGeneratingSelector,
+  useSessionMessagesSelector,
+} from "../../transcript";
+import { useFileBrowserStore, useTokenCountStore } from "../../workspace/files";
+import { usePromptField } from "../chatInput/promptFields";
+import { useChatModels } from "../models/chatModels";
+import { countAttachmentTokens } from "./attachmentTokens";
+import { type CacheStats, measureHistory, NO_HISTORY } from "./measureHistory";
+import { measureTemplate } from "./measureTemplate";
+import { isPositiveTokenCount, type MainPromptTokens, sumTokenBreakdown } from "./tokenBreakdown";
+import { useMeasured } from "./useMeasured";
+
+export interface PromptTokens {
+  mainPromptTokenDetails: MainPromptTokens;
+  mainPromptTokenCount: number;
+  contextWindowTokens: number;
+  lastRoundCacheStats: CacheStats | null;
+}
+
+const NO_SELECTIONS: Record<string, string> = {};
+const CHARS_PER_TOKEN = 3.5;
+const NOTHING_ATTACHED = { textTokens: 0, imageTokens: 0 };
+
+/** How much of the model's window the chat's next request will take, and what takes it. */
+export function usePromptTokenTracker(chatId: string): PromptTokens {
+  const { effectivePreset: preset } = useChatModels(chatId);
+  const projectDescription = useProjectDescription() ?? "";
+  const text = usePromptField(chatId, "text");
+  const textTokens = useMeasured(() => estimateTokensForProvider(text, preset?.provider), 0, [text, preset]);
+  const attached = useAttachedTokens(chatId);
+  const reminder = useMemoryReminderTokens(chatId);
+  const template = useTemplateTokens(chatId);
+  const dbTables = useDbTableTokens(preset?.provider);
+  const history = useHistory(chatId);
+  const lastReported = useChatStore((state) => state._stateBySession.get(chatId)?.lastApiPromptTokens);
+  const reported = isPositiveTokenCount(lastReported) ? lastReported : history.reportedTokens;
+
+  const details = useMemo(() => {
+    const parts = {
+      appDesc: estimateTokensForProvider(projectDescription, preset?.provider),
+      directoryTree: 0,
+      dbTables,
+      fileContents: attached.textTokens,
+      prompt: textTokens,
+      memoryReminder: reminder,
+      images: attached.imageTokens,
+      template,
+    };
+    // What the provider counted is the whole prompt, so the conversation is what the rest leaves of it.
+    const chatHistory =
+      reported === null ? history.estimatedTokens : Math.max(0, reported - sumTokenBreakdown(parts));
+    return { ...parts, chatHistory };
+  }, [projectDescription, preset, dbTables, attached, textTokens, reminder, template, reported, history]);
+  const total = reported ?? sumTokenBreakdown(details);
+
+  useEffect(() => {
+    useTokenCountStore.getState().updateSessionTokens(chatId, {
+      mainPromptTokens: details,
+      fileSelectTokens: {},
+      totalMainTokens: total,
+      totalFileSelectTokens: 0,
+      lastUpdated: Date.now(),
+    });
+  }, [chatId, details, total]);
+
+  return {
+    mainPromptTokenDetails: details,
+    mainPromptTokenCount: total,
+    contextWindowTokens: resolveMaxTokens(preset?.max_tokens, preset?.model),
+    lastRoundCacheStats: history.cacheStats,
+  };
+}
+
+function useAttachedTokens(chatId: string) {
+  const { effectivePreset: preset } = useChatModels(chatId);
+  const selectedTokens = useTokenCountStore((state) => state.totalSelectedTokens);
+  const attachments = usePromptField(chatId, "attachments");
+  const images = usePromptField(chatId, "images");
+  const mentions = usePromptField(chatId, "fileMentionContexts");
+  const counted = useMeasured(
+    () => (preset ? countAttachmentTokens(attachments, images, preset) : NOTHING_ATTACHED),
+    NOTHING_ATTACHED,
+    [attachments, images, preset],
+  );
+  return useMemo(() => {
+    const mentionTokens = buildFileMentionContext(mentions).length / CHARS_PER_TOKEN;
+    return { ...counted, textTokens: selectedTokens + mentionTokens + counted.textTokens };
+  }, [selectedTokens, counted, mentions]);
+}
+
+function useDbTableTokens(providerName: string | undefined): number {
+  const { dbStructure, selectedTables } = useDbSettingsStore();
+  return useMemo(
+    () =>
+      estimateTokensForProvider(
+        PromptBuilder._buildDbTablesString(dbStructure, selectedTables),
+        providerName,
+      ),
+    [dbStructure, selectedTables, providerName],
+  );
+}
+
+function useMemoryReminderTokens(chatId: string): number {
+  const projectPath = useCurrentProjectPath();
+  const isAgentic = usePromptField(chatId, "workflowMode") === "agentic";
+  const lastReminder = useChatStore((state) => state._stateBySession.get(chatId)?.lastMemoryReminder);
+  const measure = async () => {
+    const reminder = isAgentic && projectPath && (await window.memoryAPI.getReminderState(projectPath));
+    return reminder && reminder !== lastReminder ? estimateTokensForTextCached(reminder) : 0;
+  };
+  return useMeasured(measure, 0, [isAgentic, projectPath, lastReminder]);
+}
+
+function useTemplateTokens(chatId: string): number {
+  const { effectivePreset: preset } = useChatModels(chatId);
+  const projectPath = useCurrentProjectPath();
+  const projectDescription = useProjectDescription() ?? "";
+  const tree = useFileBrowserStore(({ directoryTree }) => directoryTree);
+  const workflowMode = usePromptField(chatId, "workflowMode");
+  const studioMode = usePromptField(chatId, "studioMode");
+  const settings = useGlobalStore((state) =>
+    [
+      state.enableGitHubIssueCreation,
+      state.enableDAGOrchestration,
+      state.autoCommitEnabled,
+      state.enableWebSearch,
+      state.workspaceMode,
+    ].join(),
+  );
+  const [toolRevision, setToolRevision] = useState(0);
+  useEffect(() => window.mcpAPI?.onToolsChanged(() => setToolRevision((revision) => revision + 1)), []);
+  return useMeasured(
+    () => measureTemplate({ chatId, projectPath, projectDescription, tree, workflowMode, preset }),
+    0,
+    [chatId, projectPath, projectDescription, tree, workflowMode, studioMode, preset, settings, toolRevision],
+  );
+}
+
+function useHistory(chatId: string) {
+  const { effectivePreset: preset } = useChatModels(chatId);
+  const messages = useSessionMessagesSelector();
+  const isGenerating = useSessionIsGeneratingSelector();
+  const branchSelections = useChatStore(
+    (state) => state._stateBySession.get(chatId)?.branchSelections ?? NO_SELECTIONS,
+  );
+  const isSizeKnown = useChatStore((state) =>
+    isPositiveTokenCount(state._stateBySession.get(chatId)?.lastApiPromptTokens),
+  );
+  const providerName = preset?.provider;
+  return useMeasured(
+    () => measureHistory({ chatId, messages, branchSelections, isGenerating, isSizeKnown, providerName }),
+    NO_HISTORY,
+    [chatId, messages, branchSelections, isGenerating, isSizeKnown, providerName],
+  );
+}
