@@ -26,7 +26,7 @@ export class UsageTotals {
   }
 }
 
-export function buildCompletionStats(result: LLMResult): CompletionStats {
+function buildCompletionStats(result: LLMResult): CompletionStats {
   const { cost, cacheMetrics, usageIsEstimated, prompt_tokens, completion_tokens } = result;
   return {
     cost,

@@ -12,7 +12,7 @@ export interface StreamDelta {
 
 const SHORTEST_PAUSE_MS = 50;
 const USUAL_PAUSE_MS = 120;
-export const DEFAULT_STREAM_TIMEOUT_MS = 300_000;
+const DEFAULT_STREAM_TIMEOUT_MS = 300_000;
 
 /**
  * Writes the events of a model request into one reply, and ends a request that has gone silent. It takes
@@ -156,7 +156,7 @@ const logAbortFailure = (error: unknown): void =>
     String(error),
   );
 
-export function noOutputMessage(timeoutMs: number): string {
+function noOutputMessage(timeoutMs: number): string {
   const seconds = Math.round(timeoutMs / 1000);
   const duration = seconds >= 120 && seconds % 60 === 0 ? `${seconds / 60} minutes` : `${seconds} seconds`;
   return `Response timed out: no output from the model for ${duration}. Try again.`;

@@ -14,7 +14,7 @@ export type WorkflowResult =
   | { status: "completed"; data: unknown }
   | { status: "failed"; error: string };
 
-export const MAX_AUTO_CONTINUATIONS = 100;
+const MAX_AUTO_CONTINUATIONS = 100;
 /** the one phase of a run */
 export const CODING_PHASE = "coding";
 

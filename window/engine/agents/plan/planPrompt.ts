@@ -42,7 +42,7 @@ function detailsOf(task: DetailedTask) {
   };
 }
 
-export function buildTaskListStatus({ tasks, currentTaskIndex }: ApprovedPlan): string {
+function buildTaskListStatus({ tasks, currentTaskIndex }: ApprovedPlan): string {
   if (tasks.length === 0) return "No tasks available.";
   const current = currentTaskIndex ?? tasks.findIndex(({ status }) => status === "in_progress");
   return tasks.map((task, index) => describeTask(task, index, index === current)).join("\n\n");

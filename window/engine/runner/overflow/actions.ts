@@ -18,17 +18,17 @@ export interface OverflowAction {
   rounds?: number;
 }
 
-export const evictUntilWrite: OverflowAction = {
+const evictUntilWrite: OverflowAction = {
   name: "evict results before the last written file",
   reduce: evictBeforeLastWrite,
   isEviction: true,
 };
-export const evictHalf: OverflowAction = {
+const evictHalf: OverflowAction = {
   name: "evict oldest 50%",
   reduce: (call) => evictOldestFraction(call, 0.5),
   isEviction: true,
 };
-export const evictMost: OverflowAction = {
+const evictMost: OverflowAction = {
   name: "evict oldest 80%",
   reduce: (call) => evictOldestFraction(call, 0.8),
   isEviction: true,
@@ -42,13 +42,13 @@ export const summarizeRunningTurn: OverflowAction = {
   name: "intra-turn compaction",
   reduce: compactRunningTurn,
 };
-export const shortenTranscripts: OverflowAction = {
+const shortenTranscripts: OverflowAction = {
   name: "halve the transcripts of summaries",
   reduce: halveTranscripts,
   stripsToolResults: true,
   rounds: 8,
 };
-export const dropMessages: OverflowAction = {
+const dropMessages: OverflowAction = {
   name: "drop oldest messages",
   reduce: dropOldestMessages,
   stripsToolResults: true,
