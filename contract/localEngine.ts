@@ -11,11 +11,40 @@ export interface LocalEngineState {
   logTail?: string[];
 }
 
+export interface InstalledLocalModel {
+  modelId: string;
+  displayName: string;
+  quant?: string;
+  bytesOnDisk?: number;
+  /** the folder that holds its file */
+  directory: string;
+}
+
+export interface LocalCatalogEntry {
+  id: string;
+  displayName: string;
+  primaryFile: string;
+  contextSize?: number;
+}
+
+export interface LocalInstallProgress {
+  phase:
+    | "idle"
+    | "profiling"
+    | "selecting"
+    | "downloading"
+    | "verifying"
+    | "repacking"
+    | "launching"
+    | "ready"
+    | "failed";
+}
+
 export interface LocalEngineRequests {
-  "local-llm:get-state"(): unknown;
+  "local-llm:get-state"(): { installed?: InstalledLocalModel[] };
   "local-llm:get-engine-state"(): LocalEngineState;
   "local-llm:get-profile"(): unknown;
-  "local-llm:get-catalog"(): unknown;
+  "local-llm:get-catalog"(): { candidates?: { entry: LocalCatalogEntry }[] };
   "local-llm:install"(modelId: string | null): unknown;
   "local-llm:cancel"(): void;
   "local-llm:uninstall"(modelId: string): void;
@@ -29,7 +58,7 @@ export interface LocalEngineMessages {
 }
 
 export interface LocalEngineEvents {
-  "local-llm:progress"(progress: unknown): void;
+  "local-llm:progress"(progress: LocalInstallProgress): void;
   "local-llm:engine-state"(state: LocalEngineState): void;
   "local-llm:prewarm-state"(state: unknown): void;
 }

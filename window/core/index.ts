@@ -8,7 +8,12 @@ export { getErrorMessage, getHttpStatusFromError } from "./errors/readErrors";
 export { getActiveMainPreset, getActiveMergePreset } from "./global/activePresets";
 export * from "./global/hooks";
 export { hydrateSettingsStore } from "./global/hydration/hydrateSettingsStore";
-export { resolveStoredMergePreset, revertMergePresetToGlobal } from "./global/hydration/storedPresets";
+export {
+  adoptMergePreset,
+  resolveStoredMergePreset,
+  resolveStoredPreset,
+  revertMergePresetToGlobal,
+} from "./global/hydration/storedPresets";
 export { type StoreHydration, useStoreHydration } from "./global/hydration/useStoreHydration";
 export { useStoreSync } from "./global/hydration/useStoreSync";
 export { isSameValue } from "./global/isSameValue";

@@ -1,10 +1,11 @@
 import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
 import { composerForContext, composerForTranscript, connectComposer } from "../composer";
-import { connectContext, contextForChat } from "../context";
+import { connectContext, contextForChat, FILE_SELECTION_TEMPLATE, MAIN_PROMPT_TEMPLATE } from "../context";
 import { connectCore } from "../core";
 import { connectEdits, editsForChat, editsForNotices } from "../edits";
 import { connectNotices, useNotificationQueueStore } from "../edits/notices";
 import { connectEngine, engineForChat, engineForContext } from "../engine";
+import { connectModels, prepareLocalEngine } from "../models";
 import { SettingsModal, useSettingsModalStore } from "../settings";
 import { connectTranscript, transcriptForEngine } from "../transcript";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
@@ -18,7 +19,10 @@ export function connectRooms(): void {
   });
   connectNotices(editsForNotices);
   connectChat({ ...contextForChat, ...editsForChat, ...engineForChat });
-  connectContext({ ...engineForContext, ...composerForContext });
+  connectModels({
+    promptTemplates: () => ({ main: MAIN_PROMPT_TEMPLATE, file_selection_prompt: FILE_SELECTION_TEMPLATE }),
+  });
+  connectContext({ ...engineForContext, ...composerForContext, prepareLocalEngine });
   connectEdits({ FileSearch: () => null, FileBrowser: PlainFiles });
   connectEngine(transcriptForEngine);
   connectComposer({ openDocs: () => useDocsViewerStore.getState().open() });

@@ -1,3 +1,4 @@
+import { useEffect } from "react";
 import {
   getProjectStoreState,
   useApiKeyValidationStatus,
@@ -5,10 +6,9 @@ import {
   useCrossWindowSync,
   useCurrentProjectPath,
   useProviders,
-  useStoreHydration,
-  useStoreSync,
 } from "../../core";
 import { TransientErrorToasts } from "../../edits/notices";
+import { subscribeLocalEngineState } from "../../models";
 import { hasUsableProvider } from "../../models/catalogue";
 import { WindowSettings } from "../../settings";
 import { ProjectLanding } from "../../studio";
@@ -25,9 +25,8 @@ import { useHostMenu } from "./useHostMenu";
 
 /** What the main window shows, and what floats above all of it. */
 export function AppRoot() {
-  useStoreHydration();
-  useStoreSync();
   useCrossWindowSync();
+  useEffect(() => subscribeLocalEngineState(), []);
   useHostMenu();
   useFileAssociation();
   useFileDrop();

@@ -1,5 +1,6 @@
 import { useEffect, useState } from "react";
 import { normalizePath, ProjectProvider, rememberRecentProject } from "../../core";
+import { MainProvider } from "../../models";
 import { AppRoot } from "../app/AppRoot";
 import { findWindowProject } from "./findWindowProject";
 
@@ -20,7 +21,9 @@ export function WindowProjectRoot() {
   return (
     found && (
       <ProjectProvider projectPath={found.projectPath}>
-        <AppRoot />
+        <MainProvider>
+          <AppRoot />
+        </MainProvider>
       </ProjectProvider>
     )
   );

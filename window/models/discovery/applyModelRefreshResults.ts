@@ -1,0 +1,77 @@
+import type { ModelProvider } from "../../../contract";
+import { LogCategory, logger, useGlobalStore } from "../../core";
+import { hasCustomEndpoint } from "../catalogue";
+import { isManualModel, mergeDiscoveredModels, sortModelsByName } from "./mergeDiscoveredModels";
+import { currentRefreshKey, type ModelRefreshResult } from "./refreshProviderModels";
+
+/** By provider id. */
+export type ModelRefreshResults = ReadonlyMap<string, ModelRefreshResult>;
+
+/** Puts discovered models into a provider list. What was asked with another address or key is left out. */
+export function applyModelRefreshResults(
+  providers: readonly ModelProvider[],
+  results: ModelRefreshResults,
+  now = Date.now(),
+): { providers: ModelProvider[]; wrote: boolean } {
+  let wrote = false;
+  const merged = providers.map((provider) => {
+    const result = results.get(provider.id);
+    if (!result) return provider;
+    if (currentRefreshKey(provider) !== result.key) {
+      logInfo(`Discarding result for ${nameOf(provider)} — endpoint or key changed mid-flight`);
+      return provider;
+    }
+    wrote = true;
+    return withResult(provider, result, now);
+  });
+  return { providers: merged, wrote };
+}
+
+function withResult(
+  provider: ModelProvider,
+  { discovered, resolvedEndpoint }: ModelRefreshResult,
+  now: number,
+): ModelProvider {
+  if (provider.id === "vantre") return { ...provider, models: discovered, modelsRefreshedAt: now };
+  const listed = new Set(discovered.map(({ name }) => name));
+  const dropped = provider.models.filter((model) => !isManualModel(model) && !listed.has(model.name));
+  if (dropped.length > 0) {
+    const names = dropped.map(({ name }) => name).join(", ");
+    logInfo(`Provider ${nameOf(provider)} dropped models no longer listed by endpoint: ${names}`);
+  }
+  const apiEndpoint = resolvedEndpoint || provider.apiEndpoint;
+  if (apiEndpoint !== provider.apiEndpoint)
+    logInfo(`Provider ${nameOf(provider)} endpoint healed: ${provider.apiEndpoint} -> ${apiEndpoint}`);
+  const models = hasCustomEndpoint(provider) ? sortModelsByName(discovered) : discovered;
+  return {
+    ...provider,
+    apiEndpoint,
+    models: mergeDiscoveredModels(provider.models, models),
+    modelsRefreshedAt: now,
+  };
+}
+
+/** Takes discovered models over into the window's settings, and tells whether any still counted. */
+export function storeModelRefreshResults(results: ModelRefreshResults, now?: number): boolean {
+  const store = useGlobalStore.getState();
+  const { providers, wrote } = applyModelRefreshResults(store.providers, results, now);
+  if (!wrote) return false;
+  store.setProviders(providers);
+  healProviderEndpoints(results);
+  for (const id of results.keys()) store.clearMediaRejectionsForProvider(id);
+  return true;
+}
+
+/** The store keeps a known provider's address when it takes a list in, so the one that answered goes in by itself. */
+function healProviderEndpoints(results: ModelRefreshResults): void {
+  const { providers, updateProviderFields } = useGlobalStore.getState();
+  for (const provider of providers) {
+    const result = results.get(provider.id);
+    if (result?.resolvedEndpoint && currentRefreshKey(provider) === result.key)
+      updateProviderFields(provider.id, { apiEndpoint: result.resolvedEndpoint });
+  }
+}
+
+const nameOf = ({ name, id }: ModelProvider): string => `"${name}" (${id})`;
+
+const logInfo = (text: string): void => logger.info(LogCategory.RENDERER, `[ModelRefresh] ${text}`);

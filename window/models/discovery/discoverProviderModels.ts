@@ -1,0 +1,39 @@
+import type { DiscoveredModel, DiscoveryResult, ProviderModel } from "../../../contract";
+
+/** Why a provider's models couldn't be listed, in the host's words. */
+export class ModelDiscoveryError extends Error {
+  override name = "ModelDiscoveryError";
+  readonly status?: number;
+  readonly url?: string;
+  /** the provider answers, but doesn't offer a list */
+  readonly unsupported?: boolean;
+
+  constructor({ error, status, url, unsupported }: Partial<DiscoveryResult>) {
+    super(error || "Model discovery failed");
+    Object.assign(this, { status, url, unsupported });
+  }
+}
+
+/** Asks the host for the models behind an address. Each carries the address that really answered. */
+export async function discoverProviderModels(endpoint: string, apiKey?: string): Promise<ProviderModel[]> {
+  const discover = window.hostAPI?.discoverModels;
+  if (!discover) throw new Error("Model discovery is unavailable");
+  const answer = await discover(endpoint, apiKey);
+  if (!answer.ok) throw new ModelDiscoveryError(answer);
+  return (answer.models ?? []).map((model) => toProviderModel(model, answer.endpoint));
+}
+
+const toProviderModel = (
+  { id: name, displayName, ...told }: DiscoveredModel,
+  apiEndpoint: string,
+): ProviderModel => ({
+  ...told,
+  id: crypto.randomUUID(),
+  name,
+  displayName: displayName || name,
+  apiEndpoint,
+  supportsReasoningEffort: told.capabilities?.supportsReasoning,
+  reasoning_effort: "high",
+  isPredefined: false,
+  isManual: false,
+});

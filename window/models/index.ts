@@ -1,0 +1,17 @@
+export { applyModelRefreshResults, type ModelRefreshResults } from "./discovery/applyModelRefreshResults";
+export { discoverProviderModels, ModelDiscoveryError } from "./discovery/discoverProviderModels";
+export { fetchModelInfo } from "./discovery/fetchModelInfo";
+export { useLocalEngineStore } from "./localEngine/localEngineStore";
+export {
+  assertLocalEngineReady,
+  LocalEngineUnavailableError,
+  prepareLocalEngine,
+} from "./localEngine/prepareLocalEngine";
+export { subscribeLocalEngineState } from "./localEngine/subscribeLocalEngineState";
+export * from "./localServer/connectLocalServer";
+export * from "./localServer/disconnectLocalServer";
+export { findLocalEngineProvider } from "./localServer/findLocalEngineProvider";
+export * from "./localServer/localEndpoints";
+export { MainProvider, useMainContext } from "./mainContext/MainProvider";
+export * from "./mainContext/mainPresets";
+export { connectModels } from "./needs";

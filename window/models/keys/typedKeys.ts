@@ -1,0 +1,94 @@
+import type { ModelProvider } from "../../../contract";
+import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
+import { i18n } from "../../i18n";
+import { type ApiKeyValidationState, canFetchModels } from "../catalogue";
+import { storeModelRefreshResults } from "../discovery/applyModelRefreshResults";
+import { refreshProviderModels } from "../discovery/refreshProviderModels";
+import { toKeyValidationState } from "./toKeyValidationState";
+
+/** Checks of what the user types, each with the key and address that the provider has by then. */
+
+const TYPING_PAUSE_MS = 1500;
+const timers = new Map<string, ReturnType<typeof setTimeout>>();
+/** the newest check of each provider, the only one that may still tell its result */
+const newest = new Map<string, symbol>();
+
+const findProvider = (providerId: string): ModelProvider | undefined =>
+  useGlobalStore.getState().providers.find(({ id }) => id === providerId);
+
+const setState = (providerId: string, state: ApiKeyValidationState): void =>
+  useGlobalStore.getState().updateApiKeyValidationStatus(providerId, state);
+
+/** Checks a provider once the typing has paused. Whatever was under way for it no longer counts. */
+export function debouncedValidateApiKey(providerId: string): void {
+  newest.delete(providerId);
+  clearTimeout(timers.get(providerId));
+  const provider = findProvider(providerId);
+  if (provider && (provider.apiKey.trim() || canFetchModels(provider)))
+    timers.set(
+      providerId,
+      setTimeout(() => void validateApiKey(providerId), TYPING_PAUSE_MS),
+    );
+  else setState(providerId, { status: "idle" });
+}
+
+/** Checks a provider at once: by loading its models where it lists them, else by its key alone. */
+export async function validateApiKey(providerId: string): Promise<void> {
+  clearTimeout(timers.get(providerId));
+  const provider = findProvider(providerId);
+  if (!provider) return;
+  const check = Symbol(providerId);
+  newest.set(providerId, check);
+  const isNewest = () => newest.get(providerId) === check;
+  const state = await (canFetchModels(provider) ? loadModels(provider, isNewest) : checkKey(provider));
+  if (!state || !isNewest()) return;
+  newest.delete(providerId);
+  setState(providerId, state);
+  if (state.status === "valid") window.dispatchEvent(new CustomEvent("apiKeyValid"));
+}
+
+/** Nothing when the state stays as it is. */
+async function loadModels(
+  provider: ModelProvider,
+  isNewest: () => boolean,
+): Promise<ApiKeyValidationState | undefined> {
+  if (!provider.apiEndpoint) return { status: "invalid", message: "Provider requires an API endpoint" };
+  // Models that are there already stay usable meanwhile.
+  const showsLoading = provider.models.length === 0 || provider.id === "vantre";
+  if (showsLoading) setState(provider.id, { status: "loading" });
+  try {
+    const result = await refreshProviderModels(provider);
+    if (!isNewest()) return undefined;
+    if (!result?.discovered.length)
+      return {
+        status: "idle",
+        severity: "info",
+        message: i18n.t("settings:models.provider.hint.noModelsReturned"),
+      };
+    if (storeModelRefreshResults(new Map([[provider.id, result]]))) return { status: "valid" };
+    return showsLoading ? { status: "idle" } : undefined;
+  } catch (error) {
+    logFailure(`Provider validation failed for provider ${provider.id}`, error);
+    return toKeyValidationState(error, {
+      unsupported: i18n.t("settings:models.provider.hint.modelListingUnsupported"),
+      failed: "Connection failed",
+    });
+  }
+}
+
+async function checkKey({ id, name, apiKey, apiEndpoint }: ModelProvider): Promise<ApiKeyValidationState> {
+  if (!apiKey.trim()) return { status: "idle" };
+  setState(id, { status: "loading" });
+  const ask = window.hostAPI?.listModels;
+  if (!ask) return { status: "invalid", message: "API unavailable" };
+  try {
+    const { ok, error } = await ask(name, apiKey, apiEndpoint);
+    return ok ? { status: "valid" } : { status: "invalid", message: error || "Validation failed" };
+  } catch (error) {
+    logFailure(`API Key validation (listModels) failed for provider ${id}`, error);
+    return { status: "invalid", message: getErrorMessage(error) || "Validation failed" };
+  }
+}
+
+const logFailure = (what: string, error: unknown): void =>
+  logger.info(LogCategory.RENDERER, `${what}: ${getErrorMessage(error)}`);

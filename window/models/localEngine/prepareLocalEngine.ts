@@ -1,0 +1,51 @@
+import type { LocalEngineState, ModelPreset } from "../../../contract";
+import { isLocalEndpoint, LOCAL_PROVIDER, localModelDirName, localModelLabel } from "../catalogue";
+import { useLocalEngineStore } from "./localEngineStore";
+
+/** A request for an installed model whose engine doesn't serve it. */
+export class LocalEngineUnavailableError extends Error {
+  override name = "LocalEngineUnavailableError";
+
+  constructor(
+    readonly code: "LOCAL_ENGINE_STARTING" | "LOCAL_ENGINE_DOWN",
+    readonly managedModelId: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+/** Throws when the engine is known to serve another model, or none. */
+export function assertLocalEngineReady(
+  preset: ModelPreset | null | undefined,
+  engine: LocalEngineState | null = useLocalEngineStore.getState().engine,
+): void {
+  const modelId = localModelDirName(preset);
+  if (!preset || !modelId || !engine) return;
+  const status = engine.modelId === modelId ? engine.status : "stopped";
+  if (status === "ready") return;
+  const label = localModelLabel(preset);
+  // Both messages are known by how they begin.
+  if (status === "starting" || status === "restarting")
+    throw new LocalEngineUnavailableError(
+      "LOCAL_ENGINE_STARTING",
+      modelId,
+      `[local-engine-starting] ${label}'s local engine is still starting. Try again in a moment.`,
+    );
+  throw new LocalEngineUnavailableError(
+    "LOCAL_ENGINE_DOWN",
+    modelId,
+    `[local-engine-down] ${label}'s local engine is stopped. Start it from the composer or Settings → Models.`,
+  );
+}
+
+/** Has the engine drop what it does on its own account, so that a request to this machine goes first. */
+function yieldLocalEngine({ provider, apiEndpoint }: ModelPreset): void {
+  if (provider === LOCAL_PROVIDER.name || isLocalEndpoint(apiEndpoint)) window.localLlmAPI?.yieldEngine();
+}
+
+/** Comes before every request to a model. */
+export function prepareLocalEngine(preset: ModelPreset): void {
+  assertLocalEngineReady(preset);
+  yieldLocalEngine(preset);
+}

@@ -1,0 +1,55 @@
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { useLocalEngineStore } from "./localEngineStore";
+
+const RESTING_PHASES = ["idle", "ready", "failed"];
+
+/** Mirrors the host's local engine into the window, until the answered function is called. */
+export function subscribeLocalEngineState(api = globalThis.window?.localLlmAPI): () => void {
+  if (!api) return () => {};
+  let hasEnded = false;
+  const stops: (() => void)[] = [];
+
+  const readInstalled = () =>
+    attempt("reading the installed model list", async () => {
+      const { installed = [] } = await api.getState();
+      if (!hasEnded) useLocalEngineStore.setState({ installed });
+    });
+  const readCatalog = async () => {
+    const { candidates = [] } = await api.getCatalog();
+    const catalog = Object.fromEntries(candidates.map(({ entry }) => [entry.id, entry]));
+    if (!hasEnded) useLocalEngineStore.setState({ catalog });
+  };
+  const followEngine = async () => {
+    const stop = api.onEngineState((engine) => {
+      if (hasEnded) return;
+      const before = useLocalEngineStore.getState().engine;
+      useLocalEngineStore.setState({ engine });
+      if (engine.status !== before?.status) void readInstalled();
+    });
+    stops.push(stop);
+  };
+  const followInstalls = async () => {
+    const stop = api.onProgress(({ phase }) => {
+      if (!hasEnded && RESTING_PHASES.includes(phase)) void readInstalled();
+    });
+    stops.push(stop);
+  };
+
+  void attempt("subscribing to engine state", followEngine);
+  void attempt("subscribing to install progress", followInstalls);
+  void readInstalled();
+  void attempt("reading the model catalog", readCatalog);
+  return () => {
+    hasEnded = true;
+    for (const stop of stops) stop();
+  };
+}
+
+/** One step's failure is not the next one's. */
+async function attempt(what: string, step: () => Promise<void>): Promise<void> {
+  try {
+    await step();
+  } catch (error) {
+    logger.warn(LogCategory.RENDERER, `[local-llm] ${what} failed: {}`, getErrorMessage(error));
+  }
+}

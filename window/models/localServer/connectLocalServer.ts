@@ -1,0 +1,111 @@
+import { type ModelProvider, normalizeEndpointUrl, type ProviderModel } from "../../../contract";
+import { getErrorMessage, type LocalServerConnectionState, useGlobalStore } from "../../core";
+import { localModelId } from "../catalogue";
+import { discoverProviderModels } from "../discovery/discoverProviderModels";
+import { isManualModel } from "../discovery/mergeDiscoveredModels";
+import { findLocalEngineProvider } from "./findLocalEngineProvider";
+import { isSameLocalEndpoint } from "./localEndpoints";
+
+/** What the local engine tells of the one model that it serves. */
+export interface ServedModel {
+  displayName?: string | null;
+  contextSize?: number | null;
+}
+
+export interface LocalConnectOptions extends ServedModel {
+  onConnectionState?: (state: LocalServerConnectionState) => void;
+}
+
+export interface LocalConnection {
+  status: "no-endpoint" | "no-local-provider" | "connected" | "failed";
+  providerId: string | null;
+  endpoint: string | null;
+  models: ProviderModel[];
+  error: string | null;
+}
+
+let newestAttempt = 0;
+
+/** Points the local provider at a server and takes over the models that it lists. Only the newest attempt counts. */
+export async function connectLocalServer(
+  address: string,
+  { onConnectionState = () => {}, ...served }: LocalConnectOptions = {},
+): Promise<LocalConnection> {
+  newestAttempt += 1;
+  const attempt = newestAttempt;
+  const store = useGlobalStore.getState();
+  const provider = findLocalProvider();
+  if (!provider || !address.trim()) {
+    onConnectionState({ isFetching: false, errorMessage: null });
+    const status = address.trim() ? "no-local-provider" : "no-endpoint";
+    return { status, providerId: null, endpoint: null, models: [], error: null };
+  }
+
+  const endpoint = isSameLocalEndpoint(provider.apiEndpoint, address)
+    ? provider.apiEndpoint
+    : normalizeEndpointUrl(address);
+  store.updateProviderFields(provider.id, { apiEndpoint: endpoint });
+  onConnectionState({ isFetching: true, errorMessage: null });
+  const place = { providerId: provider.id, endpoint };
+  try {
+    const discovered = await discoverProviderModels(endpoint);
+    if (attempt !== newestAttempt) throw new Error("Another server was chosen meanwhile");
+    if (discovered.length === 0) throw new Error("No models found");
+    const models = storeLocalModels(discovered, served);
+    store.updateApiKeyValidationStatus(provider.id, { status: "valid" });
+    onConnectionState({ isFetching: false, errorMessage: null });
+    return { status: "connected", ...place, models, error: null };
+  } catch (failure) {
+    const error = getErrorMessage(failure) || "Connection failed";
+    if (attempt === newestAttempt) {
+      store.updateApiKeyValidationStatus(provider.id, { status: "invalid", message: error });
+      onConnectionState({ isFetching: false, errorMessage: error });
+    }
+    return { status: "failed", ...place, models: [], error };
+  }
+}
+
+const findLocalProvider = (): ModelProvider | undefined =>
+  findLocalEngineProvider(useGlobalStore.getState().providers);
+
+function storeLocalModels(discovered: ProviderModel[], served: ServedModel): ProviderModel[] {
+  const { updateProviderFields, setProviders } = useGlobalStore.getState();
+  const provider = findLocalProvider();
+  if (!provider) return [];
+  const models = mergeLocalModels(provider, discovered, served);
+  // Taking a list in would keep the address that a model of the same name had on another server.
+  updateProviderFields(provider.id, { models });
+  // Choices that waited for their model find it now.
+  setProviders(useGlobalStore.getState().providers);
+  return models;
+}
+
+/** The models that a server lists, known ones with the user's names, then those that the user has added. */
+export function mergeLocalModels(
+  provider: ModelProvider,
+  discovered: readonly ProviderModel[],
+  { displayName, contextSize }: ServedModel = {},
+): ProviderModel[] {
+  const isOnly = discovered.length === 1;
+  const listed = new Set(discovered.map(({ name }) => name));
+  const taken = new Set<string>();
+  return [
+    ...discovered.map((model, position) => {
+      const id = localModelId(provider.id, model.name);
+      const known = provider.models.find(({ name }) => name === model.name);
+      const userName =
+        known?.displayName !== model.name && known?.displayName !== model.displayName && known?.displayName;
+      const isTaken = taken.has(id);
+      taken.add(id);
+      return {
+        ...known,
+        ...model,
+        id: isTaken ? `${id}-${position}` : id,
+        displayName: userName || (isOnly && displayName) || model.displayName,
+        ...(isOnly && contextSize ? { max_tokens: contextSize } : {}),
+        reasoning_effort: known?.reasoning_effort ?? model.reasoning_effort,
+      };
+    }),
+    ...provider.models.filter((model) => !listed.has(model.name) && isManualModel(model)),
+  ];
+}

@@ -1,0 +1,29 @@
+import { normalizeEndpointUrl } from "../../../contract";
+import { isLoopbackHost } from "../../workspace/files";
+
+/** Addresses of model servers on the user's machine, which can be written in many ways. */
+
+/** One text for all ways to write an address: scheme, host, port and path. */
+export function normalizeLocalEndpoint(address: string | null | undefined): string {
+  const text = normalizeEndpointUrl(address ?? "");
+  if (!URL.canParse(text)) return text.toLowerCase();
+  const { protocol, port, pathname } = new URL(text);
+  return `${protocol}//${hostOf(text)}:${port}${pathname.replace(/\/+$/, "")}`;
+}
+
+/** The server alone, whatever the path. */
+export const localServerOrigin = (address: string | null | undefined): string =>
+  normalizeLocalEndpoint(address).split("/", 3).join("/");
+
+function hostOf(address: string): string {
+  const host = new URL(address).hostname.toLowerCase().replace(/^\[|\]$/g, "");
+  return isLoopbackHost(host) ? "localhost" : host;
+}
+
+const isSame = (a: string, b: string): boolean => a !== "" && a === b;
+
+export const isSameLocalEndpoint = (a: string | undefined, b: string | undefined): boolean =>
+  isSame(normalizeLocalEndpoint(a), normalizeLocalEndpoint(b));
+
+export const isSameLocalServer = (a: string | undefined, b: string | undefined): boolean =>
+  isSame(localServerOrigin(a), localServerOrigin(b));

@@ -1,0 +1,105 @@
+import { createContext, type ReactNode, useCallback, useEffect, useState } from "react";
+import type { ModelPreset, ModelProvider } from "../../../contract";
+import {
+  appStorage,
+  useApiKeyValidationStatus,
+  useCurrentProjectPath,
+  useProjectStore,
+  useProviders,
+  useSelectedMergeModelPreset,
+  useSetApiKeyValidationStatus,
+  useSetProviders,
+  useSetSelectedMergeModelPreset,
+  useStoreHydration,
+  useStoreSync,
+} from "../../core";
+import type { KeyValidationStates } from "../catalogue";
+import { needs, type PromptTemplates } from "../needs";
+import { loadModelProviders } from "../start/loadModelProviders";
+import { selectMainModel, useCurrentChatMainPreset } from "./mainPresets";
+import { useModelsOfHost } from "./useModelsOfHost";
+import { useProjectHelperModel } from "./useProjectHelperModel";
+import { useStableRecord } from "./useStableRecord";
+import { useStoredDescription } from "./useStoredDescription";
+import { useStoredKeyChecks } from "./useStoredKeyChecks";
+
+/** The models, the open project and a few switches, as most views of the main window read them. */
+export interface MainContextValue {
+  providers: ModelProvider[];
+  setProviders(providers: ModelProvider[]): void;
+  /** the active chat's main model */
+  selectedModelPreset: ModelPreset | null;
+  /** chooses for the active chat and for new ones */
+  setSelectedModelPreset(preset: ModelPreset | null): void;
+  currentPath: string | null;
+  setCurrentPath(path: string | null): void;
+  /** the helper model */
+  selectedMergeModelPreset: ModelPreset | null;
+  setSelectedMergeModelPreset(preset: ModelPreset | null): void;
+  mergeMethod: string;
+  setMergeMethod(method: string): void;
+  prompts: PromptTemplates;
+  setPrompts(prompts: PromptTemplates): void;
+  activeChatId: string | null;
+  setActiveChatId(chatId: string | null): void;
+  apiKeyValidationStatus: KeyValidationStates;
+  setApiKeyValidationStatus(states: KeyValidationStates): void;
+  /** long lines of code and changes wrap */
+  diffWrapMode: boolean;
+  setDiffWrapMode(wrap: boolean): void;
+}
+
+export const MainStateContext = createContext<MainContextValue | null>(null);
+
+/** Publishes the window's models and sees to all that they need while the window starts. */
+export function MainStateProvider({ children }: { children: ReactNode }) {
+  const { isHydrated } = useStoreHydration();
+  useStoreSync();
+  useProjectHelperModel(isHydrated);
+  useModelsOfHost();
+  useStoredKeyChecks(isHydrated);
+  useStoredDescription();
+  useEffect(() => void loadModelProviders(), []);
+  return <MainStateContext value={useMainState()}>{children}</MainStateContext>;
+}
+
+function useMainState(): MainContextValue {
+  const [mergeMethod, setMergeMethod] = useStoredSetting("mergeMethod", "replace");
+  const [diffWrapMode, setDiffWrapMode] = useStoredSetting("diffWrapMode", storedWrapMode);
+  const [prompts, setPrompts] = useState(needs.promptTemplates);
+  const [activeChatId, setActiveChatId] = useState<string | null>(null);
+  return useStableRecord({
+    providers: useProviders(),
+    setProviders: useSetProviders(),
+    selectedModelPreset: useCurrentChatMainPreset(),
+    setSelectedModelPreset: selectMainModel,
+    currentPath: useCurrentProjectPath(),
+    setCurrentPath: useProjectStore((state) => state.setCurrentPath),
+    selectedMergeModelPreset: useSelectedMergeModelPreset(),
+    setSelectedMergeModelPreset: useSetSelectedMergeModelPreset(),
+    mergeMethod,
+    setMergeMethod,
+    prompts,
+    setPrompts,
+    activeChatId,
+    setActiveChatId,
+    apiKeyValidationStatus: useApiKeyValidationStatus(),
+    setApiKeyValidationStatus: useSetApiKeyValidationStatus(),
+    diffWrapMode,
+    setDiffWrapMode,
+  });
+}
+
+const storedWrapMode = (): boolean => appStorage.getItem("diffWrapMode") === true;
+
+function useStoredSetting<Value>(name: string, initial: Value | (() => Value)) {
+  const [value, setValue] = useState(initial);
+  const change = useCallback(
+    (next: Value) => {
+      setValue(() => next);
+      appStorage.setItem(name, next);
+    },
+    [name],
+  );
+  return [value, change] as const;
+}

@@ -1,0 +1,56 @@
+import { useMemo } from "react";
+import type { ModelPreset } from "../../../contract";
+import { chatStore, useChatStore } from "../../chat";
+import {
+  stripApiKey,
+  useApiKeyValidationStatus,
+  useAuthStore,
+  useGlobalStore,
+  useProviders,
+} from "../../core";
+import {
+  isInstalledLocalModel,
+  refreshPresetFromCatalog,
+  resolveMainFromDefaultAndComputed,
+} from "../catalogue";
+
+/** The active chat's own main model as its provider offers it now; null when it doesn't. */
+export function useCurrentChatMainPreset(): ModelPreset | null {
+  const providers = useProviders();
+  const preset = useChatStore(
+    ({ _activeSessionId, _stateBySession }) =>
+      (_activeSessionId && _stateBySession.get(_activeSessionId)?.mainModelPreset) || null,
+  );
+  return useMemo(() => {
+    const provider = preset && providers.find(({ id }) => id === preset.provider_id);
+    if (!provider) return null;
+    if (provider.models.some(({ id }) => id === preset.model_id))
+      return refreshPresetFromCatalog(providers, preset);
+    return isInstalledLocalModel(preset) ? preset : null;
+  }, [preset, providers]);
+}
+
+/** The active chat's main model, or the one that a new chat would begin with. */
+export function useMainModelPresetOrDefault(): { mainModelPreset: ModelPreset | null } {
+  const current = useCurrentChatMainPreset();
+  const providers = useProviders();
+  const states = useApiKeyValidationStatus();
+  const preset = useGlobalStore((state) => state.defaultMainModelPreset);
+  const tier = useAuthStore((state) => state.unlimitedTier);
+  const byDefault = useMemo(
+    () => resolveMainFromDefaultAndComputed(preset, providers, states, tier),
+    [preset, providers, states, tier],
+  );
+  return { mainModelPreset: current ?? byDefault };
+}
+
+/** Chooses the main model of a chat, by default the active one, and of the chats to come. */
+export function selectMainModel(
+  preset: ModelPreset | null,
+  chatId = chatStore.getState()._activeSessionId,
+): void {
+  // A key that is kept here would outlive the one that the user types next.
+  const chosen = preset && stripApiKey(preset);
+  if (chatId) void chatStore.getState().setSessionModelPresets(chatId, chosen, null);
+  useGlobalStore.getState().setDefaultMainModelPreset(chosen);
+}

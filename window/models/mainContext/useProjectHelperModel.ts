@@ -1,0 +1,39 @@
+import { useEffect } from "react";
+import {
+  adoptMergePreset,
+  resolveStoredMergePreset,
+  resolveStoredPreset,
+  revertMergePresetToGlobal,
+  useCurrentProjectPath,
+  useGlobalStore,
+} from "../../core";
+import { toModelRef } from "../catalogue";
+
+/**
+ * Has the helper model follow the open project, which may have its own. Looking at a project stores nothing:
+ * its helper model is no choice for the others.
+ */
+export function useProjectHelperModel(isHydrated: boolean): void {
+  const projectPath = useCurrentProjectPath();
+  useEffect(() => {
+    if (!isHydrated) return;
+    let isOver = false;
+    const readOwn = async () => {
+      const stored = projectPath && (await window.hostAPI.projectGetMergeModel(projectPath));
+      const { providers } = useGlobalStore.getState();
+      return (
+        resolveStoredPreset(stored, providers) && resolveStoredMergePreset(toModelRef(stored), providers)
+      );
+    };
+    void readOwn()
+      .catch(() => null)
+      .then((own) => {
+        if (isOver) return;
+        if (own) adoptMergePreset(own);
+        else void revertMergePresetToGlobal();
+      });
+    return () => {
+      isOver = true;
+    };
+  }, [isHydrated, projectPath]);
+}

@@ -1,0 +1,44 @@
+import type { ModelProvider } from "../../../contract";
+import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
+import { fileSystemService } from "../../workspace/files";
+import { startBootModelRefresh } from "../discovery/refreshStaleProviders";
+import { validateApiKey } from "../keys/typedKeys";
+import { showLocalServer } from "./showLocalServer";
+
+/** Where a key may lie outside of Vantre. */
+const KEY_VARIABLES = { OpenAI: "OPENAI_API_KEY", Anthropic: "ANTHROPIC_API_KEY", Google: "GOOGLE_API_KEY" };
+
+/**
+ * Completes the providers that a window starts with: by those that another window added meanwhile, by keys from
+ * the environment, and by a model server that runs on this machine.
+ */
+export async function loadModelProviders(): Promise<void> {
+  await Promise.all([addStoredProviders(), takeEnvironmentKeys(), showLocalServer()].map(logFailure));
+  startBootModelRefresh();
+}
+
+async function addStoredProviders(): Promise<void> {
+  const stored = await window.hostAPI.getProviders();
+  const { providers, setProviders } = useGlobalStore.getState();
+  const unknown = stored.filter(({ id }) => !providers.some((provider) => provider.id === id));
+  if (unknown.length > 0) setProviders([...providers, ...unknown]);
+}
+
+/** From then on such a key is one of the vault's. */
+async function takeEnvironmentKeys(): Promise<void> {
+  await Promise.all(
+    Object.entries(KEY_VARIABLES).map(async ([name, variable]) => {
+      const key = (await fileSystemService.getEnvVar(variable))?.trim();
+      const { providers, updateProviderApiKey } = useGlobalStore.getState();
+      const provider = providers.find((each: ModelProvider) => each.isPredefined && each.name === name);
+      if (!key || !provider || provider.apiKey.trim()) return;
+      updateProviderApiKey(provider.id, key);
+      await validateApiKey(provider.id);
+    }),
+  );
+}
+
+const logFailure = (step: Promise<void>): Promise<void> =>
+  step.catch((error) =>
+    logger.warn(LogCategory.RENDERER, "[CONTEXTS] [LOAD-PROVIDERS] {}", getErrorMessage(error)),
+  );
