@@ -28,6 +28,8 @@ export function connectRooms(): void {
   connectComposer({ openDocs: () => useDocsViewerStore.getState().open() });
   connectTranscript({
     ...composerForTranscript,
+    // Its news is of routines, which this window doesn't have yet.
+    FeatureAnnouncementBanner: () => null,
     SettingsModal,
     showSettingsTab: useSettingsModalStore.getState().setActiveTab,
   });
