@@ -118,6 +118,8 @@ export function Tooltip({
         timer.current = setTimeout(() => setHovered(true), delay);
       }}
       onPointerLeave={close}
+      // Who presses has read it, and it would cover what the press opens.
+      onPointerDown={close}
     >
       {children}
       {point &&
