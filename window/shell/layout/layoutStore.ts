@@ -22,6 +22,7 @@ interface LayoutState {
   setLeftWidth(width: number): void;
   /** in the view mode that is shown */
   setTopCollapsed(isCollapsed: boolean): void;
+  showTopPanel(panel: SidePanelId): void;
   /** Shows the panel, or hides it when it's the one that is shown. */
   selectTopPanel(panel: SidePanelId): void;
 }
@@ -42,11 +43,14 @@ export const useLayoutStore = create<LayoutState>()((set, get) => ({
     set({ topCollapsed });
     store("sidebarCollapsed", JSON.stringify(topCollapsed));
   },
-  selectTopPanel: (panel) => {
-    const { activePanel, topCollapsed, setTopCollapsed } = get();
-    const isShown = panel === activePanel && !topCollapsed[viewMode()];
+  showTopPanel: (panel) => {
     set({ activePanel: panel });
-    setTopCollapsed(isShown);
+    get().setTopCollapsed(false);
+  },
+  selectTopPanel: (panel) => {
+    const { activePanel, topCollapsed, showTopPanel, setTopCollapsed } = get();
+    if (panel === activePanel && !topCollapsed[viewMode()]) setTopCollapsed(true);
+    else showTopPanel(panel);
   },
 }));
 

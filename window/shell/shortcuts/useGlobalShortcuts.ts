@@ -1,13 +1,31 @@
 import { useEffect } from "react";
 import { resolvePlatform } from "../../core";
+import { useLayoutStore } from "../layout/layoutStore";
 
 /** How long the modifier key is held alone until the cheat sheet shows. */
 const CHEAT_SHEET_MS = 3000;
 
-const raise = (name: string) => window.dispatchEvent(new CustomEvent(name));
+/** The side panel needs so long to open, and then the search in it can take the focus. */
+const PANEL_OPEN_MS = 200;
 
-/** What each key does together with the platform's modifier, in the order in which they are tried. */
-const SHORTCUTS: { matches: (event: KeyboardEvent) => boolean; run: () => void }[] = [
+const raise = (name: string, detail?: object) => window.dispatchEvent(new CustomEvent(name, { detail }));
+
+function searchFiles(mode: "all" | "filename" | "content"): void {
+  useLayoutStore.getState().showTopPanel("folder");
+  setTimeout(() => raise("focus-file-search", { mode }), PANEL_OPEN_MS);
+}
+
+/** The editor searches its own text with these keys, and the terminal's shell its history. */
+const hasOwnSearch = ({ target }: KeyboardEvent): boolean =>
+  target instanceof Element && target.closest(".monaco-wrapper, .monaco-editor, .xterm") !== null;
+
+/** What each key does together with the platform's modifier. */
+const SHORTCUTS: { matches: (event: KeyboardEvent) => boolean; run: (event: KeyboardEvent) => void }[] = [
+  { matches: (event) => event.key === "f" && !hasOwnSearch(event), run: () => searchFiles("all") },
+  {
+    matches: (event) => event.key.toLowerCase() === "e" && !hasOwnSearch(event),
+    run: ({ shiftKey }) => searchFiles(shiftKey ? "content" : "filename"),
+  },
   {
     matches: ({ key, shiftKey }) => shiftKey && (key === "?" || key === "/"),
     run: () => raise("open-model-picker"),
@@ -40,7 +58,7 @@ export function useGlobalShortcuts(showCheatSheet: (isVisible: boolean) => void)
       const shortcut = SHORTCUTS.find(({ matches }) => matches(event));
       if (!shortcut) return;
       event.preventDefault();
-      shortcut.run();
+      shortcut.run(event);
     };
     const lift = (event: KeyboardEvent) => event.key === modifier && release();
 
