@@ -8,6 +8,7 @@ import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { SettingsModal, useSettingsModalStore } from "../settings";
 import { connectTranscript, transcriptForEngine } from "../transcript";
+import { workspaceForChat } from "../workspace";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 import { PlainFiles } from "./standIn/PlainFiles";
 
@@ -18,7 +19,7 @@ export function connectRooms(): void {
     showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
   });
   connectNotices(editsForNotices);
-  connectChat({ ...contextForChat, ...editsForChat, ...engineForChat });
+  connectChat({ ...contextForChat, ...editsForChat, ...engineForChat, ...workspaceForChat });
   connectModels({
     promptTemplates: () => ({ main: MAIN_PROMPT_TEMPLATE, file_selection_prompt: FILE_SELECTION_TEMPLATE }),
   });

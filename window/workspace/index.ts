@@ -1,2 +1,6 @@
+export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
+export { PaneTreeView } from "./panes/SplitTreeView";
+export { workspaceForChat } from "./servicesBelow";
 export { ResizableSplitPane } from "./splitPanes/ResizableSplitPane";
 export { COLLAPSED_STRIP_HEIGHT, ResizableVerticalSplitPane } from "./splitPanes/ResizableVerticalSplitPane";
+export { clearTabStatus, setTabStatus, useTabStatuses } from "./tabs/tabStatusStore";

@@ -1,12 +1,11 @@
 import { useState } from "react";
 import { TabProvider } from "../../chat";
-import { ResizableSplitPane } from "../../workspace";
+import { PaneTreeView, ResizableSplitPane } from "../../workspace";
 import { BugReportModal } from "../reports/BugReportModal";
 import { CheatSheetOverlay } from "../shortcuts/CheatSheetOverlay";
 import { useGlobalShortcuts } from "../shortcuts/useGlobalShortcuts";
 import { SidePanel } from "../sidePanel/SidePanel";
 import { SidePanelColumn } from "../sidePanel/SidePanelColumn";
-import { PlainPane } from "../standIn/PlainPane";
 import styles from "./AppLayout.module.css";
 import { MIN_LEFT_WIDTH, useIsTopCollapsed, useLayoutStore } from "./layoutStore";
 import { useOpenProject } from "./useOpenProject";
@@ -27,7 +26,7 @@ export function AppLayout({ projectPath }: { projectPath: string }) {
           left={<SidePanel />}
           right={
             <main className={styles.main}>
-              <PlainPane />
+              <PaneTreeView />
             </main>
           }
           leftWidth={leftWidth}

@@ -150,10 +150,16 @@ export const BranchIcon = icon(
     <path d="M4.25 5.25v4.5M10.75 6.5c0 2-1.5 2.5-3.5 2.75-1.5.2-2.5.5-3 1" />
   </>,
 );
-export const SplitIcon = icon(
+export const SplitViewIcon = icon(
   <>
     <rect x="2.25" y="2.75" width="10.5" height="9.5" rx="1.25" />
     <path d="M7.5 2.75v9.5" />
+  </>,
+);
+export const SplitDownIcon = icon(
+  <>
+    <rect x="2.25" y="2.75" width="10.5" height="9.5" rx="1.25" />
+    <path d="M2.25 7.5h10.5" />
   </>,
 );
 export const SparkleIcon = icon(

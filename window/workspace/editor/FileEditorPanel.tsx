@@ -1,0 +1,118 @@
+import { useRef, useState } from "react";
+import { useTabStore } from "../../chat";
+import { useCurrentProjectPath } from "../../core";
+import { type FileViewMode, getFileViewMode, planTabHeaderAction, setFileViewMode } from "../../engine";
+import { useTranslation } from "../../i18n";
+import { Segmented } from "../../settings/controls";
+import { isInlineMediaFile, isMarkdownFile, mediaKindOf, toSlashRelativePath } from "../files";
+import { FileTypeIcon } from "../kit";
+import { ClosedFileNotice } from "./ClosedFileNotice";
+import styles from "./FileEditorPanel.module.css";
+import { FileNoticeBar } from "./FileNoticeBar";
+import { MarkdownPreview } from "./MarkdownPreview";
+import { type ImageMode, MediaView } from "./MediaView";
+import { useCodeEditor } from "./useCodeEditor";
+import { useOpenFile } from "./useOpenFile";
+import { useSaveShortcut } from "./useSaveShortcut";
+
+interface FileEditorPanelProps {
+  /** null while the pane shows something else */
+  path: string | null;
+  paneId: string;
+}
+
+/** One file: its text to edit, its page to read, or its picture to look at. */
+export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
+  const { t } = useTranslation();
+  const projectPath = useCurrentProjectPath();
+  const { file, state } = useOpenFile(path, projectPath);
+  const [viewMode, setViewMode] = useViewMode(path);
+  const [imageMode, setImageMode] = useState<ImageMode>("fit");
+  const element = useRef<HTMLDivElement>(null);
+  useCodeEditor({ element, file, paneId, isReadOnly: state?.notice?.kind === "notText" });
+  useSaveShortcut(paneId, file);
+
+  const isMedia = path !== null && isInlineMediaFile(path);
+  const isClosed = state?.stage === "tooLarge" || state?.stage === "unreadable";
+  const hasPreview = path !== null && isMarkdownFile(path) && !isClosed;
+  const isPreview = hasPreview && viewMode === "preview";
+
+  return (
+    <section className={`monaco-wrapper ${styles.panel}`}>
+      {path && (
+        <header className={styles.header}>
+          <FileTypeIcon name={path} />
+          <FileName path={toSlashRelativePath(projectPath, path)} />
+          <PlanAction path={path} />
+          {hasPreview && (
+            <Segmented
+              label={t("fileBrowser:editor.viewMode")}
+              value={viewMode}
+              options={[
+                { id: "edit", label: t("common:buttons.edit") },
+                { id: "preview", label: t("fileBrowser:actions.preview") },
+              ]}
+              onChange={setViewMode}
+            />
+          )}
+          {isMedia && mediaKindOf(path) === "image" && (
+            <Segmented
+              label={t("fileBrowser:editor.viewMode")}
+              value={imageMode}
+              options={[
+                { id: "fit", label: t("fileBrowser:imageMode.fit") },
+                { id: "actual", label: t("fileBrowser:imageMode.actual") },
+              ]}
+              onChange={setImageMode}
+            />
+          )}
+        </header>
+      )}
+      {file && state?.notice && <FileNoticeBar file={file} notice={state.notice} />}
+      <div className={styles.body}>
+        <div ref={element} className={styles.editor} hidden={isMedia || isClosed || isPreview} />
+        {isPreview && state && <MarkdownPreview path={path} text={state.content} />}
+        {path && isClosed && <ClosedFileNotice path={path} state={state} />}
+        {path && isMedia && <MediaView key={path} path={path} mode={imageMode} />}
+      </div>
+      {state && !isClosed && (
+        <footer className={styles.status} role="status">
+          {state.isSaving
+            ? t("common:status.saving")
+            : state.hasUnsavedChanges
+              ? t("fileBrowser:editor.unsavedChanges")
+              : t("fileBrowser:editor.allChangesSaved")}
+        </footer>
+      )}
+    </section>
+  );
+}
+
+/** The file's own name stays readable in a narrow pane. */
+function FileName({ path }: { path: string }) {
+  const nameStart = path.lastIndexOf("/") + 1;
+  return (
+    <span className={styles.path} title={path}>
+      <span className={styles.folder}>{path.slice(0, nameStart)}</span>
+      <span className={styles.name}>{path.slice(nameStart)}</span>
+    </span>
+  );
+}
+
+function PlanAction({ path }: { path: string }) {
+  const tab = useTabStore(({ tabs }) =>
+    tabs.find(({ type, filePath }) => type === "file" && filePath === path),
+  );
+  return tab ? planTabHeaderAction({ tab }) : null;
+}
+
+function useViewMode(path: string | null): [FileViewMode, (mode: FileViewMode) => void] {
+  const [, redraw] = useState({});
+  return [
+    getFileViewMode(path),
+    (mode) => {
+      if (path) setFileViewMode(path, mode);
+      redraw({});
+    },
+  ];
+}

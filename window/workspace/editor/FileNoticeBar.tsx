@@ -1,0 +1,38 @@
+import { useTranslation } from "../../i18n";
+import { Button, WarningIcon } from "../kit";
+import styles from "./FileNoticeBar.module.css";
+import type { FileNotice, OpenFile } from "./openFiles/OpenFile";
+
+/** What the user has to know before going on with a file, and what can be done about it. */
+export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNotice }) {
+  const { t } = useTranslation();
+  const saveMine = () => void file.save({ overwrite: true });
+  const actions: Record<FileNotice["kind"], [label: string, run: () => void][]> = {
+    deleted: [],
+    notText: [],
+    changedOnDisk: [
+      [t("fileBrowser:editor.takeDiskText"), file.discard],
+      [t("fileBrowser:editor.overwrite"), saveMine],
+    ],
+    olderEdits: [
+      [t("common:buttons.discard"), file.dropOlderEdits],
+      [t("fileBrowser:editor.showOlderEdits"), file.takeOlderEdits],
+    ],
+    saveFailed: [[t("common:buttons.retry"), () => void file.save()]],
+  };
+  const text =
+    notice.kind === "saveFailed"
+      ? t("fileBrowser:editor.saveFailed", { reason: notice.reason })
+      : t(`fileBrowser:editor.${notice.kind}`);
+  return (
+    <div role="alert" className={styles.bar}>
+      <WarningIcon size={14} />
+      <span className={styles.text}>{text}</span>
+      {actions[notice.kind].map(([label, run]) => (
+        <Button key={label} onClick={() => void run()}>
+          {label}
+        </Button>
+      ))}
+    </div>
+  );
+}

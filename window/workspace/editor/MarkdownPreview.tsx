@@ -1,0 +1,50 @@
+import { useLayoutEffect, useMemo, useRef } from "react";
+import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
+import styles from "./MarkdownPreview.module.css";
+import { rememberScroll, restoreScroll } from "./previewScroll";
+
+/** A size that is still changing moves the content by itself, for so long. */
+const RESIZE_PAUSE_MS = 250;
+
+/** A file of markdown as a page. */
+export function MarkdownPreview({ path, text }: { path: string; text: string }) {
+  const page = useRef<HTMLDivElement>(null);
+  const isRestoring = useRef(false);
+  const resizedAt = useRef(0);
+  const segment = useMemo(() => ({ type: "text" as const, fullContent: text, innerContent: text }), [text]);
+
+  useLayoutEffect(() => {
+    const element = page.current;
+    if (!element) return;
+    isRestoring.current = true;
+    const end = restoreScroll(element, path, () => {
+      isRestoring.current = false;
+    });
+    let height = element.clientHeight;
+    const observer = new ResizeObserver(() => {
+      if (height && element.clientHeight && element.clientHeight !== height)
+        resizedAt.current = performance.now();
+      height = element.clientHeight;
+    });
+    observer.observe(element);
+    return () => {
+      end();
+      observer.disconnect();
+    };
+  }, [path]);
+
+  const noteScroll = () => {
+    const element = page.current;
+    const isMoving = performance.now() - resizedAt.current < RESIZE_PAUSE_MS;
+    if (!element || isRestoring.current || isMoving || element.scrollHeight <= element.clientHeight) return;
+    rememberScroll(path, element.scrollTop);
+  };
+
+  return (
+    <div ref={page} className={styles.page} onScroll={noteScroll}>
+      <MarkdownContent>
+        <MarkdownTextSegment index={0} segment={segment} finalized />
+      </MarkdownContent>
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+import type { editor } from "monaco-editor";
+import { promptInputStore, type Tab, type TabStore, type TabStoreState } from "../../chat";
+import { codeReferenceToken, makeCodeReference, selectionToLineRange } from "../files";
+import { pathOfEditor } from "./shownEditors";
+
+const HAS_CHAT = "vantreHasParentChat";
+
+/** The chat that takes lines of a file: the one that opened it, else the one in view, else the latest. */
+export function chatForLinesOf(
+  path: string,
+  { tabs, activeTabId }: Pick<TabStoreState, "tabs" | "activeTabId">,
+): Tab | undefined {
+  const chats = tabs.filter(({ type }) => type === "chat");
+  const withSlashes = (text = "") => text.replaceAll("\\", "/");
+  const fileTab = tabs.find(
+    ({ type, filePath }) => type === "file" && withSlashes(filePath) === withSlashes(path),
+  );
+  return (
+    chats.find(({ id }) => id === fileTab?.sourceChatId) ??
+    chats.find(({ id }) => id === activeTabId) ??
+    chats.toSorted((a, b) => b.updatedAt - a.updatedAt)[0]
+  );
+}
+
+/** Lets the user take the selected lines into a chat, from the editor's own menu. */
+export function addToPreviousChat(codeEditor: editor.IStandaloneCodeEditor, tabs: TabStore): void {
+  const target = () => chatForLinesOf(pathOfEditor(codeEditor) ?? "", tabs.getState());
+  const hasChat = codeEditor.createContextKey(HAS_CHAT, target() !== undefined);
+  const stopFollowing = tabs.subscribe(() => hasChat.set(target() !== undefined));
+  codeEditor.onDidDispose(stopFollowing);
+
+  codeEditor.addAction({
+    id: "vantre.addToPreviousChat",
+    label: "Add to previous chat",
+    contextMenuGroupId: "8_5_vantre",
+    contextMenuOrder: 1,
+    precondition: HAS_CHAT,
+    run: () => {
+      const path = pathOfEditor(codeEditor);
+      const selection = codeEditor.getSelection();
+      const chat = target();
+      if (!path || !selection || selection.isEmpty() || !chat) return;
+      const { startLine, endLine } = selectionToLineRange(selection);
+      const { appendCodeRefToSession, requestFocus } = promptInputStore.getState();
+      appendCodeRefToSession(chat.id, codeReferenceToken(makeCodeReference(path, startLine, endLine)));
+      tabs.getState().setActiveTabId(chat.id);
+      requestFocus();
+    },
+  });
+}

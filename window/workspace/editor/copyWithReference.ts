@@ -1,0 +1,20 @@
+import type { editor } from "monaco-editor";
+import { makeCodeReference, selectionToLineRange, setCodeReferenceDragData } from "../files";
+import { pathOfEditor } from "./shownEditors";
+
+/** Copied lines know their place, so that a chat can take them as a reference. */
+export function copyWithReference(codeEditor: editor.IStandaloneCodeEditor): void {
+  const copy = (event: ClipboardEvent) => {
+    const path = pathOfEditor(codeEditor);
+    const selection = codeEditor.getSelection();
+    if (!codeEditor.hasTextFocus() || !path || !selection || selection.isEmpty() || !event.clipboardData)
+      return;
+    const text = codeEditor.getModel()?.getValueInRange(selection) ?? "";
+    const { startLine, endLine } = selectionToLineRange(selection);
+    setCodeReferenceDragData(event.clipboardData, text, makeCodeReference(path, startLine, endLine));
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.addEventListener("copy", copy, true);
+  codeEditor.onDidDispose(() => document.removeEventListener("copy", copy, true));
+}

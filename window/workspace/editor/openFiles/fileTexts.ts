@@ -1,0 +1,48 @@
+import type { editor } from "monaco-editor";
+
+const LINE_END = /\r\n|\r|\n/;
+
+const normalized = (text: string): string => text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n");
+
+/** An editor gives all lines the same end and keeps the byte order mark to itself. */
+export const isSameText = (a: string, b: string): boolean => a === b || normalized(a) === normalized(b);
+
+/** The text as it goes to the disk, with the byte order mark that it came with. */
+export const textOf = (model: editor.ITextModel): string => model.getValue(undefined, true);
+
+/**
+ * Bytes that aren't UTF-8 come as replacement characters, which are longer. Written back, they would take the
+ * place of the bytes.
+ */
+export const hasLostBytes = (text: string, fileSize: number | null): boolean =>
+  text.includes("\uFFFD") && fileSize !== null && new Blob([text]).size !== fileSize;
+
+/** Changes only the lines that differ, so that the caret stays in its place and the user can undo it. */
+export function replaceText(model: editor.ITextModel, text: string): void {
+  const before = model.getLinesContent();
+  const after = text.replace(/^\uFEFF/, "").split(LINE_END);
+  const shorter = Math.min(before.length, after.length);
+  let head = 0;
+  while (head < shorter - 1 && before[head] === after[head]) head++;
+  let tail = 0;
+  while (tail < shorter - head - 1 && before[before.length - 1 - tail] === after[after.length - 1 - tail])
+    tail++;
+  const lastLine = before.length - tail;
+  model.pushStackElement();
+  model.pushEditOperations(
+    [],
+    [
+      {
+        range: {
+          startLineNumber: head + 1,
+          startColumn: 1,
+          endLineNumber: lastLine,
+          endColumn: model.getLineMaxColumn(lastLine),
+        },
+        text: after.slice(head, after.length - tail).join(model.getEOL()),
+      },
+    ],
+    () => null,
+  );
+  model.pushStackElement();
+}

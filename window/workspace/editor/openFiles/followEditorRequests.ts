@@ -1,0 +1,41 @@
+import { isPathInside, pathSep } from "../../files";
+import { revealLine } from "../shownEditors";
+import { discardFile, listOpenFiles, saveFile } from "./openFiles";
+
+interface FileDetail {
+  filePath?: string;
+  startLine?: number;
+  endLine?: number;
+  lineNumber?: number;
+}
+
+const listen = <Detail>(name: string, handle: (detail: Detail) => void) =>
+  window.addEventListener(name, (event) =>
+    handle((event as CustomEvent<Detail | null>).detail ?? ({} as Detail)),
+  );
+
+/** Has the files' texts answer the window's requests and the changes on disk, for as long as the window is open. */
+export function followEditorRequests(): void {
+  listen<FileDetail>("monaco-save-file", ({ filePath }) => filePath && void saveFile(filePath));
+  listen<FileDetail>("monaco-discard-file", ({ filePath }) => filePath && void discardFile(filePath));
+  listen<{ files?: string[] }>("discard-unsaved-files", ({ files = [] }) => {
+    for (const path of files) void discardFile(path);
+  });
+  listen<FileDetail>("vantre-monaco-reveal-line", ({ filePath, lineNumber }) => {
+    if (filePath && lineNumber) revealLine(filePath, lineNumber);
+  });
+  listen<FileDetail>("vantre-show-monaco-editor", ({ filePath, startLine, endLine }) => {
+    if (filePath && typeof startLine === "number" && typeof endLine === "number")
+      revealLine(filePath, startLine);
+  });
+  window.addEventListener("beforeunload", () => {
+    for (const file of listOpenFiles()) file.keep();
+  });
+  window.hostAPI.onFileChange((_event, { type, path }) => {
+    for (const file of listOpenFiles()) {
+      const isItself = file.path === path;
+      if (type === "delete" && (isItself || isPathInside(file.path, path, pathSep))) file.noteDeletion();
+      else if (isItself) void file.followDisk();
+    }
+  });
+}

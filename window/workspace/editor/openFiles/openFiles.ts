@@ -1,0 +1,37 @@
+import { getProjectStoreState } from "../../../core";
+import { OpenFile } from "./OpenFile";
+import { readStoredEdit } from "./storedEdits";
+
+/** The files whose text this window holds, by path. */
+const files = new Map<string, OpenFile>();
+
+/** The file's text, loaded if it isn't here yet. */
+export function openFile(path: string, projectPath: string): OpenFile {
+  const file = files.get(path) ?? new OpenFile(path, projectPath);
+  files.set(path, file);
+  return file;
+}
+
+export const listOpenFiles = (): OpenFile[] => [...files.values()];
+
+/** A file that no editor has shown since the start may hold unsaved text as well. */
+function findFile(path: string): OpenFile | undefined {
+  const projectPath = getProjectStoreState()?.currentProjectPath;
+  const isKept = projectPath && readStoredEdit(projectPath, path);
+  return files.get(path) ?? (isKept ? openFile(path, projectPath) : undefined);
+}
+
+/** Writes the user's text, whether the file is on screen or not. False when that failed. */
+export const saveFile = async (path: string): Promise<boolean> => (await findFile(path)?.save()) ?? true;
+
+export const discardFile = async (path: string): Promise<void> => findFile(path)?.discard();
+
+/** Loads what the user left unsaved, so that the window knows of it, and lets go of what has no tab any more. */
+export function keepFilesOfTabs(paths: ReadonlySet<string>, projectPath: string): void {
+  for (const path of paths) if (readStoredEdit(projectPath, path)) openFile(path, projectPath);
+  for (const [path, file] of files) {
+    if (paths.has(path) || file.isShown || file.getState().hasUnsavedChanges) continue;
+    file.close();
+    files.delete(path);
+  }
+}

@@ -1,0 +1,34 @@
+import type { editor } from "monaco-editor";
+import { setPendingRevealLine, takePendingRevealLine } from "../files";
+
+/** The editors on screen, by the path of the file that each shows. */
+const shown = new Map<string, editor.IStandaloneCodeEditor>();
+
+function goToLine(codeEditor: editor.IStandaloneCodeEditor, line: number): void {
+  const lineCount = codeEditor.getModel()?.getLineCount() ?? 1;
+  const lineNumber = Math.min(Math.max(line, 1), lineCount);
+  codeEditor.revealLineInCenter(lineNumber);
+  codeEditor.setPosition({ lineNumber, column: 1 });
+  codeEditor.focus();
+}
+
+/** Goes to the line now, or as soon as an editor shows the file. */
+export function revealLine(path: string, line: number): void {
+  const codeEditor = shown.get(path);
+  if (!codeEditor) return setPendingRevealLine(path, line);
+  takePendingRevealLine(path);
+  goToLine(codeEditor, line);
+}
+
+export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>
+  [...shown].find(([, other]) => other === codeEditor)?.[0];
+
+/** Until the returned function is called. */
+export function noteShownEditor(path: string, codeEditor: editor.IStandaloneCodeEditor): () => void {
+  shown.set(path, codeEditor);
+  const line = takePendingRevealLine(path);
+  if (line !== undefined) goToLine(codeEditor, line);
+  return () => {
+    if (shown.get(path) === codeEditor) shown.delete(path);
+  };
+}

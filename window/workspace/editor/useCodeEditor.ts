@@ -1,0 +1,73 @@
+import type { editor } from "monaco-editor";
+import { type RefObject, useEffect, useState } from "react";
+import { useTabStoreContext } from "../../chat";
+import { usePaneLayoutStore } from "../../core";
+import { loadCodeEditor } from "../kit";
+import { addToPreviousChat } from "./addToPreviousChat";
+import { CODE_EDITOR_OPTIONS } from "./codeEditorOptions";
+import { copyWithReference } from "./copyWithReference";
+import type { OpenFile } from "./openFiles/OpenFile";
+import { noteShownEditor } from "./shownEditors";
+
+/** Where the user was in each text. */
+const viewStates = new WeakMap<editor.ITextModel, editor.ICodeEditorViewState | null>();
+
+interface CodeEditorPlace {
+  element: RefObject<HTMLElement | null>;
+  file: OpenFile | null;
+  paneId: string;
+  isReadOnly: boolean;
+}
+
+/** Keeps one code editor in the element, for all files that the pane shows one after the other. */
+export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorPlace): void {
+  const [codeEditor, setCodeEditor] = useState<editor.IStandaloneCodeEditor | null>(null);
+  const isNeeded = file !== null;
+  const model = file?.model ?? null;
+
+  const tabs = useTabStoreContext();
+  const [wasNeeded, setNeeded] = useState(false);
+  if (isNeeded && !wasNeeded) setNeeded(true);
+
+  useEffect(() => {
+    if (!wasNeeded) return;
+    let created: editor.IStandaloneCodeEditor | undefined;
+    let isOver = false;
+    loadCodeEditor().then(
+      (monaco) => {
+        if (isOver || !element.current) return;
+        created = monaco.editor.create(element.current, CODE_EDITOR_OPTIONS);
+        addToPreviousChat(created, tabs);
+        copyWithReference(created);
+        created.addAction({
+          id: "vantre.format",
+          label: "Format Document",
+          keybindings: [monaco.KeyMod.Shift | monaco.KeyMod.Alt | monaco.KeyCode.KeyF],
+          run: (self) => self.getAction("editor.action.formatDocument")?.run(),
+        });
+        setCodeEditor(created);
+      },
+      () => {},
+    );
+    return () => {
+      isOver = true;
+      created?.dispose();
+      setCodeEditor(null);
+    };
+  }, [wasNeeded, element, tabs]);
+
+  useEffect(() => {
+    if (!codeEditor || !model || !file) return;
+    codeEditor.setModel(model);
+    codeEditor.restoreViewState(viewStates.get(model) ?? null);
+    if (usePaneLayoutStore.getState().activePaneId === paneId) codeEditor.focus();
+    const hide = noteShownEditor(file.path, codeEditor);
+    return () => {
+      hide();
+      if (!model.isDisposed()) viewStates.set(model, codeEditor.saveViewState());
+      codeEditor.setModel(null);
+    };
+  }, [codeEditor, model, file, paneId]);
+
+  useEffect(() => codeEditor?.updateOptions({ readOnly: isReadOnly }), [codeEditor, isReadOnly]);
+}

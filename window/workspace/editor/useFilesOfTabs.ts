@@ -1,0 +1,28 @@
+import { useEffect } from "react";
+import { useTabStore, useTabStoreContext } from "../../chat";
+import { keepFilesOfTabs, listOpenFiles } from "./openFiles/openFiles";
+
+/** Holds the texts of the files that have tabs, and tells the tabs which of them are unsaved. */
+export function useFilesOfTabs(): void {
+  const store = useTabStoreContext();
+  const projectPath = useTabStore(({ currentPath }) => currentPath);
+  const paths = useTabStore(({ tabs }) =>
+    tabs.flatMap(({ type, filePath }) => (type === "file" && filePath ? filePath : [])),
+  );
+
+  useEffect(() => {
+    const { addUnsavedFile, removeUnsavedFile } = store.getState();
+    const note = (event: Event) => {
+      const { filePath, hasUnsavedChanges } = (event as CustomEvent).detail;
+      if (hasUnsavedChanges) addUnsavedFile(filePath);
+      else removeUnsavedFile(filePath);
+    };
+    for (const { path, getState } of listOpenFiles()) if (getState().hasUnsavedChanges) addUnsavedFile(path);
+    window.addEventListener("monaco-unsaved-changes", note);
+    return () => window.removeEventListener("monaco-unsaved-changes", note);
+  }, [store]);
+
+  useEffect(() => {
+    if (projectPath) keepFilesOfTabs(new Set(paths), projectPath);
+  }, [paths, projectPath]);
+}

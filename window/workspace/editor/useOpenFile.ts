@@ -1,0 +1,20 @@
+import { useLayoutEffect, useState, useSyncExternalStore } from "react";
+import { isInlineMediaFile } from "../files";
+import type { OpenFile, OpenFileState } from "./openFiles/OpenFile";
+import { openFile } from "./openFiles/openFiles";
+
+const followNothing = () => () => {};
+const noState = () => null;
+
+/** The text of a file and how it stands. Null for no file, and for pictures and videos, which have no text. */
+export function useOpenFile(
+  path: string | null,
+  projectPath: string | null,
+): { file: OpenFile | null; state: OpenFileState | null } {
+  const [file, setFile] = useState<OpenFile | null>(null);
+  useLayoutEffect(() => {
+    setFile(path && projectPath && !isInlineMediaFile(path) ? openFile(path, projectPath) : null);
+  }, [path, projectPath]);
+  const state = useSyncExternalStore(file?.subscribe ?? followNothing, file?.getState ?? noState);
+  return { file, state };
+}

@@ -1,0 +1,66 @@
+import { type KeyboardEvent, type PointerEvent, type RefObject, useRef, useState } from "react";
+import { clampPaneRatio, usePaneLayoutStore } from "../../core";
+import styles from "./FlatDivider.module.css";
+import { rectStyle, type SplitDivider } from "./splitTreeLayout";
+
+interface FlatDividerProps extends SplitDivider {
+  /** the area of the whole tree */
+  containerRef: RefObject<HTMLElement | null>;
+}
+
+const KEY_STEPS: Record<string, number> = {
+  ArrowLeft: -0.05,
+  ArrowUp: -0.05,
+  ArrowRight: 0.05,
+  ArrowDown: 0.05,
+};
+
+/** The line between two panes, which the user moves. */
+export function FlatDivider({ splitId, direction, bounds, ratio, containerRef }: FlatDividerProps) {
+  const resizePane = usePaneLayoutStore((panes) => panes.resizePane);
+  const [isActive, setActive] = useState(false);
+  /** moves add up here before the store has answered */
+  const running = useRef<{ ratio: number; at: number } | null>(null);
+  const isVertical = direction === "vertical";
+  const position = (event: PointerEvent) => (isVertical ? event.clientX : event.clientY);
+
+  const release = () => {
+    running.current = null;
+    setActive(false);
+  };
+  return (
+    // biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one
+    <div
+      role="separator"
+      aria-orientation={direction}
+      aria-valuenow={Math.round(ratio * 100)}
+      tabIndex={0}
+      className={styles.divider}
+      data-direction={direction}
+      data-active={isActive || undefined}
+      style={rectStyle(bounds)}
+      onPointerDown={(event) => {
+        if (event.button !== 0) return;
+        event.currentTarget.setPointerCapture(event.pointerId);
+        running.current = { ratio, at: position(event) };
+        setActive(true);
+      }}
+      onPointerMove={(event) => {
+        const area = containerRef.current;
+        const size = (isVertical ? area?.clientWidth : area?.clientHeight) ?? 0;
+        if (!running.current || size === 0) return;
+        const moved = (position(event) - running.current.at) / size;
+        running.current = { ratio: clampPaneRatio(running.current.ratio + moved), at: position(event) };
+        resizePane(splitId, running.current.ratio);
+      }}
+      onPointerUp={release}
+      onPointerCancel={release}
+      onKeyDown={(event: KeyboardEvent) => {
+        const step = KEY_STEPS[event.key];
+        if (!step) return;
+        event.preventDefault();
+        resizePane(splitId, ratio + step);
+      }}
+    />
+  );
+}

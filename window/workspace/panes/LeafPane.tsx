@@ -1,0 +1,59 @@
+import type { DragEvent, MouseEvent } from "react";
+import { activateSessionInStores, promptInputStore, useTabStoreContext } from "../../chat";
+import { usePaneLayoutStore } from "../../core";
+import { carriesTab, readTabDragPayload } from "../tabs/dragAndDrop/tabDragPayload";
+import styles from "./LeafPane.module.css";
+import { PaneView } from "./PaneView";
+import { chatOfTab, shownTabOf } from "./shownTab";
+
+/** What takes a click for itself, and with it the focus. */
+const CONTROLS =
+  'button, a, input, select, textarea, [role="button"], [role="tab"], [contenteditable]:not([contenteditable="false"])';
+
+/** One pane of the window: becomes the active one when the user goes there, and takes tabs from others. */
+export function LeafPane({ paneId }: { paneId: string }) {
+  const store = useTabStoreContext();
+
+  const activate = () => {
+    const { activePaneId, setActivePane } = usePaneLayoutStore.getState();
+    const wasActive = activePaneId === paneId;
+    if (!wasActive) setActivePane(paneId);
+    activateSessionInStores(chatOfTab(shownTabOf(store.getState(), paneId)));
+    return !wasActive;
+  };
+
+  const press = (event: MouseEvent) => {
+    const isNewlyActive = activate();
+    const isOnControl = event.target instanceof Element && event.target.closest(CONTROLS);
+    if (isNewlyActive && !isOnControl && shownTabOf(store.getState(), paneId))
+      promptInputStore.getState().requestFocus();
+  };
+
+  const drop = (event: DragEvent) => {
+    const payload = readTabDragPayload(event.dataTransfer);
+    if (!payload?.sourcePaneId || payload.sourcePaneId === paneId) return;
+    event.preventDefault();
+    event.stopPropagation();
+    const { moveTabToPane, moveGroupToPane } = store.getState();
+    if (payload.type === "tab") moveTabToPane(payload.id, paneId);
+    else moveGroupToPane(payload.id, paneId);
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: what lies inside takes the press
+    <div
+      className={styles.leaf}
+      data-pane-id={paneId}
+      onMouseDown={press}
+      onKeyUp={(event) => event.key === "Tab" && activate()}
+      onDragOver={(event) => {
+        if (!carriesTab(event.dataTransfer)) return;
+        event.preventDefault();
+        event.dataTransfer.dropEffect = "move";
+      }}
+      onDrop={drop}
+    >
+      <PaneView paneId={paneId} />
+    </div>
+  );
+}

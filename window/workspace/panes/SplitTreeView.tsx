@@ -1,0 +1,33 @@
+import { useMemo, useRef } from "react";
+import { type PaneNode, usePaneLayoutStore } from "../../core";
+import { useFilesOfTabs } from "../editor/useFilesOfTabs";
+import { FlatDivider } from "./FlatDivider";
+import { LeafPane } from "./LeafPane";
+import styles from "./SplitTreeView.module.css";
+import { layoutSplitTree, rectStyle } from "./splitTreeLayout";
+
+/** All panes of the window. */
+export function PaneTreeView() {
+  useFilesOfTabs();
+  return <SplitTreeView node={usePaneLayoutStore(({ rootPane }) => rootPane)} />;
+}
+
+export function SplitTreeView({ node }: { node: PaneNode }) {
+  const area = useRef<HTMLDivElement>(null);
+  const { leaves, dividers } = useMemo(() => layoutSplitTree(node), [node]);
+  return (
+    <div ref={area} className={styles.area}>
+      {/* Always in the same order: moving an element in the document would load what it holds anew. */}
+      {[...leaves]
+        .toSorted(([a], [b]) => (a < b ? -1 : 1))
+        .map(([paneId, rect]) => (
+          <div key={paneId} className={styles.leaf} style={rectStyle(rect)}>
+            <LeafPane paneId={paneId} />
+          </div>
+        ))}
+      {dividers.map((divider) => (
+        <FlatDivider key={divider.splitId} {...divider} containerRef={area} />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,30 @@
+import { useEffect } from "react";
+import type { OpenInEditorEvent } from "../../../contract";
+import { useTabStoreContext } from "../../chat";
+import { usePaneLayoutStore } from "../../core";
+import { openWebPage } from "./openWebPage";
+
+/** The active pane answers the window's requests to show a file or a web page. */
+export function useActivePaneRequests(paneId: string): void {
+  const store = useTabStoreContext();
+  const isActive = usePaneLayoutStore(({ activePaneId }) => activePaneId === paneId);
+  useEffect(() => {
+    if (!isActive) return;
+    const showFile = ({ detail }: CustomEvent<Partial<OpenInEditorEvent> | null>) => {
+      const { filePath, sourceChatId, planSeed = null, fromInlineFileLink } = detail ?? {};
+      if (filePath)
+        void store.getState().handleFileOpened(filePath, sourceChatId, { planSeed, fromInlineFileLink });
+    };
+    const showPage = ({ detail }: CustomEvent<{ url?: string } | null>) => {
+      if (detail?.url) openWebPage(detail.url, store.getState().currentPath);
+    };
+    const listeners = {
+      "vantre-show-monaco-editor": showFile as EventListener,
+      "vantre-open-browser-tab": showPage as EventListener,
+    };
+    for (const [name, listener] of Object.entries(listeners)) window.addEventListener(name, listener);
+    return () => {
+      for (const [name, listener] of Object.entries(listeners)) window.removeEventListener(name, listener);
+    };
+  }, [store, isActive]);
+}

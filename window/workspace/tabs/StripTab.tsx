@@ -1,0 +1,47 @@
+import type { MouseEvent } from "react";
+import { type Tab, useChatStore, useUnsavedFiles } from "../../chat";
+import type { DragProps } from "./dragAndDrop/useTabDragDrop";
+import { TabItem } from "./faces/TabItem";
+import { tabIconStatus } from "./tabIconStatus";
+import { useTabStatusStore } from "./tabStatusStore";
+import { useBackgroundAgentSessionIds } from "./useBackgroundAgentSessionIds";
+
+export interface StripTabProps {
+  tab: Tab;
+  isShown: boolean;
+  isActive: boolean;
+  dockedFavicon?: string | null;
+  groupColor?: string;
+  isDragging: boolean;
+  getTabDragProps: (tabId: string) => DragProps;
+  onSelect: (tabId: string) => void;
+  onClose: (tabId: string) => void;
+  onContextMenu: (event: MouseEvent, tabId: string) => void;
+}
+
+/** A tab's face, which follows what its chat or file is doing. */
+export function StripTab(props: StripTabProps) {
+  const { id, type, filePath } = props.tab;
+  const isChat = type === "chat";
+  const isAgentAtWork = useBackgroundAgentSessionIds().has(id);
+  const isGenerating = useChatStore(({ generatingSessionIds }) => generatingSessionIds.includes(id));
+  const hasError = useChatStore(({ errorSessionIds }) => errorSessionIds.includes(id));
+  const backgroundStatus = useTabStatusStore(({ statuses }) => statuses.get(id));
+  const unsavedFiles = useUnsavedFiles();
+  return (
+    <TabItem
+      {...props}
+      status={tabIconStatus({
+        isChat,
+        hasError,
+        isGenerating: isGenerating || isAgentAtWork,
+        backgroundStatus,
+      })}
+      hasUnsavedChanges={
+        type === "file" && Boolean(filePath) && unsavedFiles.has(withSlashes(filePath ?? ""))
+      }
+    />
+  );
+}
+
+const withSlashes = (path: string): string => path.replaceAll("\\", "/");

@@ -1,0 +1,142 @@
+import { type CSSProperties, useCallback } from "react";
+import { ROOT_PANE_ID } from "../../../contract";
+import { chatStore, type Tab, useIsWaitingForInitialChat, useTabStoreContext } from "../../chat";
+import { useEnableTabVerticalLayout, usePaneLayoutStore, useVerticalTabRailWidth } from "../../core";
+import { useTabDragDrop } from "./dragAndDrop/useTabDragDrop";
+import { InitialChatPlaceholder } from "./faces/InitialChatPlaceholder";
+import { TabPlusButton } from "./faces/TabPlusButton";
+import { moveFocusAlongTabs } from "./moveFocusAlongTabs";
+import { SplitButtons } from "./SplitButtons";
+import { StripGroup } from "./StripGroup";
+import { StripTab } from "./StripTab";
+import styles from "./TabHeader.module.css";
+import { TabScrollbar } from "./TabScrollbar";
+import { clearTabStatus } from "./tabStatusStore";
+import { useNewChats } from "./useNewChats";
+import { useStripTabs } from "./useStripTabs";
+import { useTabStripScroll } from "./useTabStripScroll";
+
+/** The tabs of one pane: above its content, or in a rail beside it. */
+export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
+  const store = useTabStoreContext();
+  const strip = useStripTabs(paneId);
+  const { tabs, activeTabId, groups, ungrouped } = strip;
+  const isVertical = useEnableTabVerticalLayout();
+  const railWidth = useVerticalTabRailWidth(paneId);
+  const hasFocus = usePaneLayoutStore(({ activePaneId }) => activePaneId === paneId);
+  const isWaitingForInitialChat = useIsWaitingForInitialChat();
+  const newChat = useNewChats(paneId);
+  const scroll = useTabStripScroll(isVertical);
+  const { moveTab, moveGroup, moveTabToPane, moveGroupToPane, toggleGroupCollapsed } = store.getState();
+  const drag = useTabDragDrop({
+    tabs,
+    groups,
+    paneId,
+    moveTab,
+    moveTabToPane,
+    moveGroupToPane,
+    // The store counts the groups of all panes.
+    moveGroupBeside: (groupId, otherId, side) => {
+      const place = store.getState().tabGroups.findIndex(({ id }) => id === otherId);
+      moveGroup(groupId, side === "left" ? place : place + 1);
+    },
+    onToggleCollapsed: toggleGroupCollapsed,
+    tabsContainerRef: scroll.tabsContainerRef,
+    axis: isVertical ? "y" : "x",
+  });
+
+  const selectTab = useCallback(
+    (tabId: string) => {
+      clearTabStatus(tabId);
+      const isChat = store.getState().tabs.some(({ id, type }) => id === tabId && type === "chat");
+      if (isChat) chatStore.getState().updateChatState({ hasError: false }, tabId);
+      store.getState().setActiveTabIdForPane(paneId, tabId);
+      store.getState().handleSelectTab(tabId);
+    },
+    [store, paneId],
+  );
+  const closeTab = useCallback((tabId: string) => void store.getState().handleCloseTab(tabId), [store]);
+
+  const drawTab = (tab: Tab, groupColor?: string) => (
+    <StripTab
+      key={tab.id}
+      tab={tab}
+      isShown={tab.id === activeTabId}
+      isActive={hasFocus && tab.id === activeTabId}
+      dockedFavicon={strip.dockedFavicons.get(tab.id)}
+      groupColor={groupColor}
+      isDragging={drag.isDragging}
+      getTabDragProps={drag.getTabDragProps}
+      onSelect={selectTab}
+      onClose={closeTab}
+      onContextMenu={() => {}}
+    />
+  );
+  const plusButton = (isLabelled: boolean) => (
+    <TabPlusButton
+      isLabelled={isLabelled}
+      isDragging={drag.isDragging}
+      dropZoneProps={drag.getEndDropZoneProps(null)}
+      onClick={() => void newChat({ ungrouped: true })}
+    />
+  );
+  const splitButtons = <SplitButtons paneId={paneId} activeTab={tabs.find(({ id }) => id === activeTabId)} />;
+  const isPlusApart = isVertical || scroll.isOverflowing;
+
+  return (
+    <header
+      className={`chat-header ${styles.strip}`}
+      data-companion-target="chat-header"
+      data-vertical={isVertical || undefined}
+      style={{ "--rail-width": `${railWidth}px` } as CSSProperties}
+    >
+      {isVertical && (
+        <div className={styles.railHead}>
+          {plusButton(true)}
+          {splitButtons}
+        </div>
+      )}
+      <div
+        ref={scroll.tabsContainerRef}
+        role="tablist"
+        aria-orientation={isVertical ? "vertical" : "horizontal"}
+        className={`chat-header-tabs ${styles.tabs}`}
+        onKeyDown={moveFocusAlongTabs}
+        {...drag.containerProps}
+      >
+        {groups.map((group) => (
+          <StripGroup
+            key={group.id}
+            group={group}
+            tabs={strip.tabsOfGroup(group.id)}
+            activeTabId={activeTabId}
+            isVertical={isVertical}
+            drag={drag}
+            drawTab={drawTab}
+            onNewChat={() => void newChat({ groupId: group.id })}
+            onContextMenu={() => {}}
+          />
+        ))}
+        <div className={styles.ungrouped} data-ungrouped-zone="true" {...drag.getUngroupedDropZoneProps()}>
+          {ungrouped.map((tab) => drawTab(tab))}
+          {ungrouped.length === 0 && (
+            <div
+              className={styles.endZone}
+              data-end-drop-zone="ungrouped"
+              {...drag.getEndDropZoneProps(null)}
+            />
+          )}
+          {isWaitingForInitialChat && <InitialChatPlaceholder />}
+          {!isPlusApart && plusButton(tabs.length === 0 && groups.length === 0)}
+        </div>
+      </div>
+      {!isVertical && isPlusApart && (
+        <div className={styles.pinnedPlus} data-dragging={drag.isDragging || undefined}>
+          {plusButton(false)}
+        </div>
+      )}
+      {!isVertical && splitButtons}
+      {!isVertical && scroll.isOverflowing && <TabScrollbar scroll={scroll} />}
+    </header>
+  );
+}

@@ -1,0 +1,20 @@
+/** The direction in which a strip's tabs stand: beside each other, or one above the other in a rail. */
+export type Axis = "x" | "y";
+
+export interface Extent {
+  start: number;
+  end: number;
+  size: number;
+  centre: number;
+}
+
+export function axisRect(rect: DOMRect, axis: Axis): Extent {
+  const [start, size] = axis === "x" ? [rect.left, rect.width] : [rect.top, rect.height];
+  return { start, end: start + size, size, centre: start + size / 2 };
+}
+
+export const coordinateOf = (event: { clientX: number; clientY: number }, axis: Axis): number =>
+  axis === "x" ? event.clientX : event.clientY;
+
+export const greatestEnd = (elements: readonly Element[], axis: Axis): number =>
+  Math.max(...elements.map((element) => axisRect(element.getBoundingClientRect(), axis).end));

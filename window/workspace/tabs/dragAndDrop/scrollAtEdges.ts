@@ -1,0 +1,11 @@
+import { type Axis, axisRect } from "./axis";
+
+const EDGE_PX = 40;
+const STEP_PX = 8;
+
+/** Brings hidden tabs into reach of a drag near an end of the strip. */
+export function scrollAtEdges(strip: Element, coordinate: number, axis: Axis): void {
+  const { start, end } = axisRect(strip.getBoundingClientRect(), axis);
+  const step = coordinate - start < EDGE_PX ? -STEP_PX : end - coordinate < EDGE_PX ? STEP_PX : 0;
+  if (step) strip.scrollBy(axis === "x" ? { left: step } : { top: step });
+}

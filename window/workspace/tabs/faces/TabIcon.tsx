@@ -1,0 +1,54 @@
+import { type Tab, type TabType, usePromptInputStore } from "../../../chat";
+import {
+  BranchIcon,
+  ChatIcon,
+  ClockIcon,
+  CodeIcon,
+  DiffIcon,
+  FileTypeIcon,
+  GlobeIcon,
+  type Icon,
+  PlugIcon,
+  SparkleIcon,
+} from "../../kit";
+import type { tabIconStatus } from "../tabIconStatus";
+import styles from "./TabItem.module.css";
+
+const SIZE = 15;
+
+const ICONS: Record<Exclude<TabType, "chat" | "file" | "browser">, Icon> = {
+  review: DiffIcon,
+  graph: BranchIcon,
+  routines: ClockIcon,
+  sourceControl: CodeIcon,
+  apps: PlugIcon,
+};
+
+interface TabIconProps {
+  tab: Tab;
+  status: ReturnType<typeof tabIconStatus>;
+}
+
+/** What kind of tab it is, and in its colour how its chat is doing. */
+export function TabIcon({ tab, status }: TabIconProps) {
+  if (tab.type === "file") return <FileTypeIcon name={tab.title} size={SIZE * 0.8} />;
+  if (tab.type === "browser") return <Favicon address={tab.favicon} size={SIZE} />;
+  if (tab.type === "chat") return <ChatTabIcon chatId={tab.id} status={status} />;
+  const TypeIcon = ICONS[tab.type];
+  return <TypeIcon size={SIZE} />;
+}
+
+function ChatTabIcon({ chatId, status }: { chatId: string; status: TabIconProps["status"] }) {
+  const isAgentic = usePromptInputStore((inputs) => inputs.getInput(chatId).workflowMode === "agentic");
+  const ChatKindIcon = isAgentic ? SparkleIcon : ChatIcon;
+  return <ChatKindIcon size={SIZE} className={styles.status} data-status={status} />;
+}
+
+/** A page's own icon; a globe for a page that has none. */
+export function Favicon({ address, size }: { address?: string; size: number }) {
+  return address ? (
+    <img className={styles.favicon} src={address} width={size} height={size} alt="" />
+  ) : (
+    <GlobeIcon size={size} />
+  );
+}

@@ -1,0 +1,16 @@
+import { useMemo } from "react";
+import { useTaskRegistryStore } from "../../edits";
+
+/** The chats for which an agent works in the background. */
+export function useBackgroundAgentSessionIds(): ReadonlySet<string> {
+  const tasks = useTaskRegistryStore(({ _tasksById }) => _tasksById);
+  return useMemo(
+    () =>
+      new Set(
+        [...tasks.values()].flatMap(({ type, background, status, sessionId }) =>
+          type === "agent" && background && status === "running" && sessionId ? sessionId : [],
+        ),
+      ),
+    [tasks],
+  );
+}

@@ -1,0 +1,102 @@
+import { type MouseEvent, useEffect, useRef, useState } from "react";
+
+const MIN_THUMB_PX = 30;
+/** A wheel that reports pixels moves a row of tabs too slowly. */
+const WHEEL_PIXEL_FACTOR = 4;
+
+interface ScrollMeasure {
+  isOverflowing: boolean;
+  scrollbarWidth: number;
+  scrollbarLeft: number;
+}
+
+export function measureStrip(
+  strip: Pick<HTMLElement, "clientWidth" | "scrollWidth" | "scrollLeft">,
+): ScrollMeasure {
+  const { clientWidth: visible, scrollWidth: content, scrollLeft } = strip;
+  return {
+    isOverflowing: content > visible,
+    scrollbarWidth: Math.max((visible / content) * visible, MIN_THUMB_PX),
+    scrollbarLeft: (scrollLeft / content) * visible,
+  };
+}
+
+const isSame = (a: ScrollMeasure, b: ScrollMeasure) =>
+  a.isOverflowing === b.isOverflowing &&
+  a.scrollbarWidth === b.scrollbarWidth &&
+  a.scrollbarLeft === b.scrollbarLeft;
+
+/** Lets a row of tabs that doesn't fit scroll by the wheel and by a thin bar of its own. A rail scrolls by itself. */
+export function useTabStripScroll(isVertical: boolean) {
+  const tabsContainerRef = useRef<HTMLDivElement>(null);
+  const [measure, setMeasure] = useState<ScrollMeasure>({
+    isOverflowing: false,
+    scrollbarWidth: 0,
+    scrollbarLeft: 0,
+  });
+  const [isDragging, setDragging] = useState(false);
+
+  useEffect(() => {
+    const strip = tabsContainerRef.current;
+    if (!strip) return;
+    let frame = 0;
+    const measureSoon = () => {
+      frame ||= requestAnimationFrame(() => {
+        frame = 0;
+        const next = measureStrip(strip);
+        setMeasure((before) => (isSame(before, next) ? before : next));
+      });
+    };
+    const turnWheel = (event: WheelEvent) => {
+      event.preventDefault();
+      const isInPixels = event.deltaMode === WheelEvent.DOM_DELTA_PIXEL;
+      strip.scrollLeft += (event.deltaX || event.deltaY) * (isInPixels ? WHEEL_PIXEL_FACTOR : 1);
+    };
+    const sizes = new ResizeObserver(measureSoon);
+    const contents = new MutationObserver(measureSoon);
+    sizes.observe(strip);
+    contents.observe(strip, { childList: true, subtree: true, characterData: true });
+    strip.addEventListener("scroll", measureSoon);
+    if (!isVertical) strip.addEventListener("wheel", turnWheel, { passive: false });
+    measureSoon();
+    return () => {
+      cancelAnimationFrame(frame);
+      sizes.disconnect();
+      contents.disconnect();
+      strip.removeEventListener("scroll", measureSoon);
+      strip.removeEventListener("wheel", turnWheel);
+    };
+  }, [isVertical]);
+
+  const handleScrollbarClick = (event: MouseEvent<HTMLElement>) => {
+    const strip = tabsContainerRef.current;
+    const track = event.currentTarget.getBoundingClientRect();
+    if (strip && event.target === event.currentTarget)
+      strip.scrollLeft = ((event.clientX - track.left) / track.width) * strip.scrollWidth;
+  };
+
+  const endDrag = useRef<() => void>(undefined);
+  useEffect(() => () => endDrag.current?.(), []);
+  const handleThumbMouseDown = (event: MouseEvent) => {
+    const strip = tabsContainerRef.current;
+    if (!strip) return;
+    event.preventDefault();
+    const { clientX: startX } = event;
+    const { scrollbarLeft: startLeft, scrollbarWidth } = measureStrip(strip);
+    const move = ({ clientX }: globalThis.MouseEvent) => {
+      const left = Math.max(0, Math.min(startLeft + clientX - startX, strip.clientWidth - scrollbarWidth));
+      strip.scrollLeft = (left / strip.clientWidth) * strip.scrollWidth;
+    };
+    const release = () => {
+      window.removeEventListener("mousemove", move);
+      window.removeEventListener("mouseup", release);
+      setDragging(false);
+    };
+    endDrag.current = release;
+    window.addEventListener("mousemove", move);
+    window.addEventListener("mouseup", release);
+    setDragging(true);
+  };
+
+  return { ...measure, isDragging, tabsContainerRef, handleScrollbarClick, handleThumbMouseDown };
+}
