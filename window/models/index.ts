@@ -15,3 +15,4 @@ export * from "./localServer/localEndpoints";
 export { MainProvider, useMainContext } from "./mainContext/MainProvider";
 export * from "./mainContext/mainPresets";
 export { connectModels } from "./needs";
+export { ModelSelector } from "./picker/ModelSelector";

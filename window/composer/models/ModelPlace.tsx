@@ -1,18 +1,27 @@
 import type { ReactNode } from "react";
 import { useProviders } from "../../core";
-import { getCondensedDisplayName } from "../../models/catalogue";
+import { ModelSelector, selectMainModel } from "../../models";
+import { getDisplayName } from "../../models/catalogue";
 import { useComposer } from "../chatInput/composerContext";
 import { useChatModels } from "./chatModels";
 import styles from "./ModelPlace.module.css";
 
-/** Names the chat's model, until there is a picker. */
+/** The picker of the chat's model. */
 export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
-  const { effectivePreset, isUnavailable } = useChatModels(useComposer().chatId);
+  const { chatId, isCondensed } = useComposer();
+  const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = useChatModels(chatId);
   const providers = useProviders();
   return (
     <div className={styles.place} data-unavailable={isUnavailable || undefined}>
-      {tokenCircle}
-      <span className={styles.name}>{getCondensedDisplayName(effectivePreset, providers)}</span>
+      <ModelSelector
+        selectedModelPreset={effectivePreset}
+        setSelectedModelPreset={(preset) => selectMainModel(preset, chatId)}
+        condensed={isCondensed}
+        isUnavailable={isUnavailable}
+        unavailableModelName={intendedPreset && getDisplayName(intendedPreset, providers)}
+        unavailabilityReason={unavailabilityReason}
+        tokenCircle={tokenCircle}
+      />
     </div>
   );
 }

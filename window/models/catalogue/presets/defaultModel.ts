@@ -40,7 +40,7 @@ export function selectDefaultModel(
   const best = bestInTier(valid, "large") ?? bestInTier(valid, "medium");
   if (best) return chosen(best, "best_in_tier");
   const [provider] = valid;
-  const [model] = provider?.models ?? [];
+  const model = provider?.models.find(isChatModel) ?? provider?.models[0];
   if (provider && model) return chosen({ provider, model }, "fallback_first");
   return { preset: null, reason: "no_valid_provider", details: provider && "Valid provider has no models" };
 }

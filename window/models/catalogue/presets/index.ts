@@ -3,6 +3,7 @@ export * from "./defaultModel";
 export * from "./displayNames";
 export * from "./localityFallback";
 export * from "./mainPreset";
+export * from "./reasoningEffort";
 export * from "./refreshPreset";
 export * from "./unavailability";
 export * from "./usableProviders";

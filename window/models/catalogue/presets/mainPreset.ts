@@ -5,6 +5,7 @@ import { isLocalProvider } from "../providers";
 import { toPreset } from "./buildPreset";
 import { getDisplayName } from "./displayNames";
 import { selectMainFallbackPreservingLocality } from "./localityFallback";
+import { effortInForce } from "./reasoningEffort";
 import { mergePresetWithProvider, refreshPresetFromCatalog, repairPresetModelId } from "./refreshPreset";
 import type { UnavailabilityReason } from "./unavailability";
 import { isProviderValid } from "./usableProviders";
@@ -51,19 +52,21 @@ export function resolveEffectiveMainPreset(
       isUnavailable: true,
       unavailabilityReason: localEngineUnavailabilityReason(localModelDirName(intended), options.localEngine),
     };
-  const hasModel = provider?.models.some(({ id }) => id === intended.model_id);
-  if (provider && hasModel && isProviderValid(states, provider))
-    return {
-      ...available,
-      effectivePreset: mergePresetWithProvider(providers, refreshPresetFromCatalog(providers, intended)),
-    };
+  const model = provider?.models.find(({ id }) => id === intended.model_id);
+  if (provider && model && isProviderValid(states, provider)) {
+    const preset = mergePresetWithProvider(providers, refreshPresetFromCatalog(providers, intended));
+    const reasoning_effort = model.supportsReasoningEffort
+      ? effortInForce(model, preset.reasoning_effort)
+      : preset.reasoning_effort;
+    return { ...available, effectivePreset: { ...preset, reasoning_effort } };
+  }
   const fallback = selectMainFallbackPreservingLocality(intended, providers, states).preset;
   return {
-    effectivePreset: fallback,
+    effectivePreset: resolveEffectiveMainPreset(fallback, providers, states).effectivePreset,
     intendedPreset: intended,
     isUnavailable: true,
     fallbackDisplayName: fallback && getDisplayName(fallback, providers),
-    unavailabilityReason: !provider ? "provider_not_found" : hasModel ? "api_key_removed" : "model_not_found",
+    unavailabilityReason: !provider ? "provider_not_found" : model ? "api_key_removed" : "model_not_found",
   };
 }
 

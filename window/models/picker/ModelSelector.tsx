@@ -1,0 +1,115 @@
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import type { ModelPreset, ReasoningEffort } from "../../../contract";
+import { useUpdateModelOnProvider } from "../../core";
+import { useTranslation } from "../../i18n";
+import { ChevronDownIcon } from "../../workspace/kit";
+import {
+  effortInForce,
+  getCondensedDisplayName,
+  getDisplayName,
+  localizeModelDisplayName,
+} from "../catalogue";
+import { useMainContext } from "../mainContext/MainProvider";
+import { FloatingList } from "./FloatingList";
+import styles from "./ModelSelector.module.css";
+import { OfferedModels } from "./OfferedModels";
+import { ReasoningControl } from "./ReasoningControl";
+import { useRecentModels } from "./recentModels";
+import triggerStyles from "./Trigger.module.css";
+import { UnavailableNotice } from "./UnavailableNotice";
+
+interface ModelSelectorProps {
+  selectedModelPreset?: ModelPreset | null;
+  setSelectedModelPreset: (preset: ModelPreset) => void;
+  /** short labels */
+  condensed?: boolean;
+  /** the chosen model can't be used; the next two tell which one that is, and why */
+  isUnavailable?: boolean;
+  unavailableModelName?: string | null;
+  unavailabilityReason?: string | null;
+  /** stands before the model's name */
+  tokenCircle?: ReactNode;
+}
+
+/** Shows the model in use and how hard it thinks, and offers all that can be used now. */
+export function ModelSelector({
+  selectedModelPreset: preset,
+  setSelectedModelPreset,
+  condensed = false,
+  isUnavailable,
+  unavailableModelName,
+  unavailabilityReason,
+  tokenCircle,
+}: ModelSelectorProps) {
+  const { t } = useTranslation();
+  const { providers } = useMainContext();
+  const updateModel = useUpdateModelOnProvider();
+  const [recent, remember] = useRecentModels();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  const close = () => setOpen(false);
+
+  useEffect(() => {
+    const toggle = () => {
+      // Chats out of view have a picker too.
+      if (trigger.current?.offsetParent) setOpen((wasOpen) => !wasOpen);
+    };
+    window.addEventListener("open-model-picker", toggle);
+    return () => window.removeEventListener("open-model-picker", toggle);
+  }, []);
+
+  const model = providers
+    .find(({ id }) => id === preset?.provider_id)
+    ?.models.find(({ id }) => id === preset?.model_id);
+  const effort = model ? effortInForce(model, preset?.reasoning_effort) : "medium";
+  const chooseEffort = (chosen: ReasoningEffort) => {
+    if (!preset) return;
+    setSelectedModelPreset({ ...preset, reasoning_effort: chosen });
+    updateModel(preset.provider_id, preset.model_id, { reasoning_effort: chosen });
+  };
+  const name = localizeModelDisplayName(
+    condensed ? getCondensedDisplayName(preset, providers) : getDisplayName(preset, providers),
+  );
+
+  return (
+    <div className={styles.row} data-condensed={condensed || undefined}>
+      <button
+        ref={trigger}
+        type="button"
+        aria-haspopup="listbox"
+        aria-expanded={isOpen}
+        aria-label={`${t("chat:input.modelSelector.ariaLabel")}: ${name}`}
+        data-companion-target="model-selector"
+        className={`dropdown-container ${triggerStyles.trigger}`}
+        onClick={() => setOpen(!isOpen)}
+      >
+        {tokenCircle}
+        <span className={triggerStyles.name}>{name}</span>
+        <ChevronDownIcon size={12} className={triggerStyles.chevron} />
+      </button>
+      {model?.supportsReasoningEffort && (
+        <ReasoningControl model={model} effort={effort} condensed={condensed} onChoose={chooseEffort} />
+      )}
+      {isOpen && (
+        <FloatingList trigger={trigger} onClose={close}>
+          <OfferedModels
+            selected={preset}
+            effort={effort}
+            recent={recent}
+            notice={
+              isUnavailable &&
+              unavailableModelName && (
+                <UnavailableNotice modelName={unavailableModelName} reason={unavailabilityReason} />
+              )
+            }
+            onPick={(picked) => {
+              remember(picked);
+              setSelectedModelPreset(picked);
+              close();
+            }}
+          />
+        </FloatingList>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,94 @@
+import { type ReactNode, useMemo } from "react";
+import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
+import { getErrorMessage, LogCategory, logger, useIsSignInSkipped } from "../../core";
+import { useTranslation } from "../../i18n";
+import { LOCAL_PROVIDER, localModelId } from "../catalogue";
+import { useLocalEngineStore } from "../localEngine/localEngineStore";
+import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
+import { useMainContext } from "../mainContext/MainProvider";
+import { ModelList } from "./ModelList";
+import { findUsableProviders, type ModelRow, providerRows, recentRows, searchRows } from "./modelRows";
+import { presetForPick } from "./presetForPick";
+import type { RecentModelEntry } from "./recentModels";
+import { findStoppedLocalModels, type StoppedLocalModelEntry } from "./stoppedLocalModels";
+
+interface OfferedModelsProps {
+  selected: ModelPreset | null | undefined;
+  /** the effort that is shown beside the selected model */
+  effort: ReasoningEffort;
+  recent: readonly RecentModelEntry[];
+  notice: ReactNode;
+  onPick: (preset: ModelPreset) => void;
+}
+
+/** Recently used models, those of every usable provider, and those that wait for the local engine. */
+export function OfferedModels({ selected, effort, recent, notice, onPick }: OfferedModelsProps) {
+  const { t } = useTranslation();
+  const { providers, apiKeyValidationStatus } = useMainContext();
+  const isSignInSkipped = useIsSignInSkipped();
+  const localEngine = useLocalEngineStore();
+  const local = findLocalEngineProvider(providers);
+
+  const rowsFor = useMemo(() => {
+    const usable = findUsableProviders(providers, apiKeyValidationStatus, isSignInSkipped);
+    const all = [
+      ...titled("recent", t("chat:modelSelector.recentlyUsed"), recentRows(recent, usable)),
+      ...usable.flatMap((provider) => titled(provider.id, provider.name, providerRows(provider))),
+      ...titled(
+        "stopped",
+        local?.name ?? LOCAL_PROVIDER.name,
+        findStoppedLocalModels(localEngine).map((entry) => ({ kind: "stopped", key: entry.modelId, entry })),
+      ),
+    ];
+    return (query: string) => (query === "" ? all : searchRows(usable, query));
+  }, [providers, apiKeyValidationStatus, isSignInSkipped, recent, localEngine, local, t]);
+
+  const pick = (provider: ModelProvider, model: ProviderModel) =>
+    onPick(presetForPick(provider, model, { effort: selected?.reasoning_effort, shownEffort: effort }));
+
+  return (
+    <ModelList
+      rowsFor={rowsFor}
+      selected={selected}
+      notice={notice}
+      onPick={(row) => {
+        if (row.kind === "model") pick(row.provider, row.model);
+        if (row.kind !== "stopped") return;
+        startEngine(row.entry);
+        const model = local && servedModel(local, row.entry);
+        if (model) pick(local, model);
+      }}
+    />
+  );
+}
+
+const titled = (key: string, text: string, rows: ModelRow[]): ModelRow[] =>
+  rows.length > 0 ? [{ kind: "title", key, text }, ...rows] : [];
+
+function startEngine({ modelId }: StoppedLocalModelEntry): void {
+  window.localLlmAPI
+    ?.install(modelId)
+    .catch((error) =>
+      logger.warn(
+        LogCategory.RENDERER,
+        "[local-llm] starting the engine from the picker failed: {}",
+        getErrorMessage(error),
+      ),
+    );
+}
+
+/** The model as the engine will list it once it runs. */
+const servedModel = (
+  provider: ModelProvider,
+  { servedName, displayName, contextSize }: StoppedLocalModelEntry,
+): ProviderModel | null =>
+  servedName === null
+    ? null
+    : {
+        id: localModelId(provider.id, servedName),
+        name: servedName,
+        displayName,
+        isManual: false,
+        apiEndpoint: provider.apiEndpoint,
+        ...(contextSize ? { max_tokens: contextSize } : {}),
+      };

@@ -1,0 +1,24 @@
+import { useTranslation } from "../../i18n";
+import { getUnavailabilityReasonMessage } from "../catalogue";
+import styles from "./UnavailableNotice.module.css";
+
+interface UnavailableNoticeProps {
+  modelName: string;
+  reason: string | null | undefined;
+}
+
+/** Tells that another model stands in for the chosen one. */
+export function UnavailableNotice({ modelName, reason }: UnavailableNoticeProps) {
+  const { t } = useTranslation();
+  const texts: Partial<Record<string, string>> = {
+    local_engine_stopped: t("chat:modelSelector.reason.localEngineStopped"),
+    local_engine_starting: t("chat:modelSelector.reason.localEngineStarting"),
+  };
+  return (
+    <div role="status" className={styles.notice}>
+      <strong className={styles.title}>{t("chat:modelSelector.unavailableTitle")}</strong>
+      <span className={styles.name}>{modelName}</span>
+      <span className={styles.reason}>{texts[reason ?? ""] ?? getUnavailabilityReasonMessage(reason)}</span>
+    </div>
+  );
+}

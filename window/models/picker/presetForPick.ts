@@ -1,0 +1,17 @@
+import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
+import { buildPreset, carryEffort, localizeModelTier } from "../catalogue";
+
+/** A picked model, ready to call. It thinks as hard as the one before it where it can. */
+export function presetForPick(
+  provider: ModelProvider,
+  model: ProviderModel,
+  before: { effort?: ReasoningEffort; shownEffort: ReasoningEffort },
+): ModelPreset {
+  return {
+    ...buildPreset(provider, model),
+    displayName: `${provider.name} ${localizeModelTier(model.displayName || model.name)}`.trim(),
+    apiEndpoint: (provider.isLocal && model.apiEndpoint) || provider.apiEndpoint,
+    apiKey: provider.apiKey,
+    reasoning_effort: carryEffort(model, before.effort, before.shownEffort),
+  };
+}

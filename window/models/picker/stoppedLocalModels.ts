@@ -1,0 +1,37 @@
+import type { LocalCatalogEntry } from "../../../contract";
+import type { LocalEngineMirror } from "../localEngine/localEngineStore";
+
+/** An installed model that the local engine doesn't serve now. */
+export interface StoppedLocalModelEntry {
+  modelId: string;
+  displayName: string;
+  /** the file that the engine will serve it as; null when the catalogue doesn't know the model */
+  servedName: string | null;
+  contextSize: number | null;
+  isStarting: boolean;
+}
+
+export const findStoppedLocalModels = ({
+  engine,
+  installed,
+  catalog,
+}: LocalEngineMirror): StoppedLocalModelEntry[] =>
+  installed
+    .map(({ modelId, displayName, directory }) => {
+      const known: LocalCatalogEntry | undefined = catalog[modelId];
+      const status = engine?.modelId === modelId ? engine.status : "stopped";
+      return {
+        status,
+        modelId,
+        displayName: known?.displayName ?? displayName,
+        servedName: known ? joinPath(directory, known.primaryFile) : null,
+        contextSize: known?.contextSize ?? null,
+        isStarting: status === "starting" || status === "restarting",
+      };
+    })
+    .filter(({ status }) => status !== "ready");
+
+function joinPath(folder: string, file: string): string {
+  const separator = folder.includes("\\") && !folder.includes("/") ? "\\" : "/";
+  return folder.endsWith(separator) ? folder + file : folder + separator + file;
+}
