@@ -25,13 +25,20 @@ export async function buildCodingMessages(
 
 function buildHistory(context: AgentContext): Promise<ProviderMessage[]> {
   const { sessionId, projectPath, assistantMessageId, parentUserMessageId, additionalContext } = context;
-  const messages = chatStore.getState().getBranchMessages(sessionId);
+  const { getBranchMessages, getBranchSelections } = chatStore.getState();
+  const messages = getBranchMessages(sessionId);
   const earlier = additionalContext.isAutoContinuation
     ? messages
     : messages.filter(({ id }) => id !== parentUserMessageId);
-  return PromptBuilder.buildChatHistory(earlier, undefined, projectPath, sessionId, undefined, {
-    activeAssistantMessageId: assistantMessageId,
-  });
+  // The selections tell which text of an edited message the shown reply answered.
+  return PromptBuilder.buildChatHistory(
+    earlier,
+    getBranchSelections(sessionId),
+    projectPath,
+    sessionId,
+    undefined,
+    { activeAssistantMessageId: assistantMessageId },
+  );
 }
 
 async function buildUserTurn(context: AgentContext, userText: string): Promise<ProviderMessage[]> {

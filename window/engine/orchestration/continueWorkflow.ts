@@ -1,13 +1,13 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore } from "../../chat";
-import { modelLabelForSession } from "../../context";
+import { modelLabelForSession, prepareChatTurnChecked } from "../../context";
 import { clearCompletedReviewSnapshots } from "../../edits";
 import type { AgentContext } from "../agents/types";
 import { addReply } from "../reply/addReply";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
-import { admitTurn } from "./admitTurn";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
 import { returnUnheard } from "./runAgenticTurn";
+import { takeOverHistory } from "./takeOverHistory";
 import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
 import { markGeneratingWithToken } from "./turnMark";
 import type { ContinueOptions } from "./types";
@@ -31,8 +31,10 @@ export async function continueWorkflow(
   if (!isHidden) updateChatState({ pendingUserTurn: { text } }, chatId);
   void clearCompletedReviewSnapshots(chatId);
   try {
-    await admitTurn({ chatId, token: turnToken, prompt: text, cwd: projectPath }, claimed?.snapshot);
+    const reservation = { chatId, token: turnToken, prompt: text, cwd: projectPath };
+    const snapshot = await (claimed?.snapshot ?? prepareChatTurnChecked(window.hostAPI, reservation));
     markGeneratingWithToken(chatId, turnToken, { hasError: false });
+    await takeOverHistory(projectPath, chatId, snapshot);
     await runPreTurnContextHousekeeping(chatId, projectPath);
     const message = await chatStore.getState().addUserMessage(chatId, {
       text,

@@ -1,14 +1,15 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, promptInputStore } from "../../chat";
+import { prepareChatTurnChecked } from "../../context";
 import { getProjectStoreState, LogCategory, logger } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
-import { admitTurn } from "./admitTurn";
 import { launchTitleGeneration, noteChatInUse } from "./chatTitles";
 import type { PreparedTurn } from "./preparedTurn";
 import { runAgenticTurn } from "./runAgenticTurn";
 import { runManualTurn } from "./runManualTurn";
 import { type PreparingTurn, preparingTurns } from "./stops";
+import { takeOverHistory } from "./takeOverHistory";
 import { hasPromptInput, readTurnInput, resolveRerunUserInput } from "./turnInput";
 import { markGeneratingWithToken, reportQueuedSubmissionFailure } from "./turnMark";
 import type { UserTurnRequest } from "./types";
@@ -39,7 +40,8 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
     if (!admission) clearSentDraft(chatId, request.userText);
 
     const reservation = { chatId, token: turnToken, prompt: request.userText, cwd: projectPath };
-    await admitTurn(reservation, claimed?.snapshot);
+    const snapshot = await (claimed?.snapshot ?? prepareChatTurnChecked(window.hostAPI, reservation));
+    // At once: while the chat seemed idle, another turn could begin.
     markGeneratingWithToken(chatId, turnToken, {
       autoSelectRunning: false,
       openedFileDiff: null,
@@ -48,6 +50,7 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
     ownsChat = true;
     if (request.submittedModelState)
       chatStore.getState().updateChatState(request.submittedModelState, chatId);
+    await takeOverHistory(projectPath, chatId, snapshot);
 
     const turn = await prepareTurn(request, { projectPath, turnToken, preparing, endPreparation });
     const needsTitle = noteChatInUse(projectPath, chatId);

@@ -142,6 +142,30 @@ describe("a turn", () => {
     expect(lastReply().responseContent).toMatchObject([{ content: "Two." }]);
     expect(requests[1].messages.at(-1)?.content).toBe("Really do it");
   });
+
+  it("sends a message that was edited since as the shown reply answered it", async () => {
+    const requests = playModel(chat.transport, ["One."], ["Two."], ["Three."]);
+    await send();
+    const [question, answer] = branch();
+    const { updateUserMessage, navigateToBranch } = chatStore.getState();
+    await updateUserMessage(chat.chatId, question.id, { text: "Do that" });
+    await send({
+      userText: "Do that",
+      parentUserMessageId: question.id,
+      userTextIsAuthoritative: true,
+    });
+    chat.transport.answer("chat:build-active-branch-path", () => [question.id, answer.id]);
+    await navigateToBranch(chat.chatId, question.id, answer.id);
+    await send({ userText: "More" });
+    const texts = requests[2].messages
+      .slice(1)
+      .flatMap(({ content }) =>
+        typeof content === "string"
+          ? content
+          : content.flatMap((block) => (block.type === "text" ? block.text : [])),
+      );
+    expect(texts).toEqual(["Do it", "One.", "More"]);
+  });
 });
 
 describe("a single prompt", () => {

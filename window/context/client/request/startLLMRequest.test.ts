@@ -81,6 +81,15 @@ it("hands an error over once, also to a handler that comes later", async () => {
   expect(await handle.response()).toMatchObject({ text: "half" });
 });
 
+it("ends a request although its error handler fails", async () => {
+  const { handle, send } = await start();
+  handle.onError(() => {
+    throw new Error("no");
+  });
+  send({ error: "Error 500 broken" });
+  expect(await handle.response()).toMatchObject({ text: "" });
+});
+
 it("ends a stopped request with what had come, also when the host stays silent", async () => {
   const { handle, log, say } = await start();
   const errors = vi.fn();

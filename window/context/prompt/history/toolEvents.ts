@@ -1,4 +1,5 @@
 import type { ResponseContentItem, ToolEventContent, ToolPayload } from "../../../../contract";
+import { condenseImageToolResultToStub } from "../../tools/historyResult";
 import { jsonText } from "../../tools/jsonText";
 import { stubMediaInToolResult } from "../../tools/resultImages";
 import { isToolResultError, toolErrorMessage, toolErrorResultJson } from "../../tools/toolErrors";
@@ -20,7 +21,9 @@ export function resultOfPayload(payload: ToolPayload | undefined): unknown {
   const error = toolErrorMessage(payload);
   if (error !== undefined) return toolErrorResultJson(error);
   const result = payload?.raw ?? payload?.result ?? payload?.summary ?? payload?.output ?? "";
-  return Array.isArray(result) ? result.map(stubMediaInToolResult) : stubMediaInToolResult(result);
+  return Array.isArray(result)
+    ? (condenseImageToolResultToStub(result) ?? result)
+    : stubMediaInToolResult(result);
 }
 
 const eventsOf = (segments: readonly ResponseContentItem[]): ToolEventContent[] =>

@@ -30,7 +30,10 @@ export async function userMessageBlocks(
       textContent || dataUrl || extracted || (mediaRef && projectPath && chatId),
   );
   const files = await awaitAttachments(
-    usable.map((file) => attachmentToContentBlocks(file, projectPath, chatId, { mediaCapabilities })),
+    // Where the file came from mattered when it was new; it may be elsewhere by now.
+    usable.map(({ path: _, extractionSkipped: __, ...file }) =>
+      attachmentToContentBlocks(file, projectPath, chatId, { mediaCapabilities }),
+    ),
     "history file",
   );
   return [

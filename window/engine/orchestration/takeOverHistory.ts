@@ -1,0 +1,17 @@
+import type { ConversationSnapshot } from "../../../contract";
+import { chatPersistence, chatStore } from "../../chat";
+import { LogCategory, logger } from "../../core";
+
+/** Begins an admitted turn with the chat's history as the host has it now. */
+export async function takeOverHistory(
+  projectPath: string,
+  chatId: string,
+  snapshot: ConversationSnapshot,
+): Promise<void> {
+  chatStore.getState().acceptConversationSnapshot(chatId, snapshot);
+  try {
+    await chatPersistence.adoptMaterializedChatForPath(projectPath, chatId);
+  } catch (error) {
+    logger.warn(LogCategory.CHAT, "Could not promote chat {} after admission: {}", chatId, String(error));
+  }
+}
