@@ -1,7 +1,8 @@
 import type { FileAttachment } from "../../../contract";
-import { type ChatTurnReservation, queuedDrafts, steerQueuedIntoTurn } from "../../context";
+import { type ChatTurnReservation, queuedDrafts } from "../../context";
 import { toAttachmentPayload } from "../attachments/toAttachmentPayload";
 import type { SubmitAction } from "../send/whileGenerating";
+import { steerWaiting } from "./steerWaiting";
 
 interface SentMessage {
   chatId: string;
@@ -39,5 +40,5 @@ export async function markSteerableSubmission(message: SentMessage): Promise<str
         dataUrl: attachment.dataUrl ?? "",
       })),
     };
-  return submitAction.dispatchNow ? steerQueuedIntoTurn(chatId, [reservation.token]) : [];
+  return submitAction.dispatchNow ? steerWaiting(chatId, reservation.token) : [];
 }

@@ -14,7 +14,6 @@ import {
   MentionPill,
   openPathFromPill,
   serializeCommitToken,
-  useSessionInputSelector,
 } from "../../../transcript";
 import {
   type CodeReference,
@@ -22,6 +21,8 @@ import {
   codeReferenceToken,
   makeCodeReference,
 } from "../../../workspace/files";
+import { useComposer } from "../../chatInput/composerContext";
+import { usePromptField } from "../../chatInput/promptFields";
 import { definePill, type PillViewProps } from "./PillNode";
 
 /** A double click on a pill opens what it names, and means nothing to the editor around it. */
@@ -82,8 +83,7 @@ interface FileMention {
 
 function FileMentionPill({ data: { kind, displayName }, nodeKey }: PillViewProps<FileMention>) {
   const [isSelected] = useLexicalNodeSelection(nodeKey);
-  const { fileMentionContexts } = useSessionInputSelector();
-  const path = fileMentionContexts.find(
+  const path = usePromptField(useComposer().chatId, "fileMentionContexts").find(
     (context) => context.kind === kind && context.displayName === displayName,
   )?.path;
   return (
