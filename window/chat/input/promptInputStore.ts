@@ -78,6 +78,8 @@ export interface PromptInputStore {
   persistMcpResourceMentions(sessionId: string, mentions: McpResourceMention[]): void;
   persistTerminalCaptures(sessionId: string, captures: TerminalCapture[]): void;
   appendCodeRefToSession(sessionId: string, reference: string): void;
+  /** for whoever isn't the chat's composer, which may not be shown; the draft is stored at once */
+  writeText(sessionId: string, text: string): void;
   announceHandoff(): void;
   requestFocus(): void;
   requestSubmit(sessionId?: string): void;
@@ -233,22 +235,19 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         persistContexts(sessionId, { terminalCaptures }),
 
       appendCodeRefToSession: (sessionId, reference) => {
-        const input = get().getInput(sessionId);
-        const text = input.text ? `${input.text} ${reference}` : reference;
+        const { text } = openInput(sessionId);
+        get().writeText(sessionId, text ? `${text} ${reference}` : reference);
+      },
+      writeText: (sessionId, text) => {
+        cancelDraftWrite(sessionId);
         setInput(sessionId, { text, editorStateJSON: null });
-        const { currentPath } = get();
-        if (!currentPath) return;
-        const { fileMentionContexts, mcpResourceMentions } = {
-          ...input,
-          ...readDraft(currentPath, sessionId),
-        };
-        writeDraft(currentPath, sessionId, {
-          editorStateJSON: null,
-          text,
-          fileMentionContexts,
-          mcpResourceMentions,
-          terminalCaptures: input.terminalCaptures,
-        });
+        const { currentPath, getInput } = get();
+        if (currentPath)
+          writeDraft(currentPath, sessionId, {
+            editorStateJSON: null,
+            text,
+            ...contextsOf(getInput(sessionId)),
+          });
       },
 
       announceHandoff: () => set({ _handoffRevision: get()._handoffRevision + 1 }),

@@ -1,8 +1,8 @@
-import { type KeyboardEvent, useState } from "react";
-import { promptInputStore } from "../../chat";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { chatStore, promptInputStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { useSessionMessagesSelector } from "../../transcript";
+import { useIsActivePane } from "../../transcript";
 import { ChatInputEditor } from "../editor/ChatInputEditor";
 import { handleComposerChange } from "../intake/handleComposerChange";
 import { handleComposerMediaPaste } from "../intake/handleComposerMediaPaste";
@@ -25,12 +25,12 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   const { chatId, editor } = useComposer();
   const hasModel = useChatModels(chatId).effectivePreset !== null;
   const hasProject = Boolean(useCurrentProjectPath());
-  const isEmptyChat = useSessionMessagesSelector().length === 0;
   const isFocused = useComposerState(chatId, "isEditorFocused");
   const text = usePromptField(chatId, "text");
   const dictation = needs.useDictation();
   const isDictated =
     dictation.ownerChatSessionId === chatId && (dictation.isListening || dictation.isTranscribing);
+  useFocusAtFirst(hasProject && hasModel);
   // What the editor begins with; later states are its own.
   const [initialState] = useState(() => promptInputStore.getState().getInput(chatId).editorStateJSON);
 
@@ -53,7 +53,6 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
         placeholder={placeholder()}
         disabled={!hasProject || !hasModel}
         readOnly={isDictated}
-        autoFocus={isEmptyChat && hasProject}
         onChange={(changed, caret) => {
           handleComposerChange(chatId, changed, caret);
           if (isDictated) editor.current?.scrollToEnd();
@@ -78,4 +77,17 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
       )}
     </div>
   );
+}
+
+/** The user can write at once in a chat that comes to the front, or as soon as it has a model. */
+function useFocusAtFirst(canWrite: boolean): void {
+  const { chatId, editor } = useComposer();
+  const isActivePane = useIsActivePane();
+  const isWaiting = useRef(true);
+  useEffect(() => {
+    const { isSettingsOpen = false } = chatStore.getState().getChatStateBySession(chatId) ?? {};
+    if (!isWaiting.current || !canWrite || isSettingsOpen) return;
+    isWaiting.current = false;
+    if (isActivePane) editor.current?.focus();
+  }, [chatId, editor, canWrite, isActivePane]);
 }

@@ -5,9 +5,10 @@ import {
   runInterTurnCompaction,
   runIntraTurnCompaction,
 } from "../../context";
-import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
+import { getProjectStoreState, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
+import { describeError } from "../chatInput/describeError";
 
 const LABEL = "Summarization";
 
@@ -30,7 +31,7 @@ export async function compactChatHistory(chatId: string): Promise<void> {
     else if (target.kind === "intra-turn")
       report(chatId, await runIntraTurnCompaction({ ...run, targetMessageId: target.messageId }));
   } catch (failure) {
-    const error = getErrorMessage(failure) || "Unknown error";
+    const error = describeError(failure) || "Unknown error";
     logger.error(LogCategory.CHAT, `[${LABEL}] Error: ${error}`);
     showComposerError(chatId, i18n.t("chat:input.summarize.failedWithError", { error }));
   } finally {

@@ -3,13 +3,15 @@ import { ContentEditable } from "@lexical/react/LexicalContentEditable";
 import { LexicalErrorBoundary } from "@lexical/react/LexicalErrorBoundary";
 import { HistoryPlugin } from "@lexical/react/LexicalHistoryPlugin";
 import { PlainTextPlugin } from "@lexical/react/LexicalPlainTextPlugin";
-import type { FocusEventHandler, KeyboardEventHandler, Ref } from "react";
+import type { KeyboardEventHandler, Ref } from "react";
+import { FOCUS_STOP } from "../controls/focusRing";
 import styles from "./ChatInputEditor.module.css";
 import { PILL_NODES } from "./pills/pillNodes";
 import { ContentPlugin, type ContentPluginProps } from "./plugins/ContentPlugin";
 import { EditablePlugin } from "./plugins/EditablePlugin";
 import { type ChatInputEditorHandle, EditorHandlePlugin } from "./plugins/EditorHandlePlugin";
 import { EnterKeyPlugin } from "./plugins/EnterKeyPlugin";
+import { FocusPlugin } from "./plugins/FocusPlugin";
 import { PastePlugin } from "./plugins/PastePlugin";
 import { PillCaretPlugin } from "./plugins/PillCaretPlugin";
 
@@ -23,10 +25,9 @@ export interface ChatInputEditorProps extends ContentPluginProps {
   placeholder?: string | null;
   disabled?: boolean;
   readOnly?: boolean;
-  autoFocus?: boolean;
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
-  onFocus?: FocusEventHandler<HTMLDivElement>;
-  onBlur?: FocusEventHandler<HTMLDivElement>;
+  onFocus?(): void;
+  onBlur?(): void;
   onMediaPaste(event: ClipboardEvent): void;
 }
 
@@ -50,10 +51,11 @@ export function ChatInputEditor({
   onChange,
   onStateChange,
   onMediaPaste,
+  onFocus,
+  onBlur,
   placeholder,
   disabled = false,
   readOnly = false,
-  autoFocus = false,
   label,
   className = "",
   ...surface
@@ -69,6 +71,7 @@ export function ChatInputEditor({
               ariaMultiline
               className={`${styles.editable} ${className}`}
               spellCheck
+              {...FOCUS_STOP}
               {...surface}
             />
           }
@@ -84,7 +87,8 @@ export function ChatInputEditor({
         <HistoryPlugin />
         <ContentPlugin {...{ value, initialStateJSON, onChange, onStateChange }} />
         <EditablePlugin isEditable={!disabled && !readOnly} />
-        <EditorHandlePlugin ref={ref} autoFocus={autoFocus} />
+        <EditorHandlePlugin ref={ref} />
+        <FocusPlugin {...{ onFocus, onBlur }} />
         <EnterKeyPlugin />
         <PillCaretPlugin />
         <PastePlugin onMediaPaste={onMediaPaste} />

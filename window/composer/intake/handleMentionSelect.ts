@@ -1,11 +1,12 @@
 import type { FileMentionContext } from "../../../contract";
 import { promptInputStore } from "../../chat";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { buildMcpToken, buildMentionToken, tokenizeMentions } from "../../transcript";
 import { useFileBrowserStore } from "../../workspace/files";
 import { MAX_PROMPT_CONTEXT_CHARS } from "../attachments/uploadLimits";
 import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
+import { describeError } from "../chatInput/describeError";
 import { toMentionedFile } from "../mentions/fileMentions";
 import type { McpResource } from "../mentions/mcpResources";
 import { completeMention } from "../mentions/mentionQuery";
@@ -51,7 +52,7 @@ async function mentionResource(chatId: string, { serverName, uri, name }: McpRes
       persistMcpResourceMentions(chatId, [...mentions(), { serverName, uri, name, contents }]);
   } catch (failure) {
     logger.error(LogCategory.RENDERER, "[ChatInput] Failed to fetch MCP resource: {}", String(failure));
-    const error = getErrorMessage(failure);
+    const error = describeError(failure);
     showComposerError(chatId, i18n.t("chat:input.error.resourceLoadFailed", { name, error }));
   } finally {
     changeComposer(chatId, { isReadingResource: false });

@@ -4,7 +4,7 @@ import { useFileBrowserStore } from "../../workspace/files";
 import { changeComposer, showComposerError } from "../chatInput/composerStore";
 import { needs } from "../needs";
 import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";
-import { hasContent, type Submission } from "./submission";
+import type { Submission } from "./submission";
 
 const EMPTY = {
   text: "",
@@ -40,21 +40,4 @@ export function clearComposerForSend({ chatId, projectPath, projectDescription, 
   if (input.workflowMode !== "manual") useFileBrowserStore.getState().clearSelectionAndPersist();
   showComposerError(chatId, null);
   changeComposer(chatId, { caretOffset: 0 });
-}
-
-/** Brings back what couldn't be sent, before whatever the user has begun to write since. */
-export function giveBack({ chatId, input }: Submission): void {
-  const { getInput, setInput, ...store } = promptInputStore.getState();
-  const current = getInput(chatId);
-  const isUntouched = !hasContent(current);
-  setInput(chatId, {
-    text: isUntouched ? input.text : [input.text, current.text].filter((text) => text.trim()).join("\n"),
-    images: [...input.images, ...current.images],
-    attachments: [...input.attachments, ...current.attachments],
-    editorStateJSON: isUntouched ? input.editorStateJSON : null,
-    pendingShortcut: isUntouched ? input.pendingShortcut : null,
-  });
-  store.persistFileMentionContexts(chatId, [...input.fileMentionContexts, ...current.fileMentionContexts]);
-  store.persistMcpResourceMentions(chatId, [...input.mcpResourceMentions, ...current.mcpResourceMentions]);
-  store.persistTerminalCaptures(chatId, [...input.terminalCaptures, ...current.terminalCaptures]);
 }

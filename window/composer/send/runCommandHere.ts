@@ -6,10 +6,11 @@ import {
   parseSlashInput,
   promptInputStore,
 } from "../../chat";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { splitMentionTokens } from "../../transcript";
 import { changeComposer, showComposerError } from "../chatInput/composerStore";
+import { describeError } from "../chatInput/describeError";
 import { needs } from "../needs";
 import { discardDictation } from "./clearComposer";
 import { showCommandOutcome } from "./showCommandOutcome";
@@ -52,11 +53,12 @@ async function executeBuiltin(
   args: string,
 ): Promise<void> {
   emptyText(chatId);
+  promptInputStore.getState().requestFocus();
   changeComposer(chatId, { isCommandRunning: true });
   try {
     const outcome = await window.hostAPI.slashCommands
       .executeBuiltin({ commandName: name, args, chatId, projectPath })
-      .catch((error) => ({ success: false, message: getErrorMessage(error) }));
+      .catch((error) => ({ success: false, message: describeError(error) }));
     if (outcome.success && name.toLowerCase() === "rename") {
       getCurrentTabStoreActions()?.updateTab(chatId, { title: args.trim() });
       logger.info(LogCategory.RENDERER, "[ChatInput] Updated tab title to: {}", args.trim());
@@ -70,9 +72,8 @@ async function executeBuiltin(
 /** Images and attachments stay for the next message. */
 function emptyText(chatId: string): void {
   discardDictation(chatId);
-  const { setInput, persistEditorState, requestFocus } = promptInputStore.getState();
+  const { setInput, persistEditorState } = promptInputStore.getState();
   setInput(chatId, { text: "", terminalCaptures: [] });
   persistEditorState(chatId, null, "");
-  requestFocus();
   showComposerError(chatId, null);
 }

@@ -4,7 +4,8 @@ import { type ChatTurnReservation, isDesktopSubmissionCancelled } from "../../co
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { orchestrationService } from "../../engine";
 import { showComposerError } from "../chatInput/composerStore";
-import { giveBack } from "./clearComposer";
+import { describeError } from "../chatInput/describeError";
+import { giveBack } from "./giveBack";
 import type { PreparedPrompt } from "./preparePrompt";
 import type { Submission } from "./submission";
 
@@ -84,8 +85,8 @@ function logSubmission({ chatId, input }: Submission): void {
 function handleFailure(submission: Submission, userText: string, error: unknown): void {
   logSubmitFailure(error);
   if (isDesktopSubmissionCancelled(error) || isInChat(submission, userText)) return;
-  giveBack(submission);
-  showComposerError(submission.chatId, getErrorMessage(error));
+  giveBack(submission.chatId, submission.input);
+  showComposerError(submission.chatId, describeError(error));
 }
 
 function isInChat({ chatId, submittedAt }: Submission, userText: string): boolean {

@@ -1,13 +1,15 @@
 import { promptInputStore } from "../../chat";
 import { type ChatTurnReservation, sendAllQueuedNow } from "../../context";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { LogCategory, logger } from "../../core";
 import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
+import { describeError } from "../chatInput/describeError";
 import { slashCommandsLoaded } from "../commands/slashCommandList";
 import { markSteerableSubmission } from "../dock/markSteerableSubmission";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { findMediaProblem } from "./checkMedia";
-import { clearComposerForSend, giveBack } from "./clearComposer";
+import { clearComposerForSend } from "./clearComposer";
+import { giveBack } from "./giveBack";
 import { preparePrompt } from "./preparePrompt";
 import { reserveTurn } from "./reserveTurn";
 import { runCommandHere } from "./runCommandHere";
@@ -79,8 +81,8 @@ async function clearAndSend(
       selectedPaths,
     });
   } catch (error) {
-    giveBack(submission);
-    showComposerError(chatId, getErrorMessage(error));
+    giveBack(submission.chatId, submission.input);
+    showComposerError(chatId, describeError(error));
     if (!(error instanceof SendRefusal))
       logger.error(LogCategory.CHAT, "[ChatInput] sending failed: {}", String(error));
   }

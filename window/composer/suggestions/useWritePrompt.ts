@@ -5,9 +5,10 @@ import { useChatId } from "../../transcript";
 export function useWritePrompt() {
   const chatId = useChatId();
   return (text: string, pendingShortcut: PromptInput["pendingShortcut"] = null): void => {
-    const { setInput, requestFocus } = promptInputStore.getState();
+    const { writeText, setInput, requestFocus } = promptInputStore.getState();
     if (!chatId) return;
-    setInput(chatId, { text, pendingShortcut });
+    writeText(chatId, text);
+    setInput(chatId, { pendingShortcut });
     requestFocus();
   };
 }

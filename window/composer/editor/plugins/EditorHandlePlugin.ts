@@ -8,7 +8,7 @@ import {
   type LexicalEditor,
   type LexicalNode,
 } from "lexical";
-import { type Ref, useEffect, useImperativeHandle } from "react";
+import { type Ref, useImperativeHandle } from "react";
 import type { CodeReference } from "../../../workspace/files";
 import { caretOffsetInText, placeCaret, replaceBeforeCaret, setEditorPlainText } from "../editorText";
 import { CodeReferenceNode } from "../pills/pillNodes";
@@ -32,18 +32,9 @@ export interface ChatInputEditorHandle {
   clear(): void;
 }
 
-interface EditorHandlePluginProps {
-  ref?: Ref<ChatInputEditorHandle>;
-  autoFocus: boolean;
-}
-
-export function EditorHandlePlugin({ ref, autoFocus }: EditorHandlePluginProps): null {
+export function EditorHandlePlugin({ ref }: { ref?: Ref<ChatInputEditorHandle> }): null {
   const [editor] = useLexicalComposerContext();
   useImperativeHandle(ref, () => createHandle(editor), [editor]);
-  // biome-ignore lint/correctness/useExhaustiveDependencies: only once
-  useEffect(() => {
-    if (autoFocus) editor.focus();
-  }, [editor]);
   return null;
 }
 
