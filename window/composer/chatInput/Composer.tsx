@@ -51,6 +51,7 @@ export function Composer({ chatId }: { chatId: string }) {
         data-component="ChatInput"
         data-session-id={chatId}
         data-companion-target="chat-input"
+        data-condensed={isCondensed || undefined}
         data-model-highlighted={isModelHighlighted || undefined}
         onKeyDown={moveThroughRing}
       >

@@ -2,11 +2,13 @@ import type { KeyboardEvent } from "react";
 
 /** Marks a control that Tab reaches inside the composer. The editor is the first of them. */
 export const FOCUS_STOP = { "data-focus-stop": "" } as const;
+/** Marks the place of what another room draws: Tab reaches each of its buttons. */
+export const FOCUS_STOPS_WITHIN = { "data-focus-stops-within": "" } as const;
+
+const STOPS = "[data-focus-stop], [data-focus-stops-within] button";
 
 const stopsIn = (composer: Element): HTMLElement[] =>
-  [...composer.querySelectorAll<HTMLElement>("[data-focus-stop]")].filter(
-    (stop) => stop.offsetParent !== null,
-  );
+  [...composer.querySelectorAll<HTMLElement>(STOPS)].filter((stop) => stop.offsetParent !== null);
 
 /** Tab goes round inside the composer. */
 export function moveThroughRing(event: KeyboardEvent<HTMLElement>): void {

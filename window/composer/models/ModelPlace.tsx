@@ -3,6 +3,7 @@ import { useProviders } from "../../core";
 import { ModelSelector, selectMainModel } from "../../models";
 import { getDisplayName } from "../../models/catalogue";
 import { useComposer } from "../chatInput/composerContext";
+import { FOCUS_STOPS_WITHIN } from "../controls/focusRing";
 import { useChatModels } from "./chatModels";
 import styles from "./ModelPlace.module.css";
 
@@ -12,7 +13,7 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = useChatModels(chatId);
   const providers = useProviders();
   return (
-    <div className={styles.place} data-unavailable={isUnavailable || undefined}>
+    <div className={styles.place} data-unavailable={isUnavailable || undefined} {...FOCUS_STOPS_WITHIN}>
       <ModelSelector
         selectedModelPreset={effectivePreset}
         setSelectedModelPreset={(preset) => selectMainModel(preset, chatId)}

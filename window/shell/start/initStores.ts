@@ -1,5 +1,5 @@
 import { chatStore, streamRegistry } from "../../chat";
-import { usePromptSuggestionStore } from "../../composer";
+import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { useNotificationQueueStore } from "../../edits/notices";
@@ -38,6 +38,10 @@ const STEPS: { begin: () => void; failure: string; level?: "warn" }[] = [
   {
     begin: () => void window.shortcutsAPI.onUpdated(usePromptSuggestionStore.getState().applyUpdate),
     failure: "[initStores] Failed to follow the suggested prompts",
+  },
+  {
+    begin: () => window.addEventListener("pagehide", keepQueuedMessages),
+    failure: "[initStores] Failed to watch over the queued messages",
   },
   { begin: followAgents, failure: "[initStores] Failed to follow the agents' requests" },
   {
