@@ -5,7 +5,7 @@ import { useTaskRegistryStore } from "../../edits";
 import { useNotificationQueueStore } from "../../edits/notices";
 import { registerAgents } from "../../engine";
 import { followAgents } from "../../transcript";
-import { followEditorRequests } from "../../workspace";
+import { followEditorRequests, markBackgroundChats } from "../../workspace";
 import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
 import { noteModelCompatibility } from "./noteModelCompatibility";
 import { repairProjectStorageKeys } from "./repairProjectStorageKeys";
@@ -20,6 +20,10 @@ const STEPS: { begin: () => void; failure: string; level?: "warn" }[] = [
   {
     begin: () => void repairProjectStorageKeys(),
     failure: "[initStores] Failed to migrate project storage keys",
+  },
+  {
+    begin: markBackgroundChats,
+    failure: "[initStores] Failed to register background chat status",
   },
   { begin: followEditorRequests, failure: "[initStores] Failed to follow the editor's files" },
   { begin: registerAgents, failure: "[initStores] Failed to register agents" },

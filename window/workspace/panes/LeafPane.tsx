@@ -2,6 +2,7 @@ import type { DragEvent, MouseEvent } from "react";
 import { activateSessionInStores, promptInputStore, useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
 import { carriesTab, readTabDragPayload } from "../tabs/dragAndDrop/tabDragPayload";
+import { clearTabStatus } from "../tabs/tabStatusStore";
 import styles from "./LeafPane.module.css";
 import { PaneView } from "./PaneView";
 import { chatOfTab, shownTabOf } from "./shownTab";
@@ -18,7 +19,9 @@ export function LeafPane({ paneId }: { paneId: string }) {
     const { activePaneId, setActivePane } = usePaneLayoutStore.getState();
     const wasActive = activePaneId === paneId;
     if (!wasActive) setActivePane(paneId);
-    activateSessionInStores(chatOfTab(shownTabOf(store.getState(), paneId)));
+    const tab = shownTabOf(store.getState(), paneId);
+    if (tab) clearTabStatus(tab.id);
+    activateSessionInStores(chatOfTab(tab));
     return !wasActive;
   };
 

@@ -1,10 +1,14 @@
-import { type CSSProperties, useCallback } from "react";
+import { type CSSProperties, type MouseEvent, useCallback, useState } from "react";
 import { ROOT_PANE_ID } from "../../../contract";
 import { chatStore, type Tab, useIsWaitingForInitialChat, useTabStoreContext } from "../../chat";
 import { useEnableTabVerticalLayout, usePaneLayoutStore, useVerticalTabRailWidth } from "../../core";
+import { useTabClosing } from "./closing/useTabClosing";
 import { useTabDragDrop } from "./dragAndDrop/useTabDragDrop";
 import { InitialChatPlaceholder } from "./faces/InitialChatPlaceholder";
 import { TabPlusButton } from "./faces/TabPlusButton";
+import { GroupContextMenu } from "./menus/GroupContextMenu";
+import { pointerRect } from "./menus/pointerRect";
+import { TabContextMenu } from "./menus/TabContextMenu";
 import { moveFocusAlongTabs } from "./moveFocusAlongTabs";
 import { SplitButtons } from "./SplitButtons";
 import { StripGroup } from "./StripGroup";
@@ -13,8 +17,12 @@ import styles from "./TabHeader.module.css";
 import { TabScrollbar } from "./TabScrollbar";
 import { clearTabStatus } from "./tabStatusStore";
 import { useNewChats } from "./useNewChats";
+import { useNotificationSound } from "./useNotificationSound";
+import { useStripRequests } from "./useStripRequests";
 import { useStripTabs } from "./useStripTabs";
 import { useTabStripScroll } from "./useTabStripScroll";
+
+type StripMenu = { anchorRect: DOMRect } & ({ tabId: string } | { groupId: string });
 
 /** The tabs of one pane: above its content, or in a rail beside it. */
 export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
@@ -55,7 +63,14 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
     },
     [store, paneId],
   );
-  const closeTab = useCallback((tabId: string) => void store.getState().handleCloseTab(tabId), [store]);
+  const closing = useTabClosing();
+  useStripRequests(paneId, { closeTab: closing.closeTab, newChat });
+  useNotificationSound(activeTabId);
+  const [menu, setMenu] = useState<StripMenu | null>(null);
+  const closeMenu = () => setMenu(null);
+  const openTabMenu = useCallback((event: MouseEvent, tabId: string) => {
+    setMenu({ anchorRect: pointerRect(event), tabId });
+  }, []);
 
   const drawTab = (tab: Tab, groupColor?: string) => (
     <StripTab
@@ -68,8 +83,8 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
       isDragging={drag.isDragging}
       getTabDragProps={drag.getTabDragProps}
       onSelect={selectTab}
-      onClose={closeTab}
-      onContextMenu={() => {}}
+      onClose={closing.closeTab}
+      onContextMenu={openTabMenu}
     />
   );
   const plusButton = (isLabelled: boolean) => (
@@ -81,6 +96,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
     />
   );
   const splitButtons = <SplitButtons paneId={paneId} activeTab={tabs.find(({ id }) => id === activeTabId)} />;
+  const menuGroup = menu && "groupId" in menu && groups.find(({ id }) => id === menu.groupId);
   const isPlusApart = isVertical || scroll.isOverflowing;
 
   return (
@@ -114,7 +130,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
             drag={drag}
             drawTab={drawTab}
             onNewChat={() => void newChat({ groupId: group.id })}
-            onContextMenu={() => {}}
+            onContextMenu={(event) => setMenu({ anchorRect: pointerRect(event), groupId: group.id })}
           />
         ))}
         <div className={styles.ungrouped} data-ungrouped-zone="true" {...drag.getUngroupedDropZoneProps()}>
@@ -137,6 +153,18 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
       )}
       {!isVertical && splitButtons}
       {!isVertical && scroll.isOverflowing && <TabScrollbar scroll={scroll} />}
+      {menu && "tabId" in menu && (
+        <TabContextMenu {...menu} strip={strip} onClose={closeMenu} closeTabs={closing.closeTabs} />
+      )}
+      {menuGroup && menu && (
+        <GroupContextMenu
+          group={menuGroup}
+          anchorRect={menu.anchorRect}
+          onClose={closeMenu}
+          closeGroup={closing.closeGroup}
+        />
+      )}
+      {closing.dialog}
     </header>
   );
 }

@@ -1,9 +1,10 @@
 import { type AddChatOptions, useTabActions } from "../../chat";
-import { getActiveMainPreset } from "../../core";
+import { useMainModelPresetOrDefault } from "../../models";
 
-/** Starts chats in one pane, with the model that new chats begin with. */
+/** Starts chats in one pane, with the model that the user works with. */
 export function useNewChats(paneId: string) {
   const { handleAddChat } = useTabActions();
+  const { mainModelPreset } = useMainModelPresetOrDefault();
   return (options: AddChatOptions): Promise<string | undefined> =>
-    handleAddChat({ background: false, paneId, mainModelPreset: getActiveMainPreset(), ...options });
+    handleAddChat({ background: false, paneId, mainModelPreset, ...options });
 }

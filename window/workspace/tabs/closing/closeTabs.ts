@@ -1,0 +1,62 @@
+import { chatStore, type Tab, type TabStore } from "../../../chat";
+import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
+
+export type ClosingQuestion =
+  /** so many chats are at work */
+  | { kind: "activeWork"; count: number }
+  | { kind: "unsavedFile"; path: string }
+  | { kind: "unsavedFiles"; count: number };
+/** "cancel" leaves everything as it is */
+export type ClosingAnswer = "save" | "go on" | "cancel";
+export type Ask = (question: ClosingQuestion) => Promise<ClosingAnswer>;
+
+/** Whether the work of the tabs' chats may end. */
+async function mayStopWork(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
+  const { generatingSessionIds } = chatStore.getState();
+  const count = tabs.filter(({ type, id }) => type === "chat" && generatingSessionIds.includes(id)).length;
+  return count === 0 || (await ask({ kind: "activeWork", count })) !== "cancel";
+}
+
+/** Whether nothing is lost any more when these files close: their text was saved, or given up. */
+async function settleFiles(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
+  const paths = tabs.flatMap(({ filePath }) => filePath ?? []);
+  const [path] = paths;
+  if (!path) return true;
+  const answer = await ask(
+    paths.length === 1 ? { kind: "unsavedFile", path } : { kind: "unsavedFiles", count: paths.length },
+  );
+  if (answer === "cancel") return false;
+  if (answer === "save") return (await Promise.all(paths.map(saveFile))).every(Boolean);
+  await Promise.all(paths.map(discardFile));
+  return true;
+}
+
+function divide(store: TabStore, tabIds: readonly string[]) {
+  const { tabs, unsavedFiles } = store.getState();
+  const taken = tabs.filter(({ id }) => tabIds.includes(id));
+  const isUnsaved = ({ type, filePath }: Tab) =>
+    type === "file" && unsavedFiles.has((filePath ?? "").replaceAll("\\", "/"));
+  return { taken, unsaved: taken.filter(isUnsaved), others: taken.filter((tab) => !isUnsaved(tab)) };
+}
+
+/** Closes the tabs. The user decides about running work and unsaved text first; what can't be saved stays. */
+export async function closeTabs(store: TabStore, tabIds: readonly string[], ask: Ask): Promise<void> {
+  const { taken, unsaved, others } = divide(store, tabIds);
+  if (!(await mayStopWork(taken, ask))) return;
+  const { handleCloseTab, handleSelectTab } = store.getState();
+  const close = (tabs: readonly Tab[]) => Promise.all(tabs.map(({ id }) => handleCloseTab(id)));
+  await close(others);
+  if (await settleFiles(unsaved, ask)) await close(unsaved);
+  else if (taken.length === 1) handleSelectTab(taken[0].id);
+}
+
+/** Closes a group with all its tabs, of whichever pane. */
+export async function closeGroup(store: TabStore, groupId: string, ask: Ask): Promise<void> {
+  const { getTabsInGroup, closeAllTabsInGroup } = store.getState();
+  const { taken, unsaved } = divide(
+    store,
+    getTabsInGroup(groupId).map(({ id }) => id),
+  );
+  if ((await mayStopWork(taken, ask)) && (await settleFiles(unsaved, ask)))
+    await closeAllTabsInGroup(groupId);
+}

@@ -1,0 +1,27 @@
+import { useMemo } from "react";
+import { useTabStoreContext } from "../../../chat";
+import { ActiveWorkModal } from "./ActiveWorkModal";
+import { type ClosingAnswer, type ClosingQuestion, closeGroup, closeTabs } from "./closeTabs";
+import { UnsavedChangesModal } from "./UnsavedChangesModal";
+import { useAsk } from "./useAsk";
+
+/** Closes tabs without losing work, and the dialog in which the user decides about it. */
+export function useTabClosing() {
+  const store = useTabStoreContext();
+  const { question, ask, answer } = useAsk<ClosingQuestion, ClosingAnswer>();
+  const actions = useMemo(
+    () => ({
+      closeTab: (tabId: string) => void closeTabs(store, [tabId], ask),
+      closeTabs: (tabIds: readonly string[]) => void closeTabs(store, tabIds, ask),
+      closeGroup: (groupId: string) => void closeGroup(store, groupId, ask),
+    }),
+    [store, ask],
+  );
+  const dialog =
+    question?.kind === "activeWork" ? (
+      <ActiveWorkModal count={question.count} onAnswer={answer} />
+    ) : (
+      question && <UnsavedChangesModal files={question} onAnswer={answer} />
+    );
+  return { ...actions, dialog };
+}

@@ -1,0 +1,21 @@
+import { chatStore, getCurrentTabStoreActions } from "../../chat";
+import { setTabStatus, type TabStatus } from "./tabStatusStore";
+
+/** Remembers what happened in a chat, unless the user is looking at it. */
+function mark(chatId: string | undefined, status: TabStatus): void {
+  if (chatId && chatId !== getCurrentTabStoreActions()?.getActiveTabId()) setTabStatus(chatId, status);
+}
+
+/** Has the tabs tell what their chats did unseen: asked for permission, finished or failed. */
+export function markBackgroundChats(): void {
+  window.hostAPI.onPermissionRequest((_event, { chatId }) => mark(chatId, "attention"));
+  window.addEventListener("CHAT_RESPONSE_RECEIVED", (event) =>
+    mark((event as CustomEvent<{ chatId: string }>).detail.chatId, "done"),
+  );
+  chatStore.subscribe(
+    ({ errorSessionIds }) => errorSessionIds,
+    (ids, before) => {
+      for (const id of ids) if (!before.includes(id)) mark(id, "error");
+    },
+  );
+}

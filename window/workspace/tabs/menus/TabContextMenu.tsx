@@ -1,0 +1,86 @@
+import {
+  GROUP_NAME_PLACEHOLDER,
+  getDisplayGroupName,
+  orderTabIdsByGroups,
+  triggerGroupNameGeneration,
+  useTabStoreContext,
+} from "../../../chat";
+import { useTranslation } from "../../../i18n";
+import { Menu, type MenuItem } from "../../kit";
+import type { StripTabs } from "../useStripTabs";
+import { GroupDot } from "./GroupDot";
+
+interface TabContextMenuProps {
+  tabId: string;
+  strip: StripTabs;
+  anchorRect: DOMRect;
+  onClose: () => void;
+  closeTabs: (tabIds: readonly string[]) => void;
+}
+
+/** What can be done with a tab: close it or others around it, and put it into a group. */
+export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }: TabContextMenuProps) {
+  const { t } = useTranslation();
+  const store = useTabStoreContext();
+  const { createGroup, addTabToGroup, removeTabFromGroup } = store.getState();
+  const { tabs, groups } = strip;
+  const order = orderTabIdsByGroups(tabs, groups);
+  const place = order.indexOf(tabId);
+  const tab = tabs.find(({ id }) => id === tabId);
+  const ownGroup = groups.find(({ id }) => id === tab?.groupId);
+
+  const closing = (id: string, label: string, tabIds: readonly string[]): MenuItem => ({
+    id,
+    label,
+    disabled: tabIds.length === 0,
+    onSelect: () => closeTabs(tabIds),
+  });
+  const addToNewGroup = () => {
+    const groupId = createGroup(GROUP_NAME_PLACEHOLDER, null, [tabId]);
+    triggerGroupNameGeneration(groupId, tab?.title ? [tab.title] : [], store.getState);
+  };
+
+  return (
+    <Menu
+      ariaLabel={tab?.title ?? ""}
+      anchorRect={anchorRect}
+      align="start"
+      onClose={onClose}
+      items={[
+        closing("close", t("chat:activeWorkModal.closeTab"), [tabId]),
+        closing("right", t("chat:tabs.contextMenu.closeRight"), order.slice(place + 1)),
+        closing(
+          "others",
+          t("chat:tabs.contextMenu.closeOthers"),
+          order.filter((id) => id !== tabId),
+        ),
+        closing("left", t("chat:tabs.contextMenu.closeLeft"), order.slice(0, place)),
+        { ...closing("all", t("chat:tabs.contextMenu.closeAllTabs"), order), separatorBefore: true },
+        {
+          id: "new-group",
+          label: t("chat:tabs.contextMenu.addToNewGroup"),
+          separatorBefore: true,
+          onSelect: addToNewGroup,
+        },
+        ...(ownGroup
+          ? [
+              {
+                id: "no-group",
+                label: t("chat:tabs.contextMenu.removeFromGroup"),
+                onSelect: () => removeTabFromGroup(tabId),
+              },
+            ]
+          : []),
+        ...groups
+          .filter((group) => group !== ownGroup)
+          .map((group, index) => ({
+            id: group.id,
+            label: `${t("chat:tabs.contextMenu.addToGroup")}: ${getDisplayGroupName(group.name)}`,
+            trailing: <GroupDot color={group.color} />,
+            separatorBefore: index === 0,
+            onSelect: () => addTabToGroup(tabId, group.id),
+          })),
+      ]}
+    />
+  );
+}
