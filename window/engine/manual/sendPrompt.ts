@@ -84,7 +84,16 @@ function buildMainMessages(prompt: ManualPrompt, preset: ModelPreset): Promise<P
   return PromptBuilder.buildMessagesArray({
     ...describePrompt(prompt, preset),
     images,
-    files: fileAttachments.map((file) => ({ ...file, media_type: file.fileType || "application/pdf" })),
+    // The model may have no tools to open a path with, so it gets the contents.
+    files: fileAttachments.map(({ name, fileType, dataUrl, mediaRef, textContent, fileSize, extracted }) => ({
+      name,
+      media_type: fileType || "application/pdf",
+      dataUrl,
+      mediaRef,
+      textContent,
+      fileSize,
+      extracted,
+    })),
     selectedPaths: chatStore.getState().getChatStateBySession(chatId)?.selectedPaths,
   });
 }

@@ -195,6 +195,14 @@ describe("a single prompt", () => {
     expect(JSON.stringify(requests[1].messages)).toContain("parser.ts");
   });
 
+  it("holds what is in an attached text", async () => {
+    const requests = playModel(chat.transport, ["Done."]);
+    const notes = { name: "notes.txt", fileType: "text/plain", fileSize: 13, path: "/home/me/notes.txt" };
+    const fileAttachments = [{ ...notes, textContent: "Mind the gap." }];
+    await send({ workflowMode: "manual", fileAttachments });
+    expect(JSON.stringify(requests[0].messages)).toContain("Mind the gap.");
+  });
+
   it("isn't sent when the files could not be chosen, and fails when nothing was answered", async () => {
     useGlobalStore.setState({ selectedMergeModelPreset: preset });
     const requests = playModel(chat.transport, [{ error: "400 No" }], ["Never."]);
