@@ -4,6 +4,7 @@ import { useTranslation } from "../../i18n";
 import { CheckIcon, CopyIcon } from "../../workspace/kit";
 import { copyText } from "../copying/copyText";
 import { useCopied } from "../copying/useCopied";
+import { MermaidDiagramBlock } from "../diagram/MermaidDiagramBlock";
 import { PlainCode } from "./PlainCode";
 import { runInTerminal } from "./terminalCommands";
 import "./codeBlock.css";
@@ -23,7 +24,11 @@ export interface CodeBlockBodyProps {
 
 /** A block of code with its language and what can be done with it. */
 export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
-  const { innerCode, language, finalized } = props;
+  const { innerCode, language, finalized, segmentIndex, onReplaceSegment } = props;
+  if (language === "mermaid" && finalized)
+    return (
+      <MermaidDiagramBlock code={innerCode} onReplace={(text) => onReplaceSegment?.(segmentIndex, text)} />
+    );
   return (
     <div className="code-block">
       <div className="code-header">

@@ -3,9 +3,9 @@ import { resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Tooltip } from "../../workspace/kit";
 import { useShownChatId } from "../chatContext/chatId";
-import { classifyMarkdownLink, type LinkTarget, linkTargetUrl } from "./classifyMarkdownLink";
+import { classifyMarkdownLink, type LinkTarget } from "./classifyMarkdownLink";
 import { parseInlineFileReference } from "./inlineFileReference";
-import { openInEditor } from "./openInEditor";
+import { openLinkTarget } from "./openLinkTarget";
 import { useProjectFile } from "./projectFileIndex";
 
 interface MarkdownLinkProps {
@@ -29,13 +29,7 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
 
   const open = (event: MouseEvent) => {
     event.preventDefault();
-    const url = linkTargetUrl(target);
-    if (event.ctrlKey || event.metaKey) {
-      if (url) void window.hostAPI.ipc.invoke("browser:open-external", url).catch(() => {});
-    } else if (url) {
-      window.dispatchEvent(new CustomEvent("vantre-open-browser-tab", { detail: { url } }));
-    } else if (target.kind === "editor-file")
-      openInEditor(target.filePath, { chatId, line: projectFile ? reference?.lineNumber : undefined });
+    openLinkTarget(target, event, { chatId, line: projectFile ? reference?.lineNumber : undefined });
   };
 
   return (

@@ -2,7 +2,7 @@ import { useNotificationQueueStore } from "../../edits/notices";
 import { i18n } from "../../i18n";
 import { pathBaseName } from "../../workspace/files";
 
-interface OpenRequest {
+export interface OpenRequest {
   chatId: string | null;
   line?: number;
 }

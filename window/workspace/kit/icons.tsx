@@ -101,6 +101,8 @@ export const UndoIcon = icon(<path d="M5 2.75 2.5 5.25 5 7.75M2.5 5.25h6.25a3.5 
 export const ExternalLinkIcon = icon(
   <path d="M8.75 2.5h3.75v3.75M12.5 2.5 7 8M11 8.75v2.5a1.25 1.25 0 0 1-1.25 1.25h-6A1.25 1.25 0 0 1 2.5 11.25v-6A1.25 1.25 0 0 1 3.75 4h2.5" />,
 );
+export const DownloadIcon = icon(<path d="M7.5 2.25v7M4.5 6.5l3 3 3-3M2.75 12.25h9.5" />);
+export const ExpandIcon = icon(<path d="M9 2.5h3.5V6M12.5 2.5 8.75 6.25M6 12.5H2.5V9M2.5 12.5l3.75-3.75" />);
 export const PaperclipIcon = icon(
   <path d="m12.25 7.25-4.9 4.9a3 3 0 0 1-4.25-4.25l5.1-5.1a2 2 0 0 1 2.85 2.85l-5 5a1 1 0 0 1-1.45-1.4l4.55-4.5" />,
 );

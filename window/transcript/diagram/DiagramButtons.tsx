@@ -1,0 +1,67 @@
+import { useTranslation } from "../../i18n";
+import { CheckIcon, CopyIcon, DownloadIcon, type Icon, IconButton } from "../../workspace/kit";
+import { copyText } from "../copying/copyText";
+import { useCopied } from "../copying/useCopied";
+import { copyDiagramImage, saveDiagram } from "./diagramFiles";
+
+interface DoneButtonProps {
+  icon: Icon;
+  label: string;
+  doneLabel: string;
+  disabled?: boolean;
+  /** whether it was done */
+  run(): Promise<boolean>;
+}
+
+/** Shows a check mark for a moment once its work is done. */
+function DoneButton({ icon, label, doneLabel, disabled, run }: DoneButtonProps) {
+  const [isDone, setDone] = useCopied();
+  return (
+    <IconButton
+      icon={isDone ? CheckIcon : icon}
+      label={isDone ? doneLabel : label}
+      disabled={disabled}
+      iconSize={14}
+      onClick={() => void run().then(setDone, () => {})}
+    />
+  );
+}
+
+const copied = (copying: Promise<void>) => copying.then(() => true);
+
+export function CopyImageButton({ svg }: { svg: string }) {
+  const { t } = useTranslation();
+  return (
+    <DoneButton
+      icon={CopyIcon}
+      label={t("chat:mermaid.actions.copyImage")}
+      doneLabel={t("chat:message.copied")}
+      run={() => copied(copyDiagramImage(svg))}
+    />
+  );
+}
+
+export function CopyCodeButton({ code }: { code: string }) {
+  const { t } = useTranslation();
+  return (
+    <DoneButton
+      icon={CopyIcon}
+      label={t("chat:message.copyCode")}
+      doneLabel={t("chat:message.copied")}
+      run={() => copied(copyText(code))}
+    />
+  );
+}
+
+export function DownloadButton({ svg }: { svg?: string }) {
+  const { t } = useTranslation();
+  return (
+    <DoneButton
+      icon={DownloadIcon}
+      label={t("chat:mermaid.actions.downloadSvg")}
+      doneLabel={t("chat:mermaid.actions.downloaded")}
+      disabled={!svg}
+      run={async () => Boolean(svg) && saveDiagram(svg as string)}
+    />
+  );
+}

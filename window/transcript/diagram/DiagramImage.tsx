@@ -1,0 +1,33 @@
+import type { ComponentProps, MouseEvent } from "react";
+import { useShownChatId } from "../chatContext/chatId";
+import { classifyMarkdownLink } from "../links/classifyMarkdownLink";
+import { openLinkTarget } from "../links/openLinkTarget";
+import styles from "./DiagramBlock.module.css";
+
+interface DiagramImageProps extends Omit<ComponentProps<"div">, "onClick"> {
+  svg: string;
+  onOpen?(): void;
+}
+
+/** A drawing. Its links open as those of the text around it do. */
+export function DiagramImage({ svg, onOpen, ...props }: DiagramImageProps) {
+  const chatId = useShownChatId();
+  const click = (event: MouseEvent<HTMLElement>) => {
+    const link = (event.target as Element).closest("a");
+    if (!link) return onOpen?.();
+    event.preventDefault();
+    openLinkTarget(classifyMarkdownLink(link.getAttribute("href") ?? ""), event, { chatId });
+  };
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: links bring their keys, and so does who gives `onOpen`
+    // biome-ignore lint/a11y/noStaticElementInteractions: the clicks belong to the links within
+    <div
+      {...props}
+      className={`${styles.image} ${props.className ?? ""}`}
+      onClick={click}
+      onAuxClick={(event) => event.preventDefault()}
+      // biome-ignore lint/security/noDangerouslySetInnerHtml: drawings are cleaned before they are kept
+      dangerouslySetInnerHTML={{ __html: svg }}
+    />
+  );
+}
