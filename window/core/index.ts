@@ -48,5 +48,6 @@ export { DEFAULT_ORCHESTRATION_MODELS, toStoredModelChoice } from "./settings/st
 export { dictationSwitchPatch, readGlobalDictationSettings, saveVoiceConfig } from "./settings/voiceConfig";
 export { appStorage } from "./storage/appStorage";
 export * from "./storage/projectStorage";
+export { writeLocalStorage } from "./storage/writeLocalStorage";
 export { darkPalette, type Palette, type PaletteGroup } from "./theme/darkPalette";
 export * from "./theme/themeColors";

@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../core";
+import { LogCategory, logger, writeLocalStorage } from "../../core";
 import { isSameProjectPath } from "../persistence/projectPath";
 
 const STORAGE_KEY = "vantre.sessionProjects.v1";
@@ -33,7 +33,7 @@ export function createProjectMap() {
     }
     const kept = [...stored].slice(-MAX_ENTRIES);
     try {
-      localStorage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(kept)));
+      writeLocalStorage(STORAGE_KEY, JSON.stringify(Object.fromEntries(kept)));
     } catch {
       // the next change writes it all again
     }

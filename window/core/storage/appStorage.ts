@@ -1,3 +1,5 @@
+import { writeLocalStorage } from "./writeLocalStorage";
+
 const PREFIX = "app:";
 
 /**
@@ -27,7 +29,7 @@ export function readJson(key: string): unknown {
 export function writeJson(key: string, value: unknown): void {
   try {
     if (value === undefined) localStorage.removeItem(key);
-    else localStorage.setItem(key, JSON.stringify(value));
+    else writeLocalStorage(key, JSON.stringify(value));
   } catch {}
 }
 

@@ -1,5 +1,5 @@
 // @vitest-environment happy-dom
-import { afterEach, expect, test } from "vitest";
+import { afterEach, expect, test, vi } from "vitest";
 import { appStorage } from "./appStorage";
 import {
   getProjectStorageItem,
@@ -22,6 +22,28 @@ test("a write that fails leaves the old item in place", () => {
   appStorage.setItem("mode", { wrap: true });
   appStorage.setItem("mode", { size: 1n });
   expect(appStorage.getItem("mode")).toEqual({ wrap: true });
+});
+
+test("drawings make room when storage is full", () => {
+  for (const name of ["app:mermaid_svg_a-dark", "app:mermaid_view_a-dark", "prompt"])
+    localStorage.setItem(name, '"kept"');
+  const storage = localStorage;
+  const setItem = (key: string, text: string) => {
+    if (storage.getItem("app:mermaid_svg_a-dark")) throw new DOMException("full", "QuotaExceededError");
+    storage.setItem(key, text);
+  };
+  vi.stubGlobal(
+    "localStorage",
+    new Proxy(storage, { get: (_, name) => (name === "setItem" ? setItem : Reflect.get(storage, name)) }),
+  );
+  setProjectStorageItem("/home/me", "draft:1", "hello");
+  vi.unstubAllGlobals();
+  expect(getProjectStorageItem("/home/me", "draft:1")).toBe("hello");
+  expect(Object.keys(localStorage).sort()).toEqual([
+    "app:mermaid_view_a-dark",
+    projectStorageKey("/home/me", "draft:1"),
+    "prompt",
+  ]);
 });
 
 test("one project's items are reached by every way of writing its path", () => {

@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import { chatStore } from "../../chat";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { getErrorMessage, LogCategory, logger, writeLocalStorage } from "../../core";
 import {
   type ByViewMode,
   clampStoredSize,
@@ -61,7 +61,7 @@ export const useIsTopCollapsed = (): boolean => {
 
 function store(key: string, value: string): void {
   try {
-    localStorage.setItem(key, value);
+    writeLocalStorage(key, value);
   } catch (error) {
     logger.error(LogCategory.APP, "Failed to save {} to localStorage: {}", key, getErrorMessage(error));
   }

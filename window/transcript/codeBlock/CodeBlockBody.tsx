@@ -15,20 +15,17 @@ export interface CodeBlockBodyProps {
   /** the code won't change any more */
   finalized: boolean;
   segmentType: "text" | "code" | "terminal";
-  segmentIndex: number;
   hasTerminalCommandExecuted?: boolean;
   setTerminalCommandExecuted?(): void;
-  /** takes the text of a repaired diagram */
-  onReplaceSegment?(index: number, newText: string): void;
+  /** takes the code of a repaired diagram */
+  onReplaceCode?(oldCode: string, newCode: string): void;
 }
 
 /** A block of code with its language and what can be done with it. */
 export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
-  const { innerCode, language, finalized, segmentIndex, onReplaceSegment } = props;
+  const { innerCode, language, finalized, onReplaceCode } = props;
   if (language === "mermaid" && finalized)
-    return (
-      <MermaidDiagramBlock code={innerCode} onReplace={(text) => onReplaceSegment?.(segmentIndex, text)} />
-    );
+    return <MermaidDiagramBlock code={innerCode} onReplace={(text) => onReplaceCode?.(innerCode, text)} />;
   return (
     <div className="code-block">
       <div className="code-header">

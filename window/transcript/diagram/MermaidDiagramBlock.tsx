@@ -142,7 +142,7 @@ interface ErrorBannerProps {
 function ErrorBanner({ error, repair, onRepair }: ErrorBannerProps) {
   const { t } = useTranslation();
   return (
-    <div className={styles.error} role="alert">
+    <div className={styles.error}>
       <WarningIcon size={14} />
       <span className={styles.errorText}>{t("chat:mermaidCodeBlock.renderingFailed", { error })}</span>
       <button

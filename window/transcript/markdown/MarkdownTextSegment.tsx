@@ -18,8 +18,7 @@ export interface TextSegment {
   innerContent: unknown;
 }
 
-export interface MarkdownTextSegmentProps
-  extends Omit<Partial<SegmentDetails>, "segmentType" | "segmentIndex"> {
+export interface MarkdownTextSegmentProps extends Omit<Partial<SegmentDetails>, "segmentType"> {
   /** the place in the reply */
   index: number;
   segment: TextSegment;
@@ -33,19 +32,19 @@ export interface MarkdownTextSegmentProps
 /** A part of a reply: text that may still be arriving, or code. */
 export const MarkdownTextSegment = memo(
   (props: MarkdownTextSegmentProps) => {
-    const { index, segment, finalized = false } = props;
+    const { segment, finalized = false } = props;
     const { type, fullContent, innerContent } = segment;
-    const { hasTerminalCommandExecuted, setTerminalCommandExecuted, onReplaceSegment } = props;
+    const { hasTerminalCommandExecuted, setTerminalCommandExecuted, onReplaceCode } = props;
     const details = useMemo(
       () => ({
-        finalized,
+        // Of a text, only what is still being written isn't final.
+        finalized: finalized || type === "text",
         segmentType: type,
-        segmentIndex: index,
         hasTerminalCommandExecuted,
         setTerminalCommandExecuted,
-        onReplaceSegment,
+        onReplaceCode,
       }),
-      [finalized, type, index, hasTerminalCommandExecuted, setTerminalCommandExecuted, onReplaceSegment],
+      [finalized, type, hasTerminalCommandExecuted, setTerminalCommandExecuted, onReplaceCode],
     );
     const text = toDisplayText(fullContent);
     if (type !== "text") {
@@ -121,6 +120,8 @@ const LONGEST_PARSED_TAIL = 2000;
 
 /** Its pieces stay in place when the text is finished, so that nothing is drawn anew. */
 function MarkdownBody({ text, isGrowing }: { text: string; isGrowing: boolean }) {
+  const segment = useContext(SegmentContext);
+  const tailSegment = useMemo(() => ({ ...segment, finalized: false }), [segment]);
   const { pieces, tail, isCode } = useMemo(
     () => (isGrowing ? splitGrowingMarkdown(text) : { pieces: splitMarkdown(text), tail: "", isCode: false }),
     [text, isGrowing],
@@ -132,7 +133,11 @@ function MarkdownBody({ text, isGrowing }: { text: string; isGrowing: boolean })
         // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
         <MarkdownPiece key={place} text={piece} />
       ))}
-      {tail.trim() && (isPlain ? <p className="growing-text">{tail}</p> : <MarkdownPiece text={tail} />)}
+      {tail.trim() && (
+        <SegmentContext value={tailSegment}>
+          {isPlain ? <p className="growing-text">{tail}</p> : <MarkdownPiece text={tail} />}
+        </SegmentContext>
+      )}
     </>
   );
 }

@@ -47,7 +47,7 @@ export function ReplySegment({ item, index, storedIndex = -1, isLast }: ReplySeg
           finalized={!isLive}
           hasTerminalCommandExecuted={item.type === "terminal_command" && item.content.hasRun}
           setTerminalCommandExecuted={() => noteTerminalRun(chatId, messageId, storedIndex)}
-          onReplaceSegment={(_index, text) => writeBackDiagramFix(chatId, messageId, storedIndex, text)}
+          onReplaceCode={(...codes) => writeBackDiagramFix(chatId, messageId, storedIndex, ...codes)}
         />
       </MarkdownContent>
     </ModelColorLine>

@@ -110,10 +110,6 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
         text.trim() && <UserBubble text={text} paths={paths} />
       )}
       <div className={styles.header}>
-        <span className={styles.details}>
-          <MessageTimestamp timestamp={shownTime ?? message.timestamp} />
-          {model && <span>{model}</span>}
-        </span>
         {isEditing ? (
           <EditingButtons isSaving={editing.isSaving} onSave={save} onCancel={editing.cancel} />
         ) : (
@@ -125,6 +121,10 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
             onEdit={editing.begin}
           />
         )}
+        <span className={styles.details}>
+          <MessageTimestamp timestamp={shownTime ?? message.timestamp} />
+          {model && <span>{model}</span>}
+        </span>
         {hasChoice && !isEditing && (
           <ReplyNavigation chatId={chatId} messageId={messageId} replies={replies} selectedId={selectedId} />
         )}
