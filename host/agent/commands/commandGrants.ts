@@ -16,8 +16,8 @@ function isCovered({ words, writes }: CommandPart, grants: string[]): boolean {
 
 /** Whether every program that a command calls was allowed, each by its first words. */
 export function isCommandGranted(command: string, grants: string[]): boolean {
-  const { parts, substitution } = readCommand(command);
-  return !substitution && parts.length > 0 && parts.every((part) => isCovered(part, grants));
+  const { parts, substitution, isUnclear } = readCommand(command);
+  return !substitution && !isUnclear && parts.length > 0 && parts.every((part) => isCovered(part, grants));
 }
 
 /**
@@ -25,19 +25,26 @@ export function isCommandGranted(command: string, grants: string[]): boolean {
  * exactly this command is allowed.
  */
 export function grantsOfScope(command: string, scope: string | undefined): string[] {
-  const { parts } = readCommand(command);
-  if (!scope?.trim()) return parts.map(({ words }) => plainWords(words).join(" "));
-  let left = plainWords([scope]);
-  const grants: string[] = [];
-  for (const { words } of parts) {
-    const plain = plainWords(words);
-    let count = 0;
-    while (count < plain.length && left[count]?.replace(/[;&|]+$/, "") === plain[count]) count++;
-    if (count === 0) break;
-    grants.push(plain.slice(0, count).join(" "));
-    left = left.slice(count);
-    if (/^[;&|]+$/.test(left[0] ?? "")) left.shift();
-    if (!left.length) break;
+  const { parts } = readCommand(scope?.trim() ? beginOfCommand(command, scope) : command);
+  return parts.map(({ words }) => plainWords(words).join(" "));
+}
+
+/**
+ * The part of the command that the user chose. The scope is its first words without quotes, so it can't be
+ * read by itself. One that fits nowhere stands for the whole command, which allows the least.
+ */
+function beginOfCommand(command: string, scope: string): string {
+  const chosen = plainWords([scope]).join(" ");
+  let shown = "";
+  let quote = "";
+  for (let at = 0; at <= command.length; at++) {
+    const character = command[at] ?? "";
+    if (!quote && /^\s?$/.test(character) && plainWords([shown]).join(" ") === chosen)
+      return command.slice(0, at);
+    if (character === "\\") shown += command[++at] ?? "";
+    else if (character === quote) quote = "";
+    else if (!quote && (character === "'" || character === '"')) quote = character;
+    else shown += character;
   }
-  return grants;
+  return command;
 }

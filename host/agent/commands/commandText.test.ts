@@ -39,6 +39,13 @@ it.each([
   ["npm test > /dev/null 2>&1", ["npm test"], true],
   ["npm test & curl x", ["npm"], false],
   ["git commit -m fix; rm x", ["git commit -m fix; rm x"], false],
+  // Each of these runs rm, in places where a careless reader sees a text or a comment.
+  ["echo 'a>'& rm x", ["echo"], false],
+  ["echo $'\\'' ; rm x #'", ["echo"], false],
+  ["echo $[1 #]; rm x", ["echo"], false],
+  ["((echo<<a))\nrm x", ["echo"], false],
+  ['cat <<E"O"F\nEOF\nrm x', ["cat"], false],
+  ["cat <<A\n\\\nA\ncat <<'B'\nA\nrm x\nB", ["cat"], false],
 ])("%j with the grants %j is covered: %s", (command, grants, covered) => {
   expect(isCommandGranted(command, grants)).toBe(covered);
 });
@@ -47,6 +54,7 @@ it.each([
   ["git commit -m 'two words'", "git commit", ["git commit"]],
   ["cd app; make all", "cd app; make", ["cd app", "make"]],
   ["cd app && make all", "cd", ["cd"]],
+  ["git commit;rm x", "git commit;rm", ["git commit", "rm"]],
   ["npm run build | tail -5", undefined, ["npm run build", "tail -5"]],
 ])("%j allowed as %j gives the grants %j", (command, scope, grants) => {
   expect(grantsOfScope(command, scope)).toEqual(grants);

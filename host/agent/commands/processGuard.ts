@@ -3,7 +3,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 /**
  * Ends the commands of shells when the host dies without doing it: killed, crashed or out of memory. A tiny
  * process knows the shells and waits for the end of its input, which comes with the host's end. Then it ends
- * the process groups of their children.
+ * what runs in their sessions.
  */
 const GUARD = `
 trap '' HUP INT TERM
@@ -11,15 +11,15 @@ shells=' '
 while read -r change shell; do
   if [ "$change" = + ]; then shells="$shells$shell "; else shells="\${shells/ $shell / }"; fi
 done
-end() { case "$shells" in *" $1 "*) kill -KILL -- "-$2" 2>/dev/null;; esac; }
+end() { case "$shells" in *" $1 "*) kill -KILL -- "$2" 2>/dev/null;; esac; }
 if [ -r /proc/self/stat ]; then
   for stat in /proc/[0-9]*/stat; do
     read -r line 2>/dev/null <"$stat" || continue
     set -- \${line##*) }
-    end "$2" "$3"
+    end "$4" "\${line%% *}"
   done
 else
-  ps -A -o ppid=,pgid= | while read -r parent group; do end "$parent" "$group"; done
+  ps -A -o ppid=,pgid= | while read -r parent group; do end "$parent" "-$group"; done
 fi
 for shell in $shells; do kill -KILL "$shell" 2>/dev/null; done
 `;

@@ -5,13 +5,16 @@ import { cutAtMark } from "./cutAtMark";
 
 /**
  * Runs each command in a process group of its own, and writes a mark behind its output. The process for the
- * next command is there before the command comes. Tells its group, and in the end its exit code.
+ * next command is there before the command comes. Tells its group, and in the end its exit code. The mark must
+ * be nowhere that a command could print: not among the shell's arguments, which `ps` lists.
  */
 const SERVE = `
 set -m
+IFS= read -r -d '' -u 3 VANTRE_MARK
 while :; do
   (
     set +m
+    unset VANTRE_MARK
     IFS= read -r -d '' -u 3 VANTRE_COMMAND || { kill -KILL $$; exit; }
     exec 3<&- 4>&-
     eval "$VANTRE_COMMAND"
@@ -19,7 +22,7 @@ while :; do
   echo "$!" >&4
   wait "$!" 2>/dev/null
   VANTRE_CODE=$?
-  printf %s "$1"; printf %s "$1" >&2
+  printf %s "$VANTRE_MARK"; printf %s "$VANTRE_MARK" >&2
   echo "$VANTRE_CODE" >&4
 done
 `;
@@ -45,7 +48,7 @@ export interface Shell {
 
 export function startShell(environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
-  const shell = spawn("bash", ["-c", SERVE, "bash", mark], {
+  const shell = spawn("bash", ["-c", SERVE], {
     env: { ...process.env, ...environment },
     detached: true,
     stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
@@ -56,6 +59,7 @@ export function startShell(environment: Record<string, string>): Shell {
     shell.once("close", () => resolve());
   });
   input.on("error", () => {});
+  input.write(`${mark}\0`);
   const lines: string[] = [];
   let waiting: (() => void) | undefined;
   let begun = "";

@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from "node:child_process";
 import { finished } from "node:stream/promises";
 import { setTimeout as sleep } from "node:timers/promises";
-import { afterAll, expect, it } from "vitest";
+import { afterAll, describe, expect, it } from "vitest";
 import { createShells } from "./shells";
 
 const shells = createShells();
@@ -47,18 +47,27 @@ it("runs commands one after another, each in a state of its own", async () => {
   expect(await run("echo still here")).toMatchObject({ output: "still here\n" });
 });
 
-it("ends everything a command started when it's stopped", async () => {
-  const command = shells.run({ text: "sleep 60 & echo $!; sleep 60", cwd: "/tmp" });
-  const background = Number(await new Promise((resolve) => command.stdout.once("data", resolve)));
-  expect(isAlive(background)).toBe(true);
-  await command.stop();
-  expect(isAlive(background)).toBe(false);
+it("gives the whole output, whatever a command prints", async () => {
+  expect(await run('echo "It costs $100"; ps -eo args; set; echo "$@ the end"')).toMatchObject({
+    output: expect.stringMatching(/^It costs 00\n.* the end\n$/s),
+  });
 });
 
-it("doesn't leave processes behind when a command ends", async () => {
-  const { output, leftProcesses } = await run("sleep 60 >/dev/null 2>&1 & echo $!");
-  expect(leftProcesses).toBe(true);
-  expect(isAlive(Number(output))).toBe(false);
+// The second leaves its command's process group.
+describe.each(["sleep 60", "timeout 60 sleep 60"])("%s", (program) => {
+  it("ends when its command is stopped", async () => {
+    const command = shells.run({ text: `${program} & echo $!; sleep 60`, cwd: "/tmp" });
+    const background = Number(await new Promise((resolve) => command.stdout.once("data", resolve)));
+    expect(isAlive(background)).toBe(true);
+    await command.stop();
+    expect(isAlive(background)).toBe(false);
+  });
+
+  it("isn't left behind when its command ends", async () => {
+    const { output, leftProcesses } = await run(`${program} >/dev/null 2>&1 & echo $!`);
+    expect(leftProcesses).toBe(true);
+    expect(isAlive(Number(output))).toBe(false);
+  });
 });
 
 it("ends commands even when the host is killed", async () => {
@@ -71,7 +80,7 @@ it("ends commands even when the host is killed", async () => {
       "-e",
       `
     import { createShells } from ${JSON.stringify(new URL("./shells.ts", import.meta.url).pathname)};
-    const command = createShells().run({ text: "echo $$; sleep 60", cwd: "/tmp" });
+    const command = createShells().run({ text: "echo $$; timeout 60 sleep 60 & sleep 60", cwd: "/tmp" });
     command.stdout.on("data", (pid) => process.stdout.write(pid));
   `,
     ],

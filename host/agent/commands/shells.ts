@@ -1,5 +1,5 @@
 import type { Readable } from "node:stream";
-import { endGroup, isGroupAlive } from "./processGroup";
+import { type CommandProcesses, endProcesses, isRunning } from "./commandProcesses";
 import { startProcessGuard } from "./processGuard";
 import { shellQuote } from "./quote";
 import { type Shell, startShell } from "./shell";
@@ -84,12 +84,13 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     ].join("; ");
     const shell = take();
     const { group, stdout, stderr, code } = shell.run(`${setUp}; ${text}`);
+    const processes = group.then((id) => (id && shell.pid ? { group: id, shell: shell.pid } : null));
 
     /** What a command left running would hold its output open, and nobody would see it any more. */
     async function end(): Promise<CommandEnd> {
       const exitCode = await code;
-      const id = await group;
-      const leftProcesses = id !== null && (await endWhatIsLeft(id));
+      const started = await processes;
+      const leftProcesses = started !== null && (await endWhatIsLeft(started));
       running.delete(command);
       if (exitCode === null || leftProcesses) shell.close();
       else rest(shell);
@@ -100,8 +101,8 @@ export function createShells(environment: Record<string, string> = {}): Shells {
       stderr,
       ended: end(),
       stop: async () => {
-        const id = await group;
-        if (id) await endGroup(id);
+        const started = await processes;
+        if (started) await endProcesses(started);
         await command.ended;
       },
     };
@@ -125,10 +126,10 @@ export function createShells(environment: Record<string, string> = {}): Shells {
   };
 }
 
-async function endWhatIsLeft(group: number): Promise<boolean> {
-  if (!(await isGroupAlive(group))) return false;
+async function endWhatIsLeft(command: CommandProcesses): Promise<boolean> {
+  if (!(await isRunning(command))) return false;
   await new Promise((resolve) => setTimeout(resolve, LEFT_PROCESSES_MAY_END_MS));
-  if (!(await isGroupAlive(group))) return false;
-  await endGroup(group);
+  if (!(await isRunning(command))) return false;
+  await endProcesses(command);
   return true;
 }

@@ -1,0 +1,76 @@
+import { readFileSync } from "node:fs";
+import { readdir, readFile } from "node:fs/promises";
+import { setTimeout as sleep } from "node:timers/promises";
+
+const POLITE_MS = 1000;
+const LAST_WAIT_MS = 1000;
+const POLL_MS = 20;
+
+/**
+ * The processes of a command: its group, and those that have left the group but not the session, as what
+ * `timeout` starts does. A program that begins a session of its own is meant to live on.
+ */
+export interface CommandProcesses {
+  group: number;
+  /** the shell that runs the command; it leads the session and outlives the command */
+  shell: number;
+}
+
+export const isRunning = async (command: CommandProcesses): Promise<boolean> =>
+  (await findProcesses(command)).length > 0;
+
+async function findProcesses({ group, shell }: CommandProcesses): Promise<number[]> {
+  const hasGroup = send(-group, 0);
+  if (process.platform !== "linux") return hasGroup ? [-group] : [];
+  const newest = newestProcess();
+  // Most commands start nothing, and the one process since then waits for the next command.
+  if (!hasGroup && (newest === group || newest === group + 1)) return [];
+  const found = await Promise.all(
+    (await processesBetween(group, newest)).map(async (id) => {
+      const stat = await readFile(`/proc/${id}/stat`, "latin1").catch(() => "");
+      const [state, ...ids] = stat.slice(stat.lastIndexOf(")") + 2).split(" ", 4);
+      const [parent, itsGroup, session] = ids.map(Number);
+      // The shell's own children are this command and the one that waits for its turn.
+      const isOwn = itsGroup === group || (session === shell && parent !== shell && id !== shell);
+      // An ended process stays until its parent takes notice, which can last for seconds.
+      return isOwn && state !== "Z" && state !== "X" ? [id] : [];
+    }),
+  );
+  return found.flat();
+}
+
+const newestProcess = (): number => Number(readFileSync("/proc/loadavg", "utf8").trim().split(" ").at(-1));
+
+/** The numbers of processes rise, and begin anew when they are used up. */
+async function processesBetween(oldest: number, newest: number): Promise<number[]> {
+  const ids = (await readdir("/proc")).map(Number);
+  return ids.filter((id) => (newest >= oldest ? id >= oldest && id <= newest : id >= oldest || id <= newest));
+}
+
+/** Answers whether there was anybody to get the signal. */
+function send(id: number, signal: NodeJS.Signals | 0): boolean {
+  try {
+    return process.kill(id, signal);
+  } catch {
+    return false;
+  }
+}
+
+async function signalAll(command: CommandProcesses, signal: NodeJS.Signals): Promise<void> {
+  send(-command.group, signal);
+  for (const id of await findProcesses(command)) send(id, signal);
+}
+
+async function haveEndedWithin(command: CommandProcesses, ms: number): Promise<boolean> {
+  for (const deadline = Date.now() + ms; Date.now() < deadline; await sleep(POLL_MS))
+    if (!(await isRunning(command))) return true;
+  return !(await isRunning(command));
+}
+
+/** Ends a command's processes: first by asking, then by force. Resolves when they are gone. */
+export async function endProcesses(command: CommandProcesses): Promise<void> {
+  await signalAll(command, "SIGTERM");
+  if (await haveEndedWithin(command, POLITE_MS)) return;
+  await signalAll(command, "SIGKILL");
+  await haveEndedWithin(command, LAST_WAIT_MS);
+}
