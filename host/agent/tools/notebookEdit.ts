@@ -1,9 +1,19 @@
+import { randomUUID } from "node:crypto";
+import { applyEdits, type JSONPath, type ModificationOptions, modify } from "jsonc-parser";
 import { prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
+interface Cell {
+  cell_type: string;
+  id?: string;
+  metadata?: object;
+}
+
 interface Notebook {
-  cells: { cell_type: string; source: string[]; [field: string]: unknown }[];
+  cells: Cell[];
+  nbformat?: number;
+  nbformat_minor?: number;
 }
 
 export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
@@ -26,22 +36,31 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
     const before = await readTextFile(path, label);
     if (before === null) throw new ToolError(`There is no notebook ${label}.`);
     const notebook = readNotebook(before, label);
-    const { cells } = notebook;
-    const last = mode === "insert" ? cells.length : cells.length - 1;
+    const count = notebook.cells.length;
+    const last = mode === "insert" ? count : count - 1;
     if (cell_index < 0 || cell_index > last)
-      throw new ToolError(`${label} has ${cells.length} cells; choose an index from 0 to ${last}.`);
+      throw new ToolError(
+        count ? `${label} has ${count} cells; choose an index from 0 to ${last}.` : `${label} has no cells.`,
+      );
+
     const source = new_string.split(/(?<=\n)/);
-    if (mode === "delete") cells.splice(cell_index, 1);
-    else if (mode === "insert") cells.splice(cell_index, 0, newCell(cell_type ?? "code", source));
-    else if (cell_type && cell_type !== cells[cell_index].cell_type)
-      cells[cell_index] = newCell(cell_type, source);
+    const at = ["cells", cell_index];
+    const changes: [JSONPath, unknown][] = [];
+    const cell = notebook.cells[cell_index];
+    if (mode === "delete") changes.push([at, undefined]);
+    else if (mode === "insert") changes.push([at, newCell(cell_type ?? "code", source, freshId(notebook))]);
+    else if (cell_type && cell_type !== cell.cell_type) changes.push([at, newCell(cell_type, source, cell)]);
     else {
-      const cell = cells[cell_index];
-      cells[cell_index] = { ...cell, source, ...(cell.cell_type === "code" ? FRESH_CODE : {}) };
+      const fresh = cell.cell_type === "code" ? FRESH_CODE : {};
+      for (const [field, value] of Object.entries({ source, ...fresh }))
+        changes.push([[...at, field], value]);
     }
-    const indent = before.match(/\n( +|\t)"/)?.[1] ?? " ";
-    const after = JSON.stringify(notebook, null, indent) + (before.endsWith("\n") ? "\n" : "");
-    const done = `${label} now has ${cells.length} cells.`;
+    const after = changes.reduce(
+      (text, [place, value]) => changeJson(text, place, value, { isArrayInsertion: mode === "insert" }),
+      before,
+    );
+    const cells = count + { replace: 0, insert: 1, delete: -1 }[mode as "replace" | "insert" | "delete"];
+    const done = `${label} now has ${cells} cells.`;
     const { change: _, ...call } = await prepareFileChange(
       { path, before, after, done },
       context,
@@ -51,14 +70,28 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
   },
 });
 
+/** Changes one place of a JSON text. All else stays to the letter, numbers of any length included. */
+function changeJson(text: string, place: JSONPath, value: unknown, options: ModificationOptions): string {
+  const indent = text.match(/\n( +|\t)"/)?.[1] ?? "";
+  const eol = text.includes("\r\n") ? "\r\n" : "\n";
+  const formatting = { insertSpaces: indent !== "\t", tabSize: indent.length, eol };
+  const formattingOptions = indent ? formatting : undefined;
+  return applyEdits(text, modify(text, place, value, { ...options, formattingOptions }));
+}
+
 const FRESH_CODE = { outputs: [], execution_count: null };
 
-const newCell = (type: string, source: string[]): Notebook["cells"][number] => ({
+const newCell = (type: string, source: string[], { id, metadata = {} }: Partial<Cell>) => ({
   cell_type: type,
-  metadata: {},
+  ...(id === undefined ? {} : { id }),
+  metadata,
   source,
   ...(type === "code" ? FRESH_CODE : {}),
 });
+
+/** Notebooks since format 4.5 name their cells. */
+const freshId = ({ nbformat = 4, nbformat_minor = 0 }: Notebook): Pick<Cell, "id"> =>
+  nbformat > 4 || nbformat_minor >= 5 ? { id: randomUUID().slice(0, 8) } : {};
 
 function readNotebook(text: string, label: string): Notebook {
   try {
