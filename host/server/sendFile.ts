@@ -1,6 +1,6 @@
-import { open } from "node:fs/promises";
 import type { IncomingMessage, OutgoingHttpHeaders, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
+import { openToRead } from "../files/disk/readFile";
 
 /** Streams a file, or the one range of it that a player asks for. Rejects when there is no such file. */
 export async function sendFile(
@@ -9,7 +9,7 @@ export async function sendFile(
   path: string,
   headers: OutgoingHttpHeaders,
 ): Promise<void> {
-  const file = await open(path);
+  const file = await openToRead(path);
   try {
     const stats = await file.stat();
     if (!stats.isFile()) throw new Error(`${path} is no file`);

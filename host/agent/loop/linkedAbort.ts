@@ -35,3 +35,22 @@ export function pause(ms: number, signal: AbortSignal): Promise<void> {
     signal.addEventListener("abort", end, { once: true });
   });
 }
+
+/** Once the signal has come, the work has only so long to end by itself; then nobody waits for it any more. */
+export function endsWithin<Result>(
+  graceMs: number,
+  signal: AbortSignal,
+  work: Result | Promise<Result>,
+): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const wait = () => {
+      const timer = setTimeout(() => reject(signal.reason), graceMs);
+      settled.finally(() => clearTimeout(timer));
+    };
+    const settled = Promise.resolve(work)
+      .then(resolve, reject)
+      .finally(() => signal.removeEventListener("abort", wait));
+    if (signal.aborted) wait();
+    else signal.addEventListener("abort", wait, { once: true });
+  });
+}

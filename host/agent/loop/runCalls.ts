@@ -11,10 +11,13 @@ import { readTextFile } from "../tools/fileText";
 import { type PreparedCall, type Tool, type ToolContext, ToolError, type ToolResult } from "../tools/tool";
 import type { AnswerCall } from "./answer";
 import type { Emit } from "./events";
-import { linkedAbort } from "./linkedAbort";
+import { endsWithin, linkedAbort } from "./linkedAbort";
 import { liveOutput } from "./liveOutput";
 import { moveLongText } from "./moveLongText";
 import { resultText } from "./tokenSize";
+
+/** Stopped commands are gone by then; the window expects the run's end within three seconds. */
+const COMMANDS_END_MS = 2500;
 
 export interface CallServices {
   tools: Map<string, Tool>;
@@ -128,7 +131,8 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
     report(prepared);
     const running = prepared;
     prepared = undefined;
-    const result = await moveLongText(await running.run(), name, context);
+    const graceMs = readsOnly(call, services) ? 0 : COMMANDS_END_MS;
+    const result = await moveLongText(await endsWithin(graceMs, signal, running.run()), name, context);
     return finish({ raw: result.raw, ...result.task }, contentOf(result), { endsRun: result.endsRun });
   } catch (error) {
     await prepared?.giveUp?.().catch(() => {});

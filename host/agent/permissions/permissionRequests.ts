@@ -75,8 +75,7 @@ export async function openPermissionRequests(
     clearTimeout(timer);
     clearInterval(repeat);
     open.delete(request.requestId);
-    if (keep) return;
-    if (stored.get(request.chatId)?.requestId === request.requestId) {
+    if (!keep && stored.get(request.chatId)?.requestId === request.requestId) {
       stored.delete(request.chatId);
       store();
     }

@@ -32,7 +32,7 @@ export async function prepareFileChange(
     type: "file_editing" as const,
     filepath: path,
     action: before === null ? ("create" as const) : ("edit" as const),
-    isExternal: await paths.isExternal(path),
+    isExternal: (await paths.placeOutside(path)) !== null,
   };
   return {
     consent: asked,

@@ -8,10 +8,10 @@ export interface FileFilter {
 }
 
 /**
- * Chooses files by glob. Ripgrep's own option would bring back the files that the project ignores; its
- * file types don't, but they look at names only.
+ * Chooses files by glob, which counts from the project or from one of the searched folders. Ripgrep's own
+ * option would bring back the files that the project ignores; its file types don't, but they look at names only.
  */
-export function fileFilter(globs: string[]): FileFilter {
+export function fileFilter(globs: string[], folders: string[]): FileFilter {
   const wanted = globs.filter((glob) => !glob.startsWith("!")).map((glob) => glob.replace(/^\.\//, ""));
   const args = globs.filter((glob) => glob.startsWith("!")).map((glob) => `--glob=${glob}`);
   const names = wanted.map((glob) => glob.replace(/^\*\*\//, ""));
@@ -21,6 +21,9 @@ export function fileFilter(globs: string[]): FileFilter {
       args: [...args, ...names.map((name) => `--type-add=wanted:${name}`), "--type=wanted"],
       accepts: () => true,
     };
-  const accepts = picomatch(wanted, { dot: true });
-  return { args, accepts: (path) => accepts(path.replace(/^\.\//, "")) };
+  const fits = picomatch(wanted, { dot: true });
+  const begins = folders.map((folder) => (folder.endsWith("/") ? folder : `${folder}/`));
+  const accepts = (path: string) =>
+    fits(path) || begins.some((begin) => path.startsWith(begin) && fits(path.slice(begin.length)));
+  return { args, accepts };
 }

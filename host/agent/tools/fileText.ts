@@ -1,4 +1,4 @@
-import { readFile } from "node:fs/promises";
+import { NOT_A_FILE, readBytes } from "../../files/disk/readFile";
 import { writeProjectFile } from "../../files/disk/writeFile";
 import { ToolError } from "./tool";
 
@@ -6,11 +6,12 @@ import { ToolError } from "./tool";
 export async function readTextFile(path: string, label: string): Promise<string | null> {
   let bytes: Buffer;
   try {
-    bytes = await readFile(path);
+    bytes = await readBytes(path);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     if (code === "ENOENT") return null;
     if (code === "EISDIR") throw new ToolError(`${label} is a folder, not a file.`);
+    if (code === NOT_A_FILE) throw new ToolError(`${label} is a pipe or device, not a file.`);
     if (code === "EACCES") throw new ToolError(`${label} can't be read: permission denied.`);
     throw new ToolError(`${label} can't be read: ${message}`);
   }

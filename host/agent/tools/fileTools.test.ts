@@ -1,3 +1,4 @@
+import { execFileSync } from "node:child_process";
 import { mkdir, mkdtemp, readFile, rm, stat, symlink, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -123,6 +124,10 @@ it("edits a file with its line ends, rights and links, and shows both whole text
   expect(await get("real.sh")).toBe("a\r\nB$&\r\nc\r\n");
   expect((await stat(join(project, "real.sh"))).mode & 0o777).toBe(0o755);
   expect(writes).toEqual(["begin", "finish"]);
+
+  await put("mixed.txt", "a\r\nb\nc\n");
+  await use(edit, { file_path: "mixed.txt", old_string: "b\nc", new_string: "d\ne", ...about });
+  expect(await get("mixed.txt")).toBe("a\r\nd\ne\n");
 });
 
 it.each([
@@ -173,24 +178,62 @@ it("makes new files with their folders, and knows what lies outside the project"
   expect((await prepare(read, { file_path: "way-out/b.txt" })).consent).toMatchObject({ type: "directory" });
 });
 
-it("changes one cell of a notebook and leaves the rest", async () => {
-  const cell = (source: string) => ({
-    cell_type: "code",
-    id: source,
-    metadata: {},
-    outputs: [1],
-    execution_count: 3,
-    source: [source],
+it("names every place outside the project that a call would reach", async () => {
+  const consent = async (tool: Tool, input: object) => (await prepare(tool, { ...input, ...about })).consent;
+  await mkdir(join(outside, "one"));
+  await mkdir(join(outside, "two"));
+  const files = [join(outside, "one/a"), join(outside, "two/b"), "inside.txt"];
+  expect(await consent(read, { file_path: files[0] })).toMatchObject({ directory: files[0] });
+  expect(await consent(read, { file_path: files })).toMatchObject({ directory: outside });
+
+  const output = join(project, ".vantre/chats/chat-x/tool-output");
+  await mkdir(output, { recursive: true });
+  await symlink(join(outside, "one"), join(output, "link"));
+  expect(await consent(read, { file_path: join(output, "link/a") })).toMatchObject({ directory: files[0] });
+  expect(await consent(read, { file_path: join(output, "1.txt") })).toBeUndefined();
+
+  await symlink(join(outside, "not-there-yet"), join(project, "dangling"));
+  expect(await consent(createWrite(fileChanges), { file_path: "dangling", content: "" })).toMatchObject({
+    isExternal: true,
   });
-  await put("n.ipynb", JSON.stringify({ cells: [cell("a"), cell("b")], nbformat: 4 }, null, 2));
+});
+
+it("doesn't wait for a pipe", async () => {
+  execFileSync("mkfifo", [join(project, "pipe")]);
+  await expect(use(read, { file_path: "pipe" })).rejects.toThrow("not_a_file");
+  await expect(use(createWrite(fileChanges), { file_path: "pipe", content: "", ...about })).rejects.toThrow(
+    "not a file",
+  );
+});
+
+it("changes one cell of a notebook and leaves the rest to the letter", async () => {
+  const cell = (
+    id: string,
+    source: string,
+    run = '"execution_count": 3,\n   "outputs": [1.0, 12345678901234567890]',
+  ) => `{\n   "cell_type": "code",\n   "id": "${id}",\n   ${run},\n   "source": ${source}\n  }`;
+  const notebook = (...cells: string[]) =>
+    `{\n "cells": [\n  ${cells.join(",\n  ")}\n ],\n "nbformat": 4,\n "nbformat_minor": 5\n}\n`;
+  await put("n.ipynb", notebook(cell("a", '["1"]'), cell("b", '["2"]')));
   const edit = createNotebookEdit(fileChanges);
   const call = await prepare(edit, { target_notebook: "n.ipynb", cell_index: 1, new_string: "x\ny" });
   expect(call.change).toBeUndefined();
   await call.run();
-  expect(JSON.parse(await get("n.ipynb"))).toEqual({
-    cells: [cell("a"), { ...cell("b"), source: ["x\n", "y"], outputs: [], execution_count: null }],
-    nbformat: 4,
+  const changed = cell("b", '[\n    "x\\n",\n    "y"\n   ]', '"execution_count": null,\n   "outputs": []');
+  expect(await get("n.ipynb")).toBe(notebook(cell("a", '["1"]'), changed));
+
+  await use(edit, { target_notebook: "n.ipynb", cell_index: 0, new_string: "", mode: "delete" });
+  await use(edit, {
+    target_notebook: "n.ipynb",
+    cell_index: 1,
+    new_string: "#",
+    mode: "insert",
+    cell_type: "markdown",
   });
+  expect(JSON.parse(await get("n.ipynb")).cells).toMatchObject([
+    { id: "b" },
+    { id: expect.any(String), cell_type: "markdown", source: ["#"] },
+  ]);
 });
 
 it("finds text and files, and leaves ignored ones out", async () => {
@@ -213,6 +256,11 @@ it("finds text and files, and leaves ignored ones out", async () => {
   expect((await use(createGlob(shells), { pattern: ["**/*.ts", "*.js"] })).raw).toBe("b.js\na.ts");
   await mkdir(join(project, "src/deep"), { recursive: true });
   await put("src/deep/c.ts", "needle");
-  expect((await use(createGlob(shells), { pattern: "src/**/*.ts" })).raw).toBe("src/deep/c.ts");
+  for (const where of [
+    { pattern: "src/**/*.ts" },
+    { pattern: join(project, "src/**/*.ts") },
+    { pattern: "deep/*.ts", path: "src" },
+  ])
+    expect((await use(createGlob(shells), where)).raw).toBe("src/deep/c.ts");
   expect((await use(grep, { pattern: "needle", glob: "src/**/*.ts" })).raw).toBe("src/deep/c.ts:1:needle");
 });

@@ -1,10 +1,11 @@
 import { stat } from "node:fs/promises";
-import { resolve } from "node:path";
+import { relative, resolve } from "node:path";
 import type { Shells } from "../commands/shells";
+import { expandHome } from "../paths/chatPaths";
 import { fileFilter } from "./fileFilter";
 import { readingConsent } from "./readingConsent";
 import { runRipgrep } from "./runRipgrep";
-import type { Tool } from "./tool";
+import { type Tool, ToolError } from "./tool";
 
 const MOST_FILES = 500;
 /** Finding the newest among more files would take longer than it's worth. */
@@ -28,8 +29,10 @@ export const createGlob = (shells: Shells): Tool => ({
   readsOnly: true,
   async prepare({ pattern, path = "." }, context) {
     const folder = context.paths.resolve(path);
-    const filter = fileFilter([pattern].flat());
-    const args = ["--files", "--hidden", "--glob=!.git", "--", context.paths.label(folder)];
+    const label = context.paths.label(folder);
+    const globs = [pattern].flat().map((glob) => countFrom(folder, glob, label));
+    const filter = fileFilter(globs, [label]);
+    const args = ["--files", "--hidden", "--glob=!.git", "--", label];
     return {
       consent: await readingConsent("Glob", [folder], context),
       run: async () => {
@@ -47,6 +50,15 @@ export const createGlob = (shells: Shells): Tool => ({
     };
   },
 });
+
+/** Models often write a pattern with the whole path. */
+function countFrom(folder: string, glob: string, label: string): string {
+  if (glob.startsWith("!")) return glob;
+  const counted = relative(folder, resolve(folder, expandHome(glob)));
+  if (counted.startsWith(".."))
+    throw new ToolError(`"${glob}" leads out of ${label}. Give the folder to look in as "path".`);
+  return counted;
+}
 
 async function sortByAge(files: string[], projectDir: string): Promise<string[]> {
   const dated = await Promise.all(

@@ -34,6 +34,7 @@ export const createGrep = (shells: Shells): Tool => ({
   async prepare(input, context) {
     const { pattern, path = ".", glob, ignore_case, files_only, context: around = 0, limit } = input;
     const places: string[] = [path].flat().map(context.paths.resolve);
+    const labels = places.map(context.paths.label);
     const most = Math.max(1, limit ?? MOST_MATCHES);
     const args = [
       ...[pattern].flat().flatMap((one) => ["-e", one]),
@@ -43,9 +44,9 @@ export const createGrep = (shells: Shells): Tool => ({
       `--max-columns=${LONGEST_LINE}`,
       "--max-columns-preview",
       "--",
-      ...places.map(context.paths.label),
+      ...labels,
     ];
-    const filter = fileFilter(glob ? [glob] : []);
+    const filter = fileFilter(glob ? [glob] : [], labels);
     return {
       consent: await readingConsent("Grep", places, context),
       run: async () => {

@@ -1,6 +1,7 @@
-import { type FileHandle, open, stat } from "node:fs/promises";
+import { type FileHandle, stat } from "node:fs/promises";
 import { basename } from "node:path";
 import type { ContentBlock } from "../../../contract";
+import { NOT_A_FILE, openToRead } from "../../files/disk/readFile";
 import type { Threads } from "../../threads/threads";
 import { isBinary } from "./fileText";
 import { type MediaType, mediaTypeOf } from "./mediaFiles";
@@ -42,7 +43,6 @@ export async function readFile(
   try {
     const stats = await file.stat();
     if (stats.isDirectory()) throw new ToolError("is_directory");
-    if (!stats.isFile()) throw new ToolError("not_a_file");
     const { size } = stats;
     const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(size, 8192)), 0, undefined, 0);
     const start = buffer.subarray(0, bytesRead);
@@ -68,10 +68,11 @@ export async function readFile(
 
 async function openFile(path: string, label: string): Promise<FileHandle> {
   try {
-    return await open(path);
+    return await openToRead(path);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     if (code === "ENOENT" || code === "ENOTDIR") throw new ToolError(`file_not_found: ${label}`);
+    if (code === NOT_A_FILE) throw new ToolError("not_a_file");
     if (code === "EACCES") throw new ToolError("permission_denied");
     if (code === "EISDIR" || (await stat(path)).isDirectory()) throw new ToolError("is_directory");
     throw new ToolError(message);

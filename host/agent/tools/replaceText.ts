@@ -4,18 +4,20 @@ import { ToolError } from "./tool";
 export function replaceText(text: string, old: string, next: string, everywhere: boolean): string {
   if (old === next) throw new ToolError("The old and the new text are the same; nothing would change.");
   if (old === "") throw new ToolError("Give the text to replace. To write a new file, use Write.");
-  // Models write plain line ends, whatever the file has.
-  const returns = text.includes("\r\n") && !old.includes("\r");
-  const inFile = (passage: string) => (returns ? passage.replaceAll("\n", "\r\n") : passage);
-  const [from, to] = [inFile(old), inFile(next)];
-  const places = text.split(from).length - 1;
+  // Models see and write plain line ends, whatever the file has; some files have both kinds.
+  const lines = old.split(/\r?\n/).map((line) => line.replace(/[\\^$.*+?()[\]{}|]/g, "\\$&"));
+  const passages = new RegExp(lines.join("\\r?\\n"), "g");
+  const places = text.match(passages)?.length ?? 0;
   if (places === 0) throw new ToolError(describeMiss(text, old));
   if (places > 1 && !everywhere)
     throw new ToolError(
       `The old text stands in the file ${places} times. Add lines around it until it's unique, or set replace_all.`,
     );
-  return text.replaceAll(from, () => to);
+  return text.replace(passages, (passage) => withLineEndsOf(passage.includes("\n") ? passage : text, next));
 }
+
+const withLineEndsOf = (sample: string, text: string): string =>
+  sample.includes("\r\n") ? text.replace(/\r?\n/g, "\r\n") : text;
 
 const withoutIndent = (line: string): string => line.trim().replace(/\s+/g, " ");
 

@@ -1,12 +1,33 @@
-import { readFile, stat } from "node:fs/promises";
+import { constants } from "node:fs";
+import { type FileHandle, open, stat } from "node:fs/promises";
 import { contentType } from "../../server/contentType";
+
+export const NOT_A_FILE = "NOT_A_FILE";
+
+/** Opens a file or folder. A pipe or device is refused: whoever reads from it could wait for ever. */
+export async function openToRead(path: string): Promise<FileHandle> {
+  const file = await open(path, constants.O_RDONLY | constants.O_NONBLOCK);
+  const stats = await file.stat();
+  if (stats.isFile() || stats.isDirectory()) return file;
+  await file.close();
+  throw Object.assign(new Error(`${path} is a pipe or device, not a file.`), { code: NOT_A_FILE });
+}
+
+export async function readBytes(path: string): Promise<Buffer> {
+  const file = await openToRead(path);
+  try {
+    return await file.readFile();
+  } finally {
+    await file.close();
+  }
+}
 
 const isMissing = (error: unknown) => (error as NodeJS.ErrnoException).code === "ENOENT";
 
 /** Null for a missing file; everything else that goes wrong is an error. */
 export async function readText(path: string): Promise<string | null> {
   try {
-    return await readFile(path, "utf8");
+    return (await readBytes(path)).toString("utf8");
   } catch (error) {
     if (isMissing(error)) return null;
     throw error;
@@ -21,7 +42,7 @@ export async function readAsDataUrl(path: string): Promise<string> {
   if (size > LARGEST_DATA_URL)
     throw new Error(`This file has ${Math.round(size / 2 ** 20)} MB, which is too large for a preview.`);
   const type = contentType(path).split(";")[0];
-  return `data:${type};base64,${(await readFile(path)).toString("base64")}`;
+  return `data:${type};base64,${(await readBytes(path)).toString("base64")}`;
 }
 
 /** Null when there is no such file, or nothing can be told of it. */

@@ -26,6 +26,7 @@ export const writeProjectFile = (
     }
     await access(target, constants.W_OK);
     const there = await stat(target);
+    if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
     // A file with further names, or of another owner, must stay the same file.
     if (!there.isFile() || there.nlink > 1 || there.uid !== process.getuid?.())
       return writeFile(target, content);
