@@ -1,3 +1,4 @@
+export { mimeTypeFromFileName } from "./attachments/attachmentKind";
 export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnnouncementStore";
 export {
   FEATURE_ANNOUNCEMENTS,

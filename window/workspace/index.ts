@@ -1,4 +1,6 @@
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
+export { FileBrowser } from "./fileBrowser/FileBrowser";
+export { followProjectFiles } from "./fileBrowser/followProjectFiles";
 export { PaneTreeView } from "./panes/SplitTreeView";
 export { workspaceForChat } from "./servicesBelow";
 export { ResizableSplitPane } from "./splitPanes/ResizableSplitPane";

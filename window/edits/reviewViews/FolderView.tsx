@@ -1,9 +1,8 @@
 import { Suspense, useEffect, useMemo } from "react";
-import type { FileTreeNode } from "../../../contract";
 import { getTabsInPane, useActiveTabId, useActiveTabIdByPane, useTabs } from "../../chat";
 import { useCurrentProjectPath, usePaneLayoutStore, useProjectStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { openFolderDialog, useFileBrowserStore } from "../../workspace/files";
+import { openFolderDialog } from "../../workspace/files";
 import { Button } from "../../workspace/kit";
 import { needs } from "../needs";
 import { useReviewChangesStore } from "../review/reviewChangesStore";
@@ -17,12 +16,6 @@ import { useSubscribed } from "./useSubscribed";
 /** The side panel with the project's files, or with the files of the review that is shown. */
 export function FolderView() {
   const chatId = useReviewedChat();
-  useEffect(() => {
-    const takeTree = (_event: unknown, tree: FileTreeNode[]) => {
-      if (tree?.length) useFileBrowserStore.getState().setDirectoryTree(tree);
-    };
-    return window.hostAPI?.ipc?.on("refreshed-tree", takeTree);
-  }, []);
   return chatId ? <ReviewFiles key={chatId} chatId={chatId} /> : <ProjectFiles />;
 }
 

@@ -5,7 +5,7 @@ import { useTaskRegistryStore } from "../../edits";
 import { useNotificationQueueStore } from "../../edits/notices";
 import { registerAgents } from "../../engine";
 import { followAgents } from "../../transcript";
-import { followEditorRequests, markBackgroundChats } from "../../workspace";
+import { followEditorRequests, followProjectFiles, markBackgroundChats } from "../../workspace";
 import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
 import { noteModelCompatibility } from "./noteModelCompatibility";
 import { repairProjectStorageKeys } from "./repairProjectStorageKeys";
@@ -25,6 +25,7 @@ const STEPS: { begin: () => void; failure: string; level?: "warn" }[] = [
     begin: markBackgroundChats,
     failure: "[initStores] Failed to register background chat status",
   },
+  { begin: followProjectFiles, failure: "[initStores] Failed to follow the project's files" },
   { begin: followEditorRequests, failure: "[initStores] Failed to follow the editor's files" },
   { begin: registerAgents, failure: "[initStores] Failed to register agents" },
   {

@@ -4,12 +4,16 @@ import { pathSep } from "../service/fileSystemService";
 
 /** Changes leave the given tree as it is: the answer shares with it all that didn't change. */
 
+/** Entries lie below the path of their folder, so most of a tree needn't be looked through. */
+const mayHold = ({ path: folder, children }: FileTreeNode, path: string): boolean =>
+  children?.length > 0 && path.startsWith(folder);
+
 export function findNodeByPath(path: string, tree: FileTreeNode[]): FileTreeNode | null {
   if (!path || !Array.isArray(tree)) return null;
   for (const node of tree) {
     if (!node?.path) continue;
     if (node.path === path) return node;
-    const found = node.children?.length ? findNodeByPath(path, node.children) : null;
+    const found = mayHold(node, path) ? findNodeByPath(path, node.children) : null;
     if (found) return found;
   }
   return null;
@@ -49,7 +53,7 @@ export function removeFileFromTree(tree: FileTreeNode[], path: string): FileTree
       changed = true;
       continue;
     }
-    const children = node.children?.length ? removeFileFromTree(node.children, path) : node.children;
+    const children = mayHold(node, path) ? removeFileFromTree(node.children, path) : node.children;
     if (children !== node.children) changed = true;
     kept.push(children === node.children ? node : { ...node, children });
   }

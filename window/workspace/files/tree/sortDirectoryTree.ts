@@ -5,6 +5,10 @@ export type SortDirection = "asc" | "desc";
 
 const { compare } = new Intl.Collator();
 
+type Lists = WeakMap<FileTreeNode[], FileTreeNode[]>;
+/** Lists ordered by name. A changed tree shares most lists with the one before, and they needn't be ordered again. */
+const orderedByName: Record<SortDirection, Lists> = { asc: new WeakMap(), desc: new WeakMap() };
+
 /** Orders a copy for display: folders first and by name, files by name or by their token count. */
 export function sortDirectoryTree(
   tree: FileTreeNode[] | null | undefined,
@@ -16,7 +20,14 @@ export function sortDirectoryTree(
   const byName = (a: FileTreeNode, b: FileTreeNode) => sign * compare(a.name ?? "", b.name ?? "");
   const countOf = (node: FileTreeNode) => tokenCount(node.path) || node.token_count || 0;
 
+  const known = sortBy === "name" ? orderedByName[direction] : undefined;
+
   const sort = (entries: FileTreeNode[]): FileTreeNode[] => {
+    const ordered = known?.get(entries) ?? order(entries);
+    known?.set(entries, ordered);
+    return ordered;
+  };
+  const order = (entries: FileTreeNode[]): FileTreeNode[] => {
     const folders: FileTreeNode[] = [];
     const files: FileTreeNode[] = [];
     for (const entry of entries) {

@@ -1,0 +1,38 @@
+import { useTranslation } from "../../i18n";
+import { pathBaseName, useFileBrowserStore } from "../files";
+import { designTokens, IconButton, RefreshIcon, Spinner } from "../kit";
+import styles from "./FileBrowser.module.css";
+
+const ERROR_TEXTS = {
+  PROJECT_OPEN_BUSY: "fileBrowser:errors.projectOpenBusy",
+  PROJECT_OPEN_TIMEOUT: "fileBrowser:errors.projectOpenTimeout",
+} as const;
+
+/** Says why there are no files to show. */
+export function EmptyFileBrowser({ projectPath }: { projectPath: string | null }) {
+  const { t } = useTranslation();
+  const isLoading = useFileBrowserStore((files) => files.isLoading);
+  const errorCode = useFileBrowserStore((files) => files.loadErrorCode);
+  const message = !projectPath
+    ? t("fileBrowser:emptyState.noProjectOpened")
+    : isLoading
+      ? t("fileBrowser:emptyState.loadingFiles")
+      : errorCode
+        ? t(ERROR_TEXTS[errorCode])
+        : t("fileBrowser:emptyState.noFilesFound");
+  return (
+    <div className={styles.empty}>
+      {isLoading && projectPath && <Spinner size={16} />}
+      <h3>{pathBaseName(projectPath ?? "") || t("fileBrowser:emptyState.projectTitle")}</h3>
+      <p>{message}</p>
+      {projectPath && !isLoading && (
+        <IconButton
+          icon={RefreshIcon}
+          label={t("fileBrowser:toolbar.refreshDirectory")}
+          tooltip={{ delay: designTokens.transitions.ttpDelay.lg }}
+          onClick={() => void useFileBrowserStore.getState().fetchDirectoryTree(projectPath)}
+        />
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,102 @@
+import type { OpenResult } from "../../../contract";
+import { LogCategory, logger, useCurrentProjectPath } from "../../core";
+import { useNotificationQueueStore } from "../../edits/notices";
+import { useTranslation } from "../../i18n";
+import { copyText } from "../../transcript";
+import { fileSystemService, isBinaryOrMediaFile, platform, useFileBrowserStore } from "../files";
+import { Menu, type MenuItem } from "../kit";
+
+const revealText =
+  platform === "darwin"
+    ? "fileBrowser:contextMenu.revealInFinder"
+    : platform === "win32"
+      ? "fileBrowser:contextMenu.showInExplorer"
+      : "fileBrowser:contextMenu.showInFileManager";
+
+const showError = (text: string) => useNotificationQueueStore.getState().showTransientError(text);
+
+/** Tells the user when the system couldn't do it. */
+async function attempt(action: Promise<OpenResult>, failure: string): Promise<void> {
+  const { ok, error = "" } = await action;
+  if (ok) return;
+  logger.error(LogCategory.FILE_BROWSER, `${failure} {}`, error);
+  showError(`${failure} ${error}`);
+}
+
+/** What can be done with an entry of the tree, or with the project itself. */
+export function FileContextMenu() {
+  const { t } = useTranslation();
+  const projectPath = useCurrentProjectPath();
+  const menu = useFileBrowserStore((files) => files.contextMenu);
+  if (!menu) return null;
+  const { node, position } = menu;
+  const { path, is_directory } = node;
+  const { setContextMenu, startCreate, setEditingNode, deleteNode, findNodeByPath, directoryTree } =
+    useFileBrowserStore.getState();
+
+  const reveal: MenuItem = {
+    id: "reveal",
+    label: t(revealText),
+    onSelect: () =>
+      void attempt(fileSystemService.revealInFileManager(path), "Failed to reveal in file manager:"),
+  };
+  const ofFolder: MenuItem[] = [
+    { id: "new-file", label: t("fileBrowser:create.newFile"), onSelect: () => startCreate(path, "file") },
+    {
+      id: "new-folder",
+      label: t("fileBrowser:create.newFolder"),
+      onSelect: () => startCreate(path, "folder"),
+    },
+    reveal,
+  ];
+  const openWithSystem: MenuItem = {
+    id: "open",
+    label: t("fileBrowser:contextMenu.openWithDefaultApp"),
+    onSelect: () =>
+      void attempt(fileSystemService.openWithDefaultApp(path), "Failed to open with default app:"),
+  };
+  const ofFile = isBinaryOrMediaFile(path) ? [openWithSystem, reveal] : [reveal];
+  const ofEntry: MenuItem[] = [
+    {
+      id: "rename",
+      label: t("fileBrowser:actions.rename"),
+      onSelect: () => setEditingNode(findNodeByPath(path, directoryTree)),
+    },
+    {
+      id: "delete",
+      label: t("fileBrowser:actions.delete"),
+      tone: "danger",
+      separatorBefore: true,
+      onSelect: async () => {
+        await deleteNode(path);
+        const { findNodeByPath, directoryTree: left } = useFileBrowserStore.getState();
+        if (findNodeByPath(path, left)) showError(`${t("fileBrowser:delete.failed")}: ${node.name}`);
+      },
+    },
+  ];
+
+  return (
+    <Menu
+      ariaLabel={node.name}
+      anchorRect={new DOMRect(position.x, position.y, 0, 0)}
+      align="start"
+      onClose={() => setContextMenu(null)}
+      items={[
+        ...(is_directory ? ofFolder : ofFile),
+        {
+          id: "copy",
+          label: t("common:buttons.copy"),
+          separatorBefore: true,
+          onSelect: () =>
+            void attempt(fileSystemService.copyFileToClipboard(path), "Failed to copy to clipboard:"),
+        },
+        {
+          id: "copy-path",
+          label: t("fileBrowser:contextMenu.copyPath"),
+          onSelect: () => void copyText(path),
+        },
+        ...(path === projectPath ? [] : ofEntry),
+      ]}
+    />
+  );
+}

@@ -1,0 +1,89 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { type KeyboardEvent, useId, useMemo, useRef, useState } from "react";
+import type { FileTreeNode } from "../../../contract";
+import { useFileBrowserStore } from "../files";
+import styles from "./FileTree.module.css";
+import { FileTreeRow } from "./FileTreeRow";
+import { InlineCreateRow } from "./InlineCreateRow";
+import { pressTreeKey } from "./pressTreeKey";
+import { listTreeRows } from "./treeRows";
+
+const ROW_PX = 24;
+
+interface FileTreeProps {
+  root: FileTreeNode;
+  /** files are picked, with marks and token counts */
+  isManual: boolean;
+}
+
+/** The rows of the open folders. Only those in view exist, so the size of the project doesn't matter. */
+export function FileTree({ root, isManual }: FileTreeProps) {
+  const treeId = useId();
+  const scroller = useRef<HTMLDivElement>(null);
+  const expandedFolders = useFileBrowserStore((files) => files.expandedFolders);
+  const pendingCreate = useFileBrowserStore((files) => files.pendingCreate);
+  const rows = useMemo(
+    () => listTreeRows(root, expandedFolders, pendingCreate),
+    [root, expandedFolders, pendingCreate],
+  );
+  /** the row that the keys act on */
+  const [activePath, setActivePath] = useState<string | null>(null);
+  const activeIndex = rows.findIndex(({ key }) => key === activePath);
+  const rowId = (key: string) => `${treeId}-${key}`;
+
+  const virtualizer = useVirtualizer({
+    count: rows.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW_PX,
+    getItemKey: (index) => rows[index].key,
+    overscan: 20,
+  });
+
+  const press = (event: KeyboardEvent) => {
+    if (event.target !== event.currentTarget) return;
+    const reached = pressTreeKey(event, rows, activeIndex, isManual);
+    if (reached === null) return;
+    event.preventDefault();
+    setActivePath(rows[reached]?.key ?? null);
+    virtualizer.scrollToIndex(reached);
+  };
+
+  return (
+    <div
+      ref={scroller}
+      role="tree"
+      aria-label={root.name}
+      aria-activedescendant={activeIndex < 0 ? undefined : rowId(rows[activeIndex].key)}
+      tabIndex={0}
+      className={styles.tree}
+      data-manual={isManual || undefined}
+      onKeyDown={press}
+      onFocus={(event) => {
+        if (event.target === event.currentTarget && activeIndex < 0) setActivePath(root.path);
+      }}
+      onClick={() => !isManual && useFileBrowserStore.getState().clearSelectionAndPersist()}
+    >
+      <div className={styles.rows} style={{ height: virtualizer.getTotalSize() }}>
+        {virtualizer.getVirtualItems().map(({ index, start }) => {
+          const row = rows[index];
+          return (
+            <div key={row.key} className={styles.place} style={{ top: start }}>
+              {row.kind === "create" ? (
+                <InlineCreateRow {...row.create} depth={row.depth} isManual={isManual} />
+              ) : (
+                <FileTreeRow
+                  id={rowId(row.key)}
+                  node={row.node}
+                  depth={row.depth}
+                  isManual={isManual}
+                  isActive={index === activeIndex}
+                  onActivate={setActivePath}
+                />
+              )}
+            </div>
+          );
+        })}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,137 @@
+import { type CSSProperties, type MouseEvent, memo, useRef } from "react";
+import type { FileTreeNode } from "../../../contract";
+import { formatTokenCount } from "../../context";
+import { useCurrentProjectPath } from "../../core";
+import { pathSep, toRelativePath, useFileBrowserStore, useTokenCountStore } from "../files";
+import { ChevronRightIcon, designTokens, FileTypeIcon, FolderIcon, Tooltip } from "../kit";
+import { clickTreeNode } from "./clickTreeNode";
+import styles from "./FileTree.module.css";
+import { InlineRename } from "./InlineRename";
+import { openTreeFile } from "./openTreeFile";
+
+interface FileTreeRowProps {
+  id: string;
+  node: FileTreeNode;
+  /** 0 for the project's own folder */
+  depth: number;
+  isManual: boolean;
+  isActive: boolean;
+  onActivate: (path: string) => void;
+}
+
+/** In this time a second click makes the first part of a double click. */
+const DOUBLE_CLICK_MS = 250;
+/** A click so soon after a double click belongs to it. */
+const AFTER_DOUBLE_CLICK_MS = 300;
+
+/** One file or folder of the tree. */
+export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
+  const { id, node, depth, isManual, isActive, onActivate } = props;
+  const { path, name, is_directory, isIgnored } = node;
+  const projectPath = useCurrentProjectPath() ?? "";
+  const isOpen = useFileBrowserStore((files) => is_directory && files.expandedFolders.has(path));
+  const isRenaming = useFileBrowserStore((files) => files.editingNode?.path === path);
+  const hasMenu = useFileBrowserStore((files) => files.contextMenu?.node.path === path);
+  const selection = useFileBrowserStore((files) =>
+    depth === 0 ? files.rootSelectionState : files.selectionStates.get(path),
+  );
+  const doubleClickedAt = useRef(0);
+  const click = useRef<ReturnType<typeof setTimeout>>(undefined);
+
+  const handleClick = (event: MouseEvent) => {
+    event.stopPropagation();
+    onActivate(path);
+    if (isManual || is_directory) {
+      if (event.timeStamp - doubleClickedAt.current > AFTER_DOUBLE_CLICK_MS)
+        clickTreeNode(node, depth, isManual);
+      return;
+    }
+    // Opening a file with a double click doesn't attach it to the chat as well.
+    clearTimeout(click.current);
+    if (event.detail === 1)
+      click.current = setTimeout(() => clickTreeNode(node, depth, false), DOUBLE_CLICK_MS);
+  };
+  const toggle = (event: MouseEvent) => {
+    if (!is_directory) return;
+    event.stopPropagation();
+    onActivate(path);
+    useFileBrowserStore.getState().toggleFolder(path);
+  };
+
+  return (
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the tree takes the keys
+    // biome-ignore lint/a11y/useFocusableInteractive: the tree has the focus for all of its rows
+    <div
+      id={id}
+      role="treeitem"
+      aria-level={depth + 1}
+      aria-expanded={is_directory ? isOpen : undefined}
+      aria-selected={selection === "selected"}
+      className={styles.row}
+      data-active={isActive || undefined}
+      data-menu={hasMenu || undefined}
+      data-ignored={isIgnored || undefined}
+      data-tinted={(!isManual && !is_directory && selection === "selected") || undefined}
+      style={{ "--depth": depth } as CSSProperties}
+      onClick={handleClick}
+      onDoubleClick={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+        doubleClickedAt.current = event.timeStamp;
+        if (!is_directory) openTreeFile(path);
+      }}
+      onContextMenu={(event) => {
+        event.preventDefault();
+        event.stopPropagation();
+        onActivate(path);
+        const position = { x: event.clientX, y: event.clientY };
+        useFileBrowserStore.getState().setContextMenu({ node, position });
+      }}
+    >
+      {isManual && <SelectionMark node={node} selection={selection} />}
+      <span className={styles.name}>
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: the arrow keys do the same */}
+        {/* biome-ignore lint/a11y/useKeyWithClickEvents: the arrow keys do the same */}
+        <span className={styles.toggle} onClick={toggle}>
+          {is_directory ? <ChevronRightIcon size={12} className={styles.chevron} /> : <span />}
+          {is_directory ? <FolderIcon size={14} /> : <FileTypeIcon name={name} />}
+        </span>
+        {isRenaming ? (
+          <InlineRename node={node} />
+        ) : (
+          <Tooltip
+            content={depth === 0 ? path : toRelativePath(path, projectPath, pathSep)}
+            direction="bottom"
+            alignment="start"
+            delay={designTokens.transitions.ttpDelay.lg}
+            styles={{ maxWidth: 500 }}
+            wrapperStyles={{ minWidth: 0 }}
+          >
+            <span className={styles.text}>{name}</span>
+          </Tooltip>
+        )}
+      </span>
+    </div>
+  );
+});
+
+/** Whether the entry is picked, and how many tokens it has. */
+function SelectionMark({ node, selection }: { node: FileTreeNode; selection?: string }) {
+  const count = useTokenCountStore((tokens) => tokens.getTokenCount(node.path)) || node.token_count || 0;
+  const isCounting = useTokenCountStore((tokens) => tokens.isRefreshing) && count === 0;
+  const label = node.isIgnored ? "-" : isCounting ? "..." : formatTokenCount(count);
+  return (
+    <span className={styles.marks}>
+      <span className={styles.dot} data-state={selection} />
+      <Tooltip
+        content={count.toLocaleString()}
+        direction="bottom"
+        alignment="end"
+        delay={designTokens.transitions.ttpDelay.lg}
+        wrapperStyles={{ flex: 1, textAlign: "end" }}
+      >
+        <span className={styles.count}>{label}</span>
+      </Tooltip>
+    </span>
+  );
+}

@@ -1,0 +1,93 @@
+import { type CSSProperties, useRef, useState } from "react";
+import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
+import { useTranslation } from "../../i18n";
+import { fileSystemService, type PendingCreate, useFileBrowserStore } from "../files";
+import { FileTypeIcon, FolderIcon, isCommitEnterKey } from "../kit";
+import styles from "./FileTree.module.css";
+import { useFieldFocus } from "./useFieldFocus";
+
+interface InlineCreateRowProps extends PendingCreate {
+  depth: number;
+  isManual: boolean;
+}
+
+/** The row in which a new file or folder gets its name. */
+export function InlineCreateRow({ parentPath, type, depth, isManual }: InlineCreateRowProps) {
+  const { t } = useTranslation();
+  const field = useRef<HTMLInputElement>(null);
+  const isSubmitting = useRef(false);
+  const [name, setName] = useState("");
+  const [error, setError] = useState("");
+  const label = type === "file" ? t("fileBrowser:create.fileName") : t("fileBrowser:create.folderName");
+  const close = () => useFileBrowserStore.getState().cancelCreate({ parentPath, type });
+  useFieldFocus(field);
+
+  /** What went wrong; nothing when the entry is there, which has closed this row. */
+  async function create(newName: string): Promise<string | null> {
+    const projectPath = getProjectStoreState()?.currentProjectPath;
+    if (!projectPath) return t("fileBrowser:create.failed");
+    const problem = await fileSystemService.validateNodeName(newName, type === "folder", parentPath);
+    if (problem) return problem;
+    const { createFile, createFolder } = useFileBrowserStore.getState();
+    const isCreated = await (type === "file" ? createFile : createFolder)(projectPath, parentPath, newName);
+    return isCreated ? null : t("fileBrowser:create.failed");
+  }
+
+  const submit = async () => {
+    if (isSubmitting.current) return;
+    if (!name.trim()) return close();
+    isSubmitting.current = true;
+    const problem = await create(name.trim()).catch((failure) => {
+      logger.error(LogCategory.FILE_BROWSER, `Creating a ${type} failed: {}`, getErrorMessage(failure));
+      return t("fileBrowser:create.failed");
+    });
+    isSubmitting.current = false;
+    if (problem === null) return;
+    if (document.activeElement === field.current) setError(problem);
+    else close();
+  };
+
+  return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: what happens in the field is none of the tree's business
+    // biome-ignore lint/a11y/useKeyWithClickEvents: the field takes the keys
+    <div
+      className={styles.row}
+      style={{ "--depth": depth } as CSSProperties}
+      onClick={(event) => event.stopPropagation()}
+      onContextMenu={(event) => event.stopPropagation()}
+    >
+      {isManual && <span className={styles.marks} />}
+      <span className={styles.name}>
+        <span className={styles.toggle}>
+          <span />
+          {type === "folder" ? <FolderIcon size={14} /> : <FileTypeIcon name={name.trim()} />}
+        </span>
+        <input
+          ref={field}
+          className={styles.field}
+          placeholder={label}
+          aria-label={label}
+          aria-invalid={error !== ""}
+          spellCheck={false}
+          autoComplete="off"
+          value={name}
+          onChange={(event) => {
+            setName(event.target.value);
+            setError("");
+          }}
+          onBlur={() => !isSubmitting.current && close()}
+          onKeyDown={(event) => {
+            event.stopPropagation();
+            if (event.key === "Escape") close();
+            else if (isCommitEnterKey(event)) void submit();
+          }}
+        />
+        {error && (
+          <span role="alert" className={styles.error}>
+            {error}
+          </span>
+        )}
+      </span>
+    </div>
+  );
+}

@@ -1,0 +1,71 @@
+import { useEffect, useRef, useState } from "react";
+import type { FileTreeNode } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { fileSystemService, useFileBrowserStore } from "../files";
+import { isCommitEnterKey } from "../kit";
+import styles from "./FileTree.module.css";
+import { useFieldFocus } from "./useFieldFocus";
+
+const parentOf = (path: string): string => {
+  const end = Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\"));
+  return end > 0 ? path.slice(0, end) : path;
+};
+
+/** Takes the place of an entry's name while it's being changed. */
+export function InlineRename({ node }: { node: FileTreeNode }) {
+  const { t } = useTranslation();
+  const field = useRef<HTMLInputElement>(null);
+  const [name, setName] = useState(node.name);
+  const [error, setError] = useState("");
+  const isSaving = useRef(false);
+  const cancel = () => useFileBrowserStore.getState().setEditingNode(null);
+
+  useFieldFocus(field);
+  useEffect(() => field.current?.select(), []);
+
+  const save = async () => {
+    const newName = name.trim();
+    if (!newName || isSaving.current) return;
+    isSaving.current = true;
+    const problem =
+      newName === node.name
+        ? null
+        : await fileSystemService.validateNodeName(newName, node.is_directory, parentOf(node.path));
+    if (!problem) await useFileBrowserStore.getState().renameNodeInTree(node.path, newName);
+    isSaving.current = false;
+    // A name that was taken has closed this field.
+    setError(problem || t("fileBrowser:rename.failed"));
+  };
+
+  return (
+    <>
+      <input
+        ref={field}
+        className={styles.field}
+        aria-label={t("fileBrowser:actions.rename")}
+        aria-invalid={error !== ""}
+        spellCheck={false}
+        value={name}
+        onChange={(event) => {
+          setName(event.target.value);
+          setError("");
+        }}
+        onClick={(event) => event.stopPropagation()}
+        onDoubleClick={(event) => event.stopPropagation()}
+        onBlur={() => (name.trim() && name.trim() !== node.name ? void save() : cancel())}
+        onKeyDown={(event) => {
+          event.stopPropagation();
+          if (event.key === "Escape") cancel();
+          else if (isCommitEnterKey(event)) void save();
+          else return;
+          event.preventDefault();
+        }}
+      />
+      {error && (
+        <span role="alert" className={styles.error}>
+          {error}
+        </span>
+      )}
+    </>
+  );
+}

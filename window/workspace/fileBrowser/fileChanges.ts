@@ -1,0 +1,42 @@
+import type { FileChange, FileTreeNode } from "../../../contract";
+import { FileTreeOperations, pathBaseName, pathSep } from "../files";
+
+/** A change that waits to be shown in the tree. */
+export interface PendingFileChange {
+  type: Exclude<FileChange["type"], "change">;
+  path: string;
+  /** the project that was open when it happened */
+  root: string;
+}
+
+/** Leaves out what a later change of the batch has undone or covers. */
+export function effectiveChanges(changes: readonly PendingFileChange[]): PendingFileChange[] {
+  const lastOfPath = new Map(changes.map((change) => [change.path, change]));
+  const deleted = changes.flatMap(({ type, path }) => (type === "delete" ? path : []));
+  const isCovered = (path: string) =>
+    deleted.some((folder) => path.startsWith(folder.endsWith(pathSep) ? folder : folder + pathSep));
+  return changes.filter((change) =>
+    change.type === "delete" ? !isCovered(change.path) : lastOfPath.get(change.path) === change,
+  );
+}
+
+const isShown = ({ type, path }: PendingFileChange) =>
+  type === "delete" || pathBaseName(path) !== ".DS_Store";
+
+export function applyToTree(tree: FileTreeNode[], changes: readonly PendingFileChange[]): FileTreeNode[] {
+  let changed = tree;
+  for (const { type, path, root } of changes.filter(isShown))
+    changed =
+      type === "delete"
+        ? FileTreeOperations.removeFileFromTree(changed, path)
+        : FileTreeOperations.addFileToTree(changed, root, path, type === "addDir");
+  return changed;
+}
+
+/** What stays selected after the deletions. */
+export function withoutDeleted(paths: ReadonlySet<string>, changes: readonly PendingFileChange[]): string[] {
+  const deleted = changes.flatMap(({ type, path }) => (type === "delete" ? path : []));
+  return [...paths].filter(
+    (path) => !deleted.some((gone) => path === gone || path.startsWith(gone + pathSep)),
+  );
+}
