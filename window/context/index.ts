@@ -95,7 +95,7 @@ export { buildAsciiFolderTree, listProjectFilePaths, projectFolderName } from ".
 export { projectSkillsDir, userSkillsDir } from "./prompt/system/skillsFolders";
 export type * from "./prompt/types";
 export { FILE_SELECTION_TEMPLATE } from "./prompt/utility/fileSelectionTemplate";
-export { chatMediaRelPath, isEvictableToolResult } from "./tools/chatFolders";
+export * from "./tools/chatFolders";
 export { isExplorationTool } from "./tools/explorationTools";
 export { toolResultPayloadToText } from "./tools/payloadText";
 export * from "./tools/replySegments";

@@ -3,19 +3,27 @@ import {
   isEvictableToolResult as isEvictable,
 } from "../../../contract";
 
-/** Where chats keep their files, for the data profile that this window runs with. */
+/** Where a project keeps the chats of this window's data profile. */
 
-const dataProfile = (): string | undefined =>
-  globalThis.window?.vantreDataProfile ?? globalThis.process?.env.VANTRE_DATA_PROFILE;
+export const DATA_PROFILES = ["default", "guest"] as const;
+export type DataProfile = (typeof DATA_PROFILES)[number];
 
-export const chatsDirSegments = (profile = dataProfile()): [string, string] => chatsDirSegmentsOf(profile);
+export const normalizeDataProfile = (name: unknown): DataProfile =>
+  DATA_PROFILES.find((profile) => profile === name) ?? "default";
+
+export const currentDataProfile = (): DataProfile =>
+  normalizeDataProfile(globalThis.window?.vantreDataProfile ?? globalThis.process?.env.VANTRE_DATA_PROFILE);
+
+export const chatsDirSegments = (profile: DataProfile = currentDataProfile()): [string, string] =>
+  chatsDirSegmentsOf(profile);
 
 /** The path of a file among a chat's media, relative to the project. */
 export const chatMediaRelPath = (chatId: string, mediaRef: string): string =>
   [...chatsDirSegments(), `chat-${chatId}`, "media", mediaRef].join("/");
 
+/** Where a chat's attached media lies, with slashes. */
 export const mediaRefPath = (file: { projectPath: string; chatId: string; mediaRef: string }): string =>
   `${file.projectPath}/${chatMediaRelPath(file.chatId, file.mediaRef)}`.replaceAll("\\", "/");
 
 export const isEvictableToolResult = (call: Parameters<typeof isEvictable>[0]): boolean =>
-  isEvictable(call, dataProfile());
+  isEvictable(call, currentDataProfile());

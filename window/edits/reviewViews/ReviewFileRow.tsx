@@ -61,8 +61,8 @@ export function ReviewFileRow(props: ReviewFileRowProps) {
         <span className={styles.name}>{name}</span>
         {!isComplete && (
           <span className={styles.counts}>
-            <span className={styles.added}>↑{added}</span>
-            <span className={styles.removed}>↓{removed}</span>
+            <span className={styles.added}>+{added}</span>
+            <span className={styles.removed}>-{removed}</span>
           </span>
         )}
       </button>

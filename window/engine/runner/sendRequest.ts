@@ -11,6 +11,7 @@ import {
   trackContextCompacting,
   withdrawConsumedReservations,
 } from "../../context";
+import { isKeepAliveEvent } from "../../edits";
 import { failureText } from "../stream/readFailure";
 import { splitReply } from "./splitReply";
 import type { TurnCall } from "./turnCall";
@@ -90,7 +91,7 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
   const store = chatStore.getState();
   handle.onDelta((deltas) => {
     clearWaits(chatId);
-    attempt.hasActed ||= deltas.some(({ type }) => type !== "keep-alive");
+    attempt.hasActed ||= !deltas.every(isKeepAliveEvent);
     delivery.push(() => {
       for (const delta of deltas) call.processor.onDelta(delta);
     });

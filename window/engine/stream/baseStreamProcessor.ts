@@ -1,6 +1,7 @@
 import type { ResponseContentItem, StopReason } from "../../../contract";
 import { chatStore, type Finalisation, type ToolEvent } from "../../chat";
 import { LogCategory, logger } from "../../core";
+import { isKeepAliveEvent } from "../../edits";
 import { throttleTrailing } from "./throttleTrailing";
 import type { CompletionStats, StreamProcessorContext } from "./types";
 
@@ -56,7 +57,7 @@ export abstract class BaseStreamProcessor {
   onDelta(delta: StreamDelta): void {
     if (this.isStopped) return;
     this.watch();
-    if (delta.type === "keep-alive" || !delta.text) return;
+    if (isKeepAliveEvent(delta) || !delta.text) return;
     this.handleDelta(delta);
     this.flushSoon();
   }
