@@ -52,11 +52,17 @@ it("takes a new user from the first start to an edited file, and finds all of it
   await page.keyboard.press("Enter");
   await page.getByText("Ada is greeted now.").waitFor();
   expect(await readFile(at("notes", "greeting.txt"), "utf8")).toBe("Hello, Ada\n");
+  await page.getByRole("button", { name: /^Review/ }).click();
+  await page.getByRole("button", { name: "Open File" }).click();
+  const editor = (window: Page) => window.locator(".monaco-editor").getByText("Hello, Ada");
+  await editor(page).waitFor();
   await page.close();
   expect(await vantre.stop()).toBe(0);
 
   vantre = await startVantre(at("data"));
   const again = await openWindow(browser, vantre.address);
+  await editor(again).waitFor();
+  await again.getByText("Greet Ada", { exact: true }).first().click();
   await again.getByText("Ada is greeted now.").waitFor();
   expect(provider.problems()).toEqual([]);
 });
