@@ -2,16 +2,7 @@ import { useState } from "react";
 import { getPathSeparator, useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { toRelativePath } from "../../workspace/files";
-import {
-  Button,
-  CloseIcon,
-  IconButton,
-  ModalButtons,
-  ModalContent,
-  ModalPortal,
-  ModalTitle,
-  WarningIcon,
-} from "../../workspace/kit";
+import { Button, WarningDialog } from "../../workspace/kit";
 import { useHostEvent } from "../app/useHostEvent";
 import styles from "./AppCloseUnsavedModal.module.css";
 
@@ -27,36 +18,29 @@ export function AppCloseUnsavedModal() {
     setUnsavedFiles(undefined);
     window.hostAPI.ipc.send("app-close-response", choice);
   };
-  const cancel = () => answer("cancel");
   const shown = (file: string) =>
     projectPath ? toRelativePath(file, projectPath, getPathSeparator()) : file;
 
   return (
-    <ModalPortal onCancel={cancel}>
-      <ModalContent>
-        <IconButton
-          icon={CloseIcon}
-          label={t("common:buttons.close")}
-          tooltip={{ wrapperStyles: { position: "absolute", top: 10, right: 10 } }}
-          onClick={cancel}
-        />
-        <ModalTitle className={styles.title}>
-          <WarningIcon /> {t("fileBrowser:editor.unsavedChanges")}
-        </ModalTitle>
-        <p>{t("fileBrowser:editor.unsavedFilesPrompt")}</p>
-        <ul className={styles.files}>
-          {unsavedFiles.map((file) => (
-            <li key={file}>{shown(file)}</li>
-          ))}
-        </ul>
-        <strong>{t("fileBrowser:editor.saveBeforeClosing")}</strong>
-        <ModalButtons>
+    <WarningDialog
+      title={t("fileBrowser:editor.unsavedChanges")}
+      onCancel={() => answer("cancel")}
+      actions={
+        <>
           <Button onClick={() => answer("discard")}>{t("common:buttons.discard")}</Button>
           <Button variant="primary" autoFocus onClick={() => answer("save")}>
             {t("common:buttons.save")}
           </Button>
-        </ModalButtons>
-      </ModalContent>
-    </ModalPortal>
+        </>
+      }
+    >
+      <p>{t("fileBrowser:editor.unsavedFilesPrompt")}</p>
+      <ul className={styles.files}>
+        {unsavedFiles.map((file) => (
+          <li key={file}>{shown(file)}</li>
+        ))}
+      </ul>
+      <strong>{t("fileBrowser:editor.saveBeforeClosing")}</strong>
+    </WarningDialog>
   );
 }

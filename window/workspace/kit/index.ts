@@ -18,4 +18,5 @@ export { Tooltip, type TooltipProps } from "./Tooltip";
 export { tidyRunErrorText } from "./tidyRunErrorText";
 export { useBorrowedFocus } from "./useBorrowedFocus";
 export { useModalFocusTrap } from "./useModalFocusTrap";
+export { WarningDialog } from "./WarningDialog";
 export { zIndexLayers } from "./zIndexLayers";
