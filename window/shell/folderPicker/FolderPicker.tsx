@@ -29,6 +29,8 @@ export function FolderPicker({ onPick, onCancel }: FolderPickerProps) {
   useEffect(() => {
     setTyped(listing?.path ?? "");
     list.current?.scrollTo({ top: 0 });
+    // The folder that was pressed, and had the focus, is gone from the list.
+    if (document.activeElement === document.body) list.current?.focus();
   }, [listing]);
 
   const isShown = listing !== undefined && typed.trim() === listing.path;
@@ -70,7 +72,7 @@ export function FolderPicker({ onPick, onCancel }: FolderPickerProps) {
             {error}
           </p>
         )}
-        <ul ref={list} className={styles.folders}>
+        <ul ref={list} tabIndex={-1} className={styles.folders}>
           {listing?.folders.map(({ name, path }) => (
             <li key={path}>
               <button type="button" className={styles.folder} onClick={() => void show(path)}>

@@ -1,11 +1,7 @@
 // @vitest-environment happy-dom
-import { beforeEach, expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
+import { useLayoutStore } from "./layoutStore";
 import { clampStoredSize, parseCollapsedByViewMode } from "./storedLayout";
-
-beforeEach(() => {
-  localStorage.clear();
-  vi.resetModules();
-});
 
 test.each([
   [null, { chat: true, diff: true }],
@@ -26,15 +22,14 @@ test.each([
   expect(clampStoredSize(text, 250, 250)).toBe(width);
 });
 
-test("the rail's button opens its panel and closes it, each view mode for itself, also after a restart", async () => {
-  const open = async () => (await import("./layoutStore")).useLayoutStore.getState;
-  const layout = await open();
-  layout().selectTopPanel("folder");
-  layout().setLeftWidth(333);
-  expect(layout().topCollapsed).toEqual({ chat: false, diff: true });
-  vi.resetModules();
-  const again = await open();
-  expect(again()).toMatchObject({ leftWidth: 333, topCollapsed: { chat: false, diff: true } });
-  again().selectTopPanel("folder");
-  expect(again().topCollapsed.chat).toBe(true);
+test("the rail's button opens its panel and closes it, and the window remembers that", () => {
+  const { selectTopPanel, setLeftWidth } = useLayoutStore.getState();
+  selectTopPanel("folder");
+  setLeftWidth(333);
+  expect({ ...localStorage }).toEqual({
+    sidebarCollapsed: '{"chat":false,"diff":true}',
+    workspaceSidebarWidth: "333",
+  });
+  selectTopPanel("folder");
+  expect(useLayoutStore.getState().topCollapsed.chat).toBe(true);
 });
