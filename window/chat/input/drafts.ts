@@ -1,4 +1,7 @@
 import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../core";
+import { attemptStep } from "../attempt";
+import { isEphemeralChat } from "../persistence/ephemeralChats";
+import { ensureChatExists } from "../persistence/materialize";
 import type { PromptInput } from "./promptInput";
 
 /** What of an unsent message outlives the window. */
@@ -36,8 +39,22 @@ export function readDraft(projectPath: string, sessionId: string): Partial<Draft
   };
 }
 
-export const writeDraft = (projectPath: string, sessionId: string, draft: Draft): void =>
+export function writeDraft(projectPath: string, sessionId: string, draft: Draft): void {
+  keepChat(projectPath, sessionId);
   setProjectStorageItem(projectPath, draftKey(sessionId), draft);
+}
+
+const beingKept = new Set<string>();
+
+/** A new chat exists only in this window; the next one wouldn't find its draft. */
+function keepChat(projectPath: string, sessionId: string): void {
+  if (beingKept.has(sessionId) || !isEphemeralChat(projectPath, sessionId)) return;
+  beingKept.add(sessionId);
+  void attemptStep(
+    () => ensureChatExists(projectPath, sessionId),
+    `Could not keep chat ${sessionId} for its draft:`,
+  ).then(() => beingKept.delete(sessionId));
+}
 
 export const removeDraft = (projectPath: string, sessionId: string): void =>
   removeProjectStorageItem(projectPath, draftKey(sessionId));
@@ -50,11 +67,12 @@ export function cancelDraftWrite(sessionId: string): void {
 }
 
 /** Typing writes once it pauses, into the project in which it happened. */
-export function scheduleDraftWrite(sessionId: string, write: () => void): void {
+export function scheduleDraftWrite(projectPath: string, sessionId: string, read: () => Draft): void {
   cancelDraftWrite(sessionId);
+  keepChat(projectPath, sessionId);
   const run = () => {
     waiting.delete(sessionId);
-    write();
+    writeDraft(projectPath, sessionId, read());
   };
   waiting.set(sessionId, { timer: setTimeout(run, WRITE_DELAY_MS), write: run });
 }

@@ -219,13 +219,11 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
           setInput(sessionId, NO_CONTEXTS);
           return;
         }
-        scheduleDraftWrite(sessionId, () =>
-          writeDraft(currentPath, sessionId, {
-            editorStateJSON,
-            text,
-            ...contextsOf(get().getInput(sessionId)),
-          }),
-        );
+        scheduleDraftWrite(currentPath, sessionId, () => ({
+          editorStateJSON,
+          text,
+          ...contextsOf(get().getInput(sessionId)),
+        }));
       },
       persistFileMentionContexts: (sessionId, fileMentionContexts) =>
         persistContexts(sessionId, { fileMentionContexts }),
