@@ -12,6 +12,7 @@ import type { Ending } from "./ending";
 import { fileChangesChannels } from "./fileChanges/channels";
 import type { FileChanges } from "./fileChanges/fileChanges";
 import { filesChannels } from "./files/channels";
+import type { Media } from "./files/media/media";
 import { modelsChannels } from "./models/channels";
 import { createHostModels } from "./models/hostModels";
 import type { CallModel } from "./models/modelCall";
@@ -47,6 +48,7 @@ export interface Services {
   settings: Settings;
   vault: Vault;
   chats: OpenChats;
+  media: Media;
   turns: OpenTurns;
   agent: Agent;
   callModel: CallModel;

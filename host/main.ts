@@ -9,6 +9,7 @@ import { OpenChats } from "./chats/openChats";
 import { createEnding } from "./ending";
 import { createHandlers } from "./families";
 import { createFileChanges } from "./fileChanges/fileChanges";
+import { createMedia } from "./files/media/media";
 import { announce, type OpenRequest, takeDataFolder } from "./instance";
 import { createCallModel } from "./models/callModel";
 import { type Options, readOptions, USAGE } from "./options";
@@ -58,6 +59,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     newChatMode: () => settings.preferences().lastChosenPermissionMode,
     reportDamage: tellUser,
   });
+  const media = createMedia(chats);
   const turns = new OpenTurns(windows);
   const threads = createThreads();
   const fileChanges = createFileChanges({ dataDir, windows, threads });
@@ -89,6 +91,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     settings,
     vault,
     chats,
+    media,
     turns,
     agent,
     callModel,
@@ -112,6 +115,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
       (to, frame) => windows.answer(to, frame),
       (channel, error) => log.error(LogCategory.IPC, "{} failed: {}", channel, error),
     ),
+    saveMedia: media.saveBytes,
     open: async (request) => {
       const { target, openWindow } = JSON.parse(request) as OpenRequest;
       const windowId = await targets.open(target);

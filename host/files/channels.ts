@@ -1,7 +1,6 @@
 import { LogCategory } from "../../contract";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
-import type { Chats } from "../chats/chats";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
 import type { Threads } from "../threads/threads";
@@ -13,7 +12,7 @@ import { writeProjectFile } from "./disk/writeFile";
 import { extractAttachment } from "./extract/extractAttachment";
 import { createFolderPicker } from "./folderPicker/folderPicker";
 import { listFolders } from "./folderPicker/listFolders";
-import { createMedia } from "./media/media";
+import type { Media } from "./media/media";
 import { createProjectFolders, treeOf, treeTextOf } from "./project/projectFolders";
 import { searchContents } from "./search/searchContents";
 import { searchNames } from "./search/searchNames";
@@ -23,12 +22,12 @@ import { moveToTrash } from "./trash/moveToTrash";
 interface Services {
   windows: Windows;
   threads: Threads;
-  chats: Chats;
+  media: Media;
   projects: WindowProjects;
   log: Log;
 }
 
-export function filesChannels({ windows, threads, chats, projects, log }: Services) {
+export function filesChannels({ windows, threads, media, projects, log }: Services) {
   const folders = createProjectFolders({
     windows,
     projects,
@@ -37,7 +36,6 @@ export function filesChannels({ windows, threads, chats, projects, log }: Servic
   });
   const picker = createFolderPicker(windows);
   const tokens = createTokenCounts(windows, folders);
-  const media = createMedia(chats);
   /** Gone is gone, whoever deleted it. */
   const discard = async (path: string) => {
     await moveToTrash(path).catch((error: NodeJS.ErrnoException) => {

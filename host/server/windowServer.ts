@@ -2,9 +2,10 @@ import { randomBytes } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { join, normalize, sep } from "node:path";
+import type { Readable } from "node:stream";
 import { gunzipSync } from "node:zlib";
 import { type WebSocket, WebSocketServer } from "ws";
-import { normalizePreferences, type StartReads } from "../../contract";
+import { normalizePreferences, type SavedMedia, type StartReads } from "../../contract";
 import { packFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
@@ -22,6 +23,8 @@ interface WindowServerOptions {
   reportFailure(error: unknown): void;
   /** throws when the bytes are no frame */
   receive(caller: Caller, frame: Uint8Array): void;
+  /** keeps what comes in a chat's folder; answers where */
+  saveMedia(project: string, chatId: string, file: Readable, name: string, type: string): Promise<SavedMedia>;
   /** a later start hands over what it was asked to do; answers the address for its user */
   open(request: string): Promise<string>;
 }
@@ -92,6 +95,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (request.method === "POST" && path === "open")
       return void response.end(await options.open((await readBody(request)).toString()));
     if (request.method === "POST" && path === "frame") return takeLastFrame(url, request, response);
+    if (request.method === "POST" && path === "media") return takeMedia(url, request, response);
     if (request.method !== "GET" || path.startsWith("..") || path.startsWith(sep)) return refuse(response);
     if (path === "index.html") return servePage(url, response);
     const file = await readFile(join(root, path)).catch(() => null);
@@ -135,6 +139,14 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (!page) return refuse(response);
     options.receive(page, gunzipSync(await readBody(request)));
     response.end();
+  }
+
+  async function takeMedia(url: URL, request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const [project, chatId, name, type] = ["project", "chatId", "name", "type"].map(
+      (part) => url.searchParams.get(part) ?? "",
+    );
+    if (!project || !chatId) return void response.writeHead(400).end();
+    response.end(JSON.stringify(await options.saveMedia(project, chatId, request, name, type)));
   }
 
   const sockets = new WebSocketServer({

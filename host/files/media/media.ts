@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { copyFile, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import type { Readable } from "node:stream";
 import type { SavedMedia } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import type { Chats } from "../../chats/chats";
@@ -12,7 +13,7 @@ export interface Media {
   saveBytes(
     project: string,
     chatId: string,
-    bytes: Uint8Array,
+    bytes: Uint8Array | Readable,
     name: string,
     type: string,
   ): Promise<SavedMedia>;
@@ -36,7 +37,12 @@ export function createMedia(chats: Pick<Chats, "folder">): Media {
     const mediaRef = newMediaRef(name);
     await makeFolder(chats.folder(project, chatId).media);
     const path = pathOf(project, chatId, mediaRef);
-    await write(path);
+    try {
+      await write(path);
+    } catch (error) {
+      await rm(path, { force: true });
+      throw error;
+    }
     return { name: baseName(name), fileType, fileSize: (await stat(path)).size, mediaRef };
   }
 

@@ -1,6 +1,7 @@
-import type { Events } from "../../../contract";
+import type { Events, SavedMedia } from "../../../contract";
 import { guarded, requireNonBlank } from "../blankGuard";
 import type { Channels, RawEventListener } from "../channels";
+import { uploadMedia } from "../uploadMedia";
 
 type ProjectEvent = Parameters<Events["project-opened"]>[0];
 
@@ -15,6 +16,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
   const refreshTree = message("force-refresh-tree");
   const updateSummary = guarded(request("update-project-summary"));
   const extract = request("attachment:extract");
+  const saveBytes = request("media:saveBuffer");
   const projectEvents = byListener(
     "project-opened",
     (listener: RawEventListener<"project-opened">): RawEventListener<"project-opened"> =>
@@ -84,7 +86,16 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
 
     media: {
       save: request("media:save"),
-      saveBuffer: request("media:saveBuffer"),
+      saveBuffer: (
+        project: string,
+        chatId: string,
+        content: Uint8Array | Blob,
+        name: string,
+        type: string,
+      ): Promise<SavedMedia> =>
+        content instanceof Blob
+          ? uploadMedia(project, chatId, content, name, type)
+          : saveBytes(project, chatId, content, name, type),
       readBase64: request("media:readBase64"),
       delete: request("media:delete"),
     },

@@ -3,6 +3,9 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import type { FileSource, IngestionContext } from "./ingestionContext";
 
+/** A larger file doesn't have to pass through the window's memory. */
+const STREAMED_FROM_BYTES = 1_048_576;
+
 /** Keeps a copy with the chat. Nothing comes back when that fails, and the user is told. */
 export async function saveMedia(
   context: IngestionContext,
@@ -14,7 +17,7 @@ export async function saveMedia(
     let saved: SavedMedia | null = null;
     if (path) saved = await media.save(currentPath, activeChatId, path, name, type);
     else if (bytes) {
-      const content = new Uint8Array(await bytes.arrayBuffer());
+      const content = bytes.size < STREAMED_FROM_BYTES ? new Uint8Array(await bytes.arrayBuffer()) : bytes;
       saved = await media.saveBuffer(currentPath, activeChatId, content, name, type);
     }
     if (!saved) return null;

@@ -1,0 +1,15 @@
+import type { SavedMedia } from "../../contract";
+
+/** Streams a file into a chat's folder. On the socket a large one would hold up all other calls. */
+export async function uploadMedia(
+  project: string,
+  chatId: string,
+  file: Blob,
+  name: string,
+  type: string,
+): Promise<SavedMedia> {
+  const about = new URLSearchParams({ project, chatId, name, type });
+  const answer = await fetch(`media?${about}`, { method: "POST", body: file });
+  if (!answer.ok) throw new Error(`The host didn't take ${name}: ${answer.status}`);
+  return answer.json();
+}
