@@ -8,7 +8,7 @@ import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { SettingsModal, useSettingsModalStore } from "../settings";
 import { connectTranscript, transcriptForEngine } from "../transcript";
-import { FileBrowser, workspaceForChat } from "../workspace";
+import { FileBrowser, FileSearch, workspaceForChat } from "../workspace";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
 /** Gives each room the services that it needs from rooms above it. */
@@ -23,7 +23,7 @@ export function connectRooms(): void {
     promptTemplates: () => ({ main: MAIN_PROMPT_TEMPLATE, file_selection_prompt: FILE_SELECTION_TEMPLATE }),
   });
   connectContext({ ...engineForContext, ...composerForContext, prepareLocalEngine });
-  connectEdits({ FileSearch: () => null, FileBrowser });
+  connectEdits({ FileSearch, FileBrowser });
   connectEngine(transcriptForEngine);
   connectComposer({ openDocs: () => useDocsViewerStore.getState().open() });
   connectTranscript({

@@ -1,6 +1,8 @@
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
 export { FileBrowser } from "./fileBrowser/FileBrowser";
 export { followProjectFiles } from "./fileBrowser/followProjectFiles";
+export { FileSearch } from "./fileSearch/FileSearch";
+export { hasOwnSearch } from "./fileSearch/hasOwnSearch";
 export { PaneTreeView } from "./panes/SplitTreeView";
 export { workspaceForChat } from "./servicesBelow";
 export { ResizableSplitPane } from "./splitPanes/ResizableSplitPane";

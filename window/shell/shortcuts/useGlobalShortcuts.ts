@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { resolvePlatform } from "../../core";
+import { hasOwnSearch } from "../../workspace";
 import { useLayoutStore } from "../layout/layoutStore";
 
 /** How long the modifier key is held alone until the cheat sheet shows. */
@@ -14,10 +15,6 @@ function searchFiles(mode: "all" | "filename" | "content"): void {
   useLayoutStore.getState().showTopPanel("folder");
   setTimeout(() => raise("focus-file-search", { mode }), PANEL_OPEN_MS);
 }
-
-/** The editor searches its own text with these keys, and the terminal's shell its history. */
-const hasOwnSearch = ({ target }: KeyboardEvent): boolean =>
-  target instanceof Element && target.closest(".monaco-wrapper, .monaco-editor, .xterm") !== null;
 
 /** What each key does together with the platform's modifier. */
 const SHORTCUTS: { matches: (event: KeyboardEvent) => boolean; run: (event: KeyboardEvent) => void }[] = [

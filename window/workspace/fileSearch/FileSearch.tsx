@@ -1,0 +1,97 @@
+import { type KeyboardEvent, useRef, useState } from "react";
+import { useTranslation } from "../../i18n";
+import { ChevronRightIcon } from "../kit";
+import styles from "./FileSearch.module.css";
+import { FileSearchResults } from "./FileSearchResults";
+import { openSearchResult } from "./openSearchResult";
+import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
+import { SearchLine } from "./SearchLine";
+import { toggleResults } from "./toggleResults";
+import { useFileSearch } from "./useFileSearch";
+import { useSearchKeys } from "./useSearchKeys";
+
+const NO_REQUEST: SearchRequest = { term: "", mode: "all", isRegex: false, isCaseSensitive: false };
+
+/** Finds files of the project by name and content, to open them or to pick them for the chat. */
+export function FileSearch() {
+  const { t } = useTranslation();
+  const panel = useRef<HTMLElement>(null);
+  const input = useRef<HTMLInputElement>(null);
+  const [request, setRequest] = useState(NO_REQUEST);
+  const [areShown, setShown] = useState(true);
+  /** the file that the arrow keys reached; -1 stands for the input */
+  const [cursor, setCursor] = useState(-1);
+  const { outcome, isLoading } = useFileSearch(request);
+  const groups = outcome?.groups ?? [];
+  const hasTerm = request.term.trim() !== "";
+  const isListShown = hasTerm && areShown && groups.length > 0;
+
+  const change = (part: Partial<SearchRequest>) => {
+    setCursor(-1);
+    setShown(true);
+    setRequest((before) => {
+      const next = { ...before, ...part };
+      return next.term.trim() || !before.term.trim() ? next : { ...next, mode: "all" };
+    });
+  };
+  const focusInput = () => {
+    setCursor(-1);
+    input.current?.focus();
+  };
+  useSearchKeys(panel, {
+    show: (mode: SearchMode | undefined) => {
+      if (mode && SEARCH_MODES.includes(mode)) change({ mode });
+      focusInput();
+      input.current?.select();
+    },
+    toggleCase: () => change({ isCaseSensitive: !request.isCaseSensitive }),
+    toggleRegex: () => change({ isRegex: !request.isRegex }),
+  });
+
+  const press = (event: KeyboardEvent) => {
+    if (event.key === "Escape") return change({ term: "" });
+    if (!isListShown) return;
+    const reached = { ArrowDown: Math.min(cursor + 1, groups.length - 1), ArrowUp: Math.max(cursor - 1, -1) }[
+      event.key
+    ];
+    const file = groups[cursor]?.filePath;
+    if (reached !== undefined && reached !== cursor) setCursor(reached);
+    else if (file && event.key === "ArrowLeft") toggleResults([file]);
+    else if (file && (event.key === "ArrowRight" || event.key === "Enter")) openSearchResult(file);
+    else return;
+    event.preventDefault();
+  };
+
+  return (
+    <search ref={panel} className={styles.panel} onKeyDown={press}>
+      <SearchLine ref={input} request={request} onChange={change} onFocusInput={focusInput} />
+      {hasTerm && isLoading && (
+        <p className={styles.note} role="status">
+          {t("fileBrowser:search.loadingResults")}
+          <span className={styles.dots} />
+        </p>
+      )}
+      {hasTerm && !isLoading && groups.length === 0 && (
+        <p className={styles.note} role="status">
+          {t("fileBrowser:search.noResultsFound")}
+        </p>
+      )}
+      {hasTerm && !isLoading && groups.length > 0 && (
+        <button
+          type="button"
+          aria-expanded={areShown}
+          className={styles.heading}
+          onClick={() => setShown(!areShown)}
+        >
+          <ChevronRightIcon size={12} />
+          {areShown ? t("fileBrowser:search.foundResults") : t("fileBrowser:search.showResults")}{" "}
+          {t("fileBrowser:search.searchResults")}
+          <b> ({groups.reduce((sum, { count }) => sum + count, 0)})</b>
+        </button>
+      )}
+      {isListShown && outcome && (
+        <FileSearchResults groups={groups} request={outcome.request} cursorPath={groups[cursor]?.filePath} />
+      )}
+    </search>
+  );
+}

@@ -1,0 +1,32 @@
+import type { ReactNode } from "react";
+import styles from "./FileSearch.module.css";
+import { toggleResults } from "./toggleResults";
+
+interface ResultCheckboxProps {
+  paths: string[];
+  state: "all" | "some" | "none";
+  /** beside the box, and part of the button */
+  children?: ReactNode;
+  label?: string;
+}
+
+const SIGNS = { all: "✓", some: "-", none: "" };
+
+/** Shows whether the files are picked for the chat, and picks them. */
+export const ResultCheckbox = ({ paths, state, children, label }: ResultCheckboxProps) => (
+  // biome-ignore lint/a11y/useSemanticElements: an input can't be half checked in its markup
+  <button
+    type="button"
+    role="checkbox"
+    aria-checked={state === "some" ? "mixed" : state === "all"}
+    aria-label={label}
+    className={styles.check}
+    onClick={(event) => {
+      event.stopPropagation();
+      toggleResults(paths);
+    }}
+  >
+    <span className={styles.box}>{SIGNS[state]}</span>
+    {children}
+  </button>
+);

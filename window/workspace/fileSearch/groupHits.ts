@@ -1,0 +1,62 @@
+import type { SearchHit } from "../../../contract";
+import { pathBaseName } from "../files";
+import { type SearchOptions, searchPattern } from "./searchPattern";
+
+/** One occurrence of the searched term. */
+export interface SearchOccurrence {
+  /** counted from 1 */
+  line: number;
+  content: string;
+  /** where in the content it begins; below 0 when the host found it by other rules */
+  startPos: number;
+  length: number;
+}
+
+/** What was found in one file. */
+export interface SearchResultGroup {
+  filePath: string;
+  /** the file's name or path holds the term */
+  isNameMatch: boolean;
+  lines: SearchOccurrence[];
+  /** occurrences in lines, and in the name */
+  count: number;
+}
+
+function occurrencesIn({ line, content }: SearchHit, pattern: RegExp, term: string): SearchOccurrence[] {
+  const found = [...content.matchAll(pattern)].map((match) => ({
+    line,
+    content,
+    startPos: match.index,
+    length: match[0].length || term.length,
+  }));
+  if (found.length > 0) return found;
+  const startPos = content.toLowerCase().indexOf(term.toLowerCase());
+  return [{ line, content, startPos, length: term.length }];
+}
+
+/** The hits file by file, in the order of the files' names. */
+export function groupHits(
+  hits: readonly SearchHit[],
+  term: string,
+  options: SearchOptions,
+): SearchResultGroup[] {
+  const pattern = searchPattern(term, options);
+  if (!pattern) return [];
+  const groups = new Map<string, SearchResultGroup>();
+  for (const hit of hits) {
+    const group = groups.get(hit.file) ?? { filePath: hit.file, isNameMatch: false, lines: [], count: 0 };
+    groups.set(hit.file, group);
+    const occurrences = occurrencesIn(hit, pattern, term);
+    group.count += occurrences.length;
+    if (hit.line === 0) group.isNameMatch = true;
+    else group.lines.push(...occurrences);
+  }
+  const names = new Map([...groups.keys()].map((path) => [path, pathBaseName(path).toLowerCase()]));
+  const { compare } = new Intl.Collator();
+  return [...groups.values()]
+    .map((group) => ({
+      ...group,
+      lines: group.lines.sort((a, b) => a.line - b.line || a.startPos - b.startPos),
+    }))
+    .sort((a, b) => compare(names.get(a.filePath) ?? "", names.get(b.filePath) ?? ""));
+}

@@ -1,0 +1,5 @@
+/** Opens a file that was found, at the line when there is one. */
+export function openSearchResult(filePath: string, line?: number): void {
+  const detail = { filePath, ...(line && { startLine: line, endLine: line }) };
+  window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail }));
+}

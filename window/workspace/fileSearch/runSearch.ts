@@ -1,0 +1,33 @@
+import type { SearchHit } from "../../../contract";
+import { fileSystemService, useFileBrowserStore } from "../files";
+import { groupHits, type SearchResultGroup } from "./groupHits";
+import { createTreeLookup } from "./knownFiles";
+import type { SearchOptions } from "./searchPattern";
+
+export const SEARCH_MODES = ["all", "filename", "content"] as const;
+export type SearchMode = (typeof SEARCH_MODES)[number];
+
+export interface SearchRequest extends SearchOptions {
+  term: string;
+  mode: SearchMode;
+}
+
+function askHost(projectPath: string, { term, mode, isRegex, isCaseSensitive }: SearchRequest) {
+  const search =
+    mode === "filename"
+      ? fileSystemService.searchFileNames
+      : isRegex
+        ? fileSystemService.searchProjectRegex
+        : mode === "content"
+          ? fileSystemService.searchContentOnly
+          : fileSystemService.searchProjectText;
+  return search(projectPath, term, isCaseSensitive);
+}
+
+/** Searches the project's files. A search that fails finds nothing. */
+export async function runSearch(projectPath: string, request: SearchRequest): Promise<SearchResultGroup[]> {
+  const hits: SearchHit[] = await askHost(projectPath, request).catch(() => []);
+  const lookUp = createTreeLookup(useFileBrowserStore.getState().directoryTree, projectPath);
+  const shown = hits.filter(({ file }) => !file.endsWith("package-lock.json") && lookUp(file));
+  return groupHits(shown, request.term, request);
+}

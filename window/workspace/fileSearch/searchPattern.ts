@@ -1,0 +1,36 @@
+export interface SearchOptions {
+  isRegex: boolean;
+  isCaseSensitive: boolean;
+}
+
+/** Finds every occurrence of the term; null for a term that is no regular expression. */
+export function searchPattern(term: string, { isRegex, isCaseSensitive }: SearchOptions): RegExp | null {
+  const source = isRegex ? term : term.replace(/[.*+?^${}()|[\]\\]/g, "\\$&");
+  try {
+    return new RegExp(source, isCaseSensitive ? "g" : "gi");
+  } catch {
+    return null;
+  }
+}
+
+export interface TextPart {
+  text: string;
+  isMatch: boolean;
+  start: number;
+}
+
+/** Cuts a text at the occurrences of the pattern. */
+export function splitByPattern(text: string, pattern: RegExp | null): TextPart[] {
+  const parts: TextPart[] = [];
+  let at = 0;
+  const add = (end: number, isMatch: boolean) => {
+    if (end > at) parts.push({ text: text.slice(at, end), isMatch, start: at });
+    at = end;
+  };
+  for (const match of pattern ? text.matchAll(pattern) : []) {
+    add(match.index, false);
+    add(match.index + match[0].length, true);
+  }
+  add(text.length, false);
+  return parts;
+}
