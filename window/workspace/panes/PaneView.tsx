@@ -9,6 +9,7 @@ import { useActivePaneRequests } from "./useActivePaneRequests";
 import { useCompletionNotice } from "./useCompletionNotice";
 import { useCurrentSession } from "./useCurrentSession";
 import { useStoredChatTitle } from "./useStoredChatTitle";
+import { VerticalRailDivider } from "./VerticalRailDivider";
 
 /** The tabs of one pane and what the shown one holds. */
 export function PaneView({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
@@ -21,6 +22,7 @@ export function PaneView({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   return (
     <div className={styles.pane} data-vertical={isVertical || undefined}>
       <TabHeader paneId={paneId} />
+      {isVertical && <VerticalRailDivider paneId={paneId} />}
       <PaneContent paneId={paneId} tab={tab} />
     </div>
   );
