@@ -1,6 +1,7 @@
 import { useMemo, useRef } from "react";
 import { type PaneNode, usePaneLayoutStore } from "../../core";
 import { useFilesOfTabs } from "../editor/useFilesOfTabs";
+import { CloseTabConfirmHost } from "../tabs/closing/CloseTabConfirmHost";
 import { FlatDivider } from "./FlatDivider";
 import { LeafPane } from "./LeafPane";
 import styles from "./SplitTreeView.module.css";
@@ -9,7 +10,13 @@ import { layoutSplitTree, rectStyle } from "./splitTreeLayout";
 /** All panes of the window. */
 export function PaneTreeView() {
   useFilesOfTabs();
-  return <SplitTreeView node={usePaneLayoutStore(({ rootPane }) => rootPane)} />;
+  const rootPane = usePaneLayoutStore((panes) => panes.rootPane);
+  return (
+    <>
+      <SplitTreeView node={rootPane} />
+      <CloseTabConfirmHost />
+    </>
+  );
 }
 
 export function SplitTreeView({ node }: { node: PaneNode }) {

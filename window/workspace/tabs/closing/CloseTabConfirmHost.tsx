@@ -1,0 +1,40 @@
+import { useEffect } from "react";
+import { useTranslation } from "../../../i18n";
+import { ConfirmModal } from "../../../settings/controls";
+import { Button } from "../../kit";
+import { type CloseTabDecision, useCloseTabConfirmStore } from "./closeTabConfirmStore";
+
+/** Asks whether an agent may close the tab of a chat that goes on in another. */
+export function CloseTabConfirmHost() {
+  const { t } = useTranslation();
+  const { pending, hydrate, resolvePending } = useCloseTabConfirmStore();
+  useEffect(() => void hydrate(), [hydrate]);
+  if (!pending) return null;
+  const answer = (decision: CloseTabDecision) => () => resolvePending(pending.token, decision);
+  return (
+    <ConfirmModal
+      key={pending.token}
+      title={t("chat:closeTabConfirm.title")}
+      onCancel={answer("keep")}
+      testIds={{ backdrop: "close-tab-backdrop", dialog: "close-tab-confirm-modal" }}
+      actions={
+        <>
+          <Button autoFocus data-testid="close-tab-keep-btn" onClick={answer("keep")}>
+            {t("chat:closeTabConfirm.keep")}
+          </Button>
+          <Button data-testid="close-tab-always-btn" onClick={answer("always")}>
+            {t("chat:closeTabConfirm.always")}
+          </Button>
+          <Button variant="primary" data-testid="close-tab-close-btn" onClick={answer("close")}>
+            {t("chat:closeTabConfirm.close")}
+          </Button>
+        </>
+      }
+    >
+      <p>
+        <b>{pending.tabTitle}</b>
+      </p>
+      <p>{t("chat:closeTabConfirm.body")}</p>
+    </ConfirmModal>
+  );
+}
