@@ -1,3 +1,4 @@
+export { formatTokenCount } from "../models/catalogue";
 export { CONTEXT_RECOVERY_TOOL, isContextRecoveryEvent } from "./budget/contextRecovery";
 export { estimateSegmentTokens, estimateToolCallTokens, listContextUnits } from "./budget/contextUnits";
 export * from "./budget/dropOldestMessages";
@@ -10,7 +11,6 @@ export {
   estimateTextTokens,
   estimateTokensForProvider,
   estimateTokensLocally,
-  formatTokenCount,
 } from "./budget/textEstimates";
 export * from "./budget/tokenRatio";
 export { collectToolCallsOfMessage, type ToolCallRecord } from "./budget/toolCalls";

@@ -16,3 +16,4 @@ export { MainProvider, useMainContext } from "./mainContext/MainProvider";
 export * from "./mainContext/mainPresets";
 export { connectModels } from "./needs";
 export { ModelSelector } from "./picker/ModelSelector";
+export { ModelsSettingsPage } from "./settings/ModelsSettingsPage";

@@ -1,11 +1,6 @@
 import type { ChatModelConfig, ModelPreset, ReasoningEffort } from "../../../contract";
-import { useAuthStore, useGlobalStore } from "../../core";
-import {
-  resolveMainFromDefaultAndComputed,
-  toPreset,
-  toSelection,
-  validateOrFallback,
-} from "../../models/catalogue";
+import { resolveStoredPreset, useAuthStore, useGlobalStore } from "../../core";
+import { resolveMainFromDefaultAndComputed, toSelection, validateOrFallback } from "../../models/catalogue";
 import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "./ephemeralChats";
 import type { ModelConfigs } from "./types";
@@ -46,7 +41,7 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
     const { unlimitedTier } = useAuthStore.getState();
     return {
       main: config
-        ? withReasoningEffort(toPreset(config.mainModel, providers), config.reasoningEffort)
+        ? withReasoningEffort(resolveStoredPreset(config.mainModel, providers), config.reasoningEffort)
         : resolveMainFromDefaultAndComputed(
             defaultMainModelPreset,
             providers,

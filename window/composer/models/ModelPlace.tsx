@@ -12,6 +12,9 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   const { chatId, isCondensed } = useComposer();
   const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = useChatModels(chatId);
   const providers = useProviders();
+  const chosenProvider = providers.find(({ id }) => id === intendedPreset?.provider_id);
+  // Nobody can tell what a server has that doesn't run.
+  const isServerDown = chosenProvider?.isLocal && chosenProvider.models.length === 0;
   return (
     <div className={styles.place} data-unavailable={isUnavailable || undefined} {...FOCUS_STOPS_WITHIN}>
       <ModelSelector
@@ -20,7 +23,7 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
         condensed={isCondensed}
         isUnavailable={isUnavailable}
         unavailableModelName={intendedPreset && getDisplayName(intendedPreset, providers)}
-        unavailabilityReason={unavailabilityReason}
+        unavailabilityReason={isServerDown ? null : unavailabilityReason}
         tokenCircle={tokenCircle}
       />
     </div>

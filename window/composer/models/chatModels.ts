@@ -29,7 +29,7 @@ export function readChatModels(chatId: string): ChatModels {
     useGlobalStore.getState();
   const chosen = chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   const { unlimitedTier } = useAuthStore.getState();
-  // A chat that has chosen none begins with the default.
+  // A chat that has chosen none begins with the default. One that can't be used is told, not left out.
   const main = resolveEffectiveMainPreset(
     chosen ??
       resolveMainFromDefaultAndComputed(
@@ -37,7 +37,8 @@ export function readChatModels(chatId: string): ChatModels {
         providers,
         apiKeyValidationStatus,
         unlimitedTier,
-      ),
+      ) ??
+      defaultMainModelPreset,
     providers,
     apiKeyValidationStatus,
   );

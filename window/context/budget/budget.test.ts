@@ -8,7 +8,7 @@ import { estimateTokensForTextCached } from "./hostEstimates";
 import { estimateOpenAIImageTokens } from "./imageEstimates";
 import { resolveIntraTurnCutIndex, selectIntraTurnContentSplit } from "./intraTurnCut";
 import { selectTailFloorToolCallIds, tailFloorBudget } from "./tailFloor";
-import { estimateTokensForProvider, formatTokenCount } from "./textEstimates";
+import { estimateTokensForProvider } from "./textEstimates";
 import { getCalibratedTokenRatio, recordTokenRatioSample } from "./tokenRatio";
 import { collectToolCallsOfMessage } from "./toolCalls";
 import { stripAppendedContextSections } from "./userText";
@@ -126,15 +126,6 @@ it("learns how the provider's counts differ from the estimates", () => {
   recordTokenRatioSample(Number.NaN, 1);
   recordTokenRatioSample(500, 1000);
   expect(getCalibratedTokenRatio()).toBeCloseTo(1.8);
-});
-
-it.each([
-  [Number.NaN, "0"],
-  [999.7, "999"],
-  [999_999, "999k"],
-  [1_234_567, "1.2m"],
-])("writes %d tokens as %s", (count, text) => {
-  expect(formatTokenCount(count)).toBe(text);
 });
 
 it("shows only what the user typed", () => {

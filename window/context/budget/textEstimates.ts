@@ -23,9 +23,3 @@ export function estimateTokensForProvider(text: string, providerName?: string, m
 export const tokensOfLength = (length: number): number => length / CHARS_PER_TOKEN;
 export const estimateTextTokens = (text: string): number => tokensOfLength(text.length);
 export const estimateTokensLocally = (text: string): number => Math.ceil(estimateTextTokens(text));
-
-export function formatTokenCount(count: number): string {
-  const known = Number.isFinite(count) ? count : 0;
-  if (known >= 1_000_000) return `${(known / 1_000_000).toFixed(1)}m`;
-  return known >= 1000 ? `${Math.floor(known / 1000)}k` : String(Math.floor(known));
-}

@@ -4,6 +4,7 @@ import {
   applyModelInfoBudgets,
   checkModelBudget,
   documentExtForMime,
+  formatTokenCount,
   getUsableInputWindow,
   isChatModel,
   isLocalEndpoint,
@@ -136,4 +137,13 @@ test("files are told apart by their type", () => {
   expect(toMediaCapabilities({ supportsImage: true, supportsToolUse: true })).toEqual({
     supportsImage: true,
   });
+});
+
+test.each([
+  [Number.NaN, "0"],
+  [999.7, "999"],
+  [999_999, "999k"],
+  [1_234_567, "1.2m"],
+])("writes %d tokens as %s", (count, text) => {
+  expect(formatTokenCount(count)).toBe(text);
 });

@@ -44,3 +44,6 @@ export function localModelId(providerId: string, modelName: string): string {
     hash = BigInt.asUintN(64, (hash ^ BigInt(text.charCodeAt(index))) * 1099511628211n);
   return `local-${hash.toString(16).padStart(16, "0")}`;
 }
+
+/** A saved choice holds only the id; the server alone knows the name behind it. */
+export const isLocalModelId = (text: string | undefined): boolean => /^local-[\da-f]{16}$/.test(text ?? "");

@@ -57,3 +57,10 @@ export const getLastRoundPromptTokens = (usage: RoundUsage): number =>
   positiveOrZero(usage.last_round_prompt_tokens);
 export const getFirstRoundPromptTokens = (usage: RoundUsage): number =>
   positiveOrZero(usage.first_round_prompt_tokens);
+
+/** As in "1.2m", "12k" or "950". */
+export function formatTokenCount(count: number): string {
+  const known = Number.isFinite(count) ? count : 0;
+  if (known >= 1_000_000) return `${(known / 1_000_000).toFixed(1)}m`;
+  return known >= 1000 ? `${Math.floor(known / 1000)}k` : String(Math.floor(known));
+}

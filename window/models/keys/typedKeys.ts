@@ -4,6 +4,7 @@ import { i18n } from "../../i18n";
 import { type ApiKeyValidationState, canFetchModels } from "../catalogue";
 import { storeModelRefreshResults } from "../discovery/applyModelRefreshResults";
 import { refreshProviderModels } from "../discovery/refreshProviderModels";
+import { connectLocalServer } from "../localServer/connectLocalServer";
 import { toKeyValidationState } from "./toKeyValidationState";
 
 /** Checks of what the user types, each with the key and address that the provider has by then. */
@@ -37,6 +38,7 @@ export async function validateApiKey(providerId: string): Promise<void> {
   clearTimeout(timers.get(providerId));
   const provider = findProvider(providerId);
   if (!provider) return;
+  if (provider.isLocal) return void (await connectLocalServer(provider.apiEndpoint));
   const check = Symbol(providerId);
   newest.set(providerId, check);
   const isNewest = () => newest.get(providerId) === check;
@@ -52,7 +54,6 @@ async function loadModels(
   provider: ModelProvider,
   isNewest: () => boolean,
 ): Promise<ApiKeyValidationState | undefined> {
-  if (!provider.apiEndpoint) return { status: "invalid", message: "Provider requires an API endpoint" };
   // Models that are there already stay usable meanwhile.
   const showsLoading = provider.models.length === 0 || provider.id === "vantre";
   if (showsLoading) setState(provider.id, { status: "loading" });

@@ -3,6 +3,7 @@ import { getErrorMessage, type LocalServerConnectionState, useGlobalStore } from
 import { localModelId } from "../catalogue";
 import { discoverProviderModels } from "../discovery/discoverProviderModels";
 import { isManualModel } from "../discovery/mergeDiscoveredModels";
+import { useLocalEngineStore } from "../localEngine/localEngineStore";
 import { findLocalEngineProvider } from "./findLocalEngineProvider";
 import { isSameLocalEndpoint } from "./localEndpoints";
 
@@ -10,10 +11,6 @@ import { isSameLocalEndpoint } from "./localEndpoints";
 export interface ServedModel {
   displayName?: string | null;
   contextSize?: number | null;
-}
-
-export interface LocalConnectOptions extends ServedModel {
-  onConnectionState?: (state: LocalServerConnectionState) => void;
 }
 
 export interface LocalConnection {
@@ -24,28 +21,32 @@ export interface LocalConnection {
   error: string | null;
 }
 
+const NOTHING = { providerId: null, endpoint: null, models: [], error: null };
+
 let newestAttempt = 0;
 
 /** Points the local provider at a server and takes over the models that it lists. Only the newest attempt counts. */
 export async function connectLocalServer(
   address: string,
-  { onConnectionState = () => {}, ...served }: LocalConnectOptions = {},
+  served: ServedModel = servedByEngine(address),
 ): Promise<LocalConnection> {
   newestAttempt += 1;
   const attempt = newestAttempt;
   const store = useGlobalStore.getState();
   const provider = findLocalProvider();
-  if (!provider || !address.trim()) {
-    onConnectionState({ isFetching: false, errorMessage: null });
-    const status = address.trim() ? "no-local-provider" : "no-endpoint";
-    return { status, providerId: null, endpoint: null, models: [], error: null };
+  if (!provider) return { status: "no-local-provider", ...NOTHING };
+  const tell = (state: LocalServerConnectionState) =>
+    store.updateLocalServerConnectionState(provider.id, state);
+  if (!address.trim()) {
+    tell({ isFetching: false });
+    return { status: "no-endpoint", ...NOTHING };
   }
 
   const endpoint = isSameLocalEndpoint(provider.apiEndpoint, address)
     ? provider.apiEndpoint
     : normalizeEndpointUrl(address);
   store.updateProviderFields(provider.id, { apiEndpoint: endpoint });
-  onConnectionState({ isFetching: true, errorMessage: null });
+  tell({ isFetching: true });
   const place = { providerId: provider.id, endpoint };
   try {
     const discovered = await discoverProviderModels(endpoint);
@@ -53,16 +54,22 @@ export async function connectLocalServer(
     if (discovered.length === 0) throw new Error("No models found");
     const models = storeLocalModels(discovered, served);
     store.updateApiKeyValidationStatus(provider.id, { status: "valid" });
-    onConnectionState({ isFetching: false, errorMessage: null });
+    tell({ isFetching: false });
     return { status: "connected", ...place, models, error: null };
   } catch (failure) {
     const error = getErrorMessage(failure) || "Connection failed";
     if (attempt === newestAttempt) {
       store.updateApiKeyValidationStatus(provider.id, { status: "invalid", message: error });
-      onConnectionState({ isFetching: false, errorMessage: error });
+      tell({ isFetching: false, errorMessage: error });
     }
     return { status: "failed", ...place, models: [], error };
   }
+}
+
+function servedByEngine(address: string): ServedModel {
+  const { engine } = useLocalEngineStore.getState();
+  if (!engine || !isSameLocalEndpoint(engine.baseUrl, address)) return {};
+  return { displayName: engine.displayName || engine.modelId, contextSize: engine.contextSize };
 }
 
 const findLocalProvider = (): ModelProvider | undefined =>

@@ -1,10 +1,11 @@
 import { useEffect, useRef } from "react";
+import type { ModelPreset, ModelProvider } from "../../../contract";
 import {
+  debounceLatest,
   getActiveMergePreset,
   isSameValue,
   stripApiKey,
   useApiKeyValidationStatus,
-  useGlobalStore,
   useProviders,
   useSelectedMergeModelPreset,
 } from "../../core";
@@ -14,14 +15,13 @@ export function useModelsOfHost(): void {
   const providers = useProviders();
   const states = useApiKeyValidationStatus();
   const chosenHelper = useSelectedMergeModelPreset();
-  const toldHelper = useRef<unknown>(undefined);
+  const toldHelper = useRef<ModelPreset | null>(undefined);
 
   useEffect(() => {
-    const usable = useGlobalStore.getState().providers.filter(({ id }) => states[id]?.status === "valid");
-    window.hostAPI?.onProviderLoad(usable).catch(() => {});
-  }, [states]);
+    tellUsableProviders(providers.filter(({ id }) => states[id]?.status === "valid"));
+  }, [providers, states]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the helper that works follows from all three
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three
   useEffect(() => {
     const active = getActiveMergePreset();
     const helper = active && stripApiKey(active);
@@ -30,3 +30,8 @@ export function useModelsOfHost(): void {
     window.hostAPI?.onMergeModelUpdate(helper).catch(() => {});
   }, [providers, states, chosenHelper]);
 }
+
+/** Not with each letter that the user types into the settings: the lists can be long. */
+const tellUsableProviders = debounceLatest((usable: ModelProvider[]) => {
+  window.hostAPI?.onProviderLoad(usable).catch(() => {});
+}, 300);

@@ -1,5 +1,6 @@
-import { type ComponentProps, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { type ComponentProps, type RefObject, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { isSameValue } from "../../core";
 import { useBorrowedFocus, zIndexLayers } from "../../workspace/kit";
 import styles from "./FloatingList.module.css";
 import { type ListPlace, placeList } from "./placeList";
@@ -49,13 +50,18 @@ export function FloatingList({ trigger, onClose, className = "", ...props }: Flo
 }
 
 function usePlace(trigger: RefObject<HTMLElement | null>): ListPlace | undefined {
-  const [place, setPlace] = useState<ListPlace>();
-  useLayoutEffect(() => {
+  const measure = () => {
+    const rect = trigger.current?.getBoundingClientRect();
+    return rect && placeList(rect, { width: window.innerWidth, height: window.innerHeight });
+  };
+  // Known from the first: a list without a limit would draw all its rows.
+  const [place, setPlace] = useState(measure);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: it only reads the trigger
+  useEffect(() => {
     const follow = () => {
-      const rect = trigger.current?.getBoundingClientRect();
-      if (rect) setPlace(placeList(rect, { width: window.innerWidth, height: window.innerHeight }));
+      const next = measure();
+      setPlace((before) => (isSameValue(before, next) ? before : next));
     };
-    follow();
     window.addEventListener("resize", follow);
     window.addEventListener("scroll", follow, true);
     return () => {

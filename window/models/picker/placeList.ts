@@ -1,6 +1,6 @@
 const GAP = 6;
 const MARGIN = 8;
-const MIN_WIDTH = 280;
+const MIN_WIDTH = 360;
 const HEIGHTS = { min: 180, max: 420 };
 
 type Trigger = Pick<DOMRect, "top" | "bottom" | "right" | "width">;

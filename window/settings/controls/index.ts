@@ -1,10 +1,12 @@
 export { Menu as SettingsMenu, type MenuItem as SettingsMenuItem } from "../../workspace/kit";
 export { ConfirmModal } from "./ConfirmModal";
+export { cleanKey } from "./cleanKey";
 export * from "./layout";
 export type { SettingsPageProps } from "./pageProps";
 export { ResponsiveChoice } from "./ResponsiveChoice";
 export { radioGroupArrowNav } from "./radioGroupArrowNav";
 export { type ChoiceOption, Segmented } from "./Segmented";
+export { Select } from "./Select";
 export { SwitchSetting } from "./SwitchSetting";
 export { ToggleSwitch } from "./ToggleSwitch";
 export { useCompactWidth } from "./useCompactWidth";

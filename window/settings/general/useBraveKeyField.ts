@@ -1,9 +1,7 @@
 import { type ChangeEvent, type KeyboardEvent, useRef, useState } from "react";
 import { useClearBraveSearchApiKey, useHasBraveSearchApiKey, useSetBraveSearchApiKey } from "../../core";
 import { isCommitEnterKey } from "../../workspace/kit";
-
-/** Pasted keys bring line ends and invisible separators along. */
-const cleanKey = (text: string): string => text.replace(/[\p{Cc}\u2028\u2029]/gu, "").trim();
+import { cleanKey } from "../controls";
 
 /**
  * The field of the web-search key. The key itself stays in the host's vault: the field is empty until the

@@ -1,4 +1,11 @@
-import { type ReactNode, useDeferredValue, useLayoutEffect, useRef, useState } from "react";
+import {
+  type ComponentProps,
+  type ReactNode,
+  useDeferredValue,
+  useLayoutEffect,
+  useRef,
+  useState,
+} from "react";
 import { useProviders } from "../../core";
 import type { SettingsPageProps } from "../controls";
 import { SettingsSearchBox } from "../search/SettingsSearchBox";
@@ -18,6 +25,8 @@ const HIGHLIGHT = "settings-highlight";
 function showSetting(id: string) {
   const section = document.getElementById(id);
   if (!section) return;
+  const folded = section.closest("details");
+  if (folded) folded.open = true;
   section.scrollIntoView({ block: "center" });
   section.classList.remove(HIGHLIGHT);
   // reading a measure lets the animation begin anew
@@ -25,6 +34,11 @@ function showSetting(id: string) {
   section.classList.add(HIGHLIGHT);
   section.addEventListener("animationend", () => section.classList.remove(HIGHLIGHT), { once: true });
 }
+
+/** By itself, so that a change of the providers doesn't draw all pages again. */
+const PanelSearch = (props: Omit<ComponentProps<typeof SettingsSearchBox>, "providers">) => (
+  <SettingsSearchBox providers={useProviders()} {...props} />
+);
 
 /** The tabs, the search and the page in view. All pages stay mounted, for the search to find their sections. */
 export function SettingsPanel({ activeTab, setActiveTab, rightAccessory, ...page }: SettingsPanelProps) {
@@ -46,8 +60,7 @@ export function SettingsPanel({ activeTab, setActiveTab, rightAccessory, ...page
     <div className={styles.panel}>
       <TabRail activeTab={shownTab} onSelect={setActiveTab} />
       <div className={styles.main}>
-        <SettingsSearchBox
-          providers={useProviders()}
+        <PanelSearch
           rightAccessory={rightAccessory}
           onNavigate={(tab, id) => {
             setActiveTab(tab);

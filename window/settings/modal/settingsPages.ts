@@ -1,6 +1,7 @@
 import type { ComponentType } from "react";
 import type { TextKey } from "../../i18n";
-import { CodeIcon, type Icon, KeyboardIcon, LockIcon, SettingsIcon } from "../../workspace/kit";
+import { ModelsSettingsPage } from "../../models";
+import { CodeIcon, type Icon, KeyboardIcon, LockIcon, PlugIcon, SettingsIcon } from "../../workspace/kit";
 import { CodeSettingsPage } from "../code/CodeSettingsPage";
 import type { SettingsPageProps } from "../controls";
 import { GeneralSettingsPage } from "../general/GeneralSettingsPage";
@@ -17,6 +18,7 @@ interface SettingsPageEntry {
 /** The page of each tab. A tab without a page isn't offered. */
 const settingsPages: Partial<Record<SettingsTab, SettingsPageEntry>> = {
   general: { title: "settings:tabs.general", icon: SettingsIcon, Page: GeneralSettingsPage },
+  llm_providers: { title: "settings:tabs.models.alt", icon: PlugIcon, Page: ModelsSettingsPage },
   shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },

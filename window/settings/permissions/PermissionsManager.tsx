@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { normalizePath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Segmented, SettingContainer, SettingInfo, SettingRow, SettingTitle } from "../controls";
+import { Segmented, Select, SettingContainer, SettingInfo, SettingRow, SettingTitle } from "../controls";
 import { PermissionList } from "./PermissionList";
 import styles from "./PermissionsManager.module.css";
 import {
@@ -67,8 +67,7 @@ export function PermissionsManager({ projectPath, chatId }: PermissionsManagerPr
             { id: "directories", label: t("settings:permissions.tabDirectories") },
           ]}
         />
-        <select
-          className={styles.sort}
+        <Select
           aria-label={t("common:buttons.sort")}
           value={sortMode}
           onChange={(event) => setSortMode(event.target.value as PermissionSortMode)}
@@ -78,7 +77,7 @@ export function PermissionsManager({ projectPath, chatId }: PermissionsManagerPr
               {t(sortLabels[mode])}
             </option>
           ))}
-        </select>
+        </Select>
       </SettingRow>
       {list === "commands" ? (
         <PermissionList

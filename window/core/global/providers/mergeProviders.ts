@@ -11,19 +11,19 @@ export function mergeProviderLists(
   const merged = incoming.map((provider) => {
     const known = current.find(({ id }) => id === provider.id);
     if (!known) return provider;
+    const knownModels = new Map(known.models.map((model) => [model.id, model]));
     return {
       ...provider,
       name: known.name || provider.name,
       apiEndpoint: known.apiEndpoint || provider.apiEndpoint,
-      models: provider.models.map((model) => mergeModels(known.models, model)),
+      models: provider.models.map((model) => mergeModel(knownModels.get(model.id), model)),
     };
   });
   return [...merged, ...current.filter(({ id }) => !incoming.some((provider) => provider.id === id))];
 }
 
-function mergeModels(current: readonly ProviderModel[], incoming: ProviderModel): ProviderModel {
-  const known = current.find(({ id }) => id === incoming.id);
-  if (!known) return incoming;
+function mergeModel(known: ProviderModel | undefined, incoming: ProviderModel): ProviderModel {
+  if (!known || known === incoming) return incoming;
   const capabilities = incoming.capabilities && { ...known.capabilities, ...told(incoming.capabilities) };
   return {
     ...known,

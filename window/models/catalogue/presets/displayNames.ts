@@ -1,5 +1,5 @@
 import type { ModelPreset, ModelProvider } from "../../../../contract";
-import { isInstalledLocalModel, localModelLabel } from "../localModels";
+import { isInstalledLocalModel, isLocalModelId, localModelLabel } from "../localModels";
 
 type Named = Partial<ModelPreset> | null | undefined;
 
@@ -13,6 +13,7 @@ export function getDisplayName(preset: Named, providers: readonly ModelProvider[
   if (!preset) return "None";
   const { provider, model } = listed(preset, providers);
   if (provider && model) return `${provider.name ?? ""} ${model.displayName || model.name}`.trim();
+  if (isLocalModelId(preset.model)) return preset.provider || "Unknown";
   const { displayName, name } = preset;
   const providerName = preset.provider ?? "";
   if (displayName?.includes(" ") && displayName.startsWith(providerName)) return displayName;

@@ -2,6 +2,9 @@ import type { ProviderModel, ReasoningEffort } from "../../../../contract";
 
 type ThinkingModel = Pick<ProviderModel, "supportsReasoningEffort" | "reasoning_effort" | "capabilities">;
 
+export const supportsReasoning = ({ supportsReasoningEffort, capabilities }: ThinkingModel): boolean =>
+  supportsReasoningEffort ?? Boolean(capabilities?.reasoningType);
+
 const isSwitch = (effort: ReasoningEffort): boolean => effort === "on" || effort === "off";
 
 function isOffered({ capabilities }: ThinkingModel, effort: ReasoningEffort): boolean {
@@ -19,7 +22,7 @@ export function carryEffort(
   before: ReasoningEffort | undefined,
   otherwise: ReasoningEffort,
 ): ReasoningEffort | undefined {
-  if (!(model.supportsReasoningEffort ?? model.capabilities?.reasoningType)) return undefined;
+  if (!supportsReasoning(model)) return undefined;
   return before && isOffered(model, before) ? before : (ownEffort(model) ?? otherwise);
 }
 

@@ -1,0 +1,39 @@
+import { useState } from "react";
+import { useIsSignInSkipped, useProviders } from "../../core";
+import { useTranslation } from "../../i18n";
+import { SettingDescription, SettingsPage } from "../../settings/controls";
+import { Button, PlusIcon } from "../../workspace/kit";
+import { AdvancedModelSettings } from "./advanced/AdvancedModelSettings";
+import styles from "./ModelsSettingsPage.module.css";
+import type { SortState } from "./modelTable/sortModels";
+import { addCustomProvider } from "./providerActions";
+import { ProviderCard } from "./providerCard/ProviderCard";
+
+/** Where the user connects providers and their models. */
+export function ModelsSettingsPage() {
+  const { t } = useTranslation();
+  const isSignInSkipped = useIsSignInSkipped();
+  const providers = useProviders().filter(({ isVantreProvider }) => !isVantreProvider || !isSignInSkipped);
+  const [sort, setSort] = useState<SortState | null>(null);
+  const [newProviderId, setNewProviderId] = useState<string>();
+  return (
+    <SettingsPage id="setting-models">
+      <AdvancedModelSettings />
+      <SettingDescription>{t("settings:models.providersDescription")}</SettingDescription>
+      <div className={styles.providers}>
+        {providers.map((provider) => (
+          <ProviderCard
+            key={provider.id}
+            provider={provider}
+            sort={sort}
+            onSort={setSort}
+            isNew={provider.id === newProviderId}
+          />
+        ))}
+      </div>
+      <Button className={styles.add} onClick={() => setNewProviderId(addCustomProvider())}>
+        <PlusIcon size={14} /> {t("settings:models.addProvider")}
+      </Button>
+    </SettingsPage>
+  );
+}

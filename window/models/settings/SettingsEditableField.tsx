@@ -1,0 +1,67 @@
+import { type CSSProperties, useRef, useState } from "react";
+import { Input } from "../../settings/controls";
+import { isCommitEnterKey, PencilIcon } from "../../workspace/kit";
+import styles from "./SettingsEditableField.module.css";
+
+interface SettingsEditableFieldProps {
+  value: string;
+  onChange: (value: string) => void;
+  type?: string;
+  placeholder?: string;
+  style?: CSSProperties;
+}
+
+/** A text that a click makes editable. Enter or leaving the field keeps the new text, Escape the old one. */
+export function SettingsEditableField({
+  value,
+  onChange,
+  placeholder,
+  style,
+  type,
+}: SettingsEditableFieldProps) {
+  const [stage, setStage] = useState<"text" | "editing" | "textAfterKey">("text");
+  const isDone = useRef(false);
+  const finish = (text: string, next: typeof stage) => {
+    // Taking a focused field away makes some browsers report that it was left.
+    if (isDone.current) return;
+    isDone.current = true;
+    if (text !== value) onChange(text);
+    setStage(next);
+  };
+
+  if (stage !== "editing")
+    return (
+      <button
+        type="button"
+        // biome-ignore lint/a11y/noAutofocus: whoever ended the editing by a key goes on from here
+        autoFocus={stage === "textAfterKey"}
+        className={styles.text}
+        style={style}
+        onClick={() => {
+          isDone.current = false;
+          setStage("editing");
+        }}
+      >
+        <span className={styles.value}>{value || placeholder}</span>
+        <PencilIcon size={12} />
+      </button>
+    );
+  return (
+    <Input
+      autoFocus
+      type={type}
+      aria-label={placeholder}
+      placeholder={placeholder}
+      defaultValue={value}
+      style={style}
+      onBlur={(event) => finish(event.target.value, "text")}
+      onKeyDown={(event) => {
+        if (isCommitEnterKey(event)) finish(event.currentTarget.value, "textAfterKey");
+        if (event.key !== "Escape") return;
+        // The settings around it would close.
+        event.stopPropagation();
+        finish(value, "textAfterKey");
+      }}
+    />
+  );
+}

@@ -1,0 +1,116 @@
+import {
+  useApiKeyValidationStatus,
+  useProviders,
+  useSelectedMergeModelPreset,
+  useSetSelectedMergeModelPreset,
+} from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { SectionHeader, Select, SettingDescription, SettingRow } from "../../../settings/controls";
+import { Button } from "../../../workspace/kit";
+import {
+  getDisplayName,
+  getUnavailabilityReasonMessage,
+  localizeModelDisplayName,
+  localizeModelTier,
+  validateOrFallback,
+} from "../../catalogue";
+import styles from "./HelperModelSetting.module.css";
+import { findHelperModels, toHelperPreset } from "./helperModels";
+import { TitleWithHint } from "./TitleWithHint";
+
+const UNAVAILABLE = "__UNAVAILABLE__";
+const toValue = (providerId: string, modelId: string) => `${providerId}::${modelId}`;
+
+/** The model for side work, such as titles and summaries. */
+export function HelperModelSetting() {
+  const { t } = useTranslation();
+  const providers = useProviders();
+  const states = useApiKeyValidationStatus();
+  const saved = useSelectedMergeModelPreset();
+  const choose = useSetSelectedMergeModelPreset();
+  const offered = findHelperModels(providers, states);
+  if (offered.length === 0)
+    return (
+      <>
+        <SectionHeader>{t("settings:models.helperModel.title")}</SectionHeader>
+        <SettingDescription>{t("settings:models.helperModel.noProvidersReady")}</SettingDescription>
+      </>
+    );
+
+  const inForce = saved && validateOrFallback(saved, providers, states, "merge");
+  const fallback = inForce?.usedFallback ? inForce : null;
+  const savedName = saved && localizeModelDisplayName(getDisplayName(saved, providers));
+  const options = offered.flatMap(({ provider, models }) =>
+    models.map((model) => ({ value: toValue(provider.id, model.id), provider, model })),
+  );
+  const active = fallback ? fallback.preset : saved;
+  const value = active ? toValue(active.provider_id, active.model_id) : saved ? UNAVAILABLE : "";
+  const isListed = options.some((option) => option.value === value);
+
+  return (
+    <>
+      <TitleWithHint
+        title={t("settings:models.helperModel.title")}
+        hint={[
+          `${t("settings:models.helperModel.scoreFormula")}: ${t("settings:models.helperModel.scoreFormulaExpr")}`,
+          t("settings:models.helperModel.scoreHint"),
+          t("settings:models.helperModel.scoreHint2"),
+        ].join("\n")}
+      />
+      <SettingRow>
+        <Select
+          aria-label={t("settings:models.helperModel.title")}
+          className={fallback ? styles.warning : undefined}
+          value={value}
+          onChange={(event) => {
+            const chosen = options.find((option) => option.value === event.target.value);
+            if (chosen) choose(toHelperPreset(chosen.provider, chosen.model));
+          }}
+        >
+          {!saved && <option value="">{t("settings:models.helperModel.automatic")}</option>}
+          {fallback && (
+            <option value={UNAVAILABLE} disabled>
+              ⚠ {savedName} {t("settings:models.helperModel.unavailableSuffix")}
+            </option>
+          )}
+          {active && !isListed && (
+            <option value={value}>
+              {t("settings:models.helperModel.currentPrefix")}{" "}
+              {localizeModelDisplayName(getDisplayName(active, providers))}
+            </option>
+          )}
+          {offered.map(({ provider, models }) => (
+            <optgroup
+              key={provider.id}
+              label={t("settings:models.providerModels", { provider: provider.name })}
+            >
+              {models.map((model) => (
+                <option key={model.id} value={toValue(provider.id, model.id)}>
+                  {localizeModelTier(model.displayName || model.name)}
+                </option>
+              ))}
+            </optgroup>
+          ))}
+        </Select>
+      </SettingRow>
+      {fallback && (
+        <div role="status" className={styles.notice}>
+          <span>
+            {t("settings:models.helperModel.savedSelectionPrefix")} {savedName}{" "}
+            {t("settings:models.helperModel.isNotAvailable")} —{" "}
+            {getUnavailabilityReasonMessage(fallback.reason)}.{" "}
+            {t("settings:models.helperModel.usingFallbackPrefix")}
+            {fallback.preset ? `${fallback.preset.provider} / ${fallback.preset.model}` : "—"}
+            {t("settings:models.helperModel.usingFallbackSuffix")}
+          </span>
+          {fallback.preset && (
+            <Button onClick={() => choose(fallback.preset)}>
+              {t("settings:models.helperModel.clearWarning")}
+            </Button>
+          )}
+        </div>
+      )}
+      <SettingDescription>{t("settings:models.helperModel.description")}</SettingDescription>
+    </>
+  );
+}

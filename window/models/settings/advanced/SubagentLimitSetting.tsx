@@ -1,0 +1,48 @@
+import { useId } from "react";
+import {
+  useSetSubagentMaxTurns,
+  useSetSubagentMaxTurnsEnabled,
+  useSubagentMaxTurns,
+  useSubagentMaxTurnsEnabled,
+} from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { SettingDescription, SettingLabel, SettingRow, SwitchSetting } from "../../../settings/controls";
+import { NumberField } from "../NumberField";
+import { TitleWithHint } from "./TitleWithHint";
+
+/** After how many tool calls a sub-agent must come to an end. */
+export function SubagentLimitSetting() {
+  const { t } = useTranslation();
+  const fieldId = useId();
+  const isLimited = useSubagentMaxTurnsEnabled();
+  const setMaximum = useSetSubagentMaxTurns();
+  return (
+    <>
+      <TitleWithHint
+        title={t("settings:models.subagentLimit.title")}
+        hint={t("settings:models.subagentLimit.tooltip")}
+      />
+      <SwitchSetting
+        label={t("settings:models.subagentLimit.enabled")}
+        checked={isLimited}
+        onChange={useSetSubagentMaxTurnsEnabled()}
+      />
+      <SettingRow>
+        <SettingLabel>
+          <label htmlFor={fieldId}>{t("settings:models.subagentLimit.maximum")}</label>
+        </SettingLabel>
+        <NumberField
+          id={fieldId}
+          min={1}
+          step={1}
+          disabled={!isLimited}
+          value={useSubagentMaxTurns()}
+          onChange={(count) => {
+            if (Number.isInteger(count) && Number(count) > 0) setMaximum(count);
+          }}
+        />
+      </SettingRow>
+      <SettingDescription>{t("settings:models.subagentLimit.description")}</SettingDescription>
+    </>
+  );
+}

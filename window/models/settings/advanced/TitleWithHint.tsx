@@ -1,0 +1,13 @@
+import { SectionHeader } from "../../../settings/controls";
+import { InfoIcon, Tooltip } from "../../../workspace/kit";
+import styles from "./TitleWithHint.module.css";
+
+/** Names a group of settings, with an explanation for who wants one. */
+export const TitleWithHint = ({ title, hint }: { title: string; hint: string }) => (
+  <SectionHeader className={styles.title}>
+    {title}
+    <Tooltip content={hint} direction="bottom">
+      <InfoIcon size={14} />
+    </Tooltip>
+  </SectionHeader>
+);

@@ -1,0 +1,46 @@
+import type { ModelPreset, ModelProvider, ProviderModel } from "../../../../contract";
+import {
+  buildPreset,
+  hasCustomEndpoint,
+  isChatModel,
+  isEndpointBacked,
+  isModelInTier,
+  type KeyValidationStates,
+  localizeModelTier,
+} from "../../catalogue";
+import { isLegacyModelName } from "../legacyModels";
+
+export interface OfferedByProvider {
+  provider: ModelProvider;
+  models: ProviderModel[];
+}
+
+/** Providers that are ready, with the models that suit side work. */
+export const findHelperModels = (
+  providers: readonly ModelProvider[],
+  states: KeyValidationStates,
+): OfferedByProvider[] =>
+  providers
+    .filter((provider) =>
+      provider.isLocal ? isEndpointBacked(provider) : states[provider.id]?.status === "valid",
+    )
+    .map((provider) => ({ provider, models: provider.models.filter((model) => suits(provider, model)) }))
+    .filter(({ models }) => models.length > 0);
+
+function suits(provider: ModelProvider, model: ProviderModel): boolean {
+  if (provider.isVantreProvider) return ["vantre-small", "vantre-medium"].includes(model.name);
+  if (!isChatModel(model)) return false;
+  // Nothing is known of the price or size of what these list.
+  if (provider.isLocal || hasCustomEndpoint(provider) || provider.name === "OpenRouter") return true;
+  const isSmall = (["small", "medium"] as const).some((tier) =>
+    isModelInTier(provider.name, model.name, tier),
+  );
+  return isSmall && !isLegacyModelName(model.name);
+}
+
+export const toHelperPreset = (provider: ModelProvider, model: ProviderModel): ModelPreset => ({
+  ...buildPreset(provider, model),
+  displayName: `${provider.name} ${localizeModelTier(model.displayName || model.name)}`,
+  apiEndpoint: (provider.isLocal && model.apiEndpoint) || provider.apiEndpoint,
+  reasoning_effort: model.reasoning_effort ?? "low",
+});

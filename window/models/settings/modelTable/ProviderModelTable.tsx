@@ -1,0 +1,106 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { useMemo, useRef } from "react";
+import type { ModelProvider } from "../../../../contract";
+import { useProviders } from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { columnsFor, isEditable } from "./columns";
+import { ModelCells } from "./ModelCells";
+import styles from "./ProviderModelTable.module.css";
+import { makePriceScale, type PriceScale } from "./ratings";
+import { type SortColumn, type SortState, sortModels } from "./sortModels";
+
+interface ProviderModelTableProps {
+  provider: ModelProvider;
+  sort: SortState | null;
+  onSort: (column: SortColumn) => void;
+}
+
+const ROW_HEIGHT = 34;
+const MARKS = { asc: " ▲", desc: " ▼", default: "" };
+
+/** A provider's models, to look at or to edit. Only the rows in view are drawn: some providers list hundreds. */
+export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTableProps) {
+  const { t } = useTranslation();
+  const scroller = useRef<HTMLDivElement>(null);
+  const providers = useProviders();
+  const canEdit = isEditable(provider);
+  const scale = useMemo(() => (canEdit ? null : makePriceScale(providers)), [canEdit, providers]);
+  const ownSort = sort?.providerId === provider.id ? sort : null;
+  const order = useRowOrder(provider, ownSort, scale);
+  const columns = columnsFor(provider);
+  const virtual = useVirtualizer({
+    count: order.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => ROW_HEIGHT,
+    overscan: 6,
+  });
+  const rows = virtual.getVirtualItems();
+  const firstOfName = new Map(provider.models.toReversed().map((model) => [model.name, model]));
+  const above = rows[0]?.start ?? 0;
+  const below = virtual.getTotalSize() - (rows.at(-1)?.end ?? 0);
+
+  return (
+    <div ref={scroller} className={styles.scroller}>
+      <table
+        className={styles.table}
+        aria-rowcount={order.length + 1}
+        style={{ marginTop: above, marginBottom: below }}
+      >
+        <thead>
+          <tr>
+            {columns.map(({ id, sort: column, header, hover, width }) => (
+              <th
+                key={id}
+                title={hover && t(hover)}
+                style={{ width }}
+                aria-sort={ownSort && ownSort.column === column ? SORT_NAMES[ownSort.direction] : undefined}
+              >
+                {column && header ? (
+                  <button type="button" className={styles.sort} onClick={() => onSort(column)}>
+                    {t(header)}
+                    {ownSort?.column === column && MARKS[ownSort.direction]}
+                  </button>
+                ) : (
+                  header && t(header)
+                )}
+              </th>
+            ))}
+          </tr>
+        </thead>
+        <tbody>
+          {rows.map(({ index }) => {
+            const model = provider.models[order[index]];
+            return (
+              <tr key={model.id} aria-rowindex={index + 2} style={{ height: ROW_HEIGHT }}>
+                <ModelCells
+                  columns={columns}
+                  isEditable={canEdit}
+                  providerId={provider.id}
+                  providerName={provider.name}
+                  model={model}
+                  isDuplicate={firstOfName.get(model.name) !== model}
+                  scale={scale}
+                />
+              </tr>
+            );
+          })}
+        </tbody>
+      </table>
+    </div>
+  );
+}
+
+const SORT_NAMES = { asc: "ascending", desc: "descending", default: "none" } as const;
+
+/** Positions in the provider's own list. A row stays where it is while it's being edited. */
+function useRowOrder(provider: ModelProvider, sort: SortState | null, scale: PriceScale | null): number[] {
+  const ids = provider.models.map(({ id }) => id).join(" ");
+  // biome-ignore lint/correctness/useExhaustiveDependencies: see above
+  return useMemo(
+    () =>
+      sort
+        ? sortModels(provider.models, sort, { byWireName: isEditable(provider), scale })
+        : [...provider.models.keys()],
+    [ids, sort],
+  );
+}

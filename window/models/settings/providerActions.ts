@@ -1,0 +1,66 @@
+import type { ModelProvider, ProviderModel } from "../../../contract";
+import { useGlobalStore } from "../../core";
+
+const UNKNOWN_WINDOW = 8192;
+
+/** Adds a provider of the user's own, still without an address, and answers its id. */
+export function addCustomProvider(): string {
+  const id = crypto.randomUUID();
+  const provider = {
+    id,
+    name: "",
+    apiKey: "",
+    apiEndpoint: "",
+    models: [],
+    isPredefined: false,
+    isLocal: false,
+  };
+  useGlobalStore.getState().addProvider(provider);
+  return id;
+}
+
+/** Its key goes too: nothing else would ever take it out of the vault. */
+export function deleteProvider(providerId: string): void {
+  const { removeProviderApiKey, removeProvider } = useGlobalStore.getState();
+  removeProviderApiKey(providerId);
+  removeProvider(providerId);
+}
+
+function changeModels(provider: ModelProvider, models: ProviderModel[]): void {
+  const { providers, setProviders } = useGlobalStore.getState();
+  setProviders(providers.map((each) => (each.id === provider.id ? { ...each, models } : each)));
+}
+
+/** Adds a model for the user to describe, and shows the provider's table. */
+export function addModel(provider: ModelProvider): void {
+  const { expandedProviders, setExpandedProviders } = useGlobalStore.getState();
+  changeModels(provider, [
+    ...provider.models,
+    {
+      id: crypto.randomUUID(),
+      name: "",
+      displayName: "",
+      ...(provider.isLocal ? { apiEndpoint: provider.apiEndpoint, temperature: 0 } : {}),
+      max_tokens: UNKNOWN_WINDOW,
+      max_completion_tokens: UNKNOWN_WINDOW,
+      reasoning_effort: "high",
+      isPredefined: false,
+      isManual: true,
+    },
+  ]);
+  setExpandedProviders({ ...expandedProviders, [provider.id]: true });
+}
+
+export function deleteModel(providerId: string, modelId: string): void {
+  const provider = useGlobalStore.getState().providers.find(({ id }) => id === providerId);
+  if (provider)
+    changeModels(
+      provider,
+      provider.models.filter(({ id }) => id !== modelId),
+    );
+}
+
+export function toggleProviderExpanded(providerId: string): void {
+  const { expandedProviders, setExpandedProviders } = useGlobalStore.getState();
+  setExpandedProviders({ ...expandedProviders, [providerId]: !expandedProviders[providerId] });
+}

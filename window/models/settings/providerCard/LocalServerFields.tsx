@@ -1,0 +1,78 @@
+import { useId } from "react";
+import type { ModelProvider } from "../../../../contract";
+import { useLocalServerConnectionState, useUpdateProviderFields } from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { Input } from "../../../settings/controls";
+import { Button, Spinner } from "../../../workspace/kit";
+import type { ApiKeyValidationState } from "../../catalogue";
+import { connectLocalServer } from "../../localServer/connectLocalServer";
+import { KeyMark } from "./KeyMark";
+import { LocalServerQuickConnect } from "./LocalServerQuickConnect";
+import styles from "./ProviderCard.module.css";
+
+const LARGEST_PORT = 65_535;
+
+interface LocalServerFieldsProps {
+  provider: ModelProvider;
+  state: ApiKeyValidationState;
+}
+
+/** The model server on the user's machine, which needs nothing but its port. */
+export function LocalServerFields({ provider, state }: LocalServerFieldsProps) {
+  const { t } = useTranslation();
+  const portId = useId();
+  const { isFetching, errorMessage } = useLocalServerConnectionState()[provider.id] ?? {};
+  const updateProviderFields = useUpdateProviderFields();
+  const connect = (address: string) => void connectLocalServer(address);
+  const changePort = (text: string) => {
+    const port = text.replace(/\D/g, "");
+    if (Number(port) > LARGEST_PORT) return;
+    const apiEndpoint = port && `http://localhost:${port}`;
+    updateProviderFields(provider.id, { apiEndpoint });
+    connect(apiEndpoint);
+  };
+  return (
+    <>
+      <div className={styles.line}>
+        <LocalServerQuickConnect currentEndpoint={provider.apiEndpoint} onSelect={connect} />
+      </div>
+      <div className={styles.line}>
+        <span className={styles.port}>
+          <label htmlFor={portId}>{t("settings:models.provider.label.localhost")}</label>
+          <Input
+            id={portId}
+            inputMode="numeric"
+            className={styles.field}
+            placeholder={t("settings:models.provider.placeholder.enterPort")}
+            value={portOf(provider.apiEndpoint)}
+            onChange={(event) => changePort(event.target.value)}
+          />
+        </span>
+        {isFetching ? <Spinner size={14} /> : <ConnectionMark state={state} />}
+        <Button disabled={!provider.apiEndpoint} onClick={() => connect(provider.apiEndpoint)}>
+          {t("settings:models.provider.button.testConnection")}
+        </Button>
+      </div>
+      {errorMessage?.trim() ? (
+        <p role="alert" className={styles.error}>
+          {errorMessage}
+        </p>
+      ) : (
+        provider.models.length === 0 && (
+          <p className={styles.info}>{t("settings:models.provider.hint.loadModelsByPort")}</p>
+        )
+      )}
+    </>
+  );
+}
+
+/** Also of an address that names a path. */
+const portOf = (address: string): string => (URL.canParse(address) ? new URL(address).port : "");
+
+function ConnectionMark({ state: { status, message } }: { state: ApiKeyValidationState }) {
+  const { t } = useTranslation();
+  if (status === "valid")
+    return <KeyMark kind="valid" tooltip={t("settings:models.provider.tooltip.connectionSuccessful")} />;
+  if (status !== "invalid") return null;
+  return <KeyMark kind="invalid" tooltip={message || t("settings:models.provider.error.connectionFailed")} />;
+}

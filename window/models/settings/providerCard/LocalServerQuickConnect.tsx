@@ -1,0 +1,38 @@
+import { useTranslation } from "../../../i18n";
+import styles from "./LocalServerQuickConnect.module.css";
+
+/** Well-known model servers and the ports that they listen on. */
+const LOCAL_SERVER_PRESETS = [
+  { id: "ollama", label: "Ollama", port: 11434 },
+  { id: "lmstudio", label: "LM Studio", port: 1234 },
+  { id: "vllm", label: "vLLM", port: 8000 },
+  { id: "localai", label: "LocalAI", port: 8080 },
+];
+
+interface LocalServerQuickConnectProps {
+  currentEndpoint: string;
+  onSelect: (endpoint: string) => void;
+}
+
+export function LocalServerQuickConnect({ currentEndpoint, onSelect }: LocalServerQuickConnectProps) {
+  const { t } = useTranslation();
+  return (
+    <fieldset className={styles.presets}>
+      <legend className={styles.label}>{t("settings:models.provider.label.quickConnect")}</legend>
+      {LOCAL_SERVER_PRESETS.map(({ id, label, port }) => {
+        const endpoint = `http://localhost:${port}`;
+        return (
+          <button
+            key={id}
+            type="button"
+            aria-pressed={currentEndpoint === endpoint}
+            className={styles.preset}
+            onClick={() => onSelect(endpoint)}
+          >
+            {label} <span className={styles.number}>:{port}</span>
+          </button>
+        );
+      })}
+    </fieldset>
+  );
+}

@@ -1,0 +1,53 @@
+import type { ModelProvider } from "../../../../contract";
+import { useGlobalStore } from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { Button, ChevronDownIcon, Tooltip } from "../../../workspace/kit";
+import { validateApiKey } from "../../keys/typedKeys";
+import { toggleProviderExpanded } from "../providerActions";
+import { modelsButtonState } from "./modelsButtonState";
+import styles from "./ProviderCard.module.css";
+
+interface ModelsButtonProps {
+  provider: ModelProvider;
+  isValidating: boolean;
+}
+
+/** Shows and hides the provider's models, or loads them first. */
+export function ModelsButton({ provider, isValidating }: ModelsButtonProps) {
+  const { t } = useTranslation();
+  const isExpanded = useGlobalStore((store) => store.expandedProviders[provider.id] === true);
+  const state = modelsButtonState(provider, { isExpanded, isValidating });
+  const labels = {
+    hide: () => t("settings:models.provider.button.hideModels"),
+    loading: () => t("settings:models.provider.button.loadingModels"),
+    load: () => t("settings:models.provider.button.showAvailableModelsNoCount"),
+    disabled: () => t("settings:models.provider.button.showAvailableModelsNoCount"),
+    show: () => t("settings:models.provider.button.showAvailableModels", { count: provider.models.length }),
+  };
+  const run = async () => {
+    if (state.kind === "load") await validateApiKey(provider.id);
+    if (state.kind !== "load" || !isExpanded) toggleProviderExpanded(provider.id);
+  };
+  const hint =
+    state.kind === "disabled" &&
+    t(
+      state.reason === "noEndpoint"
+        ? "settings:models.provider.tooltip.addUrlToLoadModels"
+        : "settings:models.provider.tooltip.noModelsAvailable",
+    );
+  return (
+    <Tooltip content={hint} disabled={!hint} direction="bottom">
+      <Button
+        variant="quiet"
+        busy={state.kind === "loading"}
+        disabled={state.kind === "disabled"}
+        aria-expanded={isExpanded && provider.models.length > 0}
+        className={styles.models}
+        onClick={() => void run()}
+      >
+        {labels[state.kind]()}
+        {state.kind !== "loading" && <ChevronDownIcon size={12} />}
+      </Button>
+    </Tooltip>
+  );
+}

@@ -1,0 +1,112 @@
+import { memo } from "react";
+import type { ModelProvider } from "../../../../contract";
+import { useAuthStore, useGlobalStore, useUpdateProviderFields } from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { SettingContainer } from "../../../settings/controls";
+import { Button, IconButton, InfoIcon, PlusIcon, Tooltip, TrashIcon } from "../../../workspace/kit";
+import type { ApiKeyValidationState } from "../../catalogue";
+import { ProviderModelTable } from "../modelTable/ProviderModelTable";
+import { nextSort, type SortState } from "../modelTable/sortModels";
+import { addModel, deleteProvider } from "../providerActions";
+import { SettingsEditableField } from "../SettingsEditableField";
+import { HostedServiceStatus } from "./HostedServiceStatus";
+import { KeyField } from "./KeyField";
+import { LocalServerFields } from "./LocalServerFields";
+import { ModelsButton } from "./ModelsButton";
+import styles from "./ProviderCard.module.css";
+import { UrlField } from "./UrlField";
+
+interface ProviderCardProps {
+  provider: ModelProvider;
+  sort: SortState | null;
+  onSort: (sort: SortState) => void;
+  /** the user has just added it */
+  isNew: boolean;
+}
+
+const UNCHECKED: ApiKeyValidationState = { status: "idle" };
+
+/** One provider: how to reach it, whether that works, and its models. */
+export const ProviderCard = memo(({ provider, sort, onSort, isNew }: ProviderCardProps) => {
+  const { t } = useTranslation();
+  const state = useGlobalStore((store) => store.apiKeyValidationStatus[provider.id]) ?? UNCHECKED;
+  const isOpen = useGlobalStore((store) => store.expandedProviders[provider.id] === true);
+  const isExpanded = isOpen && provider.models.length > 0;
+  const isCustom = !provider.isPredefined;
+  const canAddModels = isCustom || provider.isLocal;
+  return (
+    <SettingContainer
+      id={`setting-provider-${provider.id}`}
+      aria-label={provider.name}
+      className={styles.card}
+      data-expanded={isExpanded || undefined}
+    >
+      <header className={styles.header}>
+        <h3 className={styles.name}>
+          <ProviderName provider={provider} />
+        </h3>
+        {provider.isVantreProvider && <HostedServiceStatus provider={provider} state={state} />}
+        {provider.isLocal && (
+          <Tooltip content={t("settings:models.provider.tooltip.supportedApi")} direction="bottom">
+            <InfoIcon size={14} className={styles.hint} />
+          </Tooltip>
+        )}
+        <span className={styles.space} />
+        <ModelsButton provider={provider} isValidating={state.status === "loading"} />
+        {isCustom && (
+          <IconButton
+            icon={TrashIcon}
+            iconSize={14}
+            label={t("settings:models.provider.button.deleteProvider")}
+            onClick={() => deleteProvider(provider.id)}
+          />
+        )}
+      </header>
+      {isCustom && <UrlField provider={provider} autoFocus={isNew} />}
+      {provider.isLocal ? (
+        <LocalServerFields provider={provider} state={state} />
+      ) : provider.isVantreProvider ? (
+        <BillingButton />
+      ) : (
+        <KeyField provider={provider} state={state} />
+      )}
+      {isExpanded && (
+        <ProviderModelTable
+          provider={provider}
+          sort={sort}
+          onSort={(column) => onSort(nextSort(sort, provider.id, column))}
+        />
+      )}
+      {canAddModels && (isExpanded || provider.models.length === 0) && (
+        <Button variant="quiet" className={styles.add} onClick={() => addModel(provider)}>
+          <PlusIcon size={14} /> {t("settings:models.provider.button.addModel")}
+        </Button>
+      )}
+    </SettingContainer>
+  );
+});
+
+function ProviderName({ provider: { id, name, isPredefined } }: { provider: ModelProvider }) {
+  const { t } = useTranslation();
+  const updateProviderFields = useUpdateProviderFields();
+  return isPredefined ? (
+    name
+  ) : (
+    <SettingsEditableField
+      value={name}
+      placeholder={t("settings:models.provider.placeholder.providerName")}
+      onChange={(changed) => updateProviderFields(id, { name: changed })}
+    />
+  );
+}
+
+function BillingButton() {
+  const { t } = useTranslation();
+  const { hasBilling, openBillingPortal } = useAuthStore();
+  if (hasBilling) return null;
+  return (
+    <Button variant="primary" onClick={() => void openBillingPortal()}>
+      {t("settings:models.provider.button.addBilling")}
+    </Button>
+  );
+}

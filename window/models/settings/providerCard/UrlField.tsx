@@ -1,0 +1,38 @@
+import { useId } from "react";
+import type { ModelProvider } from "../../../../contract";
+import { useGlobalStore } from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { Input } from "../../../settings/controls";
+import { debouncedValidateApiKey } from "../../keys/typedKeys";
+import styles from "./ProviderCard.module.css";
+
+interface UrlFieldProps {
+  provider: ModelProvider;
+  autoFocus: boolean;
+}
+
+/** Where a provider of the user's own is reached, with or without "/v1". */
+export function UrlField({ provider, autoFocus }: UrlFieldProps) {
+  const { t } = useTranslation();
+  const id = useId();
+  return (
+    <div className={styles.line}>
+      <label htmlFor={id} className={styles.label}>
+        {t("settings:mcp.dialog.urlLabel")}
+      </label>
+      <Input
+        id={id}
+        type="url"
+        spellCheck={false}
+        autoFocus={autoFocus}
+        className={styles.field}
+        placeholder={t("settings:models.provider.placeholder.urlExample")}
+        value={provider.apiEndpoint}
+        onChange={(event) => {
+          useGlobalStore.getState().updateProviderFields(provider.id, { apiEndpoint: event.target.value });
+          debouncedValidateApiKey(provider.id);
+        }}
+      />
+    </div>
+  );
+}
