@@ -1,6 +1,11 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it } from "vitest";
-import { type ChatMessage, PermissionMode, type UserMessageData } from "../../../contract";
+import {
+  type AssistantMessageData,
+  type ChatMessage,
+  PermissionMode,
+  type UserMessageData,
+} from "../../../contract";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { answerChats, message } from "../testing/fakeChatHost";
@@ -42,6 +47,21 @@ it("loads a chat's messages once for all who ask, and stores those of an older f
   expect(files(chats().getMessage(chatId, "a"))).toMatchObject([{ name: "plan.pdf", fileSize: 3 }]);
   expect(files(host.historyOf(chatId).messages[0])).toMatchObject([{ name: "plan.pdf", fileSize: 3 }]);
   expect(state()?.historyRevision).toBe(2);
+});
+
+it("tells of a reply that its turn could not end, and waits for one whose turn runs", async () => {
+  const replyOf = (of: ChatMessage | null) => of?.messageData as AssistantMessageData | undefined;
+  for (const isGenerating of [true, false]) {
+    transport.answer("chat:is-generating", () => isGenerating);
+    const reply = message("b", "a", { isUser: false });
+    Object.assign(reply.messageData, { isStreaming: true });
+    chatId = crypto.randomUUID();
+    chats().setSessionProject(chatId, PROJECT);
+    host.seed(chatId, [message("a", null, { children_id: ["b"] }), reply], ["a", "b"]);
+    await chats()._restoreChatMessages(chatId);
+    expect(replyOf(chats().getMessage(chatId, "b"))?.stopReason).toBe(isGenerating ? undefined : "error");
+    expect(replyOf(host.historyOf(chatId).messages[1])?.isStreaming).toBe(isGenerating);
+  }
 });
 
 it("leaves alone what the user has chosen while the chat's records were loading", async () => {

@@ -10,6 +10,7 @@ import { needs } from "../needs";
 import { chatPersistence } from "../persistence/chatPersistence";
 import { isSameProjectPath } from "../persistence/projectPath";
 import { type ChatSessionState, createChatState } from "./chatState";
+import { endAbandonedReplies, liveSubagentId } from "./endAbandonedReplies";
 import type { StoreParts } from "./parts";
 
 export interface RestoreActions {
@@ -18,9 +19,6 @@ export interface RestoreActions {
   /** never rejects */
   _restoreChatState(sessionId: string): Promise<void>;
 }
-
-/** A chat that shows a running subagent holds this message; the stored ones would replace the live ones. */
-const liveSubagentId = (sessionId: string): string => `${sessionId}::subagent-assistant`;
 
 export function createRestoreActions({ chats, history, rechecks, restores }: StoreParts): RestoreActions {
   const loading = new Map<string, Promise<void>>();
@@ -35,11 +33,13 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     const messages = loaded?.messages ?? (await chatPersistence.loadMessagesForPath(projectPath, sessionId));
     if (!isSameProjectPath(getSessionProject(sessionId), projectPath)) return;
     if (loaded && (chats.stateOf(sessionId)?.historyRevision ?? -1) > loaded.revision) return;
-    if (!Array.isArray(messages) || isAhead(sessionId)) return;
+    if (!Array.isArray(messages)) return;
+    const upgraded = await endAbandonedReplies(sessionId, messages.map(upgradeStoredMessage));
+    if (isAhead(sessionId)) return;
 
-    const upgraded = messages.map(upgradeStoredMessage);
     const stored = await storeUpgraded(projectPath, sessionId, messages, upgraded, loaded);
     void attemptStep(() => needs.ensureFileDiffSync(new Set([sessionId])));
+    // The stored messages would replace the live ones.
     if (chats.findMessage(sessionId, liveSubagentId(sessionId))) return;
     if (stored) acceptConversationSnapshot(sessionId, stored);
     else setMessages(sessionId, upgraded);
