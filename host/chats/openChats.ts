@@ -82,11 +82,15 @@ export class OpenChats implements Chats {
   ): Promise<ChatRecord | null> {
     const records = await this.of(project);
     const before = records.get(chatId);
-    const record = await records.change(chatId, changeIn);
+    let permissionMode: PermissionMode | undefined;
+    const record = await records.change(chatId, (present) => {
+      const changes = changeIn(present);
+      // Told even if the record had it already: the turn that runs may have begun with another.
+      permissionMode = changes.permissionMode;
+      return changes;
+    });
     if (before && record) {
       const title = record.title === before.title ? undefined : record.title;
-      const permissionMode =
-        record.permissionMode === before.permissionMode ? undefined : record.permissionMode;
       this.tell({ project, chatId, by, title, permissionMode, isListChanged: title !== undefined });
     }
     return record;

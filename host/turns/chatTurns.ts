@@ -39,6 +39,9 @@ export class ChatTurns {
   /** Resolves when the turn is admitted. Its place is taken at once. */
   reserve(turn: RunningTurn, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
+      // One release would end both, or leave the chat to a turn that nobody runs.
+      if ([this.running, ...this.waiting].some((known) => known?.token === turn.token))
+        return withdraw(new Error("This turn was reserved already."));
       const waiting = { ...turn, prompt, admit, withdraw };
       if (!this.running) return this.start(waiting);
       this.waiting.push(waiting);

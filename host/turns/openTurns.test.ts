@@ -83,3 +83,16 @@ it("takes back what a page waited for when its connection broke, and its turn on
   await vi.advanceTimersByTimeAsync(0);
   expect(other.is).toBe("admitted");
 });
+
+it("takes each turn once", async () => {
+  const [first, second, third] = [reserve("1", a), reserve("2", a), reserve("2", b)];
+  turns.release("c", "1");
+  turns.release("c", "2");
+  await vi.advanceTimersByTimeAsync(0);
+  expect([first.is, second.is, third.is]).toEqual([
+    "admitted",
+    "admitted",
+    "This turn was reserved already.",
+  ]);
+  expect(turns.running("c")).toBeNull();
+});

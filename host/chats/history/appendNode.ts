@@ -12,16 +12,17 @@ import { StoredMessage } from "./storedMessage";
 /** Places a new message in the tree and shows it: the path always ends in it. */
 export function appendNode(
   now: HistoryState,
-  request: Pick<AppendConversationNodeRequest, "message" | "parentVariant" | "expectedRevision">,
+  request: Pick<AppendConversationNodeRequest, "message" | "parentId" | "parentVariant" | "expectedRevision">,
 ): HistoryContent | undefined {
   const { message, parentVariant } = request;
+  if (!message?.id) throw new Error("A message needs an id.");
   if (now.messages.some(({ id }) => id === message.id)) return undefined;
-  const parentId = message.isCompact ? placeOfSummary(now, request) : placeOf(now, message);
+  const parentId = message.isCompact ? placeOfSummary(now, request) : placeOf(now, request);
   const parent = now.messages.find(({ id }) => id === parentId);
   if (parentId && !parent) throw new Error(`The message that "${message.id}" follows isn't in this chat.`);
 
   const messages = now.messages.map((other) =>
-    other === parent ? StoredMessage.of(withReply(other.message, message.id, parentVariant)) : other,
+    other === parent ? StoredMessage.of(withReply(other, message.id, parentVariant)) : other,
   );
   messages.push(StoredMessage.of({ ...message, parent_id: parentId }));
   const followsLeaf = parentId === (now.activeBranchPath.at(-1) ?? null);
@@ -33,8 +34,12 @@ export function appendNode(
  * A reply that came out empty is removed, and its question then ends the path. A window sends what the
  * user writes next as a new root; it belongs beside that question, or all that was said before is lost.
  */
-function placeOf(now: HistoryState, message: ChatMessage): string | null {
-  if (message.parent_id || !message.isUser) return message.parent_id || null;
+function placeOf(
+  now: HistoryState,
+  { message, parentId }: Pick<AppendConversationNodeRequest, "message" | "parentId">,
+): string | null {
+  const parent = message.parent_id || parentId || null;
+  if (parent || !message.isUser) return parent;
   const leaf = now.messages.find(({ id }) => id === now.activeBranchPath.at(-1));
   return leaf?.isUser ? leaf.parent_id : null;
 }
@@ -56,11 +61,11 @@ function placeOfSummary(
 }
 
 function withReply(
-  parent: ChatMessage,
+  { message: parent, children_id }: StoredMessage,
   replyId: string,
   variant: AppendConversationNodeRequest["parentVariant"],
 ): ChatMessage {
-  const linked = { ...parent, children_id: [...parent.children_id, replyId] };
+  const linked = { ...parent, children_id: [...children_id, replyId] };
   if (!variant || !parent.isUser) return linked;
   const data = parent.messageData as UserMessageData;
   const answered = { ...variant, isDefault: false, createdAt: new Date() };

@@ -10,6 +10,7 @@ export function checkLineage({ messages, activeBranchPath }: HistoryContent): vo
   const isMissingPath = messages.length > 0 && activeBranchPath.length === 0;
   if (
     byId.size !== messages.length ||
+    messages.some(({ id }) => !id) ||
     new Set(activeBranchPath).size !== activeBranchPath.length ||
     isMissingPath
   )

@@ -25,7 +25,7 @@ export class StoredMessage implements TreeNode {
   ) {
     this.id = node.id;
     this.parent_id = node.parent_id;
-    this.children_id = node.children_id;
+    this.children_id = node.children_id ?? [];
     this.isUser = node.isUser;
     this.time = node.time;
   }
