@@ -63,7 +63,10 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const turns = new OpenTurns(windows);
   const threads = createThreads();
   const fileChanges = createFileChanges({ dataDir, windows, threads });
-  const callModel = createCallModel((project, chatId) => chats.folder(project, chatId).media);
+  const callModel = createCallModel(
+    (project, chatId) => chats.folder(project, chatId).media,
+    (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
+  );
   const agent = await openAgent({
     dataDir,
     windows,

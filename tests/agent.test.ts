@@ -168,6 +168,20 @@ it("keeps what the user allows, and tells the model of a denial", async () => {
   expect(client.events("llm:permission-auto-resolved")).toHaveLength(2);
 });
 
+it("follows a change of the chat's mode from the next call on", async () => {
+  const bash = { call: "Bash", input: { command: "echo one", description: "Try" } };
+  provider.next(bash);
+  provider.next(bash);
+  provider.next("All right.");
+  await client.request("chat:create-chat", project.path, "Chat", chatId);
+  const agent = await run("Go", { permissionMode: 2 });
+  const { requestId } = await openRequest(client);
+  expect(await client.request("chat:updatePermissionMode", project.path, chatId, 4)).toBe(true);
+  client.send("llm:permission-response", { requestId, approved: true });
+  await agent.end();
+  expect(client.events("llm:permission-request")).toHaveLength(1);
+});
+
 it("lets a command and an agent end after their turn, and tells the chat", async () => {
   provider.whenever(
     ({ system }) => system.includes("You are an agent"),

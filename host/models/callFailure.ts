@@ -42,12 +42,21 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   const raw = ((failure.value as Failure | undefined)?.error ?? failure.value ?? event) as Failure | string;
   const { message, type, code } = typeof raw === "string" ? { message: raw } : raw;
   const words = withoutKey(message ?? JSON.stringify(raw), apiKey);
-  if (!hasBegun && Number(code) >= 400 && Number(code) < 600)
-    return new ModelCallError(words, { status: Number(code) });
   const kind = String(type ?? code ?? "");
+  const status = Number(code) >= 400 && Number(code) < 600 ? Number(code) : STATUS_OF_KIND[kind];
+  if (!hasBegun && status) return new ModelCallError(words, { status });
   const isKnown = /^(api_error|server_error|internal_server_error)$/.test(kind);
   return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`);
 }
+
+const STATUS_OF_KIND: Record<string, number | undefined> = {
+  overloaded_error: 529,
+  rate_limit_error: 429,
+  timeout_error: 504,
+  api_error: 500,
+  server_error: 500,
+  internal_server_error: 500,
+};
 
 const withoutKey = (text: string, key: string): string => (key.length > 5 ? text.replaceAll(key, "…") : text);
 

@@ -76,7 +76,10 @@ const READ: ModelTool = {
   description: "Reads a file",
   parameters: { type: "object", properties: { file_path: { type: "string" } } },
 };
-const callModel = createCallModel((_project, chatId) => join(folder, chatId));
+const callModel = createCallModel(
+  (_project, chatId) => join(folder, chatId),
+  (providerId) => (providerId === "stored" ? "stored-key" : undefined),
+);
 const user = (content: ModelMessage["content"]): ModelMessage => ({ role: "user", content });
 const assistant = (content: ModelMessage["content"]): ModelMessage => ({ role: "assistant", content });
 
@@ -357,6 +360,11 @@ describe("a server that the user added", () => {
       [undefined, 0.5],
       [undefined, 0.5],
     ]);
+  });
+
+  it("gets the stored key of its provider when the preset has none", async () => {
+    await run({ preset: preset({ provider_id: "stored", apiKey: undefined }) });
+    expect(provider.requests[0].key).toBe("stored-key");
   });
 
   it("gets no credentials where there is no key", async () => {

@@ -21,8 +21,12 @@ interface Learnt {
 /**
  * Calls models of every provider. What fails stays failed, with two exceptions that cost nothing: a server
  * that doesn't know the way it was asked is asked in another, and one that refuses an extra gets none.
+ * Presets are stored without their provider's key; `storedKey` finds it.
  */
-export function createCallModel(mediaFolder: MediaFolder): CallModel {
+export function createCallModel(
+  mediaFolder: MediaFolder,
+  storedKey: (providerId: string) => string | undefined,
+): CallModel {
   const buildPrompt = createBuildPrompt(mediaFolder);
   const learnt = new Map<string, Learnt>();
 
@@ -75,13 +79,15 @@ export function createCallModel(mediaFolder: MediaFolder): CallModel {
     throw firstFailure;
   }
 
-  return async function* callModel(call) {
+  return async function* callModel({ preset, ...asked }) {
+    const apiKey = preset.apiKey || storedKey(preset.provider_id);
+    const call = { ...asked, preset: { ...preset, apiKey } };
     try {
       const { parts, found } = await reach(call);
       if (found && found !== "google") yield { type: "protocol-found", apiCompatibility: found };
       yield* parts;
     } catch (error) {
-      if (!call.signal.aborted) throw callFailure(error, call.preset.apiKey);
+      if (!call.signal.aborted) throw callFailure(error, apiKey);
     }
   };
 }

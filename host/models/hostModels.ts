@@ -4,7 +4,7 @@ import type { Vault } from "../settings/openVault";
 
 /** The models for work that the host starts by itself. Kept in memory only, since they carry keys. */
 export interface HostModels {
-  /** the model for small tasks, ready to call; nothing before a window has chosen one */
+  /** the model for small tasks; nothing before a window has chosen one */
   helper(): ModelPreset | undefined;
   setHelper(preset: ModelPreset | null): void;
   /** those whose key a window found valid, and the user's own, which can't always be checked */
@@ -16,7 +16,7 @@ export function createHostModels({ settings, vault }: { settings: Settings; vaul
   let checked: ModelProvider[] = [];
   let chosen: ModelPreset | undefined;
   return {
-    helper: () => chosen && { ...chosen, apiKey: chosen.apiKey || vault.providerKey(chosen.provider_id) },
+    helper: () => chosen,
     setHelper: (preset) => {
       chosen = preset ?? undefined;
     },

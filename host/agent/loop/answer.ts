@@ -82,6 +82,14 @@ export class Answer {
     if (toolCallIds.length) this.emit({ toolCallDiscard: { toolCallIds } });
   }
 
+  /** An answer that ran into its limit can end in a call with only the begin of its arguments. */
+  discardCutCall(): void {
+    const last = this.calls.at(-1);
+    if (this.reason !== "length" || !last || Object.keys(last.input ?? {}).length) return;
+    this.keepCalls(this.calls.slice(0, -1));
+    this.emit({ toolCallDiscard: { toolCallIds: [last.id] } });
+  }
+
   /** The message that goes into the conversation with only these calls. */
   keepCalls(kept: AnswerCall[]): void {
     const ids = new Set(kept.map(({ id }) => id));

@@ -202,12 +202,11 @@ it("asks again when an answer is empty, and then says so", async () => {
 
 it("runs the finished calls of a cut answer and discards the half-written one", async () => {
   const { end, events } = play([
-    [...call("Echo", { say: "a" }), { type: "tool-start", id: "half", name: "Echo" }, finish("length")],
+    [...call("Echo", { say: "a" }), ...call("Echo", null), finish("length")],
+    [text("Now the rest."), ...call("Echo", null), finish("length")],
   ]);
-  await end;
-  expect(events.find(({ toolCallDiscard }) => toolCallDiscard)?.toolCallDiscard).toEqual({
-    toolCallIds: ["half"],
-  });
+  expect((await end).usage.finish_reason).toBe("length");
+  expect(events.filter(({ toolCallDiscard }) => toolCallDiscard)).toHaveLength(2);
   expect(events.filter(({ toolResult }) => toolResult)).toHaveLength(1);
 });
 

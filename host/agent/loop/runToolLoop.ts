@@ -145,6 +145,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       countUsage(answer, conversation, usage);
       answer.discardCalls(signal.aborted || answer.reason === undefined);
       if (signal.aborted) break;
+      answer.discardCutCall();
 
       if (answer.calls.length && actor) {
         const asked = answer.calls;
