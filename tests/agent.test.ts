@@ -4,27 +4,20 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { PermissionRequest, ToolPayload } from "../contract";
 import { type AgentRun, practicePreset, type RunOptions, runAgent } from "./support/agentRun";
-import { type ScriptedProvider, startProvider } from "./support/provider";
+import type { ScriptedProvider } from "./support/provider";
 import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import { openTestbed, type Testbed } from "./support/testbed";
 
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
+let project: Testbed["project"];
 let provider: ScriptedProvider;
-let vantre: RunningVantre;
 let client: SocketClient;
 
 beforeEach(async () => {
-  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
-  vantre = await startVantre(data.path, [], provider.env);
-  client = await connectClient(vantre.address, "window");
+  testbed = await openTestbed();
+  ({ project, provider, client } = testbed);
 });
-afterEach(async () => {
-  await vantre.stop("SIGKILL");
-  await provider.stop();
-  await Promise.all([data.remove(), project.remove()]);
-  expect(provider.problems()).toEqual([]);
-});
+afterEach(() => testbed.close());
 
 const chatId = "chat-of-tests";
 const run = (prompt: string, options: Partial<RunOptions> = {}): Promise<AgentRun> =>
@@ -115,7 +108,7 @@ it("asks before a command, and runs it once though the page was loaded anew befo
     isLive: true,
   });
 
-  const reloaded = await connectClient(vantre.address, "window");
+  const reloaded = await connectClient(testbed.vantre.address, "window");
   await vi.waitFor(async () =>
     expect(await reloaded.request("chat:get-pending-permission", project.path, chatId)).toMatchObject({
       requestId,
@@ -233,7 +226,8 @@ it("reports a provider that breaks off in mid-sentence, and answers the next req
 
 it("keeps 50 MB of output out of memory and out of the chat", async () => {
   const rss = async () =>
-    Number(/VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${vantre.process.pid}/status`, "utf8"))?.[1]) / 1024;
+    Number(/VmRSS:\s+(\d+)/.exec(await readFile(`/proc/${testbed.vantre.process.pid}/status`, "utf8"))?.[1]) /
+    1024;
   provider.next({ call: "Bash", input: { command: "echo small", description: "Warm up" } });
   provider.next("Ready.");
   await (await run("Warm up")).end();
@@ -302,12 +296,12 @@ it("tells a page that was loaded later, and a host that was started anew, of the
       return tasks;
     });
   };
-  expect(await statuses(await connectClient(vantre.address))).toEqual(["completed", "running"]);
+  expect(await statuses(await connectClient(testbed.vantre.address))).toEqual(["completed", "running"]);
 
-  expect(await vantre.stop()).toBe(0);
+  expect(await testbed.vantre.stop()).toBe(0);
   expect(running("sleep 63")).toEqual([]);
-  vantre = await startVantre(data.path, [], provider.env);
-  client = await connectClient(vantre.address);
+  await testbed.restart();
+  client = testbed.client;
   expect(await statuses(client)).toEqual(["completed", "cancelled"]);
   const news = await client.request("notification:drain", chatId);
   expect(news.map(({ outcome }) => outcome)).toEqual(["completed", "cancelled"]);

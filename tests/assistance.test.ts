@@ -2,25 +2,19 @@ import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { practicePreset } from "./support/agentRun";
-import { type ScriptedProvider, startProvider } from "./support/provider";
-import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import type { ScriptedProvider } from "./support/provider";
+import type { SocketClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
 
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
+let project: Testbed["project"];
 let provider: ScriptedProvider;
-let vantre: RunningVantre;
 let client: SocketClient;
 beforeEach(async () => {
-  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
-  vantre = await startVantre(data.path, [], { ...provider.env, HOME: data.path });
-  client = await connectClient(vantre.address);
+  testbed = await openTestbed({ env: (dataDir) => ({ HOME: dataDir }) });
+  ({ project, provider, client } = testbed);
 });
-afterEach(async () => {
-  await vantre.stop("SIGKILL");
-  await provider.stop();
-  await Promise.all([data.remove(), project.remove()]);
-});
+afterEach(() => testbed.close());
 
 const suggestion = (kind: string, title: string) => ({ kind, emoji: "🔧", title, prompt: `Do ${title}` });
 const three = (title: string) =>
@@ -77,7 +71,7 @@ it("renames a chat by its command, also one without a message yet", async () => 
 it("tells a window about new command files, of its project and of the user", async () => {
   const names = async () => (await client.request("slashcommand:get-commands")).map(({ name }) => name);
   expect(await names()).toEqual(["docs", "rename", "fix", "implement", "review"]);
-  await writeFile(join(data.path, "commands", "greet.md"), "Say hello to $1");
+  await writeFile(join(testbed.dataDir, "commands", "greet.md"), "Say hello to $1");
   await vi.waitFor(() => expect(client.events("slashcommands:updated")).toHaveLength(1));
   expect(await names()).toContain("greet");
   expect(await client.request("slashcommand:get-command", "GREET")).toMatchObject({

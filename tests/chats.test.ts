@@ -4,22 +4,18 @@ import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ChatMessage, ConversationSnapshot } from "../contract";
 import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import { openTestbed, type Testbed } from "./support/testbed";
 
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
-let vantre: RunningVantre;
+let testbed: Testbed;
+let project: Testbed["project"];
 let first: SocketClient;
 let second: SocketClient;
 beforeEach(async () => {
-  [data, project] = await Promise.all([makeFolder(), makeFolder()]);
-  vantre = await startVantre(data.path);
-  [first, second] = await Promise.all([connectClient(vantre.address), connectClient(vantre.address)]);
+  testbed = await openTestbed();
+  ({ project, client: first } = testbed);
+  second = await connectClient(testbed.vantre.address);
 });
-afterEach(async () => {
-  await vantre.stop("SIGKILL");
-  await Promise.all([data.remove(), project.remove()]);
-});
+afterEach(() => testbed.close());
 
 const chatId = "chat-of-tests";
 const userMessage = (text: string, parent: string | null = null): ChatMessage => ({
@@ -124,10 +120,13 @@ it("refuses what was made from an older revision, and stores nothing of it", asy
 
 it.each([
   ["closed", (client: SocketClient) => client.close()],
-  ["loaded anew", (_client: SocketClient, windowId: string) => connectClient(vantre.address, windowId)],
+  [
+    "loaded anew",
+    (_client: SocketClient, windowId: string) => connectClient(testbed.vantre.address, windowId),
+  ],
 ])("frees the chats of a page that was %s in mid-turn", async (_how, leave) => {
   const windowId = randomUUID();
-  const leaving = await connectClient(vantre.address, windowId);
+  const leaving = await connectClient(testbed.vantre.address, windowId);
   await reserve(leaving, "running");
   await reserve(leaving, "waiting");
   const waiting = await reserve(second, "second");
@@ -163,11 +162,11 @@ it("loses no acknowledged revision when it's killed while commits stream in", as
     }
   })();
   await new Promise((resolve) => setTimeout(resolve, 700));
-  await Promise.all([vantre.stop("SIGKILL"), expect(streaming).rejects.toThrow("closed")]);
+  await Promise.all([testbed.vantre.stop("SIGKILL"), expect(streaming).rejects.toThrow("closed")]);
   expect(acknowledged.revision).toBeGreaterThan(20);
 
-  vantre = await startVantre(data.path);
-  const found = await history(await connectClient(vantre.address));
+  await testbed.restart();
+  const found = await history(testbed.client);
   expect(found.revision - acknowledged.revision).toBeOneOf([0, 1]);
   if (found.revision === acknowledged.revision) expect(found).toEqual(acknowledged);
   else expect(found).toEqual(withText({ ...acknowledged, revision: found.revision }, text));

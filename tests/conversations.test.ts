@@ -4,36 +4,21 @@ import type { AssistantMessageData } from "../contract";
 import { createBridge } from "../window/bridge";
 import { withHistoryCopies } from "../window/bridge/historyCopies";
 import { chatPersistence, chatStore, getChatStorage } from "../window/chat";
-import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import { createHostTransport } from "./support/hostTransport";
+import { openTestbed, type Testbed } from "./support/testbed";
 
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
-let vantre: RunningVantre;
-let client: SocketClient;
+let testbed: Testbed;
+let project: Testbed["project"];
 const chats = chatStore.getState;
 
 beforeAll(async () => {
-  [data, project] = await Promise.all([makeFolder(), makeFolder()]);
-  vantre = await startVantre(data.path);
-  client = await connectClient(vantre.address);
-  const transport = withHistoryCopies({
-    invoke: client.request as (channel: string, ...args: unknown[]) => Promise<unknown>,
-    send: client.send as (channel: string, ...args: unknown[]) => void,
-    sendSync: () => undefined,
-    on: () => {},
-    off: () => {},
-    offAll: () => {},
-    emit: () => {},
-  });
+  testbed = await openTestbed();
+  project = testbed.project;
+  const transport = withHistoryCopies(createHostTransport(testbed.client));
   Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
   chats().setCurrentPath(project.path);
 });
-afterAll(async () => {
-  client.close();
-  await vantre.stop("SIGKILL");
-  await Promise.all([data.remove(), project.remove()]);
-});
+afterAll(() => testbed.close());
 
 async function admit(chatId: string, prompt: string): Promise<string> {
   const token = crypto.randomUUID();

@@ -6,35 +6,28 @@ import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { createBridge } from "../window/bridge";
 import { runAgent } from "./support/agentRun";
 import { createHostTransport } from "./support/hostTransport";
-import { type ScriptedProvider, startProvider } from "./support/provider";
-import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import type { ScriptedProvider } from "./support/provider";
+import type { SocketClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
 
 // The window's edits and the host's files, as they are: what is on the disk afterwards is what counts.
 
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
+let project: Testbed["project"];
 let provider: ScriptedProvider;
-let vantre: RunningVantre;
 let client: SocketClient;
 let edits: typeof import("../window/edits");
 
 beforeAll(async () => {
-  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
-  vantre = await startVantre(data.path, [], provider.env);
-  client = await connectClient(vantre.address);
+  testbed = await openTestbed();
+  ({ project, provider, client } = testbed);
   const facts = { isDictationWindow: false, isExecutorWindow: false };
   Object.assign(window, createBridge(createHostTransport(client), facts));
   edits = await import("../window/edits");
   const { chatStore } = await import("../window/chat");
   chatStore.setState({ currentPath: project.path });
 });
-afterAll(async () => {
-  client?.close();
-  await vantre?.stop("SIGKILL");
-  await provider?.stop();
-  await Promise.all([data?.remove(), project?.remove()]);
-});
+afterAll(() => testbed.close());
 
 const at = (name: string) => join(project.path, name);
 const bytes = (name: string) => readFile(at(name));

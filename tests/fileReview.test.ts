@@ -2,27 +2,20 @@ import { readFile, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import { runAgent } from "./support/agentRun";
-import { type ScriptedProvider, startProvider } from "./support/provider";
-import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import type { ScriptedProvider } from "./support/provider";
+import type { SocketClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
 
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
+let project: Testbed["project"];
 let provider: ScriptedProvider;
-let vantre: RunningVantre;
 let client: SocketClient;
 
 beforeAll(async () => {
-  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
-  vantre = await startVantre(data.path, [], provider.env);
-  client = await connectClient(vantre.address);
+  testbed = await openTestbed();
+  ({ project, provider, client } = testbed);
 });
-afterAll(async () => {
-  client?.close();
-  await vantre?.stop("SIGKILL");
-  await provider?.stop();
-  await Promise.all([data?.remove(), project?.remove()]);
-});
+afterAll(() => testbed.close());
 
 it("takes back what an agent edited, wrote and changed by a command, also after the host was killed", async () => {
   const at = (name: string) => join(project.path, name);
@@ -46,9 +39,8 @@ it("takes back what an agent edited, wrote and changed by a command, also after 
   ]);
   expect(client.events("fcs:captured").every(({ reason }) => reason === "currentChatWrite")).toBe(true);
 
-  await vantre.stop("SIGKILL");
-  vantre = await startVantre(data.path, [], provider.env);
-  client = await connectClient(vantre.address);
+  await testbed.restart("SIGKILL");
+  client = testbed.client;
   const reverted = await client.request("fcs:revertAll", chat);
   expect(reverted.map((answer) => answer.reverted)).toEqual([true, true]);
   expect(await readFile(at("a.txt"), "utf8")).toBe(before);

@@ -3,11 +3,10 @@ import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
 import type { FileTreeNode } from "../contract";
 import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import { openTestbed, type Testbed } from "./support/testbed";
 
-let folder: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
 let project: string;
-let vantre: RunningVantre;
 let client: SocketClient;
 
 const at = (name: string) => join(project, name);
@@ -17,20 +16,15 @@ const write = async (name: string, content: string | Buffer = "") => {
 };
 
 beforeAll(async () => {
-  folder = await makeFolder();
-  project = join(folder.path, "the project");
+  testbed = await openTestbed({ env: (dataDir) => ({ XDG_DATA_HOME: join(dataDir, "xdg") }) });
+  client = testbed.client;
+  project = join(testbed.project.path, "the project");
   await write("src/main.ts", "export const answer = 42;\n");
   await write("src/Ünï cödé.txt", "text");
   await write(".gitignore", "dist\n");
   await write("dist/bundle.js", "answer");
-  vantre = await startVantre(join(folder.path, "data"), [], { XDG_DATA_HOME: join(folder.path, "xdg") });
-  client = await connectClient(vantre.address);
 });
-afterAll(async () => {
-  client?.close();
-  await vantre?.stop();
-  await folder?.remove();
-});
+afterAll(() => testbed.close());
 
 const names = (nodes: FileTreeNode[]): string[] =>
   nodes.flatMap(({ path, children }) => [path.slice(project.length + 1), ...names(children)]);
@@ -74,8 +68,8 @@ it("says what is wrong with a folder that can't be opened, and keeps the project
 });
 
 it("refuses a second folder while one is opening", async () => {
-  const other = await connectClient(vantre.address);
-  const opening = other.request("set-project-dir", folder.path);
+  const other = await connectClient(testbed.vantre.address);
+  const opening = other.request("set-project-dir", testbed.project.path);
   await expect(other.request("set-project-dir", project)).rejects.toThrow(
     "[VANTRE_PROJECT_OPEN:PROJECT_OPEN_BUSY]",
   );
@@ -125,8 +119,8 @@ it("never writes over anything when it creates or renames, and deletes to the tr
   expect(await request("deleteFolder", at("box"))).toBe(true);
   expect(await request("deleteFolder", at("box"))).toBe(true);
   expect(await readdir(at("src"))).toHaveLength(2);
-  expect(await readFile(join(folder.path, "xdg/Trash/files/box/a.txt"), "utf8")).toBe("a");
-  expect(await readFile(join(folder.path, "xdg/Trash/info/box.trashinfo"), "utf8")).toContain(
+  expect(await readFile(join(testbed.dataDir, "xdg/Trash/files/box/a.txt"), "utf8")).toBe("a");
+  expect(await readFile(join(testbed.dataDir, "xdg/Trash/info/box.trashinfo"), "utf8")).toContain(
     "the%20project/box\n",
   );
 });
@@ -175,7 +169,7 @@ it("answers a request for a folder with what the window's picker gives", async (
   await vi.waitFor(() => expect(client.events("folder-picker:open")).toHaveLength(1));
   const { requestId } = client.events("folder-picker:open")[0] as { requestId: string };
   const listing = await client.request("folder-picker:list", project);
-  expect(listing).toMatchObject({ path: project, parent: folder.path });
+  expect(listing).toMatchObject({ path: project, parent: testbed.project.path });
   expect("folders" in listing && listing.folders.map(({ name }) => name)).toEqual(
     expect.arrayContaining(["dist", "src"]),
   );
@@ -185,7 +179,7 @@ it("answers a request for a folder with what the window's picker gives", async (
   client.send("folder-picker:picked", { requestId, path: at("src") });
   expect(await picked).toBe(at("src"));
 
-  const left = await connectClient(vantre.address);
+  const left = await connectClient(testbed.vantre.address);
   const unanswered = left.request("open-folder-dialog").catch((error: Error) => error.message);
   left.close();
   expect(await unanswered).toContain("closed");

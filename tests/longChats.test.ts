@@ -25,24 +25,22 @@ import {
 import { useGlobalStore } from "../window/core";
 import { practicePreset } from "./support/agentRun";
 import { createHostTransport } from "./support/hostTransport";
-import { type ScriptedProvider, type SeenRequest, startProvider } from "./support/provider";
-import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import type { ScriptedProvider, SeenRequest } from "./support/provider";
+import type { SocketClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
 
 /** The window's own way to a model, from the stored chat to the provider and back. */
 
 const chatId = "long-chat";
 const { getState } = useChatStore;
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
+let project: Testbed["project"];
 let provider: ScriptedProvider;
-let vantre: RunningVantre;
 let client: SocketClient;
 
 beforeEach(async () => {
-  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
-  vantre = await startVantre(data.path, [], provider.env);
-  client = await connectClient(vantre.address, "window");
+  testbed = await openTestbed();
+  ({ project, provider, client } = testbed);
   const transport = withHistoryCopies(createHostTransport(client));
   Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
   connectChat(contextForChat);
@@ -52,13 +50,7 @@ beforeEach(async () => {
   getState().setSessionProject(chatId, project.path);
   useGlobalStore.setState({ providers: [practiceProvider] });
 });
-afterEach(async () => {
-  client.close();
-  await vantre.stop("SIGKILL");
-  await provider.stop();
-  await Promise.all([data.remove(), project.remove()]);
-  expect(provider.problems()).toEqual([]);
-});
+afterEach(() => testbed.close());
 
 const practiceProvider: ModelProvider = {
   id: practicePreset.provider_id,

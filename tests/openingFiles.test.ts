@@ -1,27 +1,21 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import type { SocketClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
 
-let folder: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
 let project: string;
-let vantre: RunningVantre;
 let client: SocketClient;
 
 beforeAll(async () => {
-  folder = await makeFolder();
-  project = join(folder.path, "project");
-  await mkdir(join(project, "src"), { recursive: true });
+  testbed = await openTestbed();
+  client = testbed.client;
+  project = testbed.project.path;
+  await mkdir(join(project, "src"));
   await writeFile(join(project, "a.txt"), "1");
-  vantre = await startVantre(join(folder.path, "data"));
-  client = await connectClient(vantre.address);
 });
-afterAll(async () => {
-  client?.close();
-  await vantre?.stop();
-  await folder?.remove();
-});
+afterAll(() => testbed.close());
 
 it("opens the project's files in the editor and says why it can't", async () => {
   const open = (path: string) => client.request("file:open-in-editor", path, "chat", 3, 4, true);

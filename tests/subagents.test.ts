@@ -1,27 +1,20 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { runAgent } from "./support/agentRun";
-import { type ScriptedProvider, startProvider } from "./support/provider";
-import { connectClient, type SocketClient } from "./support/socketClient";
-import { makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import type { ScriptedProvider } from "./support/provider";
+import type { SocketClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
 
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
+let project: Testbed["project"];
 let provider: ScriptedProvider;
-let vantre: RunningVantre;
 let client: SocketClient;
 
 beforeEach(async () => {
-  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
-  vantre = await startVantre(data.path, [], provider.env);
-  client = await connectClient(vantre.address);
+  testbed = await openTestbed();
+  ({ project, provider, client } = testbed);
   await client.request("chat:create-chat", project.path, "Chat", chatId);
 });
-afterEach(async () => {
-  await vantre.stop("SIGKILL");
-  await provider.stop();
-  await Promise.all([data.remove(), project.remove()]);
-  expect(provider.problems()).toEqual([]);
-});
+afterEach(() => testbed.close());
 
 const chatId = "parent";
 const run = (prompt: string, mode: 2 | 4 = 4) =>

@@ -3,9 +3,9 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { type ScriptedProvider, startProvider } from "./support/provider";
-import { connectClient } from "./support/socketClient";
-import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+import type { ScriptedProvider } from "./support/provider";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
 
 const PRACTICE = {
   id: "practice",
@@ -15,10 +15,9 @@ const PRACTICE = {
 };
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
+let project: Testbed["project"];
 let provider: ScriptedProvider;
-let vantre: RunningVantre;
 let page: Page;
 
 beforeAll(async () => {
@@ -26,9 +25,9 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 beforeEach(async () => {
-  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
-  vantre = await startVantre(data.path, [project.path], provider.env);
-  const client = await connectClient(vantre.address);
+  testbed = await openTestbed({ opensProject: true });
+  ({ project, provider } = testbed);
+  const { client, vantre } = testbed;
   await client.request("store:setApiKey", "practice", "practice-key");
   await client.request("store:set", "customProviders", [PRACTICE]);
   client.close();
@@ -36,9 +35,7 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   await page?.close();
-  await vantre.stop("SIGKILL");
-  await provider.stop();
-  await Promise.all([data.remove(), project.remove()]);
+  await testbed.close();
 });
 
 async function send(text: string): Promise<void> {
@@ -48,17 +45,16 @@ async function send(text: string): Promise<void> {
 
 it("reads, runs a command and edits in one turn", async () => {
   await writeFile(join(project.path, "a.js"), "export const a = 1;\n");
-  provider.next("I'll look.", { call: "Read", input: { file_path: "a.js" } });
-  provider.next({ call: "Bash", input: { command: "echo out", description: "Print" } });
-  provider.next({
+  provider.nextRound("I'll look.", { call: "Read", input: { file_path: "a.js" } });
+  provider.nextRound({ call: "Bash", input: { command: "echo out", description: "Print" } });
+  provider.nextRound({
     call: "Edit",
     input: { file_path: "a.js", old_string: "a = 1", new_string: "a = 2", what: "Change a", why: "Asked" },
   });
-  provider.next("Now a is 2.");
+  provider.nextRound("Now a is 2.");
   await send("Make a 2");
   await page.getByText("Now a is 2.").waitFor();
   expect(await readFile(join(project.path, "a.js"), "utf8")).toBe("export const a = 2;\n");
-  expect(provider.problems()).toEqual([]);
 });
 
 const running = (command: string): string[] =>
@@ -67,7 +63,7 @@ const running = (command: string): string[] =>
     .filter((line) => line.endsWith(command) && !line.startsWith("Z"));
 
 it("stops in the middle of a command, and takes the next message", async () => {
-  provider.next("Waiting.", { call: "Bash", input: { command: "sleep 71", description: "Wait" } });
+  provider.nextRound("Waiting.", { call: "Bash", input: { command: "sleep 71", description: "Wait" } });
   await send("Wait");
   await vi.waitFor(() => expect(running("sleep 71")).toHaveLength(1), 10_000);
   await page.getByTestId("stop-button").click();
@@ -77,7 +73,6 @@ it("stops in the middle of a command, and takes the next message", async () => {
   provider.nextRound("Here again.");
   await send("Go on");
   await page.getByText("Here again.").waitFor();
-  expect(provider.problems()).toEqual([]);
 });
 
 it("gets over a lost connection, and tells of one that stays lost", async () => {
@@ -122,5 +117,4 @@ it("shortens a conversation that has outgrown the model, and goes on", async () 
     .map(({ messages }) => JSON.stringify(messages).length);
   expect(sizes).toHaveLength(6);
   expect(sizes[5]).toBeLessThan(sizes[4] * 0.8);
-  expect(provider.problems()).toEqual([]);
 });
