@@ -271,6 +271,7 @@ it("gives the model a message that was typed during a turn exactly once", async 
   );
   const steerable = { text: "Blue!", images: [], attachments: [] };
   queuedDrafts.set(reservation.token, {
+    chatId,
     draft: { ...DEFAULT_INPUT, text: "Blue!" },
     steerable,
   });

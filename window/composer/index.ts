@@ -6,7 +6,7 @@ export {
 } from "./banners/announcements/featureAnnouncements";
 export { ChatInput } from "./chatInput/ChatInput";
 export { type ComposerNeeds, connectComposer, type DictationController, type DictationState } from "./needs";
-export { keepQueuedMessages } from "./send/giveBack";
+export { keepQueuedMessages } from "./send/keepQueuedMessages";
 export { composerForContext, composerForTranscript } from "./servicesBelow";
 export { abortSessionWorkflow, type StopOptions } from "./stop/abortSessionWorkflow";
 export { StudioComposerModeTrack } from "./studioMode/StudioComposerModeTrack";

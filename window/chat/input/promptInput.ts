@@ -39,6 +39,12 @@ export interface PromptInput {
   pendingShortcut: { kind: string; prompt: string } | null;
 }
 
+/** What of it makes up the message itself. */
+export type ComposerDraft = Pick<
+  PromptInput,
+  "text" | "images" | "attachments" | "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures"
+>;
+
 export const DEFAULT_STUDIO_MODE: StudioMode = "chat";
 
 export const normalizeStudioMode = (value: unknown): StudioMode =>

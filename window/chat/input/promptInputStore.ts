@@ -20,6 +20,7 @@ import {
   writeDraft,
 } from "./drafts";
 import {
+  type ComposerDraft,
   createPromptInput,
   DEFAULT_STUDIO_MODE,
   effectiveWorkflowMode,
@@ -80,6 +81,8 @@ export interface PromptInputStore {
   appendCodeRefToSession(sessionId: string, reference: string): void;
   /** for whoever isn't the chat's composer, which may not be shown; the draft is stored at once */
   writeText(sessionId: string, text: string): void;
+  /** puts a message that wasn't sent before whatever the user has begun to write since */
+  giveBack(sessionId: string, draft: ComposerDraft): void;
   announceHandoff(): void;
   requestFocus(): void;
   requestSubmit(sessionId?: string): void;
@@ -246,6 +249,18 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
             text,
             ...contextsOf(getInput(sessionId)),
           });
+      },
+
+      giveBack: (sessionId, draft) => {
+        const { text, ...input } = openInput(sessionId);
+        setInput(sessionId, {
+          images: [...draft.images, ...input.images],
+          attachments: [...draft.attachments, ...input.attachments],
+          fileMentionContexts: [...draft.fileMentionContexts, ...input.fileMentionContexts],
+          mcpResourceMentions: [...draft.mcpResourceMentions, ...input.mcpResourceMentions],
+          terminalCaptures: [...draft.terminalCaptures, ...input.terminalCaptures],
+        });
+        get().writeText(sessionId, [draft.text, text].filter((part) => part.trim()).join("\n"));
       },
 
       announceHandoff: () => set({ _handoffRevision: get()._handoffRevision + 1 }),

@@ -15,6 +15,7 @@ export function reserveTurn(submission: Submission): ChatTurnReservation | undef
 
   const { text, images, attachments, fileMentionContexts, mcpResourceMentions, terminalCaptures } = input;
   const queued = {
+    chatId,
     draft: { text, images, attachments, fileMentionContexts, mcpResourceMentions, terminalCaptures },
   };
   const { prepareChatTurn, releaseChatTurn } = window.hostAPI;

@@ -1,11 +1,10 @@
 import { allowsFileWrites, PermissionMode, type UserMessageData } from "../../../contract";
-import { chatStore, isUserMessage } from "../../chat";
+import { chatStore, isUserMessage, promptInputStore } from "../../chat";
 import { type ChatTurnReservation, isDesktopSubmissionCancelled } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { orchestrationService } from "../../engine";
 import { showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
-import { giveBack } from "./giveBack";
 import type { PreparedPrompt } from "./preparePrompt";
 import type { Submission } from "./submission";
 
@@ -85,7 +84,7 @@ function logSubmission({ chatId, input }: Submission): void {
 function handleFailure(submission: Submission, userText: string, error: unknown): void {
   logSubmitFailure(error);
   if (isDesktopSubmissionCancelled(error) || isInChat(submission, userText)) return;
-  giveBack(submission.chatId, submission.input);
+  promptInputStore.getState().giveBack(submission.chatId, submission.input);
   showComposerError(submission.chatId, describeError(error));
 }
 

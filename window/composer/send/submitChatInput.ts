@@ -9,7 +9,6 @@ import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { findMediaProblem } from "./checkMedia";
 import { clearComposerForSend } from "./clearComposer";
-import { giveBack } from "./giveBack";
 import { preparePrompt } from "./preparePrompt";
 import { reserveTurn } from "./reserveTurn";
 import { runCommandHere } from "./runCommandHere";
@@ -81,7 +80,7 @@ async function clearAndSend(
       selectedPaths,
     });
   } catch (error) {
-    giveBack(submission.chatId, submission.input);
+    promptInputStore.getState().giveBack(submission.chatId, submission.input);
     showComposerError(chatId, describeError(error));
     if (!(error instanceof SendRefusal))
       logger.error(LogCategory.CHAT, "[ChatInput] sending failed: {}", String(error));

@@ -1,7 +1,6 @@
 import type { QueuedMessage } from "../../../../contract";
 import { DEFAULT_INPUT, promptInputStore } from "../../../chat";
 import { queuedDrafts } from "./queuedDrafts";
-import type { ComposerDraft } from "./types";
 import { withdrawQueuedMessage } from "./withdraw";
 
 /** Puts waiting messages back into the composer, before what the user has begun to write. */
@@ -22,18 +21,6 @@ export async function reclaimQueuedIntoComposer(
   });
   if (drafts.length === 0) return false;
 
-  const input = promptInputStore.getState();
-  const current = input.getInput(chatId);
-  const merged = <Field extends Exclude<keyof ComposerDraft, "text">>(field: Field): ComposerDraft[Field] =>
-    [...drafts, current].flatMap((draft) => draft[field] as unknown[]) as ComposerDraft[Field];
-  const texts = drafts.map(({ text }) => text);
-  input.setInput(chatId, {
-    text: [...texts, ...(current.text.trim() ? [current.text] : [])].join("\n"),
-    images: merged("images"),
-    attachments: merged("attachments"),
-  });
-  input.persistFileMentionContexts(chatId, merged("fileMentionContexts"));
-  input.persistMcpResourceMentions(chatId, merged("mcpResourceMentions"));
-  input.persistTerminalCaptures(chatId, merged("terminalCaptures"));
+  for (const draft of drafts.reverse()) promptInputStore.getState().giveBack(chatId, draft);
   return true;
 }

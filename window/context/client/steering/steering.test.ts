@@ -19,7 +19,11 @@ import { withdrawQueuedMessage } from "./withdraw";
 const draft = (text: string) => ({ ...DEFAULT_INPUT, text });
 const queue = (...ids: string[]) => {
   for (const id of ids)
-    queuedDrafts.set(id, { draft: draft(id), steerable: { text: id, images: [], attachments: [] } });
+    queuedDrafts.set(id, {
+      chatId: "c",
+      draft: draft(id),
+      steerable: { text: id, images: [], attachments: [] },
+    });
   const messages = ids.map((queueId) => ({ queueId, prompt: queueId, status: "queued" as const }));
   useRemoteSessionStore
     .getState()

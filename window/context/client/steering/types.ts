@@ -1,11 +1,5 @@
 import type { FileAttachment } from "../../../../contract";
-import type { PromptInput } from "../../../chat";
-
-/** What the composer held when the message was sent. */
-export type ComposerDraft = Pick<
-  PromptInput,
-  "text" | "images" | "attachments" | "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures"
->;
+import type { ComposerDraft } from "../../../chat";
 
 /** A message that can join a running request, since it goes to the model as it was typed. */
 export interface SteerablePayload {
@@ -16,6 +10,8 @@ export interface SteerablePayload {
 }
 
 export interface QueuedDraft {
+  chatId: string;
+  /** what the composer held when the message was sent */
   draft: ComposerDraft;
   /** absent: the message waits for a turn of its own */
   steerable?: SteerablePayload;

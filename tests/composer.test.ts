@@ -1,0 +1,134 @@
+import { readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { connectClient } from "./support/socketClient";
+import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+
+const PRACTICE = {
+  id: "practice",
+  name: "Practice",
+  apiEndpoint: "https://models.example/v1",
+  models: [{ id: "practice-large", name: "practice-large", max_tokens: 90_000, max_completion_tokens: 4000 }],
+};
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let data: Awaited<ReturnType<typeof makeFolder>>;
+let project: Awaited<ReturnType<typeof makeFolder>>;
+let provider: ScriptedProvider;
+let vantre: RunningVantre;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+  vantre = await startVantre(data.path, [project.path], provider.env);
+  const client = await connectClient(vantre.address);
+  await client.request("store:setApiKey", "practice", "practice-key");
+  await client.request("store:set", "customProviders", [PRACTICE]);
+  client.close();
+  page = await openWindow(browser, vantre.address);
+  await editor().click();
+});
+afterEach(async () => {
+  await page?.close();
+  await vantre.stop("SIGKILL");
+  await provider.stop();
+  await Promise.all([data.remove(), project.remove()]);
+  expect(provider.problems()).toEqual([]);
+});
+
+const editor = () => page.getByTestId("chat-input").filter({ visible: true });
+const rounds = () => provider.requests.filter(({ tools }) => tools.length > 0);
+/** what the user has said, as the model last saw it */
+const said = (words: RegExp) =>
+  rounds()
+    .at(-1)
+    ?.messages.filter(({ role }) => role === "user")
+    .flatMap(({ text }) => text.match(words) ?? []);
+
+it("sends a message once, and keeps what is typed behind it", async () => {
+  provider.nextRound("Hello.");
+  await page.keyboard.type("Hi there");
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("and more");
+  await page.getByText("Hello.", { exact: true }).waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  expect(rounds()).toHaveLength(1);
+  expect(said(/Hi there|and more/g)).toEqual(["Hi there"]);
+  expect(await editor().innerText()).toBe("and more");
+});
+
+it("takes messages into the running turn in their order, each once", async () => {
+  provider.nextRound({ call: "Bash", input: { command: "sleep 2", description: "Wait" } });
+  provider.nextRound("All seen.");
+  for (const text of ["Begin", "second", "third", "fourth"]) {
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  }
+  await page.getByText("All seen.").waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  expect(rounds()).toHaveLength(2);
+  expect(said(/Begin|second|third|fourth/g)).toEqual(["Begin", "second", "third", "fourth"]);
+});
+
+it("brings back after a reload what wasn't sent yet, in each chat", async () => {
+  provider.nextRound({ call: "Bash", input: { command: "sleep 20", description: "Wait" } });
+  await page.keyboard.type("Begin");
+  await page.keyboard.press("Enter");
+  await page.getByText("IN PROGRESS").waitFor();
+  await page.keyboard.type("waits in the queue");
+  await page.keyboard.press("Enter");
+  await page.keyboard.type("half a sen");
+  await page.getByLabel("New chat").click();
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));
+  await page.keyboard.type("a new thought");
+  await page.reload();
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("a new thought"), 10_000);
+  await page.getByRole("tab").first().click();
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("waits in the queue\nhalf a sen"));
+});
+
+it("gives back a message that the host never got", async () => {
+  vantre.process.kill("SIGSTOP");
+  await page.keyboard.type("Anybody there?");
+  await page.keyboard.press("Enter");
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));
+  await page.keyboard.type("Hello?");
+  vantre.process.kill("SIGKILL");
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("Anybody there?\nHello?"), 5000);
+});
+
+it("attaches long pasted texts and large files whole", async () => {
+  const pasted = "A line of the log, with é.\n".repeat(40_000);
+  await page.evaluate((text) => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", text);
+    document.activeElement?.dispatchEvent(
+      new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+    );
+  }, pasted);
+  const table = join(project.path, "table.csv");
+  await writeFile(table, "1,2,3\n".repeat(500_000));
+  await page.locator("input[type=file]").first().setInputFiles(table);
+  await page.getByLabel("Remove: table.csv").waitFor({ state: "attached" });
+  await page.getByLabel(/Remove: pasted-/).waitFor({ state: "attached" });
+
+  provider.nextRound("I see both.");
+  await page.keyboard.type("Look");
+  await page.keyboard.press("Enter");
+  await page.getByText("I see both.").waitFor();
+  const chats = join(project.path, ".vantre", "chats");
+  const [chat] = (await readdir(chats)).filter((name) => name.startsWith("chat-"));
+  const media = join(chats, chat, "media");
+  const kept = await Promise.all(
+    (await readdir(media)).sort().map((name) => readFile(join(media, name), "utf8")),
+  );
+  expect(kept.sort()).toEqual([await readFile(table, "utf8"), pasted]);
+  expect(new Set(said(/pasted-|table\.csv/g))).toEqual(new Set(["pasted-", "table.csv"]));
+});

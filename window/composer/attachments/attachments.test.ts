@@ -1,0 +1,91 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { createBridge } from "../../bridge/createBridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import { withKnownType } from "./attachmentKind";
+import { ingestAttachmentFile } from "./ingestAttachmentFile";
+import type { IngestionContext } from "./ingestionContext";
+import { moveLargeTextToAttachment } from "./moveLargeTextToAttachment";
+
+const MIB = 1_048_576;
+const saved = (name: string, fileType: string) => ({ name, fileType, fileSize: 1, mediaRef: `ref-${name}` });
+let host: ReturnType<typeof createFakeTransport>;
+let context: IngestionContext;
+let told: string[];
+
+beforeEach(() => {
+  host = createFakeTransport();
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  host.answer(
+    "media:saveBuffer",
+    (_project: string, _chat: string, _bytes: Uint8Array, name: string, type: string) => saved(name, type),
+  );
+  told = [];
+  context = {
+    currentPath: "/p",
+    activeChatId: "chat",
+    setUploadError: (text) => told.push(text),
+    media: window.hostAPI.media,
+  };
+});
+
+/** A file of this size without its bytes. */
+const sized = (name: string, type: string, size: number): File =>
+  Object.defineProperty(new File(["x"], name, { type }), "size", { value: size });
+
+it("knows a source file by its name where the system's type says nothing", () => {
+  const typeOf = (name: string, type: string) => withKnownType(new File([""], name, { type })).type;
+  expect(typeOf("a.ts", "video/mp2t")).toBe("text/x-typescript");
+  expect(typeOf("a.csv", "text/csv")).toBe("text/csv");
+  expect(typeOf("a.bin", "application/x-thing")).toBe("application/x-thing");
+});
+
+it.each([
+  ["clip.mov", "video/quicktime", 1, "clip.mov: QuickTime"],
+  ["run.exe", "application/x-msdownload", 1, "run.exe is not supported"],
+  ["big.png", "image/png", 64 * MIB + 1, "big.png exceeds the 64 MB limit."],
+])("refuses %s and tells why", async (name, type, size, text) => {
+  expect(await ingestAttachmentFile(sized(name, type, size), context)).toBeNull();
+  expect(told).toEqual([expect.stringContaining(text)]);
+  expect(host.sent.filter(([channel]) => channel === "media:saveBuffer")).toEqual([]);
+});
+
+it("streams a large file, and says so when it can't be kept", async () => {
+  const fetch = vi.fn(async (..._request: [string, { body: Blob }]) =>
+    Response.json(saved("a.png", "image/png")),
+  );
+  vi.stubGlobal("fetch", fetch);
+  const file = sized("a.png", "image/png", 64 * MIB);
+  expect(await ingestAttachmentFile(file, context)).toMatchObject({ mediaRef: "ref-a.png" });
+  expect(fetch.mock.calls[0][1].body).toBe(file);
+  fetch.mockResolvedValue(new Response(null, { status: 500 }));
+  expect(await ingestAttachmentFile(file, context)).toBeNull();
+  expect(told).toEqual(["Failed to save a.png. Try again."]);
+  vi.unstubAllGlobals();
+});
+
+it("attaches no damaged document, but one that is too large to be looked into", async () => {
+  host.answer("attachment:extract", () => ({ ok: false, code: "DAMAGED", message: "a.pdf is damaged." }));
+  expect(await ingestAttachmentFile(sized("a.pdf", "application/pdf", 20), context)).toBeNull();
+  expect(told).toEqual(["a.pdf is damaged."]);
+  context.media = {
+    ...window.hostAPI.media,
+    saveBuffer: async (_p, _c, _b, name, type) => saved(name, type),
+  };
+  const large = await ingestAttachmentFile(sized("b.pdf", "application/pdf", 25 * MIB + 1), context);
+  expect(large).toMatchObject({ mediaRef: "ref-b.pdf", extractionSkipped: true });
+});
+
+it("makes a file of a text that is too long for a prompt, and keeps the text when that fails", async () => {
+  const text = "é".repeat(50_001);
+  expect(await moveLargeTextToAttachment(text.slice(1), context)).toEqual({ text: text.slice(1) });
+  const moved = await moveLargeTextToAttachment(text, context, 7);
+  expect(moved).toMatchObject({
+    text: expect.stringMatching(/^\[Large input/),
+    attachment: { name: "pasted-7.txt" },
+  });
+  const [, , , bytes] = host.sent.find(([channel]) => channel === "media:saveBuffer") ?? [];
+  expect(new TextDecoder().decode(bytes as Uint8Array)).toBe(text);
+  host.answer("media:saveBuffer", () => Promise.reject(new Error("full")));
+  expect(await moveLargeTextToAttachment(text, context)).toEqual({ text });
+});
