@@ -3,7 +3,14 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { type ScriptedProvider, startProvider } from "./support/provider";
-import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+import {
+  launchBrowser,
+  makeFolder,
+  openProject,
+  openWindow,
+  type RunningVantre,
+  startVantre,
+} from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let folder: Awaited<ReturnType<typeof makeFolder>>;
@@ -40,9 +47,7 @@ it("takes a new user from the first start to an edited file, and finds all of it
   await page.getByText("Connect your AI model(s)").waitFor();
   await connectModel(page);
 
-  await page.getByRole("button", { name: "Open folder…" }).click();
-  await page.getByLabel("Folder", { exact: true }).fill(at("notes"));
-  await page.getByRole("button", { name: "Open this folder" }).click();
+  await openProject(page, at("notes"));
 
   provider.nextRound("I'll look.", { call: "Read", input: { file_path: "greeting.txt" } });
   const change = { old_string: "Hello", new_string: "Hello, Ada", what: "Greet Ada", why: "She asked" };

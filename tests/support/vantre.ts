@@ -74,3 +74,10 @@ export async function openWindow(
   await page.goto(address);
   return page;
 }
+
+/** Opens a folder as a new user does, from the first page that the window shows. */
+export async function openProject(page: Page, path: string): Promise<void> {
+  await page.getByRole("button", { name: "Open folder…" }).click();
+  await page.getByLabel("Folder", { exact: true }).fill(path);
+  await page.getByRole("button", { name: "Open this folder" }).click();
+}

@@ -24,14 +24,11 @@ export function SplitTreeView({ node }: { node: PaneNode }) {
   const { leaves, dividers } = useMemo(() => layoutSplitTree(node), [node]);
   return (
     <div ref={area} className={styles.area}>
-      {/* Always in the same order: moving an element in the document would load what it holds anew. */}
-      {[...leaves]
-        .toSorted(([a], [b]) => (a < b ? -1 : 1))
-        .map(([paneId, rect]) => (
-          <div key={paneId} className={styles.leaf} style={rectStyle(rect)}>
-            <LeafPane paneId={paneId} />
-          </div>
-        ))}
+      {[...leaves].map(([paneId, rect]) => (
+        <div key={paneId} className={styles.leaf} style={rectStyle(rect)}>
+          <LeafPane paneId={paneId} />
+        </div>
+      ))}
       {dividers.map((divider) => (
         <FlatDivider key={divider.splitId} {...divider} containerRef={area} />
       ))}

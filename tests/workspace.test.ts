@@ -1,0 +1,155 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { BrowserContext, Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { launchBrowser, makeFolder, openProject, type RunningVantre, startVantre } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+let vantre: RunningVantre;
+/** keeps what pages store, as the program's own browser does */
+let context: BrowserContext;
+let page: Page;
+
+const at = (name: string) => join(folder.path, "project", name);
+const onDisk = (name: string) => readFile(at(name), "utf8");
+const tab = (name: string) => page.locator(".chat-header-tab", { hasText: name });
+const firstLine = async () =>
+  (await page.locator(".monaco-editor .view-line").first().innerText()).replaceAll("\u00a0", " ");
+const until = (check: () => Promise<void>) => vi.waitFor(check, 10_000);
+const open = (name: string) => page.getByRole("treeitem", { name, exact: true }).dblclick();
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser.close());
+
+beforeEach(async () => {
+  folder = await makeFolder();
+  await mkdir(at(""));
+  for (const name of ["one.txt", "two.txt", "three.txt"]) await writeFile(at(name), `${name}\n`);
+  vantre = await startVantre(join(folder.path, "data"));
+  context = await browser.newContext();
+  page = await context.newPage();
+  await page.goto(vantre.address);
+  await openProject(page, at(""));
+  await page.getByTestId("side-panel-button-folder").click();
+});
+afterEach(async () => {
+  await context.close();
+  await vantre.stop("SIGKILL");
+  await folder.remove();
+});
+
+/** Opens the file and writes in front of its text. */
+async function typeInto(name: string, words: string): Promise<void> {
+  await open(name);
+  await until(async () => expect(await firstLine()).toBe(name));
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type(words);
+  await tab(name).locator("[data-unsaved]").waitFor();
+}
+
+/** As if the window had been closed and opened again. */
+async function reload(): Promise<void> {
+  await until(async () => {
+    const stored = await page.evaluate(() => JSON.stringify({ ...localStorage }));
+    expect(stored).toContain("edited-file:");
+  });
+  await page.close();
+  page = await context.newPage();
+  await page.goto(vantre.address);
+}
+
+it("keeps what the user typed over a restart, and writes it when its tab closes or the program ends", async () => {
+  await typeInto("one.txt", "first ");
+  await typeInto("two.txt", "second ");
+  await typeInto("three.txt", "third ");
+  await reload();
+  for (const name of ["one.txt", "two.txt", "three.txt"])
+    await tab(name).locator("[data-unsaved]").waitFor({ timeout: 10_000 });
+  expect(await onDisk("one.txt")).toBe("one.txt\n");
+
+  await tab("one.txt").locator("[data-tab-actions]").click();
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  await tab("one.txt").waitFor({ state: "detached" });
+  expect(await onDisk("one.txt")).toBe("first one.txt\n");
+
+  await tab("two.txt").locator("[data-tab-actions]").click();
+  await page.getByRole("button", { name: "Discard", exact: true }).click();
+  await tab("two.txt").waitFor({ state: "detached" });
+  await open("two.txt");
+  await until(async () => expect(await firstLine()).toBe("two.txt"));
+
+  vantre.process.kill("SIGTERM");
+  await page.getByText("You have unsaved changes in the following files:").waitFor();
+  await page.getByRole("button", { name: "Save", exact: true }).click();
+  expect(await vantre.ended).toBe(0);
+  expect([await onDisk("two.txt"), await onDisk("three.txt")]).toEqual(["two.txt\n", "third three.txt\n"]);
+});
+
+it("follows an open file on disk, but writes over nobody's changes without the user's word", async () => {
+  await open("one.txt");
+  await until(async () => expect(await firstLine()).toBe("one.txt"));
+  await writeFile(at("one.txt"), "changed\n");
+  await until(async () => expect(await firstLine()).toBe("changed"));
+
+  await typeInto("two.txt", "mine ");
+  await writeFile(at("two.txt"), "theirs\n");
+  await page.keyboard.press("Control+s");
+  const notice = page.getByRole("alert");
+  await notice.getByText("This file has changed on disk").waitFor();
+  expect(await onDisk("two.txt")).toBe("theirs\n");
+  await notice.getByRole("button", { name: "Take its new text" }).click();
+  await until(async () => expect(await firstLine()).toBe("theirs"));
+  await page.locator(".monaco-editor").click();
+  await page.keyboard.press("Control+z");
+  await until(async () => expect(await firstLine()).toBe("mine two.txt"));
+  await page.keyboard.press("Control+s");
+  await until(async () => expect(await onDisk("two.txt")).toBe("mine two.txt\n"));
+});
+
+it("never writes back bytes that it can't show, nor over a file that it couldn't read", async () => {
+  const bytes = Buffer.from("caf\xe9\n", "latin1");
+  await writeFile(at("latin.txt"), bytes);
+  await open("latin.txt");
+  await page.getByText("This file isn't plain text in UTF-8.").waitFor();
+  await page.keyboard.type("x");
+  await page.keyboard.press("Control+s");
+  await mkdir(at("folder"));
+  await page.evaluate(
+    (filePath) =>
+      window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath } })),
+    at("folder"),
+  );
+  await page.getByText("This file can't be read.").waitFor();
+  await page.keyboard.press("Control+s");
+  expect(await readFile(at("latin.txt"))).toEqual(bytes);
+});
+
+it("shows tabs side by side where they were dragged, and finds them there again", async () => {
+  await open("one.txt");
+  await open("two.txt");
+  await page.getByTestId("split-pane-vertical").click();
+  const panes = () => page.locator("[data-pane-id]");
+  const tabsOf = async (pane: number) =>
+    panes()
+      .nth(pane)
+      .locator(".chat-header-tab")
+      .evaluateAll((tabs) => tabs.map(({ textContent }) => textContent?.replace("¶", "")));
+  await until(async () => expect(await tabsOf(1)).toEqual(["Chat"]));
+
+  await tab("one.txt").dragTo(panes().nth(1), { targetPosition: { x: 200, y: 300 } });
+  await until(async () => expect(await tabsOf(1)).toEqual(["Chat", "one.txt"]));
+  await tab("two.txt").dragTo(panes().first().locator(".chat-header-tab").first(), {
+    targetPosition: { x: 5, y: 20 },
+  });
+  await until(async () => expect(await tabsOf(0)).toEqual(["two.txt", "Chat"]));
+
+  await page.waitForTimeout(500);
+  await page.close();
+  page = await context.newPage();
+  await page.goto(vantre.address);
+  // Chats in which nothing was said are gone.
+  await until(async () => expect([await tabsOf(0), await tabsOf(1)]).toEqual([["two.txt"], ["one.txt"]]));
+});
