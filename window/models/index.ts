@@ -16,4 +16,5 @@ export { MainProvider, useMainContext } from "./mainContext/MainProvider";
 export * from "./mainContext/mainPresets";
 export { connectModels } from "./needs";
 export { ModelSelector } from "./picker/ModelSelector";
+export { CodeMapSettings } from "./settings/codeMap/CodeMapSettings";
 export { ModelsSettingsPage } from "./settings/ModelsSettingsPage";

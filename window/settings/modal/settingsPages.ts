@@ -1,11 +1,20 @@
 import type { ComponentType } from "react";
 import type { TextKey } from "../../i18n";
 import { ModelsSettingsPage } from "../../models";
-import { CodeIcon, type Icon, KeyboardIcon, LockIcon, PlugIcon, SettingsIcon } from "../../workspace/kit";
+import {
+  CodeIcon,
+  EyeOffIcon,
+  type Icon,
+  KeyboardIcon,
+  LockIcon,
+  PlugIcon,
+  SettingsIcon,
+} from "../../workspace/kit";
 import { CodeSettingsPage } from "../code/CodeSettingsPage";
 import type { SettingsPageProps } from "../controls";
 import { GeneralSettingsPage } from "../general/GeneralSettingsPage";
 import { PermissionsSettingsPage } from "../permissions/PermissionsSettingsPage";
+import { PrivacySettingsTab } from "../privacy/PrivacySettingsTab";
 import { SETTINGS_TAB_GROUPS, type SettingsTab } from "../settingsTabs";
 import { ShortcutsSettingsPage } from "../shortcuts/KeyboardShortcutsSection";
 
@@ -20,6 +29,7 @@ const settingsPages: Partial<Record<SettingsTab, SettingsPageEntry>> = {
   general: { title: "settings:tabs.general", icon: SettingsIcon, Page: GeneralSettingsPage },
   llm_providers: { title: "settings:tabs.models.alt", icon: PlugIcon, Page: ModelsSettingsPage },
   shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
+  privacy_analytics: { title: "settings:tabs.privacy.alt", icon: EyeOffIcon, Page: PrivacySettingsTab },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },
 };

@@ -1,0 +1,128 @@
+import { mkdir } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { type ScriptedProvider, startProvider } from "./support/provider";
+import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+let vendors: ScriptedProvider;
+let vantre: RunningVantre;
+const at = (...names: string[]) => join(folder.path, ...names);
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  [folder, vendors] = await Promise.all([makeFolder(), startProvider()]);
+  await mkdir(at("notes"));
+});
+afterEach(async () => {
+  await vantre.stop("SIGKILL");
+  await vendors.stop();
+  await folder.remove();
+});
+
+async function start(): Promise<Page> {
+  vantre = await startVantre(at("data"), [], vendors.env);
+  return openWindow(browser, vantre.address);
+}
+async function restart(page: Page): Promise<Page> {
+  await page.close();
+  expect(await vantre.stop()).toBe(0);
+  return start();
+}
+async function openProject(page: Page): Promise<void> {
+  await page.getByRole("button", { name: "Open folder…" }).click();
+  await page.getByLabel("Folder", { exact: true }).fill(at("notes"));
+  await page.getByRole("button", { name: "Open this folder" }).click();
+  await page.getByRole("textbox", { name: "Message" }).waitFor();
+}
+const picker = (page: Page, model: string) => page.getByRole("button", { name: `Main model: ${model}` });
+async function send(page: Page, text: string): Promise<void> {
+  await page.getByRole("textbox", { name: "Message" }).fill(text);
+  await page.keyboard.press("Enter");
+}
+/** The models that chats' turns asked for; titles and the like offer no tools. */
+const turns = ({ requests }: ScriptedProvider) =>
+  requests
+    .filter(({ tools }) => tools.length > 0)
+    .map(({ host, key, body }) => [host, key, body.model].join(" "));
+const expectTurn = (provider: ScriptedProvider, turn: string) =>
+  expect.poll(() => turns(provider), { timeout: 10_000 }).toEqual([turn]);
+
+it("tells whether a key works, and uses the model that was picked with the keyboard, also after a restart", async () => {
+  const page = await start();
+  const step = page.getByRole("button", { name: "Connect your AI model(s)" });
+  await step.click();
+  const key = page.getByLabel("Anthropic API Key");
+  await key.fill("wrong-key");
+  await page.getByRole("alert").filter({ hasText: "Invalid API key" }).waitFor();
+  await key.fill("good-key");
+  await page.getByRole("status", { name: "Valid API Key" }).waitFor();
+  await page.keyboard.press("Escape");
+  await step.and(page.locator("[data-done]")).waitFor();
+
+  await openProject(page);
+  await page.keyboard.press("Control+Shift+/");
+  await page.keyboard.type("haiku");
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await picker(page, "Anthropic Haiku 4.5").waitFor();
+  await send(page, "Hello");
+  await expectTurn(vendors, "api.anthropic.com good-key claude-haiku-4-5");
+
+  const again = await restart(page);
+  await picker(again, "Anthropic Haiku 4.5").waitFor();
+});
+
+it("finds the models of a server whose address was typed without scheme and version", async () => {
+  const page = await start();
+  await page.getByRole("button", { name: "Connect your AI model(s)" }).click();
+  await page.getByRole("button", { name: "Add Provider" }).click();
+  // The new provider's address has the focus.
+  await page.keyboard.type(vendors.address.replace("http://", ""));
+  const card = page.getByRole("region", { name: "Custom Provider 1" });
+  await card.getByRole("button", { name: "Show 2 Available Models" }).click();
+  expect(await card.getByLabel("URL").inputValue()).toBe(`${vendors.address}/v1`);
+  expect(await card.getByLabel("Context").first().inputValue()).toBe("200000");
+  await page.keyboard.press("Escape");
+
+  await openProject(page);
+  await picker(page, "Custom Provider 1 practice-large").waitFor();
+  await send(page, "Hello");
+  await expectTurn(vendors, `${new URL(vendors.address).host}  practice-large`);
+});
+
+it("finds a local server again by itself, and sends its chats nowhere else while it's down", async () => {
+  const models = [{ id: "nomic-embed-text" }, { id: "qwen3:8b" }, { id: "llama3.2:3b" }];
+  let local = await startProvider({ models });
+  const port = Number(new URL(local.address).port);
+  let page = await start();
+  await page.evaluate(() => window.storeAPI.setApiKey("1", "good-key"));
+  await page.getByRole("button", { name: "Connect your AI model(s)" }).click();
+  await page.getByLabel("http://localhost:").fill(String(port));
+  await page.getByRole("status", { name: "Connection Successful" }).waitFor();
+  await page.keyboard.press("Escape");
+  await openProject(page);
+  await page.getByRole("button", { name: "Main model" }).click();
+  await page.getByRole("option", { name: "qwen3:8b" }).click();
+  await send(page, "Between us");
+  await expectTurn(local, `localhost:${port}  qwen3:8b`);
+  await local.stop();
+
+  page = await restart(page);
+  await picker(page, "None").click();
+  await page.getByText("Selected model not available").waitFor();
+  await page.keyboard.press("Escape");
+
+  local = await startProvider({ port, models });
+  page = await restart(page);
+  await picker(page, "Local qwen3:8b").waitFor();
+  await send(page, "Are you back?");
+  await expectTurn(local, `localhost:${port}  qwen3:8b`);
+  expect(turns(vendors)).toEqual([]);
+  await local.stop();
+});

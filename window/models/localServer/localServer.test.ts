@@ -1,0 +1,97 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, test } from "vitest";
+import type { ModelProvider, ProviderModel } from "../../../contract";
+import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
+import { LOCAL_PROVIDER, localModelId } from "../catalogue";
+
+beforeEach(() => localStorage.clear());
+
+/** A host that lists one model of the same name on each port, as soon as `answers` says so. */
+async function open() {
+  const opened = await openScriptedWindow();
+  const answers = new Map<string, (models?: object[]) => void>();
+  opened.host.answer(
+    "provider:discover-models",
+    ({ endpoint }: { endpoint: string }) =>
+      new Promise((resolve) =>
+        answers.set(endpoint, (models) =>
+          resolve(
+            models
+              ? { ok: true, endpoint: `${endpoint}/v1`, models }
+              : { ok: false, endpoint, models: [], error: "connect ECONNREFUSED" },
+          ),
+        ),
+      ),
+  );
+  const { connectLocalServer, mergeLocalModels } = await import("./connectLocalServer");
+  const { disconnectLocalServer } = await import("./disconnectLocalServer");
+  const connect = async (port: number) => {
+    const connection = connectLocalServer(`localhost:${port}`);
+    await new Promise((resolve) => setTimeout(resolve));
+    return { connection, answer: answers.get(`http://localhost:${port}`) as (models?: object[]) => void };
+  };
+  const local = () => opened.global().providers.find(({ id }) => id === "4") as ModelProvider;
+  return { ...opened, connect, disconnectLocalServer, mergeLocalModels, local };
+}
+
+test("only the newest attempt counts, and its models are called where they were found", async () => {
+  const { connect, local, global } = await open();
+  const first = await connect(1234);
+  first.answer([{ id: "qwen" }]);
+  expect(await first.connection).toMatchObject({ status: "connected" });
+
+  const [half, whole] = [await connect(808), await connect(8081)];
+  whole.answer([{ id: "qwen" }]);
+  await whole.connection;
+  half.answer();
+  await half.connection;
+  expect(local()).toMatchObject({
+    apiEndpoint: "http://localhost:8081",
+    models: [{ id: localModelId("4", "qwen"), apiEndpoint: "http://localhost:8081/v1" }],
+  });
+  expect(global().apiKeyValidationStatus["4"]).toEqual({ status: "valid" });
+  expect(global().localServerConnectionState["4"]).toEqual({ isFetching: false });
+});
+
+test("a dead server is told and takes no models away; a stopped one takes its own", async () => {
+  const { connect, local, global, disconnectLocalServer } = await open();
+  const up = await connect(1234);
+  up.answer([{ id: "a" }, { id: "b" }]);
+  await up.connection;
+  const down = await connect(4321);
+  down.answer();
+  expect(await down.connection).toMatchObject({ status: "failed", error: "connect ECONNREFUSED" });
+  expect(global().apiKeyValidationStatus["4"]).toMatchObject({ status: "invalid" });
+  expect(local().models).toHaveLength(2);
+
+  expect(disconnectLocalServer("http://127.0.0.1:9999").status).toBe("not-connected");
+  expect(disconnectLocalServer("http://127.0.0.1:1234")).toMatchObject({
+    status: "disconnected",
+    removed: 2,
+  });
+  expect(disconnectLocalServer("")).toMatchObject({ status: "no-endpoint" });
+});
+
+test("known models keep what the user called them; the only one takes what the engine tells", async () => {
+  const { mergeLocalModels } = await open();
+  const model = (name: string, displayName = name): ProviderModel => ({
+    id: name,
+    name,
+    displayName,
+    isManual: false,
+  });
+  const provider = {
+    ...LOCAL_PROVIDER,
+    models: [model("a", "My model"), { ...model("own"), isManual: true }],
+  };
+  const engine = { displayName: "Qwen3 8B", contextSize: 32_768 };
+  expect(mergeLocalModels(provider, [model("a")], engine)).toMatchObject([
+    { displayName: "My model", max_tokens: 32_768 },
+    { name: "own" },
+  ]);
+  expect(mergeLocalModels(LOCAL_PROVIDER, [model("a")], engine)[0].displayName).toBe("Qwen3 8B");
+  const ids = mergeLocalModels(LOCAL_PROVIDER, [model("a"), model("b"), model("a")], engine).map(
+    ({ id }) => id,
+  );
+  expect(ids[2]).toBe(`${ids[0]}-2`);
+});
