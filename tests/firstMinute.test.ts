@@ -32,19 +32,19 @@ afterAll(async () => {
 
 /** Adds the scripted provider as one of the user's own. */
 async function connectModel(page: Page): Promise<void> {
-  await page.evaluate(async (apiEndpoint) => {
-    const model = { id: "practice", name: "practice", displayName: "Practice", max_tokens: 100_000 };
-    const provider = { id: "mine", name: "Mine", apiEndpoint, apiKey: "", models: [model] };
-    await window.storeAPI.set("customProviders", [provider]);
-    await window.storeAPI.setApiKey("mine", "my-key");
-    await window.storeAPI.set("selectedModelPreset", { providerId: "mine", modelId: "practice" });
-  }, `${provider.address}/v1`);
+  const step = page.getByRole("button", { name: "Connect your AI model(s)" });
+  await step.click();
+  await page.getByRole("button", { name: "Add Provider" }).click();
+  // Its address has the focus.
+  await page.keyboard.type(`${provider.address}/v1`);
+  await page.getByRole("button", { name: "Show 2 Available Models" }).waitFor();
+  await page.keyboard.press("Escape");
+  await step.and(page.locator("[data-done]")).waitFor();
 }
 
 it("takes a new user from the first start to an edited file, and finds all of it again", async () => {
   vantre = await startVantre(at("data"));
   const page = await openWindow(browser, vantre.address);
-  await page.getByText("Connect your AI model(s)").waitFor();
   await connectModel(page);
 
   await openProject(page, at("notes"));
@@ -58,7 +58,7 @@ it("takes a new user from the first start to an edited file, and finds all of it
   await page.getByText("Ada is greeted now.").waitFor();
   expect(await readFile(at("notes", "greeting.txt"), "utf8")).toBe("Hello, Ada\n");
   await page.getByRole("button", { name: /^Review/ }).click();
-  await page.getByRole("button", { name: "Open File" }).click();
+  await page.getByRole("button", { name: "Open File", exact: true }).click();
   const editor = (window: Page) => window.locator(".monaco-editor").getByText("Hello, Ada");
   await editor(page).waitFor();
   await page.close();
