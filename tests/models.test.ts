@@ -84,14 +84,17 @@ it("finds the models of a server whose address was typed without scheme and vers
   await page.getByRole("button", { name: "Add Provider" }).click();
   // The new provider's address has the focus.
   await page.keyboard.type(vendors.address.replace("http://", ""));
-  const card = page.getByRole("region", { name: "Custom Provider 1" });
+  await page.getByRole("button", { name: "Custom Provider 1" }).press("Enter");
+  await page.keyboard.type("Gateway");
+  await page.keyboard.press("Enter");
+  const card = page.getByRole("region", { name: "Gateway" });
   await card.getByRole("button", { name: "Show 2 Available Models" }).click();
   expect(await card.getByLabel("URL").inputValue()).toBe(`${vendors.address}/v1`);
   expect(await card.getByLabel("Context").first().inputValue()).toBe("200000");
   await page.keyboard.press("Escape");
 
   await openProject(page);
-  await picker(page, "Custom Provider 1 practice-large").waitFor();
+  await picker(page, "Gateway practice-large").waitFor();
   await send(page, "Hello");
   await expectTurn(vendors, `${new URL(vendors.address).host}  practice-large`);
 });

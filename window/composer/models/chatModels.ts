@@ -9,6 +9,7 @@ import {
   useGlobalStore,
   useProviders,
 } from "../../core";
+import { useLocalEngineStore } from "../../models";
 import {
   type EffectiveMainPreset,
   localizeModelDisplayName,
@@ -41,6 +42,7 @@ export function readChatModels(chatId: string): ChatModels {
       defaultMainModelPreset,
     providers,
     apiKeyValidationStatus,
+    { localEngine: useLocalEngineStore.getState().engine },
   );
   const { effectivePreset } = main;
   return {
@@ -58,6 +60,7 @@ export function useChatModels(chatId: string): ChatModels {
     useGlobalStore((state) => state.selectedMergeModelPreset),
     useGlobalStore((state) => state.mediaRejections),
     useAuthStore((state) => state.unlimitedTier),
+    useLocalEngineStore((state) => state.engine),
     useChatStore((state) => state._stateBySession.get(chatId)?.mainModelPreset),
   ];
   return useMemo(() => readChatModels(chatId), [chatId, ...changes]);

@@ -2,6 +2,8 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { ModelProvider, ProviderModel } from "../../../contract";
 import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
+// Prepared once, so that no test waits for it.
+import "./refreshStaleProviders";
 
 const DAY = 24 * 60 * 60 * 1000;
 

@@ -2,6 +2,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ModelProvider } from "../../../contract";
 import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
+// Prepared once, so that no test waits for it.
+import "./typedKeys";
 
 beforeEach(() => vi.useFakeTimers());
 afterEach(() => {

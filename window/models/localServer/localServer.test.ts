@@ -2,6 +2,8 @@
 import { beforeEach, expect, test } from "vitest";
 import type { ModelProvider, ProviderModel } from "../../../contract";
 import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
+// Prepared once, so that no test waits for it.
+import "./connectLocalServer";
 import { LOCAL_PROVIDER, localModelId } from "../catalogue";
 
 beforeEach(() => localStorage.clear());

@@ -2,6 +2,8 @@
 import { act, cleanup, renderHook } from "@testing-library/react";
 import { afterEach, expect, test, vi } from "vitest";
 import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
+// Prepared once, so that no test waits for it.
+import "./MainProvider";
 
 afterEach(() => {
   cleanup();

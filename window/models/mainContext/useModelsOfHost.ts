@@ -1,4 +1,4 @@
-import { useEffect, useRef } from "react";
+import { useEffect, useMemo, useRef } from "react";
 import type { ModelPreset, ModelProvider } from "../../../contract";
 import {
   debounceLatest,
@@ -17,9 +17,18 @@ export function useModelsOfHost(): void {
   const chosenHelper = useSelectedMergeModelPreset();
   const toldHelper = useRef<ModelPreset | null>(undefined);
 
+  // Not with each letter that the user types into the settings: the lists can be long.
+  const tellUsable = useMemo(
+    () =>
+      debounceLatest((usable: ModelProvider[]) => {
+        window.hostAPI?.onProviderLoad(usable).catch(() => {});
+      }, 300),
+    [],
+  );
+  useEffect(() => tellUsable.cancel, [tellUsable]);
   useEffect(() => {
-    tellUsableProviders(providers.filter(({ id }) => states[id]?.status === "valid"));
-  }, [providers, states]);
+    tellUsable(providers.filter(({ id }) => states[id]?.status === "valid"));
+  }, [tellUsable, providers, states]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three
   useEffect(() => {
@@ -30,8 +39,3 @@ export function useModelsOfHost(): void {
     window.hostAPI?.onMergeModelUpdate(helper).catch(() => {});
   }, [providers, states, chosenHelper]);
 }
-
-/** Not with each letter that the user types into the settings: the lists can be long. */
-const tellUsableProviders = debounceLatest((usable: ModelProvider[]) => {
-  window.hostAPI?.onProviderLoad(usable).catch(() => {});
-}, 300);

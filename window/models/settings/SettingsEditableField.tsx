@@ -54,10 +54,14 @@ export function SettingsEditableField({
       placeholder={placeholder}
       defaultValue={value}
       style={style}
+      onFocus={(event) => event.target.select()}
       onBlur={(event) => finish(event.target.value, "text")}
       onKeyDown={(event) => {
-        if (isCommitEnterKey(event)) finish(event.currentTarget.value, "textAfterKey");
-        if (event.key !== "Escape") return;
+        const isCommit = isCommitEnterKey(event);
+        if (!isCommit && event.key !== "Escape") return;
+        // The key would go on to the button that takes the field's place.
+        event.preventDefault();
+        if (isCommit) return finish(event.currentTarget.value, "textAfterKey");
         // The settings around it would close.
         event.stopPropagation();
         finish(value, "textAfterKey");

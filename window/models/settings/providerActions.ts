@@ -31,9 +31,10 @@ function changeModels(provider: ModelProvider, models: ProviderModel[]): void {
   setProviders(providers.map((each) => (each.id === provider.id ? { ...each, models } : each)));
 }
 
-/** Adds a model for the user to describe, and shows the provider's table. */
+/** Adds a model for the user to describe; the provider's table then leads to it. */
 export function addModel(provider: ModelProvider): void {
-  const { expandedProviders, setExpandedProviders } = useGlobalStore.getState();
+  const { expandedProviders, setExpandedProviders, isAddingModel, setIsAddingModel } =
+    useGlobalStore.getState();
   changeModels(provider, [
     ...provider.models,
     {
@@ -49,6 +50,7 @@ export function addModel(provider: ModelProvider): void {
     },
   ]);
   setExpandedProviders({ ...expandedProviders, [provider.id]: true });
+  setIsAddingModel({ ...isAddingModel, [provider.id]: true });
 }
 
 export function deleteModel(providerId: string, modelId: string): void {

@@ -11,15 +11,15 @@ import {
   getDisplayName,
   getUnavailabilityReasonMessage,
   localizeModelDisplayName,
-  localizeModelTier,
+  type PresetValidation,
   validateOrFallback,
 } from "../../catalogue";
+import { ModelGroups, toModelValue } from "../ModelGroups";
 import styles from "./HelperModelSetting.module.css";
 import { findHelperModels, toHelperPreset } from "./helperModels";
 import { TitleWithHint } from "./TitleWithHint";
 
 const UNAVAILABLE = "__UNAVAILABLE__";
-const toValue = (providerId: string, modelId: string) => `${providerId}::${modelId}`;
 
 /** The model for side work, such as titles and summaries. */
 export function HelperModelSetting() {
@@ -41,10 +41,10 @@ export function HelperModelSetting() {
   const fallback = inForce?.usedFallback ? inForce : null;
   const savedName = saved && localizeModelDisplayName(getDisplayName(saved, providers));
   const options = offered.flatMap(({ provider, models }) =>
-    models.map((model) => ({ value: toValue(provider.id, model.id), provider, model })),
+    models.map((model) => ({ value: toModelValue(provider.id, model.id), provider, model })),
   );
   const active = fallback ? fallback.preset : saved;
-  const value = active ? toValue(active.provider_id, active.model_id) : saved ? UNAVAILABLE : "";
+  const value = active ? toModelValue(active.provider_id, active.model_id) : saved ? UNAVAILABLE : "";
   const isListed = options.some((option) => option.value === value);
 
   return (
@@ -79,38 +79,31 @@ export function HelperModelSetting() {
               {localizeModelDisplayName(getDisplayName(active, providers))}
             </option>
           )}
-          {offered.map(({ provider, models }) => (
-            <optgroup
-              key={provider.id}
-              label={t("settings:models.providerModels", { provider: provider.name })}
-            >
-              {models.map((model) => (
-                <option key={model.id} value={toValue(provider.id, model.id)}>
-                  {localizeModelTier(model.displayName || model.name)}
-                </option>
-              ))}
-            </optgroup>
-          ))}
+          <ModelGroups offered={offered} />
         </Select>
       </SettingRow>
-      {fallback && (
-        <div role="status" className={styles.notice}>
-          <span>
-            {t("settings:models.helperModel.savedSelectionPrefix")} {savedName}{" "}
-            {t("settings:models.helperModel.isNotAvailable")} —{" "}
-            {getUnavailabilityReasonMessage(fallback.reason)}.{" "}
-            {t("settings:models.helperModel.usingFallbackPrefix")}
-            {fallback.preset ? `${fallback.preset.provider} / ${fallback.preset.model}` : "—"}
-            {t("settings:models.helperModel.usingFallbackSuffix")}
-          </span>
-          {fallback.preset && (
-            <Button onClick={() => choose(fallback.preset)}>
-              {t("settings:models.helperModel.clearWarning")}
-            </Button>
-          )}
-        </div>
-      )}
+      {fallback && <FallbackNotice savedName={savedName ?? ""} fallback={fallback} />}
       <SettingDescription>{t("settings:models.helperModel.description")}</SettingDescription>
     </>
+  );
+}
+
+function FallbackNotice({ savedName, fallback }: { savedName: string; fallback: PresetValidation }) {
+  const { t } = useTranslation();
+  const choose = useSetSelectedMergeModelPreset();
+  const { preset, reason } = fallback;
+  return (
+    <div role="status" className={styles.notice}>
+      <span>
+        {t("settings:models.helperModel.savedSelectionPrefix")} {savedName}{" "}
+        {t("settings:models.helperModel.isNotAvailable")} — {getUnavailabilityReasonMessage(reason)}.{" "}
+        {t("settings:models.helperModel.usingFallbackPrefix")}
+        {preset ? `${preset.provider} / ${preset.model}` : "—"}
+        {t("settings:models.helperModel.usingFallbackSuffix")}
+      </span>
+      {preset && (
+        <Button onClick={() => choose(preset)}>{t("settings:models.helperModel.clearWarning")}</Button>
+      )}
+    </div>
   );
 }

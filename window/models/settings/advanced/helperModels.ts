@@ -9,11 +9,7 @@ import {
   localizeModelTier,
 } from "../../catalogue";
 import { isLegacyModelName } from "../legacyModels";
-
-export interface OfferedByProvider {
-  provider: ModelProvider;
-  models: ProviderModel[];
-}
+import type { OfferedByProvider } from "../ModelGroups";
 
 /** Providers that are ready, with the models that suit side work. */
 export const findHelperModels = (

@@ -7,7 +7,7 @@ import {
   REASONING_EFFORT_SCALE,
   supportsReasoning,
 } from "../../catalogue";
-import type { OfferedByProvider } from "./helperModels";
+import type { OfferedByProvider } from "../ModelGroups";
 
 /** A pinned model of the sub-agents is written "custom:<provider>::<model>::<effort>" in its select. */
 

@@ -15,6 +15,7 @@ import {
   SettingSection,
 } from "../../../settings/controls";
 import { localizeModelTier, validateOrFallback } from "../../catalogue";
+import { ModelGroups } from "../ModelGroups";
 import styles from "./CodeMapSettings.module.css";
 import { buildNamingModelOptions, selectionDisplayNames } from "./namingModels";
 
@@ -65,18 +66,7 @@ export function NamingModelField() {
               ⚠ {lost}
             </option>
           )}
-          {groups.map(({ provider, models }) => (
-            <optgroup
-              key={provider.id}
-              label={t("settings:models.providerModels", { provider: provider.name })}
-            >
-              {models.map((model) => (
-                <option key={model.id} value={`${provider.id}::${model.id}`}>
-                  {localizeModelTier(model.displayName || model.name)}
-                </option>
-              ))}
-            </optgroup>
-          ))}
+          <ModelGroups offered={groups} />
         </Select>
       </SettingRow>
       {lost ? (

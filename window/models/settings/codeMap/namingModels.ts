@@ -6,8 +6,8 @@ import {
   type KeyValidationStates,
   PREDEFINED_PROVIDERS,
 } from "../../catalogue";
-import type { OfferedByProvider } from "../advanced/helperModels";
 import { isLegacyModelName } from "../legacyModels";
+import { type OfferedByProvider, toModelValue } from "../ModelGroups";
 
 /** Naming a map takes many small requests, so only models that cost little are offered for it. */
 
@@ -62,7 +62,7 @@ export function buildNamingModelOptions(
 
   const isSaved = ({ id }: ProviderModel) => id === saved.model_id;
   if (groups.some(({ provider, models }) => provider.id === saved.provider_id && models.some(isSaved)))
-    return { ...available, value: `${saved.provider_id}::${saved.model_id}` };
+    return { ...available, value: toModelValue(saved.provider_id, saved.model_id) };
   const provider = providers.find(({ id }) => id === saved.provider_id);
   const isListed = provider && isNamingProviderUsable(provider, states) && provider.models.some(isSaved);
   return {

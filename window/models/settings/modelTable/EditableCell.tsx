@@ -2,7 +2,7 @@ import type { ApiCompatibility, ProviderModel } from "../../../../contract";
 import { useGlobalStore } from "../../../core";
 import { type TextKey, useTranslation } from "../../../i18n";
 import { Input, Select } from "../../../settings/controls";
-import { ErrorIcon, IconButton, TrashIcon } from "../../../workspace/kit";
+import { IconButton, TrashIcon } from "../../../workspace/kit";
 import { defaultCompletionReserve } from "../../catalogue";
 import { debouncedValidateApiKey } from "../../keys/typedKeys";
 import { NumberField } from "../NumberField";
@@ -10,10 +10,32 @@ import { deleteModel } from "../providerActions";
 import type { Column } from "./columns";
 import styles from "./EditableCell.module.css";
 import type { ModelRowProps } from "./ModelCells";
+import { ModelNameField } from "./ModelNameField";
 
 interface CellProps extends ModelRowProps {
   column: Column["id"];
 }
+
+interface NumberColumn {
+  field: "temperature" | "max_tokens" | "max_completion_tokens";
+  label: TextKey;
+  /** without one, what counts while the field is empty */
+  placeholder?: TextKey;
+}
+
+const NUMBERS: Record<"temperature" | "context" | "maxOutput", NumberColumn> = {
+  temperature: {
+    field: "temperature",
+    label: "settings:model.temperature.label",
+    placeholder: "settings:models.table.placeholder.temp",
+  },
+  context: {
+    field: "max_tokens",
+    label: "settings:models.table.header.context",
+    placeholder: "settings:models.table.header.context",
+  },
+  maxOutput: { field: "max_completion_tokens", label: "settings:models.table.header.maxOutput" },
+};
 
 const PROTOCOLS: [value: ApiCompatibility | "", label: TextKey][] = [
   ["", "settings:models.table.api.auto"],
@@ -23,38 +45,24 @@ const PROTOCOLS: [value: ApiCompatibility | "", label: TextKey][] = [
 ];
 
 /** One field of a model that the user looks after. Every change is written at once. */
-export function EditableCell({ column, providerId, model, isDuplicate }: CellProps) {
+export function EditableCell({ column, providerId, model, isNew, isDuplicate }: CellProps) {
   const { t } = useTranslation();
   const { updateModelOnProvider, updateProviderFields } = useGlobalStore.getState();
   const write = (patch: Partial<ProviderModel>) => updateModelOnProvider(providerId, model.id, patch);
   switch (column) {
-    case "name": {
-      const problem = isDuplicate
-        ? t("settings:models.table.tooltip.duplicateModel")
-        : !model.name.trim() && t("settings:models.table.tooltip.modelNameRequired");
+    case "name":
       return (
-        <span className={styles.name}>
-          <Input
-            aria-label={t("settings:models.table.header.modelName")}
-            placeholder={t("settings:models.table.header.modelName")}
-            aria-invalid={isDuplicate}
-            className={isDuplicate ? styles.duplicate : undefined}
-            spellCheck={false}
-            value={model.name}
-            onChange={(event) => {
-              // By another name it's the user's own, which a discovery leaves alone.
-              write({ name: event.target.value, isManual: true });
-              debouncedValidateApiKey(providerId);
-            }}
-          />
-          {problem && (
-            <span role="img" aria-label={problem} title={problem} className={styles.problem}>
-              <ErrorIcon size={14} />
-            </span>
-          )}
-        </span>
+        <ModelNameField
+          name={model.name}
+          isNew={isNew}
+          isDuplicate={isDuplicate}
+          onChange={(name) => {
+            // By another name it's the user's own, which a discovery leaves alone.
+            write({ name, isManual: true });
+            debouncedValidateApiKey(providerId);
+          }}
+        />
       );
-    }
     case "endpoint":
       return (
         <Input
@@ -72,39 +80,22 @@ export function EditableCell({ column, providerId, model, isDuplicate }: CellPro
         />
       );
     case "temperature":
+    case "context":
+    case "maxOutput": {
+      const { field, label, placeholder } = NUMBERS[column];
+      const reserve = defaultCompletionReserve(model.max_tokens);
       return (
         <NumberField
           min={0}
           step="any"
-          aria-label={t("settings:model.temperature.label")}
-          placeholder={t("settings:models.table.placeholder.temp")}
+          aria-label={t(label)}
+          placeholder={placeholder ? t(placeholder) : String(reserve ?? "")}
           className={styles.text}
-          value={model.temperature}
-          onChange={(temperature) => write({ temperature })}
+          value={model[field]}
+          onChange={(value) => write({ [field]: value })}
         />
       );
-    case "context":
-      return (
-        <NumberField
-          min={0}
-          aria-label={t("settings:models.table.header.context")}
-          placeholder={t("settings:models.table.header.context")}
-          className={styles.text}
-          value={model.max_tokens}
-          onChange={(max_tokens) => write({ max_tokens })}
-        />
-      );
-    case "maxOutput":
-      return (
-        <NumberField
-          min={0}
-          aria-label={t("settings:models.table.header.maxOutput")}
-          placeholder={String(defaultCompletionReserve(model.max_tokens) ?? "")}
-          className={styles.text}
-          value={model.max_completion_tokens}
-          onChange={(max_completion_tokens) => write({ max_completion_tokens })}
-        />
-      );
+    }
     case "api": {
       const isDetected = model.apiCompatibility && model.apiCompatibilitySource === "auto";
       return (

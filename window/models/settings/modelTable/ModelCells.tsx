@@ -9,6 +9,8 @@ export interface ModelRowProps {
   providerId: string;
   providerName: string;
   model: ProviderModel;
+  /** the user has just added it */
+  isNew: boolean;
   /** another model before it has the same name */
   isDuplicate: boolean;
   scale: PriceScale | null;

@@ -1,7 +1,7 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
-import { useMemo, useRef } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type { ModelProvider } from "../../../../contract";
-import { useProviders } from "../../../core";
+import { useGlobalStore, useProviders } from "../../../core";
 import { useTranslation } from "../../../i18n";
 import { columnsFor, isEditable } from "./columns";
 import { ModelCells } from "./ModelCells";
@@ -34,6 +34,7 @@ export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTabl
     estimateSize: () => ROW_HEIGHT,
     overscan: 6,
   });
+  const addedId = useAddedModel(provider, () => virtual.scrollToIndex(order.length - 1));
   const rows = virtual.getVirtualItems();
   const firstOfName = new Map(provider.models.toReversed().map((model) => [model.name, model]));
   const above = rows[0]?.start ?? 0;
@@ -56,7 +57,14 @@ export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTabl
                 aria-sort={ownSort && ownSort.column === column ? SORT_NAMES[ownSort.direction] : undefined}
               >
                 {column && header ? (
-                  <button type="button" className={styles.sort} onClick={() => onSort(column)}>
+                  <button
+                    type="button"
+                    className={styles.sort}
+                    onClick={() => {
+                      onSort(column);
+                      virtual.scrollToOffset(0);
+                    }}
+                  >
                     {t(header)}
                     {ownSort?.column === column && MARKS[ownSort.direction]}
                   </button>
@@ -78,6 +86,7 @@ export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTabl
                   providerId={provider.id}
                   providerName={provider.name}
                   model={model}
+                  isNew={model.id === addedId}
                   isDuplicate={firstOfName.get(model.name) !== model}
                   scale={scale}
                 />
@@ -91,6 +100,21 @@ export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTabl
 }
 
 const SORT_NAMES = { asc: "ascending", desc: "descending", default: "none" } as const;
+
+/** The id of the model that the user has just added, once it's shown. */
+function useAddedModel({ id, models }: ModelProvider, show: () => void): string | undefined {
+  const isAdding = useGlobalStore((state) => state.isAddingModel[id] === true);
+  const [addedId, setAddedId] = useState<string>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: once for each that is added
+  useEffect(() => {
+    if (!isAdding) return;
+    const { isAddingModel, setIsAddingModel } = useGlobalStore.getState();
+    setIsAddingModel({ ...isAddingModel, [id]: false });
+    setAddedId(models.at(-1)?.id);
+    show();
+  }, [isAdding]);
+  return addedId;
+}
 
 /** Positions in the provider's own list. A row stays where it is while it's being edited. */
 function useRowOrder(provider: ModelProvider, sort: SortState | null, scale: PriceScale | null): number[] {

@@ -95,7 +95,7 @@ function ProviderName({ provider: { id, name, isPredefined } }: { provider: Mode
     <SettingsEditableField
       value={name}
       placeholder={t("settings:models.provider.placeholder.providerName")}
-      onChange={(changed) => updateProviderFields(id, { name: changed })}
+      onChange={(changed) => changed.trim() && updateProviderFields(id, { name: changed.trim() })}
     />
   );
 }

@@ -1,0 +1,24 @@
+import type { ModelProvider, ProviderModel } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { localizeModelTier } from "../catalogue";
+
+export interface OfferedByProvider {
+  provider: ModelProvider;
+  models: ProviderModel[];
+}
+
+export const toModelValue = (providerId: string, modelId: string): string => `${providerId}::${modelId}`;
+
+/** The options of a select for models, by provider. */
+export function ModelGroups({ offered }: { offered: readonly OfferedByProvider[] }) {
+  const { t } = useTranslation();
+  return offered.map(({ provider, models }) => (
+    <optgroup key={provider.id} label={t("settings:models.providerModels", { provider: provider.name })}>
+      {models.map((model) => (
+        <option key={model.id} value={toModelValue(provider.id, model.id)}>
+          {localizeModelTier(model.displayName || model.name)}
+        </option>
+      ))}
+    </optgroup>
+  ));
+}

@@ -1,0 +1,43 @@
+import { useEffect, useRef } from "react";
+import { useTranslation } from "../../../i18n";
+import { Input } from "../../../settings/controls";
+import { ErrorIcon } from "../../../workspace/kit";
+import styles from "./ModelNameField.module.css";
+
+interface ModelNameFieldProps {
+  name: string;
+  isNew: boolean;
+  isDuplicate: boolean;
+  onChange: (name: string) => void;
+}
+
+/** The name that is sent to the provider. One that can't work is marked, and kept all the same. */
+export function ModelNameField({ name, isNew, isDuplicate, onChange }: ModelNameFieldProps) {
+  const { t } = useTranslation();
+  const field = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    if (isNew) field.current?.focus();
+  }, [isNew]);
+  const problem = isDuplicate
+    ? t("settings:models.table.tooltip.duplicateModel")
+    : !name.trim() && t("settings:models.table.tooltip.modelNameRequired");
+  return (
+    <span className={styles.name}>
+      <Input
+        ref={field}
+        aria-label={t("settings:models.table.header.modelName")}
+        placeholder={t("settings:models.table.header.modelName")}
+        aria-invalid={isDuplicate}
+        className={isDuplicate ? styles.duplicate : undefined}
+        spellCheck={false}
+        value={name}
+        onChange={(event) => onChange(event.target.value)}
+      />
+      {problem && (
+        <span role="img" aria-label={problem} title={problem} className={styles.problem}>
+          <ErrorIcon size={14} />
+        </span>
+      )}
+    </span>
+  );
+}
