@@ -1,11 +1,10 @@
-import { mkdir, writeFile } from "node:fs/promises";
+import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { connectClient } from "../tests/support/socketClient";
 import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
+import { writeLargeProject } from "./largeProject";
 
-const FOLDERS = 2000;
-const FILES_IN_EACH = 50;
 const CHANGES = 15;
 
 /**
@@ -15,12 +14,7 @@ const CHANGES = 15;
 export async function projectTree(): Promise<Figure[]> {
   const [data, folder] = await Promise.all([makeFolder(), makeFolder()]);
   const project = join(folder.path, "project");
-  for (let number = 0; number < FOLDERS; number++) {
-    const inner = join(project, `package-${number % 50}`, "src", `feature-${number}`);
-    await mkdir(inner, { recursive: true });
-    const names = Array.from({ length: FILES_IN_EACH }, (_, file) => join(inner, `component-${file}.ts`));
-    await Promise.all(names.map((name) => writeFile(name, "x")));
-  }
+  await writeLargeProject(project);
   const [vantre, browser] = await Promise.all([startVantre(data.path), launchBrowser()]);
   const other = await connectClient(vantre.address);
   let longestWait = 0;

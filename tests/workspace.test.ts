@@ -146,7 +146,7 @@ it("shows tabs side by side where they were dragged, and finds them there again"
   });
   await until(async () => expect(await tabsOf(0)).toEqual(["two.txt", "Chat"]));
 
-  await page.waitForTimeout(500);
+  await page.waitForTimeout(1000);
   await page.close();
   page = await context.newPage();
   await page.goto(vantre.address);
