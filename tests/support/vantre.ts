@@ -78,6 +78,8 @@ export async function openWindow(
 /** Opens a folder as a new user does, from the first page that the window shows. */
 export async function openProject(page: Page, path: string): Promise<void> {
   await page.getByRole("button", { name: "Open folder…" }).click();
+  // The folder that it begins with comes from the host.
+  await page.locator('input[value^="/"]').waitFor();
   await page.getByLabel("Folder", { exact: true }).fill(path);
   await page.getByRole("button", { name: "Open this folder" }).click();
 }

@@ -9,7 +9,10 @@ type Lists = WeakMap<FileTreeNode[], FileTreeNode[]>;
 /** Lists ordered by name. A changed tree shares most lists with the one before, and they needn't be ordered again. */
 const orderedByName: Record<SortDirection, Lists> = { asc: new WeakMap(), desc: new WeakMap() };
 
-/** Orders a copy for display: folders first and by name, files by name or by their token count. */
+/**
+ * Orders a copy for display: folders first and by name, files by name or by their token count. What lies in a
+ * folder is ordered when somebody looks there, so that a large project costs what is shown of it.
+ */
 export function sortDirectoryTree(
   tree: FileTreeNode[] | null | undefined,
   sortBy: SortKey,
@@ -19,21 +22,16 @@ export function sortDirectoryTree(
   const sign = direction === "asc" ? 1 : -1;
   const byName = (a: FileTreeNode, b: FileTreeNode) => sign * compare(a.name ?? "", b.name ?? "");
   const countOf = (node: FileTreeNode) => tokenCount(node.path) || node.token_count || 0;
-
-  const known = sortBy === "name" ? orderedByName[direction] : undefined;
+  const ordered: Lists = sortBy === "name" ? orderedByName[direction] : new WeakMap();
 
   const sort = (entries: FileTreeNode[]): FileTreeNode[] => {
-    const ordered = known?.get(entries) ?? order(entries);
-    known?.set(entries, ordered);
-    return ordered;
-  };
-  const order = (entries: FileTreeNode[]): FileTreeNode[] => {
+    const known = ordered.get(entries);
+    if (known) return known;
     const folders: FileTreeNode[] = [];
     const files: FileTreeNode[] = [];
     for (const entry of entries) {
-      if (!entry) continue;
-      if (entry.is_directory) folders.push({ ...entry, children: sort(entry.children ?? []) });
-      else files.push(entry);
+      if (entry?.is_directory) folders.push(withSortedChildren(entry));
+      else if (entry) files.push(entry);
     }
     folders.sort(byName);
     if (sortBy === "name") files.sort(byName);
@@ -41,7 +39,18 @@ export function sortDirectoryTree(
       const counts = new Map(files.map((file) => [file, countOf(file)]));
       files.sort((a, b) => sign * ((counts.get(a) ?? 0) - (counts.get(b) ?? 0)) || byName(a, b));
     }
-    return folders.concat(files);
+    const sorted = folders.concat(files);
+    ordered.set(entries, sorted);
+    return sorted;
+  };
+  const withSortedChildren = (folder: FileTreeNode): FileTreeNode => {
+    const { children = [], ...rest } = folder;
+    return {
+      ...rest,
+      get children() {
+        return sort(children);
+      },
+    };
   };
   return sort(tree ?? []);
 }
