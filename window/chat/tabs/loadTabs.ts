@@ -72,6 +72,9 @@ async function restoreLayout(
   if (tabs.get() !== before) void tabs.get().saveTabState();
   tabs.get().reconcilePanes();
 
+  // A chat without a message isn't saved, so that a layout may come back with nothing in it.
+  if (list.length === 0 && (await createFirstChat(tabs, projectPath, knownIds))) return;
+
   const { activeTabId, activeTabIdByPane } = tabs.get();
   const restoreIds = collectRestoreSessionIds(activeTabId, activeTabIdByPane, chatTabIds(list));
   showActiveChat(tabs, projectPath);

@@ -101,6 +101,12 @@ describe("a saved layout", () => {
     expect(ids()).toEqual(["a", "b", "c"]);
   });
 
+  it("gives a new chat in place of nothing", async () => {
+    saved = { tabs: [], activeTabId: null };
+    await restored();
+    expect(tabs().tabs).toMatchObject([{ id: tabs().activeTabId, type: "chat", title: "Chat" }]);
+  });
+
   it("isn't overwritten when it couldn't be read", async () => {
     transport.answer("chat:get-tab-state", () => {
       throw new Error("busy");
