@@ -75,6 +75,18 @@ it("writes the answer, and adds up what its requests cost", async () => {
   expect(streamRegistry.list()).toEqual([]);
 });
 
+it("has a chat that was too long for the model shortened before its next turn", async () => {
+  const pendingReason = () =>
+    chatStore.getState().getChatStateBySession(turn.chatId)?.compactionPendingReason;
+  const compacted = [{ contextCompacting: true }, { contextCompacting: false }];
+  playModel(turn.transport, [...called("a"), ...compacted, "Done.", ended()]);
+  await run();
+  expect(pendingReason()).toBeNull();
+  playModel(turn.transport, [...compacted, "Done.", ended()]);
+  await run();
+  expect(pendingReason()).not.toBeNull();
+});
+
 describe("a lost connection", () => {
   it("is made up for twice, as long as the model hasn't begun", async () => {
     const requests = playModel(turn.transport, [LOST], [LOST], ["Here."]);

@@ -114,7 +114,14 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
     withdrawConsumedReservations(taken);
     delivery.push(() => splitReply(call, taken));
   });
-  return trackContextCompacting(handle, chatId);
+  const onContextCompacting: LLMStreamHandle["onContextCompacting"] = (show) =>
+    handle.onContextCompacting((isActive) => {
+      // The host shortens only what it sends: a chat that didn't fit would be summarised anew for each turn.
+      if (isActive && !attempt.hasActed)
+        store.updateChatState({ compactionPendingReason: "opening-too-long" }, chatId);
+      show(isActive);
+    });
+  return trackContextCompacting({ onContextCompacting }, chatId);
 }
 
 export function clearWaits(chatId: string): void {

@@ -114,6 +114,17 @@ it("puts a summary, with the files on disk, in the place of what it covers", asy
     ),
   });
   expect(built[0].content.at(-1)).toHaveProperty("cache_control");
+
+  // In a turn, no answer stands before its question.
+  const covering = compactNode("node", "What was.", ["m1", "m2"]);
+  const turn = chatOf("U1", [said("R1")], covering, "U2", [said("R2")], "U3", [said("R3")]);
+  expect(short(await history(turn, { activeAssistantMessageId: "m7" }))).toEqual([
+    "u: U1|(summary)",
+    "u: U2",
+    "a: R2",
+    "u: U3",
+    "a: R3",
+  ]);
 });
 
 it("leaves out writes of files that are on disk, and says so", async () => {

@@ -90,7 +90,10 @@ async function writeBranch(
   const { anchor, kept, root } = branch;
   const transcriptBudget = transcriptBudgetOfChat(reader.chatId);
   const mostRecent = kept.findLast(isAssistantMessage);
-  const latest = kept.findLast(isUserMessage);
+  const newest = kept.findLast(isUserMessage);
+  // In a turn a question that others precede stays before its answer.
+  const isNext = !options.activeAssistantMessageId || kept.find((message) => message !== root) === newest;
+  const latest = isNext ? newest : undefined;
   const history: ProviderMessage[] = [];
   const replies: WrittenReply[] = [];
   const pause = createPacer();
