@@ -27,8 +27,10 @@ async function shrink(
 ) {
   const events: LoopEvent[] = [];
   const asked: string[] = [];
-  const callModel: CallModel = async function* ({ preset }) {
+  let transcript = "";
+  const callModel: CallModel = async function* ({ preset, messages }) {
     asked.push(preset.model);
+    transcript = String(messages.at(-1)?.content);
     yield { type: "text", text: summary };
     yield { type: "finish", reason: "stop", usage: { inputTokens: 1_000_000, outputTokens: 0 } };
   };
@@ -42,7 +44,7 @@ async function shrink(
     signal: new AbortController().signal,
   });
   await end.catch((error) => events.push({ error: error.message }));
-  return { conversation, events, asked, usage };
+  return { conversation, events, asked, transcript, usage };
 }
 
 const start: ModelMessage[] = [
@@ -79,6 +81,16 @@ it("then summarises what is old, and keeps the user's request", async () => {
   expect(next.role).toBe("assistant");
   expect(conversation.tokens).toBeLessThan(8000);
   expect(usage.cost).toBe(1);
+});
+
+it("summarises the beginning of a long talk too", async () => {
+  const said = Array.from({ length: 8 }, (): ModelMessage[] => [
+    { role: "assistant", content: "word ".repeat(2000) },
+    { role: "user", content: "Go on." },
+  ]);
+  const { transcript } = await shrink([...start, ...said.flat()], "They talked.");
+  expect(transcript).toContain("Please mend it.");
+  expect(transcript.length).toBeLessThan(20_000);
 });
 
 it("gives up in words that make the window reduce the chat", async () => {

@@ -64,8 +64,7 @@ async function askForSummary(
   { callModel, preset, signal, onUsage }: SummaryServices,
 ): Promise<string> {
   const room = Math.max(20_000, ((preset.max_tokens ?? 100_000) / 2) * 3);
-  const transcript = messages.map(transcribe).join("\n\n");
-  const text = transcript.length > room ? `…${transcript.slice(-room)}` : transcript;
+  const text = joinWithin(room, messages.map(transcribe));
   let summary = "";
   for await (const part of callModel({
     preset,
@@ -83,6 +82,17 @@ async function askForSummary(
     return part.reason === "length" || part.reason === "content-filter" ? "" : summary.trim();
   }
   return "";
+}
+
+/** The longest texts lose their middle, so that what was said first is still heard. */
+function joinWithin(room: number, texts: string[]): string {
+  let joined = texts.join("\n\n");
+  for (let longest = room / 2; joined.length > room && longest > LONGEST_RESULT; longest /= 2) {
+    const clip = (text: string) =>
+      text.length > longest ? `${text.slice(0, longest / 2)}…${text.slice(-longest / 2)}` : text;
+    joined = texts.map(clip).join("\n\n");
+  }
+  return joined.length > room ? `…${joined.slice(-room)}` : joined;
 }
 
 function transcribe(message: ModelMessage): string {
