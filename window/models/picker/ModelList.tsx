@@ -84,9 +84,13 @@ export function ModelList({ rowsFor, selected, notice, onPick }: ModelListProps)
         role="listbox"
         className={styles.rows}
         // as high as the whole list, so that the search field stays where it is
-        style={{ height: rowsFor("").length * ROW_HEIGHT + 2 * PADDING }}
+        style={{ minHeight: 48, height: rowsFor("").length * ROW_HEIGHT + 2 * PADDING }}
       >
-        {rows.length === 0 && <div className={styles.none}>{t("chat:modelSelector.noModelsMatch")}</div>}
+        {rows.length === 0 && (
+          <div className={styles.none}>
+            {t(query ? "chat:modelSelector.noModelsMatch" : "settings:models.helperModel.noProvidersReady")}
+          </div>
+        )}
         <div style={{ height: virtual.getTotalSize() }}>
           {virtual.getVirtualItems().map(({ index, start }) => {
             const row = rows[index];
