@@ -100,8 +100,8 @@ export function createBasicActions(
     setIsWaitingForInitialChat: (isWaitingForInitialChat) => tabs.write({ isWaitingForInitialChat }),
 
     scrollToTab: (tabId) => {
-      const strip = document.querySelector(".chat-header-tabs");
       const tab = document.querySelector(`.chat-header-tab[data-tab-id="${CSS.escape(tabId)}"]`);
+      const strip = tab?.closest(".chat-header-tabs");
       if (!strip || !tab) return;
       const [frame, box] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()];
       const distance = box.left < frame.left ? box.left - frame.left : Math.max(0, box.right - frame.right);
