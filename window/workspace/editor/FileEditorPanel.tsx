@@ -70,7 +70,12 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
       )}
       {file && state?.notice && <FileNoticeBar file={file} notice={state.notice} />}
       <div className={styles.body}>
-        <div ref={element} className={styles.editor} hidden={isMedia || isClosed || isPreview} />
+        <div
+          ref={element}
+          // The editor's menus stand beside it and take their colours from here.
+          className={`monaco-component ${styles.editor}`}
+          hidden={isMedia || isClosed || isPreview}
+        />
         {isPreview && state && <MarkdownPreview path={path} text={state.content} />}
         {path && isClosed && <ClosedFileNotice path={path} state={state} />}
         {path && isMedia && <MediaView key={path} path={path} mode={imageMode} />}

@@ -141,6 +141,10 @@ export class OpenFile {
     this.set({ content, hasUnsavedChanges });
   };
 
+  redraw(): void {
+    this.set({});
+  }
+
   close(): void {
     this.isClosed = true;
     clearTimeout(this.keepTimer);

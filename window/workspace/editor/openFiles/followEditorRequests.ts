@@ -1,6 +1,6 @@
 import { isPathInside, pathSep } from "../../files";
 import { revealLine } from "../shownEditors";
-import { discardFile, listOpenFiles, saveFile } from "./openFiles";
+import { discardFile, listOpenFiles, saveFile, showText } from "./openFiles";
 
 interface FileDetail {
   filePath?: string;
@@ -21,12 +21,15 @@ export function followEditorRequests(): void {
   listen<{ files?: string[] }>("discard-unsaved-files", ({ files = [] }) => {
     for (const path of files) void discardFile(path);
   });
+  const goTo = (path: string, line: number) => {
+    showText(path);
+    revealLine(path, line);
+  };
   listen<FileDetail>("vantre-monaco-reveal-line", ({ filePath, lineNumber }) => {
-    if (filePath && lineNumber) revealLine(filePath, lineNumber);
+    if (filePath && lineNumber) goTo(filePath, lineNumber);
   });
   listen<FileDetail>("vantre-show-monaco-editor", ({ filePath, startLine, endLine }) => {
-    if (filePath && typeof startLine === "number" && typeof endLine === "number")
-      revealLine(filePath, startLine);
+    if (filePath && typeof startLine === "number" && typeof endLine === "number") goTo(filePath, startLine);
   });
   window.addEventListener("beforeunload", () => {
     for (const file of listOpenFiles()) file.keep();

@@ -1,4 +1,6 @@
 import { getProjectStoreState } from "../../../core";
+import { setFileViewMode } from "../../../engine";
+import { isMarkdownFile } from "../../files";
 import { OpenFile } from "./OpenFile";
 import { readStoredEdit } from "./storedEdits";
 
@@ -13,6 +15,13 @@ export function openFile(path: string, projectPath: string): OpenFile {
 }
 
 export const listOpenFiles = (): OpenFile[] => [...files.values()];
+
+/** Shows a file's text where it may be shown as a page; for who wants to see a certain line. */
+export function showText(path: string): void {
+  if (!isMarkdownFile(path)) return;
+  setFileViewMode(path, "edit");
+  files.get(path)?.redraw();
+}
 
 /** A file that no editor has shown since the start may hold unsaved text as well. */
 function findFile(path: string): OpenFile | undefined {
