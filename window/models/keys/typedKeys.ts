@@ -25,7 +25,8 @@ export function debouncedValidateApiKey(providerId: string): void {
   newest.delete(providerId);
   clearTimeout(timers.get(providerId));
   const provider = findProvider(providerId);
-  if (provider && (provider.apiKey.trim() || canFetchModels(provider)))
+  if (!provider) return;
+  if (provider.apiKey.trim() || canFetchModels(provider))
     timers.set(
       providerId,
       setTimeout(() => void validateApiKey(providerId), TYPING_PAUSE_MS),

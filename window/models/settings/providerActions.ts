@@ -19,10 +19,13 @@ export function addCustomProvider(): string {
   return id;
 }
 
-/** Its key goes too: nothing else would ever take it out of the vault. */
+/** Its key and what was found out about it go too: nothing else would ever clear them away. */
 export function deleteProvider(providerId: string): void {
-  const { removeProviderApiKey, removeProvider } = useGlobalStore.getState();
+  const { apiKeyValidationStatus, setApiKeyValidationStatus, removeProviderApiKey, removeProvider } =
+    useGlobalStore.getState();
+  const { [providerId]: _, ...states } = apiKeyValidationStatus;
   removeProviderApiKey(providerId);
+  setApiKeyValidationStatus(states);
   removeProvider(providerId);
 }
 
