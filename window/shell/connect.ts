@@ -8,7 +8,7 @@ import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { SettingsModal, useSettingsModalStore } from "../settings";
 import { connectTranscript, transcriptForEngine } from "../transcript";
-import { FileBrowser, FileSearch, workspaceForChat } from "../workspace";
+import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
 /** Gives each room the services that it needs from rooms above it. */
@@ -28,6 +28,7 @@ export function connectRooms(): void {
   connectComposer({ openDocs: () => useDocsViewerStore.getState().open() });
   connectTranscript({
     ...composerForTranscript,
+    ...workspaceForTranscript,
     // Its news is of routines, which this window doesn't have yet.
     FeatureAnnouncementBanner: () => null,
     SettingsModal,

@@ -78,6 +78,8 @@ export interface TranscriptNeeds {
   dagRunners: DagRunners | null;
   /** null for a text without one */
   parseEscalationBrief(text: string): EscalationBrief | null;
+  /** a terminal can run the commands that a reply shows */
+  hasTerminal: boolean;
   /** From the workspace: the chat's tab tells that a turn ended while the chat wasn't shown. */
   hasTabStatus(chatId: string): boolean;
   /** From the voice companion. */
@@ -107,6 +109,7 @@ connectTranscript({
   DAGCompletionSummary: Nothing,
   dagRunners: null,
   parseEscalationBrief: () => null,
+  hasTerminal: false,
   hasTabStatus: () => false,
   VoiceContextTracker: Nothing,
   VantreChatCornerLogo: Nothing,

@@ -4,7 +4,7 @@ export { followProjectFiles } from "./fileBrowser/followProjectFiles";
 export { FileSearch } from "./fileSearch/FileSearch";
 export { hasOwnSearch } from "./fileSearch/hasOwnSearch";
 export { PaneTreeView } from "./panes/SplitTreeView";
-export { workspaceForChat } from "./servicesBelow";
+export { workspaceForChat, workspaceForTranscript } from "./servicesBelow";
 export { ResizableSplitPane } from "./splitPanes/ResizableSplitPane";
 export { COLLAPSED_STRIP_HEIGHT, ResizableVerticalSplitPane } from "./splitPanes/ResizableVerticalSplitPane";
 export { markBackgroundChats } from "./tabs/markBackgroundChats";

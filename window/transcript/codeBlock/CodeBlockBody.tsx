@@ -5,6 +5,7 @@ import { CheckIcon, CopyIcon } from "../../workspace/kit";
 import { copyText } from "../copying/copyText";
 import { useCopied } from "../copying/useCopied";
 import { MermaidDiagramBlock } from "../diagram/MermaidDiagramBlock";
+import { needs } from "../needs";
 import { PlainCode } from "./PlainCode";
 import { runInTerminal } from "./terminalCommands";
 import "./codeBlock.css";
@@ -30,7 +31,11 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
     <div className="code-block">
       <div className="code-header">
         <span>{language || "code"}</span>
-        {props.segmentType === "terminal" ? <RunButton {...props} /> : <CopyButton code={innerCode} />}
+        {props.segmentType === "terminal" && needs.hasTerminal ? (
+          <RunButton {...props} />
+        ) : (
+          <CopyButton code={innerCode} />
+        )}
       </div>
       <div className="code-body">
         {finalized ? (
