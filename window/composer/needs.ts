@@ -27,7 +27,8 @@ export interface ComposerNeeds {
   isSkillSearchMode(): boolean;
   useMcpServers(): Readonly<Record<string, McpServer>>;
   fetchMcpServers(): unknown;
-  /** From the voice room. */
+  /** From the voice room; without it, nothing offers to take speech down. */
+  hasDictation: boolean;
   useDictation(): DictationState;
   getDictation(): DictationState;
   dictationController: DictationController;
@@ -60,6 +61,7 @@ connectComposer({
   fetchMcpServers: () => {},
   useDictation: () => SILENT,
   getDictation: () => SILENT,
+  hasDictation: false,
   dictationController: { toggle: () => {}, releaseAndDiscardPending: () => {}, getFrequencyData: () => null },
   openDocs: () => {},
   useHasTaskGraph: () => false,

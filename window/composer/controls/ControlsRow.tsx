@@ -2,6 +2,7 @@ import { useIsStudioMode } from "../../core";
 import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
 import { ModelPlace } from "../models/ModelPlace";
+import { needs } from "../needs";
 import { PermissionModeToggle, type PermissionModeToggleProps } from "../permissionMode/PermissionModeToggle";
 import { StudioModeTrackForChat } from "../studioMode/StudioModeTrackForChat";
 import { PromptTokenRing } from "../tokens/PromptTokenRing";
@@ -18,8 +19,12 @@ export function ControlsRow(permission: PermissionModeToggleProps) {
   const isAgentic = usePromptField(chatId, "workflowMode") !== "manual";
   return (
     <div className={styles.row}>
-      <VoiceButton />
-      <Separator />
+      {needs.hasDictation && (
+        <>
+          <VoiceButton />
+          <Separator />
+        </>
+      )}
       <AttachButton />
       <Separator />
       {!isStudio && <WorkflowModeToggle />}
