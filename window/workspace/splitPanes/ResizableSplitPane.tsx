@@ -1,4 +1,4 @@
-import type { CSSProperties, KeyboardEvent, ReactNode } from "react";
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useRef } from "react";
 import styles from "./splitPanes.module.css";
 import { useDividerDrag } from "./useDividerDrag";
 
@@ -42,18 +42,24 @@ export function ResizableSplitPane({
   onDragCollapse,
 }: ResizableSplitPaneProps) {
   const clamp = (width: number) => Math.min(maxLeftWidth, Math.max(minLeftWidth, width));
+  /** how wide the pane was when it was last open during a drag */
+  const openWidth = useRef(leftWidth);
   const drag = useDividerDrag({
     axis: "x",
     sizeAt: (distance) => {
+      if (drag.size === undefined) openWidth.current = leftWidth;
       const wanted = (isCollapsed ? 0 : leftWidth) + distance;
       const isOpen = drag.size === undefined ? !isCollapsed : drag.size > 0;
-      if (wanted > minLeftWidth - (isOpen ? COLLAPSE_BELOW_MIN_PX : 0)) return clamp(wanted);
+      if (wanted > minLeftWidth - (isOpen ? COLLAPSE_BELOW_MIN_PX : 0)) {
+        openWidth.current = clamp(wanted);
+        return openWidth.current;
+      }
       if (!isOpen || !onDragCollapse) return 0;
       onDragCollapse();
       return null;
     },
     onRelease: (width) => {
-      if (width > 0) setLeftWidth(width);
+      setLeftWidth(openWidth.current);
       if (isCollapsed !== (width === 0)) setIsCollapsed(width === 0);
     },
     onClick: handleCollapse,

@@ -49,16 +49,24 @@ export function ResizableVerticalSplitPane({
     const room = (container.current?.clientHeight ?? Number.POSITIVE_INFINITY) - minTopHeight;
     return Math.max(least, Math.min(height, maxBottomHeight, room));
   };
+  const heightAt = (distance: number) => {
+    const wanted = (isCollapsed ? COLLAPSED_STRIP_HEIGHT : bottomHeight) - distance;
+    if (isCollapsed) return wanted > COLLAPSED_STRIP_HEIGHT ? clamp(wanted, min) : COLLAPSED_STRIP_HEIGHT;
+    return clamp(wanted, COLLAPSED_STRIP_HEIGHT);
+  };
+  /** how high the pane was when it was last open during a drag */
+  const openHeight = useRef(bottomHeight);
   const drag = useDividerDrag({
     axis: "y",
     sizeAt: (distance) => {
-      const wanted = (isCollapsed ? COLLAPSED_STRIP_HEIGHT : bottomHeight) - distance;
-      if (isCollapsed) return wanted > COLLAPSED_STRIP_HEIGHT ? clamp(wanted, min) : COLLAPSED_STRIP_HEIGHT;
-      return clamp(wanted, COLLAPSED_STRIP_HEIGHT);
+      if (drag.size === undefined) openHeight.current = bottomHeight;
+      const height = heightAt(distance);
+      if (height >= min) openHeight.current = height;
+      return height;
     },
     onRelease: (height) => {
       const isClosed = height <= COLLAPSED_STRIP_HEIGHT;
-      setBottomHeight(Math.max(min, isClosed ? Math.max(defaultExpandedHeight, bottomHeight) : height));
+      setBottomHeight(Math.max(min, isClosed ? Math.max(defaultExpandedHeight, openHeight.current) : height));
       if (isCollapsed !== isClosed) setIsCollapsed(isClosed);
     },
     onClick: handleCollapse,

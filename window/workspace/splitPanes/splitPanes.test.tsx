@@ -56,6 +56,7 @@ test("a drag sizes the left pane, closes it far below its smallest width, and op
   expect(drag(-200)).toEqual({ size: 300, isCollapsed: true });
   expect(drag(200)).toEqual({ size: 300, isCollapsed: true });
   expect(drag(260)).toEqual({ size: 260, isCollapsed: false });
+  expect(drag(-20, -200)).toEqual({ size: 240, isCollapsed: true });
 });
 
 test("an owner that hides the left pane itself is asked to, once", () => {

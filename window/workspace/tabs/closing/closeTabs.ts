@@ -1,4 +1,4 @@
-import { chatStore, type Tab, type TabStore } from "../../../chat";
+import { chatStore, promptInputStore, type Tab, type TabStore } from "../../../chat";
 import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
 
 export type ClosingQuestion =
@@ -48,6 +48,8 @@ export async function closeTabs(store: TabStore, tabIds: readonly string[], ask:
   await close(others);
   if (await settleFiles(unsaved, ask)) await close(unsaved);
   else if (taken.length === 1) handleSelectTab(taken[0].id);
+  // The focus went with the tab; the user goes on in the chat that shows now.
+  if (document.activeElement === document.body) promptInputStore.getState().requestFocus();
 }
 
 /** Closes a group with all its tabs, of whichever pane. */
