@@ -5,6 +5,7 @@ import { ControlsRow } from "../controls/ControlsRow";
 import { moveThroughRing } from "../controls/focusRing";
 import { ComposerDock } from "../dock/ComposerDock";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
+import { useChatModels } from "../models/chatModels";
 import { ChatLocalEngineNotice } from "../notices/ChatLocalEngineNotice";
 import { usePermissionMenu } from "../permissionMode/usePermissionMenu";
 import { usePermissionMode } from "../permissionMode/usePermissionMode";
@@ -30,7 +31,8 @@ export function Composer({ chatId }: { chatId: string }) {
   const area = useRef<HTMLDivElement>(null);
   const editor = useRef<ChatInputEditorHandle>(null);
   const isCondensed = useIsNarrow(area);
-  const place = useMemo(() => ({ chatId, editor, isCondensed }), [chatId, isCondensed]);
+  const models = useChatModels(chatId);
+  const place = useMemo(() => ({ chatId, editor, models, isCondensed }), [chatId, models, isCondensed]);
 
   const { permissionMode, setPermissionMode } = usePermissionMode(chatId, useCurrentProjectPath());
   const menu = usePermissionMenu(permissionMode, setPermissionMode);

@@ -6,7 +6,6 @@ import { useIsActivePane } from "../../transcript";
 import { ChatInputEditor } from "../editor/ChatInputEditor";
 import { handleComposerChange } from "../intake/handleComposerChange";
 import { handleComposerMediaPaste } from "../intake/handleComposerMediaPaste";
-import { useChatModels } from "../models/chatModels";
 import { needs } from "../needs";
 import { useComposer } from "./composerContext";
 import { changeComposer, useComposerState } from "./composerStore";
@@ -22,8 +21,8 @@ interface EditorAreaProps {
 
 export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   const { t } = useTranslation();
-  const { chatId, editor } = useComposer();
-  const hasModel = useChatModels(chatId).effectivePreset !== null;
+  const { chatId, editor, models } = useComposer();
+  const hasModel = models.effectivePreset !== null;
   const hasProject = Boolean(useCurrentProjectPath());
   const isFocused = useComposerState(chatId, "isEditorFocused");
   const text = usePromptField(chatId, "text");

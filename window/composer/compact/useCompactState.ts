@@ -2,8 +2,8 @@ import { useDeferredValue, useMemo } from "react";
 import { useChatStore } from "../../chat";
 import { CompactionService } from "../../context";
 import { useSessionIsGeneratingSelector, useSessionMessagesSelector } from "../../transcript";
+import { useComposer } from "../chatInput/composerContext";
 import { useComposerState } from "../chatInput/composerStore";
-import { useChatModels } from "../models/chatModels";
 
 /** Whether the chat can be shortened now, or why not. */
 export type CompactState = "summarizing" | "noModel" | "generating" | "nothingNew" | "tooShort" | "possible";
@@ -13,7 +13,7 @@ const NO_SELECTIONS: Record<string, string> = {};
 export function useCompactState(chatId: string): CompactState {
   const isCompacting = useComposerState(chatId, "isCompacting");
   const isGenerating = useSessionIsGeneratingSelector();
-  const { mergePreset, effectivePreset } = useChatModels(chatId);
+  const { mergePreset, effectivePreset } = useComposer().models;
   // A long chat is looked through after everything else is on the screen.
   const messages = useDeferredValue(useSessionMessagesSelector(), []);
   const selections = useChatStore(

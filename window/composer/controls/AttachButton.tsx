@@ -9,7 +9,6 @@ import {
 import { PaperclipIcon } from "../../workspace/kit";
 import { useComposer } from "../chatInput/composerContext";
 import { attachPickedFiles } from "../intake/attachFile";
-import { useChatModels } from "../models/chatModels";
 import { ControlButton } from "./ControlButton";
 
 const FILE_TYPES = [TEXT_ATTACHMENT_TYPES, DOCUMENT_ATTACHMENT_TYPES].flatMap((types) => [
@@ -19,8 +18,8 @@ const FILE_TYPES = [TEXT_ATTACHMENT_TYPES, DOCUMENT_ATTACHMENT_TYPES].flatMap((t
 
 export function AttachButton() {
   const { t } = useTranslation();
-  const { chatId, editor } = useComposer();
-  const { mediaPreset } = useChatModels(chatId);
+  const { chatId, editor, models } = useComposer();
+  const { mediaPreset } = models;
   const picker = useRef<HTMLInputElement>(null);
   const takesImages = canAttachMediaKind("image", mediaPreset);
   const takesVideos = canAttachMediaKind("video", mediaPreset);

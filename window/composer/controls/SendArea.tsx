@@ -5,7 +5,7 @@ import { ArrowUpIcon, ClockIcon, StopIcon } from "../../workspace/kit";
 import { useComposer } from "../chatInput/composerContext";
 import { useComposerState } from "../chatInput/composerStore";
 import { useHasContent, usePromptField } from "../chatInput/promptFields";
-import { isWaitingForLocalEngine, useChatModels } from "../models/chatModels";
+import { isWaitingForLocalEngine } from "../models/chatModels";
 import { submitChatInput } from "../send/submitChatInput";
 import { abortSessionWorkflow } from "../stop/abortSessionWorkflow";
 import { useBackgroundAgentCount } from "../stop/backgroundAgents";
@@ -89,7 +89,7 @@ export function SendArea() {
 }
 
 function useCanSend(chatId: string): boolean {
-  const models = useChatModels(chatId);
+  const { models } = useComposer();
   const isUploading = useComposerState(chatId, "uploads").length > 0;
   const hasProject = Boolean(useCurrentProjectPath());
   return hasProject && models.effectivePreset !== null && !isWaitingForLocalEngine(models) && !isUploading;

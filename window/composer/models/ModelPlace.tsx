@@ -4,13 +4,12 @@ import { ModelSelector, selectMainModel } from "../../models";
 import { getDisplayName } from "../../models/catalogue";
 import { useComposer } from "../chatInput/composerContext";
 import { FOCUS_STOPS_WITHIN } from "../controls/focusRing";
-import { useChatModels } from "./chatModels";
 import styles from "./ModelPlace.module.css";
 
 /** The picker of the chat's model. */
 export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
-  const { chatId, isCondensed } = useComposer();
-  const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = useChatModels(chatId);
+  const { chatId, isCondensed, models } = useComposer();
+  const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = models;
   const providers = useProviders();
   const chosenProvider = providers.find(({ id }) => id === intendedPreset?.provider_id);
   // Nobody can tell what a server has that doesn't run.

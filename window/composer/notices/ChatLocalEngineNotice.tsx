@@ -1,11 +1,11 @@
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { localModelDirName, localModelLabel } from "../../models/catalogue";
 import { useComposer } from "../chatInput/composerContext";
-import { isWaitingForLocalEngine, useChatModels } from "../models/chatModels";
+import { isWaitingForLocalEngine } from "../models/chatModels";
 import { LocalEngineNotice } from "./LocalEngineNotice";
 
 export function ChatLocalEngineNotice() {
-  const models = useChatModels(useComposer().chatId);
+  const { models } = useComposer();
   const { intendedPreset, unavailabilityReason } = models;
   if (!isWaitingForLocalEngine(models) || !intendedPreset || !unavailabilityReason) return null;
   const start = () => {

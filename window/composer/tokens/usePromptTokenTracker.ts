@@ -14,8 +14,8 @@ import {
   useSessionMessagesSelector,
 } from "../../transcript";
 import { useFileBrowserStore, useTokenCountStore } from "../../workspace/files";
+import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
-import { useChatModels } from "../models/chatModels";
 import { countAttachmentTokens } from "./attachmentTokens";
 import { type CacheStats, measureHistory, NO_HISTORY } from "./measureHistory";
 import { measureTemplate } from "./measureTemplate";
@@ -35,7 +35,7 @@ const NOTHING_ATTACHED = { textTokens: 0, imageTokens: 0 };
 
 /** How much of the model's window the chat's next request will take, and what takes it. */
 export function usePromptTokenTracker(chatId: string): PromptTokens {
-  const { effectivePreset: preset } = useChatModels(chatId);
+  const { effectivePreset: preset } = useComposer().models;
   const projectDescription = useProjectDescription() ?? "";
   const text = usePromptField(chatId, "text");
   const textTokens = useMeasured(() => estimateTokensForProvider(text, preset?.provider), 0, [text, preset]);
@@ -84,7 +84,7 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
 }
 
 function useAttachedTokens(chatId: string) {
-  const { effectivePreset: preset } = useChatModels(chatId);
+  const { effectivePreset: preset } = useComposer().models;
   const selectedTokens = useTokenCountStore((state) => state.totalSelectedTokens);
   const attachments = usePromptField(chatId, "attachments");
   const images = usePromptField(chatId, "images");
@@ -124,7 +124,7 @@ function useMemoryReminderTokens(chatId: string): number {
 }
 
 function useTemplateTokens(chatId: string): number {
-  const { effectivePreset: preset } = useChatModels(chatId);
+  const { effectivePreset: preset } = useComposer().models;
   const projectPath = useCurrentProjectPath();
   const projectDescription = useProjectDescription() ?? "";
   const tree = useFileBrowserStore(({ directoryTree }) => directoryTree);
@@ -149,7 +149,7 @@ function useTemplateTokens(chatId: string): number {
 }
 
 function useHistory(chatId: string) {
-  const { effectivePreset: preset } = useChatModels(chatId);
+  const { effectivePreset: preset } = useComposer().models;
   const messages = useSessionMessagesSelector();
   const isGenerating = useSessionIsGeneratingSelector();
   const branchSelections = useChatStore(
