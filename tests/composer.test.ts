@@ -68,8 +68,10 @@ it("takes messages into the running turn in their order, each once", async () =>
   provider.nextRound({ call: "Bash", input: { command: "sleep 2", description: "Wait" } });
   provider.nextRound("All seen.");
   for (const text of ["Begin", "second", "third", "fourth"]) {
-    await page.keyboard.type(text);
+    await page.keyboard.insertText(text);
     await page.keyboard.press("Enter");
+    // Another press means "now", but the turn that is only beginning isn't given up for that.
+    if (text === "second") await page.keyboard.press("Enter");
   }
   await page.getByText("All seen.").waitFor();
   await page.getByTestId("stop-button").waitFor({ state: "detached" });

@@ -1,17 +1,40 @@
-import { streamRegistry } from "../../chat";
-import { getQueuedMessages, steerQueuedIntoTurn } from "../../context";
+import { LIVE_STREAM_STATUSES, streamRegistry } from "../../chat";
+import {
+  getQueuedMessages,
+  isQueuedMessageInFlight,
+  queuedDrafts,
+  sendAllQueuedNow,
+  steerQueuedIntoTurn,
+} from "../../context";
 
 const waitingChats = new Set<string>();
 
 /**
- * Sends a message into the chat's running turn, after those that wait before it: none overtakes another. A turn
- * that is still being prepared takes them as soon as it can. Answers which are on their way.
+ * Sends a message into the chat's running turn, after those that wait before it. A turn that is still being
+ * prepared takes them as soon as it can. Answers which are on their way.
  */
 export async function steerWaiting(chatId: string, queueId: string): Promise<string[]> {
-  const earlier = getQueuedMessages(chatId).map((message) => message.queueId);
-  const sent = await steerQueuedIntoTurn(chatId, [...new Set([...earlier, queueId])]);
+  const sent = await steerInOrder(chatId, queueId);
   if (sent.length === 0) steerOnceRequestRuns(chatId);
   return sent;
+}
+
+/** None overtakes another: behind one that needs a turn of its own, all others wait for theirs too. */
+function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
+  const waiting = new Set(getQueuedMessages(chatId).map(({ queueId }) => queueId));
+  if (newest) waiting.add(newest);
+  const queue = [...waiting];
+  const blocked = queue.findIndex(
+    (queueId) => !queuedDrafts.get(queueId)?.steerable && !isQueuedMessageInFlight(chatId, queueId),
+  );
+  return steerQueuedIntoTurn(chatId, blocked < 0 ? queue : queue.slice(0, blocked));
+}
+
+/** The user doesn't want to wait. A turn that is still being prepared isn't given up for that. */
+export async function sendWaitingNow(chatId: string): Promise<void> {
+  const runs = streamRegistry.list({ sessionId: chatId, status: LIVE_STREAM_STATUSES });
+  if (runs.length > 0) await sendAllQueuedNow(chatId);
+  else steerOnceRequestRuns(chatId);
 }
 
 function steerOnceRequestRuns(chatId: string): void {
@@ -21,7 +44,6 @@ function steerOnceRequestRuns(chatId: string): void {
     if (type === "removed" || entry.sessionId !== chatId || !entry.meta?.acceptsUserInjections) return;
     stop();
     waitingChats.delete(chatId);
-    const waiting = getQueuedMessages(chatId).map(({ queueId }) => queueId);
-    void steerQueuedIntoTurn(chatId, waiting);
+    void steerInOrder(chatId);
   });
 }

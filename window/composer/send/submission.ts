@@ -1,5 +1,6 @@
 import type { SlashCommand } from "../../../contract";
 import { chatStore, type PromptInput, promptInputStore } from "../../chat";
+import { queuedDrafts } from "../../context";
 import { getProjectStoreState } from "../../core";
 import { type CodeReference, useFileBrowserStore } from "../../workspace/files";
 import { getSlashCommands } from "../commands/slashCommandList";
@@ -16,7 +17,8 @@ export interface Submission {
   commands: SlashCommand[];
   models: ChatModels;
   selectedPaths: string[];
-  isGenerating: boolean;
+  /** The chat has a turn already, be it one that still waits to begin. */
+  isBusy: boolean;
   submittedAt: number;
 }
 
@@ -31,7 +33,9 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
     commands: getSlashCommands(),
     models: readChatModels(chatId),
     selectedPaths: [...useFileBrowserStore.getState().selectedPaths],
-    isGenerating: chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true,
+    isBusy:
+      chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true ||
+      [...queuedDrafts.values()].some((waiting) => waiting.chatId === chatId),
     submittedAt: Date.now(),
   };
 }

@@ -1,10 +1,11 @@
 import { promptInputStore } from "../../chat";
-import { type ChatTurnReservation, sendAllQueuedNow } from "../../context";
+import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
 import { slashCommandsLoaded } from "../commands/slashCommandList";
 import { markSteerableSubmission } from "../dock/markSteerableSubmission";
+import { sendWaitingNow } from "../dock/steerWaiting";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { findMediaProblem } from "./checkMedia";
@@ -47,8 +48,8 @@ async function submit(submission: Submission, reservation: ChatTurnReservation |
     selectedModelPreset: models.effectivePreset?.name,
     activeMergePreset: models.mergePreset?.name,
   });
-  const action = submission.isGenerating ? decideWhileGenerating(submission) : undefined;
-  if (action?.kind === "sendNow") return void (await sendAllQueuedNow(chatId));
+  const action = submission.isBusy ? decideWhileGenerating(submission) : undefined;
+  if (action?.kind === "sendNow") return sendWaitingNow(chatId);
   if (action?.kind === "nothing" || getComposerState(chatId).uploads.length > 0) return;
   if (await runCommandHere(submission)) return;
   if (!models.effectivePreset || !projectPath || isWaitingForLocalEngine(models)) return;

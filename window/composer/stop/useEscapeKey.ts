@@ -1,6 +1,7 @@
 import { type RefObject, useEffect } from "react";
-import { reclaimQueuedIntoComposer, sendAllQueuedNow } from "../../context";
+import { reclaimQueuedIntoComposer } from "../../context";
 import { useIsActivePane, useSessionIsGeneratingSelector } from "../../transcript";
+import { sendWaitingNow } from "../dock/steerWaiting";
 import { abortSessionWorkflow } from "./abortSessionWorkflow";
 import { useBackgroundAgentCount } from "./backgroundAgents";
 import { resolveEscapeQueueAction } from "./resolveEscapeQueueAction";
@@ -20,7 +21,7 @@ export function useEscapeKey(
       if (event.key !== "Escape" || event.defaultPrevented || !composer.current?.offsetParent) return;
       event.preventDefault();
       const action = resolveEscapeQueueAction(chatId, { isGenerating });
-      if (action.kind === "sendNow") void sendAllQueuedNow(chatId);
+      if (action.kind === "sendNow") void sendWaitingNow(chatId);
       else if (action.kind === "reclaim")
         void reclaimQueuedIntoComposer(chatId, action.entries).then((isBack) => isBack && onReclaimed());
       else void abortSessionWorkflow(chatId);
