@@ -1,4 +1,4 @@
-import { useTabStore } from "../../chat";
+import { useChatStore, usePromptInputStore, useTabStore } from "../../chat";
 import { useApiKeyValidationStatus, useAuthStore, useProviders } from "../../core";
 import { MessageDiffView } from "../../edits";
 import { hasUsableProvider } from "../../models/catalogue";
@@ -28,9 +28,22 @@ export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerPro
   );
 }
 
+/** Whether the user has said or begun anything in the chat. */
+function useHasWords(chatId: string): boolean {
+  const hasMessages = useChatStore(({ _messagesBySession }) =>
+    Boolean(_messagesBySession.get(chatId)?.length),
+  );
+  const hasDraft = usePromptInputStore(({ _inputsBySession }) => {
+    const { text = "", attachments = [] } = _inputsBySession.get(chatId) ?? {};
+    return text.trim() !== "" || attachments.length > 0;
+  });
+  return hasMessages || hasDraft;
+}
+
 function Face({ chatId, paneId }: ChatSessionContainerProps) {
   const hasBilling = useAuthStore((state) => state.hasBilling);
   const hasModels = hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling);
+  const hasWords = useHasWords(chatId);
   const viewMode = useChatField(chatId, "viewMode");
   const openedMessage = useChatField(chatId, "openedMessageInDiffUI");
   const openedToolCall = useChatField(chatId, "openedFileDiffToolCallId");
@@ -39,7 +52,8 @@ function Face({ chatId, paneId }: ChatSessionContainerProps) {
   );
   useSubagentSnapshotMirror(chatId, isSubagentTab);
 
-  if (!hasModels) return <NoModelsCard chatId={chatId} />;
+  // Words are never taken away; their composer says that a model is missing.
+  if (!hasModels && !hasWords) return <NoModelsCard chatId={chatId} />;
   if (viewMode === "diff" && openedMessage)
     return <MessageDiffView chatId={chatId} messageId={openedMessage} toolCallId={openedToolCall} />;
   return (

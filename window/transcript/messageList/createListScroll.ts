@@ -30,8 +30,10 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
   let chatId = "";
   let generation = 0;
   let isRestoring = false;
-  /** follows what comes while a reply grows */
+  /** stays with the newest line while the rows grow */
   let isFollowing = true;
+  /** The user works in the rows, for example opens a call: what grows then isn't news. */
+  let isTouched = false;
   let isAtBottom = true;
   let ownSnap: number | undefined;
   let previousTop = 0;
@@ -54,6 +56,11 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     knownHeight = list.clientHeight;
   }
 
+  for (const type of ["pointerdown", "keydown"] as const)
+    list.addEventListener(type, () => {
+      isTouched = true;
+    });
+
   function open(nextChatId: string, { atBottom }: { atBottom: boolean }): void {
     chatId = nextChatId;
     const own = ++generation;
@@ -61,6 +68,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     const target = place && !place.isAtBottom ? place.scrollTop : undefined;
     isFollowing = target === undefined;
     isAtBottom = isFollowing;
+    isTouched = false;
     isRestoring = true;
     // At the end the list is right from its first frame on, however much it grows.
     list.style.visibility = target === undefined ? "" : "hidden";
@@ -95,7 +103,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     isAtBottom = isOwn || isNearEnd;
     if (list.scrollHeight > list.clientHeight && performance.now() >= heldBackUntil)
       chatScrollMemory.set(chatId, { isAtBottom, scrollTop: top });
-    if (isOwn || !isGrowing()) return;
+    if (isOwn) return;
     const isUp = top < before - 0.5;
     if (isUp && distance() > 2) isFollowing = false;
     else if (!isUp && isNearEnd) isFollowing = true;
@@ -127,15 +135,18 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     scrollToBottom,
     follow: () => {
       isFollowing = isAtBottom;
+      isTouched = false;
       if (isFollowing) scrollToBottom();
     },
     jumpToBottom: () => {
       isFollowing = true;
       isAtBottom = true;
+      isTouched = false;
       scrollToBottom();
     },
     handleContentChange: () => {
-      if (isFollowing && !isRestoring && isGrowing()) scrollToBottom();
+      // Diagrams and pictures come after the words.
+      if (isFollowing && !isRestoring && (isGrowing() || !isTouched)) scrollToBottom();
     },
     handleResize: () => {
       const before = knownHeight ?? 0;
@@ -144,8 +155,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
     },
     handleScroll,
     handleWheel: ({ deltaY, target }) => {
-      if (deltaY < 0 && isFollowing && list.scrollTop > 0 && isGrowing() && !isTakenInside(target))
-        isFollowing = false;
+      if (deltaY < 0 && isFollowing && list.scrollTop > 0 && !isTakenInside(target)) isFollowing = false;
     },
   };
 }
