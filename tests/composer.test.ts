@@ -2,22 +2,15 @@ import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { type ScriptedProvider, startProvider } from "./support/provider";
-import { connectClient } from "./support/socketClient";
-import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
-
-const PRACTICE = {
-  id: "practice",
-  name: "Practice",
-  apiEndpoint: "https://models.example/v1",
-  models: [{ id: "practice-large", name: "practice-large", max_tokens: 90_000, max_completion_tokens: 4000 }],
-};
+import { addPracticeModel } from "./support/practiceModel";
+import type { ScriptedProvider } from "./support/provider";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
-let data: Awaited<ReturnType<typeof makeFolder>>;
-let project: Awaited<ReturnType<typeof makeFolder>>;
+let testbed: Testbed;
+let project: Testbed["project"];
 let provider: ScriptedProvider;
-let vantre: RunningVantre;
 let page: Page;
 
 beforeAll(async () => {
@@ -25,21 +18,16 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 beforeEach(async () => {
-  [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
-  vantre = await startVantre(data.path, [project.path], provider.env);
-  const client = await connectClient(vantre.address);
-  await client.request("store:setApiKey", "practice", "practice-key");
-  await client.request("store:set", "customProviders", [PRACTICE]);
-  client.close();
-  page = await openWindow(browser, vantre.address);
+  testbed = await openTestbed({ opensProject: true });
+  ({ project, provider } = testbed);
+  await addPracticeModel(testbed.client);
+  testbed.client.close();
+  page = await openWindow(browser, testbed.vantre.address);
   await editor().click();
 });
 afterEach(async () => {
   await page?.close();
-  await vantre.stop("SIGKILL");
-  await provider.stop();
-  await Promise.all([data.remove(), project.remove()]);
-  expect(provider.problems()).toEqual([]);
+  await testbed.close();
 });
 
 const editor = () => page.getByTestId("chat-input").filter({ visible: true });
@@ -97,12 +85,12 @@ it("brings back after a reload what wasn't sent yet, in each chat", async () => 
 });
 
 it("gives back a message that the host never got", async () => {
-  vantre.process.kill("SIGSTOP");
+  testbed.vantre.process.kill("SIGSTOP");
   await page.keyboard.type("Anybody there?");
   await page.keyboard.press("Enter");
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));
   await page.keyboard.type("Hello?");
-  vantre.process.kill("SIGKILL");
+  testbed.vantre.process.kill("SIGKILL");
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("Anybody there?\nHello?"), 5000);
 });
 

@@ -3,16 +3,10 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { addPracticeModel } from "./support/practiceModel";
 import type { ScriptedProvider } from "./support/provider";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
-
-const PRACTICE = {
-  id: "practice",
-  name: "Practice",
-  apiEndpoint: "https://models.example/v1",
-  models: [{ id: "practice-large", name: "practice-large", max_tokens: 40_000, max_completion_tokens: 4000 }],
-};
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let testbed: Testbed;
@@ -28,8 +22,7 @@ beforeEach(async () => {
   testbed = await openTestbed({ opensProject: true });
   ({ project, provider } = testbed);
   const { client, vantre } = testbed;
-  await client.request("store:setApiKey", "practice", "practice-key");
-  await client.request("store:set", "customProviders", [PRACTICE]);
+  await addPracticeModel(client);
   client.close();
   page = await openWindow(browser, vantre.address);
 });

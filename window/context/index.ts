@@ -94,6 +94,7 @@ export { MAIN_PROMPT_TEMPLATE } from "./prompt/system/mainPromptTemplate";
 export { buildAsciiFolderTree, listProjectFilePaths, projectFolderName } from "./prompt/system/projectFiles";
 export { projectSkillsDir, userSkillsDir } from "./prompt/system/skillsFolders";
 export type * from "./prompt/types";
+export { getFileSummaries } from "./prompt/utility/fileSelection";
 export { FILE_SELECTION_TEMPLATE } from "./prompt/utility/fileSelectionTemplate";
 export * from "./tools/chatFolders";
 export { isExplorationTool } from "./tools/explorationTools";

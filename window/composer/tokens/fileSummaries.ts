@@ -1,26 +1,15 @@
-import { LogCategory, logger } from "../../core";
-import { fileSystemService } from "../../workspace/files";
+import { getFileSummaries } from "../../context";
 
-type FileSummary = { file_path: string; summary: string };
+type FileSummaries = Awaited<ReturnType<typeof getFileSummaries>>;
 
 const FRESH_MS = 30_000;
-let latest: { summaries: FileSummary[]; at: number } | undefined;
+let latest: { summaries: FileSummaries; at: number } | undefined;
 
 /** The summaries of the project's files. Estimates ask for them at every pause in typing. */
-export async function getCachedFileSummaries(): Promise<FileSummary[]> {
+export async function getCachedFileSummaries(): Promise<FileSummaries> {
   const at = Date.now();
   if (latest && at - latest.at < FRESH_MS) return latest.summaries;
-  const summaries = await readSummaries();
+  const summaries = await getFileSummaries();
   latest = { summaries, at };
   return summaries;
-}
-
-async function readSummaries(): Promise<FileSummary[]> {
-  try {
-    const { summaries } = await fileSystemService.getAllFileSummaries();
-    return Array.isArray(summaries) ? summaries : [];
-  } catch {
-    logger.warn(LogCategory.CHAT, "[PROMPT-CREATION] Unable to fetch file summaries for the current project");
-    return [];
-  }
 }
