@@ -27,6 +27,7 @@ export interface StreamBlockProps {
   isSelectedForKeypress: boolean;
   isActive: boolean;
   fileSaveManager: SaveManager;
+  /** the host's decisions; a new object replaces those of the block */
   saveFileStates: Readonly<Record<string, AcceptedMap>>;
   updateDiffState?(
     filename: string,

@@ -4,22 +4,17 @@ import { type AcceptedMap, countChanges, type DiffPart, mergeDiffParts } from ".
 import { compareLines } from "../diffParts/diffTexts";
 import { FileActionType, LineActionType, SaveActionKind } from "../saving/saveActions";
 import type { BlockTab } from "./blockTabs";
-import type { ReviewFileBlock, SaveManager } from "./types";
+import type { StreamBlockProps } from "./StreamBlockComponent";
 
 /** How long the last decision on a file stays in view before the file is finished. */
 const FINISH_MS = 500;
 const COLLAPSE_MS = 50;
 
-interface DecisionInputs {
-  block: ReviewFileBlock;
-  activeTab: BlockTab;
-  fileSaveManager: SaveManager;
-  /** the host's decisions; a new object replaces those of the block */
-  saveFileStates: Readonly<Record<string, AcceptedMap>>;
-  updateDiffState?(
-    filename: string,
-    change: { acceptedMapping: AcceptedMap; globalMergeApplied: boolean },
-  ): unknown;
+interface DecisionInputs
+  extends Pick<
+    StreamBlockProps,
+    "block" | "activeTab" | "fileSaveManager" | "saveFileStates" | "updateDiffState"
+  > {
   switchTab(tab: BlockTab, isFinished?: boolean): void;
   scrollToChange(index: number): void;
 }

@@ -5,11 +5,11 @@ import { useTranslation } from "../../i18n";
 import { openFolderDialog } from "../../workspace/files";
 import { Button } from "../../workspace/kit";
 import { needs } from "../needs";
-import { useReviewChangesStore } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import styles from "./FolderView.module.css";
 import { ReviewChangesSidePanel } from "./ReviewChangesSidePanel";
 import { useReviewEntries } from "./useReviewEntries";
+import { useReviewedContents } from "./useReviewedContents";
 import { useReviewNavigation } from "./useReviewNavigation";
 import { useSubscribed } from "./useSubscribed";
 
@@ -40,12 +40,7 @@ function ReviewFiles({ chatId }: { chatId: string }) {
   const completeByPath = useSubscribed(session.subscribeToCompleteByPath, session.completeByPath);
   const { selectedPath, select, accept } = useReviewNavigation(session, paths);
 
-  useEffect(() => {
-    const { loadForChat, beginFullContentWatch, endFullContentWatch } = useReviewChangesStore.getState();
-    beginFullContentWatch(chatId);
-    void loadForChat(chatId);
-    return () => endFullContentWatch(chatId);
-  }, [chatId]);
+  useReviewedContents(chatId);
   useEffect(() => session.reconcileCompleteByPath(liveReviewEntries), [session, liveReviewEntries]);
 
   return (

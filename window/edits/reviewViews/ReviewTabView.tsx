@@ -7,6 +7,7 @@ import type { ReviewSession } from "../review/ReviewSession";
 import { NO_ENTRIES, NO_PATHS, useReviewChangesStore } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { snapshotHost } from "../review/snapshotHost";
+import { useReviewedContents } from "./useReviewedContents";
 import { useSubscribed } from "./useSubscribed";
 
 interface ReviewTabViewProps {
@@ -93,12 +94,7 @@ function useReviewedFiles(chatId: string, session: ReviewSession, hasBlocks: boo
     getProjectStoreState()?.currentProjectPath ||
     "";
 
-  useEffect(() => {
-    const { loadForChat, beginFullContentWatch, endFullContentWatch } = useReviewChangesStore.getState();
-    beginFullContentWatch(chatId);
-    void loadForChat(chatId);
-    return () => endFullContentWatch(chatId);
-  }, [chatId]);
+  useReviewedContents(chatId);
 
   useEffect(() => {
     session.setProjectDir(projectDir);
