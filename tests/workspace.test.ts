@@ -28,10 +28,8 @@ beforeEach(async () => {
   folder = await makeFolder();
   await mkdir(at(""));
   for (const name of ["one.txt", "two.txt", "three.txt"]) await writeFile(at(name), `${name}\n`);
-  vantre = await startVantre(join(folder.path, "data"));
   context = await browser.newContext();
-  page = await context.newPage();
-  await page.goto(vantre.address);
+  await start();
   await openProject(page, at(""));
   await page.getByTestId("side-panel-button-folder").click();
 });
@@ -48,24 +46,38 @@ async function typeInto(name: string, words: string): Promise<void> {
   await page.keyboard.press("Control+Home");
   await page.keyboard.type(words);
   await tab(name).locator("[data-unsaved]").waitFor();
+  await until(async () =>
+    expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).toContain(words + name),
+  );
 }
 
-/** As if the window had been closed and opened again. */
-async function reload(): Promise<void> {
-  await until(async () => {
-    const stored = await page.evaluate(() => JSON.stringify({ ...localStorage }));
-    expect(stored).toContain("edited-file:");
-  });
+/** Ends the program without a question, and starts it again. */
+async function restart(meanwhile?: () => Promise<void>): Promise<void> {
   await page.close();
+  await vantre.stop();
+  await meanwhile?.();
+  await start();
+}
+
+async function start(): Promise<void> {
+  vantre = await startVantre(join(folder.path, "data"));
   page = await context.newPage();
   await page.goto(vantre.address);
+}
+
+/** Ends the program; this is what the user says about unsaved files. */
+async function quit(choice: "Save" | "Discard"): Promise<void> {
+  vantre.process.kill("SIGTERM");
+  await page.getByText("You have unsaved changes in the following files:").waitFor();
+  await page.getByRole("button", { name: choice, exact: true }).click();
+  expect(await vantre.ended).toBe(0);
 }
 
 it("keeps what the user typed over a restart, and writes it when its tab closes or the program ends", async () => {
   await typeInto("one.txt", "first ");
   await typeInto("two.txt", "second ");
   await typeInto("three.txt", "third ");
-  await reload();
+  await restart();
   for (const name of ["one.txt", "two.txt", "three.txt"])
     await tab(name).locator("[data-unsaved]").waitFor({ timeout: 10_000 });
   expect(await onDisk("one.txt")).toBe("one.txt\n");
@@ -81,11 +93,23 @@ it("keeps what the user typed over a restart, and writes it when its tab closes 
   await open("two.txt");
   await until(async () => expect(await firstLine()).toBe("two.txt"));
 
-  vantre.process.kill("SIGTERM");
-  await page.getByText("You have unsaved changes in the following files:").waitFor();
-  await page.getByRole("button", { name: "Save", exact: true }).click();
-  expect(await vantre.ended).toBe(0);
+  await quit("Save");
   expect([await onDisk("two.txt"), await onDisk("three.txt")]).toEqual(["two.txt\n", "third three.txt\n"]);
+});
+
+it("lets go of what the user discards, and offers what is older than the file", async () => {
+  await typeInto("one.txt", "given up ");
+  await quit("Discard");
+  await start();
+  await until(async () => expect(await firstLine()).toBe("one.txt"));
+
+  await typeInto("one.txt", "mine ");
+  await restart(() => writeFile(at("one.txt"), "theirs\n"));
+  await until(async () => expect(await firstLine()).toBe("theirs"));
+  await page.getByText("You left unsaved changes here").waitFor();
+  await page.getByRole("button", { name: "Show mine" }).click();
+  await until(async () => expect(await firstLine()).toBe("mine one.txt"));
+  expect(await onDisk("one.txt")).toBe("theirs\n");
 });
 
 it("follows an open file on disk, but writes over nobody's changes without the user's word", async () => {
@@ -147,9 +171,7 @@ it("shows tabs side by side where they were dragged, and finds them there again"
   await until(async () => expect(await tabsOf(0)).toEqual(["two.txt", "Chat"]));
 
   await page.waitForTimeout(1000);
-  await page.close();
-  page = await context.newPage();
-  await page.goto(vantre.address);
+  await restart();
   // Chats in which nothing was said are gone.
   await until(async () => expect([await tabsOf(0), await tabsOf(1)]).toEqual([["two.txt"], ["one.txt"]]));
 });

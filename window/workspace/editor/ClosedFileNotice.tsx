@@ -2,7 +2,7 @@ import { useTranslation } from "../../i18n";
 import { fileSystemService } from "../files";
 import { Button } from "../kit";
 import styles from "./ClosedFileNotice.module.css";
-import type { OpenFileState } from "./openFiles/OpenFile";
+import type { OpenFile, OpenFileState } from "./openFiles/OpenFile";
 
 const largeFileMessage = (size: number): string =>
   `\u26A0\uFE0F  File Too Large to Display
@@ -17,14 +17,18 @@ Large files cannot be opened in the editor because:
 Consider breaking this file into smaller chunks or viewing it externally.`;
 
 /** Stands where the text of a file would, when it's too large or can't be read. */
-export function ClosedFileNotice({ path, state }: { path: string; state: OpenFileState }) {
+export function ClosedFileNotice({ file, state }: { file: OpenFile; state: OpenFileState }) {
   const { t } = useTranslation();
   const isLarge = state.stage === "tooLarge";
   return (
     <div className={styles.notice}>
       <h2>{isLarge ? t("fileBrowser:editor.largeFileTitle") : t("fileBrowser:editor.unreadable")}</h2>
       <p>{isLarge ? largeFileMessage(state.size) : state.reason}</p>
-      <RevealButton path={path} />
+      {isLarge ? (
+        <RevealButton path={file.path} />
+      ) : (
+        <Button onClick={() => void file.followDisk()}>{t("common:buttons.retry")}</Button>
+      )}
     </div>
   );
 }

@@ -11,6 +11,7 @@ import styles from "./FileEditorPanel.module.css";
 import { FileNoticeBar } from "./FileNoticeBar";
 import { MarkdownPreview } from "./MarkdownPreview";
 import { type ImageMode, MediaView } from "./MediaView";
+import { textOf } from "./openFiles/fileTexts";
 import { useCodeEditor } from "./useCodeEditor";
 import { useOpenFile } from "./useOpenFile";
 import { useSaveShortcut } from "./useSaveShortcut";
@@ -76,8 +77,8 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
           className={`monaco-component ${styles.editor}`}
           hidden={isMedia || isClosed || isPreview}
         />
-        {isPreview && state && <MarkdownPreview path={path} text={state.content} />}
-        {path && isClosed && <ClosedFileNotice path={path} state={state} />}
+        {isPreview && file?.model && <MarkdownPreview path={path} text={textOf(file.model)} />}
+        {file && isClosed && <ClosedFileNotice file={file} state={state} />}
         {path && isMedia && <MediaView key={path} path={path} mode={imageMode} />}
       </div>
       {state && !isClosed && (

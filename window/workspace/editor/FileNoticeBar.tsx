@@ -11,7 +11,7 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
     deleted: [],
     notText: [],
     changedOnDisk: [
-      [t("fileBrowser:editor.takeDiskText"), file.discard],
+      [t("fileBrowser:editor.takeDiskText"), file.takeDisk],
       [t("fileBrowser:editor.overwrite"), saveMine],
     ],
     olderEdits: [

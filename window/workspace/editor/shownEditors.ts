@@ -20,6 +20,9 @@ export function revealLine(path: string, line: number): void {
   goToLine(codeEditor, line);
 }
 
+/** For who opens a file that is on screen already. */
+export const focusShownEditor = (path: string): void => shown.get(path)?.focus();
+
 export const pathOfEditor = (codeEditor: editor.IStandaloneCodeEditor): string | undefined =>
   [...shown].find(([, other]) => other === codeEditor)?.[0];
 

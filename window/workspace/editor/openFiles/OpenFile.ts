@@ -1,11 +1,6 @@
 import type { editor } from "monaco-editor";
 import { getErrorMessage } from "../../../core";
-import {
-  EDITOR_LANGUAGE_BY_EXTENSION,
-  fileExtensionOf,
-  fileSystemService,
-  isBinaryOrMediaFile,
-} from "../../files";
+import { EDITOR_LANGUAGE_BY_EXTENSION, fileExtensionOf, fileSystemService } from "../../files";
 import { loadCodeEditor } from "../../kit";
 import { hasLostBytes, isSameText, replaceText, textOf } from "./fileTexts";
 import { readStoredEdit, removeStoredEdit, storeEdit } from "./storedEdits";
@@ -30,16 +25,17 @@ export interface OpenFileState {
   size: number;
   /** why it can't be read */
   reason: string;
-  /** the text as the user sees it, a moment after each change */
-  content: string;
   isSaving: boolean;
   hasUnsavedChanges: boolean;
   notice: FileNotice | null;
 }
 
-export const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
-/** Typing comes first, storage after it. */
+const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
+/** Typing comes first, storage after it; and the longer the text, the more it costs. */
 const KEEP_DELAY_MS = 300;
+const KEEP_DELAY_MS_PER_CHARACTER = 0.001;
+
+const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = fileSystemService;
 
 /**
  * The text of one file in this window, whether an editor shows it or not. What the user types is kept until it
@@ -52,7 +48,6 @@ export class OpenFile {
     stage: "loading",
     size: 0,
     reason: "",
-    content: "",
     isSaving: false,
     hasUnsavedChanges: false,
     notice: null,
@@ -63,8 +58,10 @@ export class OpenFile {
   private olderEdits: string | undefined;
   private isEditStored = false;
   private keepTimer: ReturnType<typeof setTimeout> | undefined;
+  private isReplacing = false;
+  private isFollowing = false;
   private isClosed = false;
-  /** loads, saves and reloads follow one another */
+  /** what takes time happens one after the other */
   private lastStep: Promise<unknown>;
 
   constructor(
@@ -86,29 +83,37 @@ export class OpenFile {
   /** Whether the file now holds the user's text. The state tells why it doesn't. */
   readonly save = ({ overwrite = false } = {}): Promise<boolean> => this.next(() => this.write(overwrite));
 
-  /** Takes the text of the disk again. */
-  readonly discard = (): Promise<void> =>
+  /** Gives the unsaved text up. It's gone at once: the window may be about to close. */
+  readonly discard = async (): Promise<void> => {
+    this.giveUp();
+    // A load may have been on its way with it.
+    await this.next(() => this.giveUp());
+    await this.followDisk();
+  };
+
+  /** Puts the disk's text in place of the user's, who can undo it. */
+  readonly takeDisk = (): Promise<void> =>
     this.next(async () => {
-      if (!this.model) {
-        removeStoredEdit(this.projectPath, this.path);
-        return this.set({ hasUnsavedChanges: false });
-      }
-      const disk = await fileSystemService.readFileContent(this.path).catch(() => null);
-      this.olderEdits = undefined;
-      this.takeDiskText(this.model, disk ?? this.diskText);
+      const disk = await readFileContent(this.path).catch(() => null);
+      if (this.model && disk !== null) this.takeDiskText(this.model, disk);
     });
 
   /** Goes along with a change on disk, unless that would cost the user's own. */
-  readonly followDisk = (): Promise<void> =>
-    this.next(async () => {
-      const { model } = this;
-      if (!model || this.state.notice?.kind === "notText") return this.load();
-      const disk = await fileSystemService.readFileContent(this.path).catch(() => null);
-      if (disk === null) return this.noteDeletion();
+  readonly followDisk = async (): Promise<void> => {
+    if (this.isFollowing) return;
+    this.isFollowing = true;
+    await this.next(async () => {
+      this.isFollowing = false;
       this.keep();
-      if (!this.state.hasUnsavedChanges || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
-      else if (!isSameText(disk, this.diskText)) this.set({ notice: { kind: "changedOnDisk" } });
+      const { notice, hasUnsavedChanges } = this.state;
+      const size = await getFileSize(this.path);
+      const isTooLarge = (size ?? 0) > LARGEST_TEXT_BYTES;
+      if (!this.model || notice?.kind === "notText" || (isTooLarge && !hasUnsavedChanges)) return this.load();
+      const disk = await readFileContent(this.path).catch(() => null);
+      if (disk !== null) this.takeChange(disk);
+      else this.noteDeletion();
     });
+  };
 
   readonly noteDeletion = (): void => {
     if (this.model) this.set({ notice: { kind: "deleted" } });
@@ -116,8 +121,7 @@ export class OpenFile {
 
   /** Puts the unsaved text from before the file's change in place of the present one; the user can undo it. */
   readonly takeOlderEdits = (): void => {
-    if (!this.model || this.olderEdits === undefined) return;
-    replaceText(this.model, this.olderEdits);
+    if (this.model && this.olderEdits !== undefined) replaceText(this.model, this.olderEdits);
     this.dropOlderEdits();
   };
   readonly dropOlderEdits = (): void => {
@@ -138,7 +142,7 @@ export class OpenFile {
     else if (older !== undefined) storeEdit(projectPath, path, { content: older, modifiedAt: 0 });
     else if (this.isEditStored) removeStoredEdit(projectPath, path);
     this.isEditStored = hasUnsavedChanges || older !== undefined;
-    this.set({ content, hasUnsavedChanges });
+    this.set({ hasUnsavedChanges });
   };
 
   redraw(): void {
@@ -172,22 +176,20 @@ export class OpenFile {
   private async load(): Promise<void> {
     const { path } = this;
     try {
-      const [monaco, size] = await Promise.all([loadCodeEditor(), fileSystemService.getFileSize(path)]);
-      if (size !== null && size > LARGEST_TEXT_BYTES) return this.set({ stage: "tooLarge", size });
-      const disk = await fileSystemService.readFileContent(path);
-      const isDamaged = hasLostBytes(disk ?? "", size);
-      const content = isDamaged ? null : await this.findStoredEdit(disk ?? "");
+      const [monaco, size] = await Promise.all([loadCodeEditor(), getFileSize(path)]);
+      const isTooLarge = size !== null && size > LARGEST_TEXT_BYTES;
+      const disk = isTooLarge ? null : await readFileContent(path);
+      const isDamaged = hasLostBytes(path, disk ?? "", size);
+      const unsaved = isDamaged || isTooLarge ? null : await this.findStoredEdit(disk ?? "");
       if (this.isClosed) return;
+      this.model?.dispose();
+      this.model = null;
+      if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
       this.diskText = disk ?? "";
       const language = EDITOR_LANGUAGE_BY_EXTENSION[fileExtensionOf(path)] ?? "plaintext";
-      this.model?.dispose();
-      this.model = monaco.editor.createModel(content ?? this.diskText, language, monaco.Uri.file(path));
+      this.model = monaco.editor.createModel(unsaved ?? this.diskText, language, monaco.Uri.file(path));
       this.model.onDidChangeContent(this.noteTyping);
-      this.set({
-        stage: "text",
-        notice: this.noticeAfterLoad(disk === null, isDamaged),
-        content: this.diskText,
-      });
+      this.set({ stage: "text", notice: this.noticeAfterLoad(disk === null, isDamaged) });
       this.keep();
     } catch (error) {
       const hasUnsavedChanges = readStoredEdit(this.projectPath, path) !== null;
@@ -206,7 +208,7 @@ export class OpenFile {
     const edit = readStoredEdit(this.projectPath, this.path);
     if (!edit) return null;
     this.isEditStored = true;
-    const savedAt = await fileSystemService.getFileLastModified(this.path);
+    const savedAt = await getFileLastModified(this.path);
     const isNewer = savedAt === null || savedAt < edit.modifiedAt;
     const older = isNewer ? edit.older : edit.content;
     this.olderEdits = older === undefined || isSameText(older, diskText) ? undefined : older;
@@ -214,14 +216,33 @@ export class OpenFile {
   }
 
   private readonly noteTyping = (): void => {
+    if (this.isReplacing) return;
     if (!this.state.hasUnsavedChanges) this.set({ hasUnsavedChanges: true });
-    this.keepTimer ??= setTimeout(this.keep, KEEP_DELAY_MS);
+    const length = this.model?.getValueLength() ?? 0;
+    this.keepTimer ??= setTimeout(this.keep, KEEP_DELAY_MS + length * KEEP_DELAY_MS_PER_CHARACTER);
   };
+
+  private giveUp(): void {
+    this.olderEdits = undefined;
+    if (this.model) return this.takeDiskText(this.model, this.diskText);
+    removeStoredEdit(this.projectPath, this.path);
+    this.set({ hasUnsavedChanges: false });
+  }
+
+  private takeChange(disk: string): void {
+    const { model } = this;
+    if (!model) return;
+    this.keep();
+    if (!this.state.hasUnsavedChanges || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
+    else if (!isSameText(disk, this.diskText)) this.set({ notice: { kind: "changedOnDisk" } });
+  }
 
   private takeDiskText(model: editor.ITextModel, disk: string): void {
     this.diskText = disk;
+    this.isReplacing = true;
     if (!isSameText(disk, textOf(model))) replaceText(model, disk);
-    this.set({ notice: this.noticeAfterLoad(false, false) });
+    this.isReplacing = false;
+    this.set({ notice: this.noticeAfterLoad(false, this.state.notice?.kind === "notText") });
     this.keep();
   }
 
@@ -231,19 +252,14 @@ export class OpenFile {
     const { hasUnsavedChanges, notice } = this.state;
     if (!model || !(hasUnsavedChanges || notice?.kind === "deleted")) return !hasUnsavedChanges;
     const text = textOf(model);
-    if (isBinaryOrMediaFile(path) && text.includes("\uFFFD")) {
-      this.set({ notice: { kind: "notText" } });
-      return false;
-    }
     this.set({ isSaving: true });
     try {
-      const disk = await fileSystemService.readFileContent(path);
+      const disk = await readFileContent(path);
       if (!overwrite && disk !== null && !isSameText(disk, this.diskText) && !isSameText(disk, text)) {
         this.set({ notice: { kind: "changedOnDisk" } });
         return false;
       }
-      if (!(await fileSystemService.writeFileContent(path, text)))
-        throw new Error("The host didn't write it.");
+      if (!(await writeFileContent(path, text))) throw new Error("The host didn't write it.");
       this.diskText = text;
       this.set({ notice: this.noticeAfterLoad(false, false) });
       this.keep();

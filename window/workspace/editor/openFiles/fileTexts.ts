@@ -1,4 +1,5 @@
 import type { editor } from "monaco-editor";
+import { isBinaryOrMediaFile } from "../../files";
 
 const LINE_END = /\r\n|\r|\n/;
 
@@ -12,10 +13,11 @@ export const textOf = (model: editor.ITextModel): string => model.getValue(undef
 
 /**
  * Bytes that aren't UTF-8 come as replacement characters, which are longer. Written back, they would take the
- * place of the bytes.
+ * place of the bytes. A file whose kind says that it's no text needs no further proof.
  */
-export const hasLostBytes = (text: string, fileSize: number | null): boolean =>
-  text.includes("\uFFFD") && fileSize !== null && new Blob([text]).size !== fileSize;
+export const hasLostBytes = (path: string, text: string, fileSize: number | null): boolean =>
+  text.includes("\uFFFD") &&
+  (isBinaryOrMediaFile(path) || (fileSize !== null && new Blob([text]).size !== fileSize));
 
 /** Changes only the lines that differ, so that the caret stays in its place and the user can undo it. */
 export function replaceText(model: editor.ITextModel, text: string): void {
