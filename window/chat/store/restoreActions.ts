@@ -38,7 +38,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     if (isAhead(sessionId)) return;
 
     const stored = await storeUpgraded(projectPath, sessionId, messages, upgraded, loaded);
-    void attemptStep(() => needs.ensureFileDiffSync(new Set([sessionId])));
+    void attemptStep(() => needs.loadFileDiffsOfChat(sessionId));
     // The stored messages would replace the live ones.
     if (chats.findMessage(sessionId, liveSubagentId(sessionId))) return;
     if (stored) acceptConversationSnapshot(sessionId, stored);

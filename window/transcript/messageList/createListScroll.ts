@@ -58,7 +58,7 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
 
   for (const type of ["pointerdown", "keydown"] as const)
     list.addEventListener(type, () => {
-      isTouched = true;
+      if (!isGrowing()) isTouched = true;
     });
 
   function open(nextChatId: string, { atBottom }: { atBottom: boolean }): void {
