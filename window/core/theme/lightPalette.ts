@@ -87,7 +87,7 @@ export const lightPalette = {
     diffWarningLight: "#f6e7c6",
     diffAdd: "#1d7040",
   },
-  appColors: { blueAccentHover: "#1a5fad", mintAccent: "#0a7152" },
+  appColors: { mintAccent: "#0a7152" },
   newChatColors: {
     chatBG: "#e9ecef",
     chatBorder: "#b0b8c0",
