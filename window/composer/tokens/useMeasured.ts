@@ -15,7 +15,7 @@ export function useMeasured<Value>(
   useEffect(() => {
     let isLatest = true;
     const run = async () => {
-      const measured = await Promise.resolve(measure()).catch(() => fallback.current);
+      const measured = await (async () => measure())().catch(() => fallback.current);
       if (isLatest) setValue(measured);
     };
     const timer = setTimeout(() => void run(), delay);
