@@ -23,6 +23,7 @@ export function CompactButton() {
       label={t("chat:input.summarize.compactTooltip")}
       tooltip={t(TOOLTIPS[state])}
       isDisabled={state !== "possible"}
+      aria-busy={state === "summarizing"}
       onClick={() => void compactChatHistory(chatId)}
     >
       {state === "summarizing" ? <Spinner size={16} /> : <FoldIcon size={16} />}
