@@ -15,8 +15,7 @@ afterAll(async () => {
   await rm(folder, { recursive: true });
 });
 
-async function collect(text: string) {
-  const file = join(folder, "deep", "output.txt");
+async function collect(text: string, file = join(folder, "deep", "output.txt")) {
   const command = shells.run({ text, cwd: folder });
   let live = 0;
   const finish = collectOutput(command, file, (piece) => {
@@ -42,3 +41,12 @@ it("streams long output to a file and keeps its begin and end", async () => {
   expect((await stat(output.outputFile as string)).size).toBe(14888896 + 5);
   expect((await readFile(output.outputFile as string, "utf8")).endsWith("2000000\nlast\n")).toBe(true);
 });
+
+it.each(["/dev/null/output.txt", "/dev/full"])(
+  "tells what it left out when %s takes nothing",
+  async (file) => {
+    const { stdout, outputFile } = await collect("seq 1 20000", file);
+    expect(stdout).toMatch(/^1\n2\n.*characters left out.*\n20000\n$/s);
+    expect(outputFile).toBeUndefined();
+  },
+);

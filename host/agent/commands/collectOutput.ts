@@ -115,9 +115,9 @@ export function collectOutput(
 
   return async () => {
     await Promise.all(ends);
-    await opening?.catch(() => {});
-    if (!spill) return { stdout: texts.stdout.whole(), stderr: texts.stderr.whole() };
-    await new Promise((resolve) => spill?.end(resolve));
+    if (!opening) return { stdout: texts.stdout.whole(), stderr: texts.stderr.whole() };
+    await opening.catch(() => {});
+    if (spill) await new Promise((resolve) => spill?.end(resolve));
     const cut = { stdout: texts.stdout.cut(), stderr: texts.stderr.cut() };
     if (failed) return cut;
     return { ...cut, outputFile: file, outputLineCount: lines + (endsInLine ? 1 : 0) };

@@ -16,10 +16,15 @@ export async function moveLongText(
   const { raw } = result;
   if (typeof raw !== "string" || raw.length <= LONGEST_OUTPUT || HAS_SOURCE.has(toolName)) return result;
   const outputFile = paths.outputFile(`${callId}.txt`);
-  await mkdir(dirname(outputFile), { recursive: true });
-  await writeFile(outputFile, raw);
   const outputLineCount = raw.split("\n").length;
   const content = raw.slice(0, SHOWN);
+  try {
+    await mkdir(dirname(outputFile), { recursive: true });
+    await writeFile(outputFile, raw);
+  } catch (error) {
+    const note = `[Cut here. The rest of ${outputLineCount} lines can't be kept: ${(error as Error).message}]`;
+    return { ...result, raw: `${content}\n${note}` };
+  }
   return {
     ...result,
     raw: { content, outputFile, outputLineCount },

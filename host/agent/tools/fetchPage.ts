@@ -35,8 +35,7 @@ export async function fetchPage(
 }
 
 async function readText({ body, headers }: Response): Promise<string> {
-  const charset = headers.get("content-type")?.match(/charset="?([\w-]+)/i)?.[1] ?? "utf-8";
-  const decoder = new TextDecoder(charset);
+  const decoder = decoderFor(headers.get("content-type")?.match(/charset="?([\w-]+)/i)?.[1]);
   let text = "";
   let size = 0;
   for await (const chunk of (body ?? []) as AsyncIterable<Uint8Array>) {
@@ -45,4 +44,13 @@ async function readText({ body, headers }: Response): Promise<string> {
     if (size > LARGEST_PAGE) break;
   }
   return text + decoder.decode();
+}
+
+/** Pages name all kinds of encodings, also some that don't exist. */
+function decoderFor(encoding: string | undefined): TextDecoder {
+  try {
+    return new TextDecoder(encoding);
+  } catch {
+    return new TextDecoder();
+  }
 }

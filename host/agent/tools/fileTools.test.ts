@@ -78,6 +78,7 @@ it("pages through a line that is too long to show", async () => {
   expect(await use(read, { file_path: "long.txt", column: 50_001 })).toMatchObject({
     raw: `     1\t${"b".repeat(100)}\n     2\tend`,
   });
+  expect(await use(read, { file_path: "long.txt", offset: 2 })).toMatchObject({ raw: "     2\tend" });
 });
 
 it("reads several files, pictures among them, and tells each failure", async () => {

@@ -12,5 +12,7 @@ export function findTask(tasks: Tasks, taskId: string, { chatId }: ToolContext):
   );
 }
 
-export const describeTask = ({ id, type, name, status }: BackgroundTask): string =>
-  `${id} (${type === "agent" ? "agent" : "command"}, ${status}): ${name}`;
+export function describeTask({ id, type, name, status, exitCode }: BackgroundTask): string {
+  const end = exitCode ? `${status} with exit code ${exitCode}` : status;
+  return `${id} (${type === "agent" ? "agent" : "command"}, ${end}): ${name}`;
+}

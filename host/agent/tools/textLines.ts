@@ -22,57 +22,62 @@ export interface ReadLines {
 
 const numbered = (line: number, text: string): string => `${String(line).padStart(6)}\t${text}`;
 
-/** Reads a part of a text file without loading what lies before and after it. */
+/** Reads a part of a text file. Of what lies before and after it nothing is kept, however long its lines are. */
 export async function readLines(path: string, { from, count, column }: LineRange): Promise<ReadLines> {
   const lines: string[] = [];
   const decoder = new StringDecoder("utf8");
   let line = 1;
+  let hasBegun = false;
+  let unwanted = column - 1;
+  /** the present line, as far as it could be shown */
+  let text = "";
   let length = 0;
-  let begun = "";
   let rest: string | undefined;
 
   /** Answers false when no more is wanted. */
-  const take = (text: string, atEnd: boolean): boolean => {
-    if (line >= from) {
-      if (lines.length === count) {
-        rest = `More lines follow; go on with offset ${line}.`;
-        return false;
-      }
-      const start = line === from ? column - 1 : 0;
-      const room = MOST_CHARACTERS - length;
-      const shown = text.slice(start, start + room);
-      if (room <= 0) {
-        rest = `More lines follow; go on with offset ${line}.`;
-        return false;
-      }
-      if (shown.length < text.length - start) {
-        if (lines.length && text.length <= MOST_CHARACTERS)
-          rest = `More lines follow; go on with offset ${line}.`;
-        else {
-          lines.push(numbered(line, shown));
-          rest = `Line ${line} is longer than shown; go on with offset ${line} and column ${start + shown.length + 1}.`;
-        }
-        return false;
-      }
-      lines.push(numbered(line, shown.replace(/\r$/, "")));
-      length += shown.length + 1;
+  function endLine(): boolean {
+    const room = MOST_CHARACTERS - length;
+    const isTooLong = text.length > room;
+    if (line < from) return true;
+    if (lines.length === count || room <= 0 || (isTooLong && lines.length && text.length <= MOST_CHARACTERS))
+      rest = `More lines follow; go on with offset ${line}.`;
+    else if (isTooLong) {
+      const next = (line === from ? column : 1) + room;
+      lines.push(numbered(line, text.slice(0, room)));
+      rest = `Line ${line} is longer than shown; go on with offset ${line} and column ${next}.`;
+    } else {
+      lines.push(numbered(line, text.replace(/\r$/, "")));
+      length += text.length + 1;
+      unwanted = 0;
+      text = "";
     }
-    if (!atEnd) line++;
-    return true;
-  };
-
-  let wanted = true;
-  for await (const chunk of createReadStream(path, { highWaterMark: 256 * 1024 })) {
-    const pieces = (begun + decoder.write(chunk as Buffer)).split("\n");
-    begun = pieces.pop() as string;
-    for (const piece of pieces) if (wanted) wanted = take(piece, false);
-    // One endless line fills the answer before it ends.
-    if (wanted && line >= from && begun.length > column + MOST_CHARACTERS) wanted = take(begun, false);
-    if (!wanted) break;
+    return !rest;
   }
-  begun += decoder.end();
-  if (wanted && begun) take(begun, true);
-  const last = begun ? line : line - 1;
+
+  /** Answers false when no more is wanted. */
+  function take(piece: string): boolean {
+    hasBegun ||= piece !== "";
+    if (line < from) return true;
+    text += piece.slice(unwanted, unwanted + MOST_CHARACTERS + 1 - text.length);
+    unwanted = Math.max(0, unwanted - piece.length);
+    return text.length <= MOST_CHARACTERS || endLine();
+  }
+
+  function takeAll(content: string): boolean {
+    return content.split("\n").every((piece, index) => {
+      if (index > 0) {
+        if (!endLine()) return false;
+        line++;
+        hasBegun = false;
+      }
+      return take(piece);
+    });
+  }
+
+  for await (const chunk of createReadStream(path, { highWaterMark: 256 * 1024 }))
+    if (!takeAll(decoder.write(chunk as Buffer))) return { text: lines.join("\n"), rest };
+  if (takeAll(decoder.end()) && hasBegun) endLine();
+  const last = hasBegun ? line : line - 1;
   if (!lines.length && from > 1 && last < from) rest = `The file has only ${last} lines.`;
   return { text: lines.join("\n"), rest };
 }

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { rgPath } from "@vscode/ripgrep";
+import { assertFolder } from "../disk/assertFolder";
 
 /** What no search looks at, beside what the project's ignore rules say. */
 const ALWAYS = [
@@ -17,11 +18,12 @@ const NOTHING_FOUND = 1;
  * Runs ripgrep in a folder. `take` gets the output as it comes, answers what it couldn't use yet, or null
  * when it has enough.
  */
-export function ripgrep(
+export async function ripgrep(
   folder: string,
   args: string[],
   take: (output: string) => string | null,
 ): Promise<void> {
+  await assertFolder(folder);
   return new Promise((done, failed) => {
     const search = spawn(rgPath, [...ALWAYS, ...args], {
       cwd: folder,
