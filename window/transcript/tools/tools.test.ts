@@ -51,6 +51,15 @@ it("follows a permission from the request to its end", () => {
 const facts = (payload: ToolPayload, eventType: "call" | "result" = "result") =>
   readToolCallFacts(toToolViewModel(payload, eventType, "t"));
 
+it("shows questions and answers as words", () => {
+  const questions = [{ question: "Which colour?", options: [{ label: "Blue" }] }];
+  const output = { answers: [{ question: "Which colour?", answer: "Blue" }] };
+  expect(facts({ name: "AskUserQuestion", args: { questions }, output })).toMatchObject({
+    summary: "Which colour?",
+    content: "Which colour?\nBlue",
+  });
+});
+
 it("shows what a call gave, or why it gave nothing", () => {
   const shell = { name: "Bash", args: { command: "ls" } };
   expect(facts({ ...shell, output: { stdout: "a\nb", stderr: "", outputFile: "/o" } })).toMatchObject({
