@@ -1,3 +1,3 @@
 export { contentAddress } from "./contentAddress";
 export { type Bridge, createBridge } from "./createBridge";
-export type { Transport } from "./transport";
+export { CONNECTION_LOST, type Transport } from "./transport";

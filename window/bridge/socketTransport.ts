@@ -2,7 +2,7 @@ import { gzipSync } from "fflate";
 import type { StartReads } from "../../contract";
 import { type HostFrame, packFrame, SocketClose, unpackFrame, type WindowFrame } from "../../contract/wire";
 import { closePage, isPageLeaving, reloadPage } from "./leavePage";
-import type { RawListener, Transport } from "./transport";
+import { CONNECTION_LOST, type RawListener, type Transport } from "./transport";
 
 /** What the host writes into the page. */
 export interface StartRecord {
@@ -111,7 +111,7 @@ export function openSocketTransport(
   }
 
   async function closed(code: number): Promise<void> {
-    for (const [id, { isSent }] of waiting) if (isSent) fail(id, LOST);
+    for (const [id, { isSent }] of waiting) if (isSent) fail(id, `Error: ${CONNECTION_LOST}`);
     if (code === SocketClose.Reload) return reloadPage();
     if (code === SocketClose.CloseWindow) return closePage();
     if (code === SocketClose.TakenOver) return giveUp("taken-over");
@@ -133,7 +133,7 @@ export function openSocketTransport(
 
   function giveUp(reason: ConnectionState): void {
     unsent = [];
-    for (const id of [...waiting.keys()]) fail(id, LOST);
+    for (const id of [...waiting.keys()]) fail(id, `Error: ${CONNECTION_LOST}`);
     if (state !== reason) setState(reason);
   }
 
@@ -155,7 +155,7 @@ export function openSocketTransport(
     if (socket.readyState === WebSocket.OPEN && (state === "connected" || state === "quit"))
       transmit(packFrame(frame), id);
     else if (state === "connecting" || state === "connected") unsent.push({ bytes: packFrame(frame), id });
-    else if (id !== undefined) fail(id, LOST);
+    else if (id !== undefined) fail(id, `Error: ${CONNECTION_LOST}`);
   }
 
   connect();
@@ -183,5 +183,3 @@ export function openSocketTransport(
     emit,
   };
 }
-
-const LOST = "Error: The connection to Vantre was lost.";

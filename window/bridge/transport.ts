@@ -1,5 +1,8 @@
 import type { StartReads } from "../../contract";
 
+/** in the error of a call whose answer can't come any more: the host may have done what was asked, or not */
+export const CONNECTION_LOST = "The connection to Vantre was lost.";
+
 /** The road to the host, as the bridge uses it. Tests put their own in its place. */
 export interface Transport {
   /** rejects with `Error invoking remote method '<channel>': <the host's error>` */

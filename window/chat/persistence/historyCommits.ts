@@ -1,4 +1,5 @@
 import { type ConversationSnapshot, STALE_REVISION } from "../../../contract";
+import { CONNECTION_LOST } from "../../bridge";
 import { applyMutationToSnapshot } from "../history/applyMutation";
 import { HistoryError } from "../history/errors";
 import type { ConversationMutation } from "../history/mutation";
@@ -55,6 +56,10 @@ export function createHistoryCommits(chains: WriteChains) {
     });
   }
 
+  /**
+   * Another writer's change in between, or a broken connection, is no reason to give up: a change that did
+   * arrive is found on the host and isn't made twice.
+   */
   async function commit(
     projectPath: string,
     chatId: string,
@@ -68,28 +73,21 @@ export function createHistoryCommits(chains: WriteChains) {
       entry.mutation,
       earlier.filter(({ committed }) => committed).map((predecessor) => predecessor.mutation),
     );
-    for (let attempt = 1; ; attempt++) {
-      const held = await getConversationHistory(projectPath, chatId);
-      const { changed, messages, activeBranchPath } = applyMutationToSnapshot(held, mutation);
-      if (!changed) {
-        entry.committed = true;
-        return held;
-      }
+    let isLost = false;
+    for (let attempt = 1; ; attempt++)
       try {
-        const stored = await commitConversationHistory(
-          projectPath,
-          chatId,
-          messages,
-          activeBranchPath,
-          held.revision,
-        );
+        const held = await getConversationHistory(projectPath, chatId);
+        const { changed, messages, activeBranchPath } = applyMutationToSnapshot(held, mutation);
+        const stored = changed
+          ? await commitConversationHistory(projectPath, chatId, messages, activeBranchPath, held.revision)
+          : held;
         entry.committed = true;
-        for (const callback of callbacks) notify(callback, stored);
+        if (changed || isLost) for (const callback of callbacks) notify(callback, stored);
         return stored;
       } catch (error) {
-        if (attempt === ATTEMPTS || !String(error).includes(STALE_REVISION)) throw error;
+        isLost = String(error).includes(CONNECTION_LOST);
+        if (attempt === ATTEMPTS || !(isLost || String(error).includes(STALE_REVISION))) throw error;
       }
-    }
   }
 
   const entriesOf = (key: string): readonly InFlightMutation[] => inFlight.get(key) ?? [];

@@ -113,6 +113,24 @@ describe("a commit", () => {
     await expect(commit("again")).rejects.toThrow("CHAT_HISTORY_STALE_REVISION");
   });
 
+  it.each(["before", "after"])(
+    "outlives a connection that breaks %s the host has stored it",
+    async (when) => {
+      const history = host.historyOf(CHAT);
+      let isBroken = false;
+      transport.answer("chat:commit-conversation-history", (_project, _chat, messages: ChatMessage[]) => {
+        if (isBroken || when === "after") host.seed(CHAT, messages, history.activeBranchPath);
+        if (isBroken) return host.historyOf(CHAT);
+        isBroken = true;
+        throw new Error("The connection to Vantre was lost.");
+      });
+      const onCommitted = vi.fn();
+      await commit("mine", onCommitted);
+      expect(storedLabel()).toBe("mine");
+      expect(onCommitted).toHaveBeenCalledExactlyOnceWith(host.historyOf(CHAT));
+    },
+  );
+
   it("isn't made for what the host holds already", async () => {
     const { mutation } = label("same");
     host.change(CHAT, () => held);
