@@ -68,6 +68,7 @@ export {
 export { runHousekeepingCompaction } from "./compaction/runners/runHousekeepingCompaction";
 export { runInterTurnCompaction } from "./compaction/runners/runInterTurnCompaction";
 export { cloneIntraTurnSummary, runIntraTurnCompaction } from "./compaction/runners/runIntraTurnCompaction";
+export { stopCompacting } from "./compaction/runners/whileCompacting";
 export {
   chooseCompactionModel,
   resolveCompactionModelPreset,

@@ -15,6 +15,7 @@ import { CompactionService } from "./CompactionService";
 import { evaluateIntraTurnGate } from "./intraTurn/intraTurnGate";
 import { runInterTurnCompaction } from "./runners/runInterTurnCompaction";
 import { runIntraTurnCompaction } from "./runners/runIntraTurnCompaction";
+import { stopCompacting } from "./runners/whileCompacting";
 
 const preset = testPreset();
 let host: ReturnType<typeof openFakeHost>;
@@ -138,6 +139,18 @@ it("stores a summary made without a model when none answers, under the revision 
 
   add.mockRejectedValueOnce(new Error("the chat went on"));
   await expect(runInterTurnCompaction(run)).rejects.toThrow("the chat went on");
+  add.mockRestore();
+});
+
+it("gives a summary up when its chat is stopped", async () => {
+  load(talk(3));
+  const add = vi.spyOn(useChatStore.getState(), "addCompactMessage");
+  const running = runInterTurnCompaction({ sessionId: "c", label: "test", compactionPreset: preset });
+  await vi.waitFor(() => expect(host.callsOf("llm:request")).toHaveLength(1));
+  stopCompacting("c");
+  expect(await running).toMatchObject({ kind: "failed" });
+  expect(host.callsOf("llm:abort")).toHaveLength(1);
+  expect(add).not.toHaveBeenCalled();
   add.mockRestore();
 });
 

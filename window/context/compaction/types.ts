@@ -37,6 +37,7 @@ export interface CompactRequest {
   compactionModelPreset: ModelPreset;
   mainModelPreset?: ModelPreset | null;
   onProgress?: OnProgress;
+  signal?: AbortSignal;
 }
 
 /** What an intra-turn compaction begins with; the "prior" fields come from the reply's summary so far. */
@@ -58,6 +59,7 @@ export interface IntraTurnRequest extends IntraTurnStart {
   mainModelPreset?: ModelPreset | null;
   sessionId?: string;
   onProgress?: OnProgress;
+  signal?: AbortSignal;
 }
 
 export interface IntraTurnSummaryText {

@@ -1,5 +1,6 @@
 import type { PermissionMode } from "../../../contract";
 import { chatStore, type WorkflowMode } from "../../chat";
+import { stopCompacting } from "../../context";
 import { useTokenCountStore } from "../../workspace/files";
 import type { Emitter } from "../workflow/emitter";
 import type { WorkflowEvents } from "../workflow/events";
@@ -68,6 +69,7 @@ export const orchestrationService: OrchestrationService = {
 
   requestStopOfPreparingTurn: (chatId) => {
     noteStop(chatId);
+    stopCompacting(chatId);
     const token = chatStore.getState().getChatStateBySession(chatId)?.turnToken;
     const turn = token ? preparingTurns.get(token) : undefined;
     if (turn?.sessionId !== chatId) return false;

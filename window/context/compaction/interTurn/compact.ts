@@ -53,6 +53,7 @@ async function summarize(request: CompactRequest): Promise<CompactResult> {
     path: "compact",
     budget,
     onProgress,
+    signal: request.signal,
   });
   const compactText = joinParts(
     await renderWrittenFiles(messages, projectPath),

@@ -63,6 +63,7 @@ async function summarizePart(request: IntraTurnRequest, fraction: number): Promi
     path: "intraTurn",
     budget: summarizerInputBudget(preset, request.mainModelPreset, request.sessionId),
     onProgress,
+    signal: request.signal,
   });
   const merged = mergeWorkingRules(
     stripCodeChangesTables(dropEmptySummarySections(answer)),

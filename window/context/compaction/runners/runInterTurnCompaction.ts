@@ -25,9 +25,18 @@ export async function runInterTurnCompaction(run: InterTurnRun): Promise<InterTu
 
   const { getChatStateBySession, addCompactMessage } = useChatStore.getState();
   const revision = getChatStateBySession(sessionId)?.historyRevision;
-  const bySummarizer = await whileCompacting(sessionId, () =>
-    compact({ sessionId, projectPath, messages, branchSelections, compactionModelPreset: compactionPreset }),
-  );
+  const { bySummarizer, isStopped } = await whileCompacting(sessionId, async (signal) => ({
+    bySummarizer: await compact({
+      sessionId,
+      projectPath,
+      messages,
+      branchSelections,
+      compactionModelPreset: compactionPreset,
+      signal,
+    }),
+    isStopped: signal.aborted,
+  }));
+  if (isStopped) return { kind: "failed", reason: withReasonPrefix(reasonPrefix, "stopped") };
   const result = bySummarizer.success ? bySummarizer : buildMechanicalCompact({ messages, branchSelections });
   if (!result.success) {
     const error = bySummarizer.success ? "" : bySummarizer.error;

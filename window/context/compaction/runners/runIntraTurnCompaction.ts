@@ -102,9 +102,10 @@ function beginSummary(run: IntraTurnRun, message: AssistantMessage, log: Log): I
 }
 
 const summarize = (run: IntraTurnRun, start: IntraTurnStart, log: Log): Promise<IntraTurnResult> =>
-  whileCompacting(run.sessionId, async () => {
+  whileCompacting(run.sessionId, async (signal) => {
     const { sessionId, compactionPreset: compactionModelPreset } = run;
-    const bySummarizer = await compactIntraTurn({ ...start, sessionId, compactionModelPreset });
+    const bySummarizer = await compactIntraTurn({ ...start, sessionId, compactionModelPreset, signal });
+    if (signal.aborted) return { success: false, error: "stopped" };
     if (bySummarizer.success) return bySummarizer;
     const mechanical = buildMechanicalIntraTurnSummary(start);
     if (!mechanical.success) return bySummarizer;

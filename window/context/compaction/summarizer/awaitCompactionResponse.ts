@@ -20,8 +20,12 @@ const OVER_BUDGET = `Compaction exceeded total budget of ${COMPACTION_TOTAL_BUDG
 export const overBudgetError = (more = ""): CompactionStallError =>
   new CompactionStallError(OVER_BUDGET + more, false);
 
+export const stoppedError = (): CompactionStallError =>
+  new CompactionStallError("Compaction was stopped", false);
+
 interface Watch {
   maxMs: number;
+  signal?: AbortSignal;
   ttftMs?: number;
   idleMs?: number;
   onDelta?(deltas: StreamDelta[]): void;
@@ -31,7 +35,7 @@ interface Watch {
 /** Waits for the answer, and stops the request when nothing comes any more: nobody sees a hidden request hang. */
 export function awaitCompactionResponse(
   handle: LLMStreamHandle,
-  { maxMs, ttftMs = FIRST_OUTPUT_MS, idleMs = IDLE_MS, onDelta, onError }: Watch,
+  { maxMs, signal, ttftMs = FIRST_OUTPUT_MS, idleMs = IDLE_MS, onDelta, onError }: Watch,
 ): Promise<LLMResult> {
   const startedAt = Date.now();
   const elapsed = () => Math.floor((Date.now() - startedAt) / 1000);
@@ -78,6 +82,8 @@ export function awaitCompactionResponse(
     handle.onError((error) => onError?.(error));
     handle.onRateLimitWait(expectOutput);
     if (maxMs <= 0) return fail(overBudgetError());
+    if (signal?.aborted) return fail(stoppedError());
+    signal?.addEventListener("abort", () => fail(stoppedError()), { once: true });
     totalTimer = setTimeout(() => fail(overBudgetError(` (elapsed ${elapsed()}s)`)), maxMs);
     expectOutput();
     handle.response().then(

@@ -8,6 +8,7 @@ import {
   COMPACTION_TOTAL_BUDGET_MS,
   CompactionStallError,
   overBudgetError,
+  stoppedError,
 } from "./awaitCompactionResponse";
 import { assertSummarizerFit, type SummarizerPath } from "./summarizerFit";
 
@@ -31,11 +32,12 @@ export interface SummaryRequest {
   path: SummarizerPath;
   budget?: number;
   onProgress?: OnProgress;
+  signal?: AbortSignal;
 }
 
 /** Gets a summary. Lost connections and the like are tried again, within the time that one summary has. */
 export async function callCompactionModel(request: SummaryRequest): Promise<string> {
-  const { prompt, systemPrompt, preset, path, budget, onProgress } = request;
+  const { prompt, systemPrompt, preset, path, budget, onProgress, signal } = request;
   const startedAt = Date.now();
   onProgress?.("Calling compaction model...");
   const messages: ProviderMessage[] = [
@@ -48,14 +50,17 @@ export async function callCompactionModel(request: SummaryRequest): Promise<stri
     const remaining = COMPACTION_TOTAL_BUDGET_MS - (Date.now() - startedAt);
     if (remaining <= 0) throw overBudgetError();
     try {
-      return await askOnce(modelPreset, messages, remaining);
+      return await askOnce(modelPreset, messages, remaining, signal);
     } catch (error) {
       if (attempt === MOST_ATTEMPTS || !isRetryableCompactionError(error)) {
         const cause = error instanceof Error ? error.message : "Unknown error";
         throw new Error(`Compaction model call failed: ${cause}`, { cause: error });
       }
       onProgress?.(`Compaction failed — retrying (attempt ${attempt + 1}/${MOST_ATTEMPTS})...`);
-      await new Promise((resolve) => setTimeout(resolve, 2 ** attempt * 1000));
+      await new Promise((resolve) => {
+        setTimeout(resolve, 2 ** attempt * 1000);
+        signal?.addEventListener("abort", resolve, { once: true });
+      });
     }
   }
 }
@@ -64,11 +69,14 @@ async function askOnce(
   modelPreset: ModelPreset,
   messages: ProviderMessage[],
   maxMs: number,
+  signal: AbortSignal | undefined,
 ): Promise<string> {
+  if (signal?.aborted) throw stoppedError();
   const handle = await startLLMRequest({ modelPreset, messages, disableTools: true });
   let reported: { error: unknown } | undefined;
   const { text, finish_reason } = await awaitCompactionResponse(handle, {
     maxMs,
+    signal,
     onError: (error) => {
       reported = { error };
     },
