@@ -1,4 +1,4 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
@@ -149,6 +149,47 @@ it("never writes back bytes that it can't show, nor over a file that it couldn't
   await page.getByText("This file can't be read.").waitFor();
   await page.keyboard.press("Control+s");
   expect(await readFile(at("latin.txt"))).toEqual(bytes);
+});
+
+it("makes, renames, finds and deletes files by the keyboard", async () => {
+  const tree = page.getByRole("tree");
+  const menu = async (name: string) => {
+    await tree.press("Shift+F10");
+    await page.getByRole("menuitem", { name }).click();
+  };
+  await tree.focus();
+  await menu("New File");
+  await page.keyboard.type("two.txt");
+  await page.keyboard.press("Enter");
+  await page.getByRole("alert").waitFor();
+  await page.keyboard.press("Control+a");
+  await page.keyboard.type("aaa.txt");
+  await page.keyboard.press("Enter");
+  await until(async () => expect(await onDisk("aaa.txt")).toBe(""));
+
+  await tree.press("ArrowDown");
+  while (!(await tree.locator("[data-active]").innerText()).includes("aaa.txt"))
+    await tree.press("ArrowDown");
+  await tree.press("F2");
+  await page.keyboard.type("renamed.txt");
+  await page.keyboard.press("Enter");
+  await tree.getByText("renamed.txt").waitFor();
+  expect(await readdir(at(""))).not.toContain("aaa.txt");
+
+  await writeFile(at("one.txt"), "needle in the hay\n");
+  await page.keyboard.press("Control+f");
+  await page.getByRole("textbox", { name: "Search files" }).fill("needle");
+  await page.getByText("Found Search Results").waitFor();
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await until(async () => expect(await firstLine()).toBe("needle in the hay"));
+
+  await tree.press("End");
+  while (!(await tree.locator("[data-active]").innerText()).includes("renamed.txt"))
+    await tree.press("ArrowUp");
+  await menu("Delete");
+  await tree.getByText("renamed.txt").waitFor({ state: "detached" });
+  expect(await readdir(at(""))).not.toContain("renamed.txt");
 });
 
 it("shows tabs side by side where they were dragged, and finds them there again", async () => {

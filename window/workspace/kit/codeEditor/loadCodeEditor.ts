@@ -25,6 +25,14 @@ async function load(): Promise<CodeEditorModule> {
   ]);
   const getWorker = (_id: string, label: string) => createEditorWorker(label);
   Object.assign(globalThis, { MonacoEnvironment: { getWorker } });
+  // The editor sees single files, not the project; what it took for mistakes would mostly be none.
+  const { typescriptDefaults, javascriptDefaults } = monaco.typescript;
+  for (const defaults of [typescriptDefaults, javascriptDefaults])
+    defaults.setDiagnosticsOptions({
+      noSemanticValidation: true,
+      noSyntaxValidation: true,
+      noSuggestionDiagnostics: true,
+    });
   const defineTheme = () => {
     const isLight = useGlobalStore.getState().theme === "light";
     monaco.editor.defineTheme(CODE_EDITOR_THEME, {
