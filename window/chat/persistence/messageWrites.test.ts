@@ -5,6 +5,7 @@ import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { buildConversationMutation } from "../history/buildMutation";
 import { answerChats, message } from "../testing/fakeChatHost";
+import { getChatStorage } from "./chatStorage";
 import { createMessageWrites } from "./messageWrites";
 
 const PROJECT = "/work/app";
@@ -149,6 +150,19 @@ describe("a commit", () => {
     ])
       await expect(write).rejects.toThrow("CHAT_HISTORY_MUTATION_REQUIRED");
   });
+});
+
+it.each([
+  ["Release plan", ["Release plan"]],
+  ["Chat", []],
+  ["New Chat", []],
+])("gives a chat that the host has made itself the title %s, if it's the user's own", async (title, told) => {
+  const chatId = await getChatStorage(PROJECT).createChat();
+  await getChatStorage(PROJECT).renameChat(chatId, title);
+  await writes.adoptMaterializedChatForPath(PROJECT, chatId);
+  const renamed = transport.sent.filter(([channel]) => channel === "chat:rename-chat");
+  expect(renamed.map((call) => call.at(-1))).toEqual(told);
+  expect(getChatStorage(PROJECT).isEphemeral(chatId)).toBe(false);
 });
 
 it("writes whole messages to a host without revisions", async () => {
