@@ -9,7 +9,7 @@ export function rememberScroll(path: string, offset: number): void {
   if (positions.size > MAX_POSITIONS) positions.delete(oldest);
 }
 
-export const rememberedScroll = (path: string): number => positions.get(path) ?? 0;
+const rememberedScroll = (path: string): number => positions.get(path) ?? 0;
 
 const STABLE_FRAMES = 3;
 const MAX_FRAMES = 90;

@@ -13,7 +13,7 @@ export function searchPattern(term: string, { isRegex, isCaseSensitive }: Search
   }
 }
 
-export interface TextPart {
+interface TextPart {
   text: string;
   isMatch: boolean;
   start: number;

@@ -1,12 +1,12 @@
 import type { PaneNode, SplitDirection } from "../../core";
 
 /** A share of the area's size, and a number of pixels on top. */
-export interface SplitLength {
+interface SplitLength {
   pct: number;
   px: number;
 }
 
-export interface SplitRect {
+interface SplitRect {
   left: SplitLength;
   top: SplitLength;
   width: SplitLength;
@@ -20,7 +20,7 @@ export interface SplitDivider {
   ratio: number;
 }
 
-export const WHOLE_AREA: SplitRect = {
+const WHOLE_AREA: SplitRect = {
   left: { pct: 0, px: 0 },
   top: { pct: 0, px: 0 },
   width: { pct: 1, px: 0 },

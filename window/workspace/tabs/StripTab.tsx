@@ -6,7 +6,7 @@ import { tabIconStatus } from "./tabIconStatus";
 import { useTabStatusStore } from "./tabStatusStore";
 import { useBackgroundAgentSessionIds } from "./useBackgroundAgentSessionIds";
 
-export interface StripTabProps {
+interface StripTabProps {
   tab: Tab;
   isShown: boolean;
   isActive: boolean;

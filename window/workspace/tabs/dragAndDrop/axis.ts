@@ -1,16 +1,10 @@
 /** The direction in which a strip's tabs stand: beside each other, or one above the other in a rail. */
 export type Axis = "x" | "y";
 
-export interface Extent {
-  start: number;
-  end: number;
-  size: number;
-  centre: number;
-}
-
-export function axisRect(rect: DOMRect, axis: Axis): Extent {
+/** Where an element begins, ends and has its middle, along the strip. */
+export function axisRect(rect: DOMRect, axis: Axis): { start: number; end: number; centre: number } {
   const [start, size] = axis === "x" ? [rect.left, rect.width] : [rect.top, rect.height];
-  return { start, end: start + size, size, centre: start + size / 2 };
+  return { start, end: start + size, centre: start + size / 2 };
 }
 
 export const coordinateOf = (event: { clientX: number; clientY: number }, axis: Axis): number =>

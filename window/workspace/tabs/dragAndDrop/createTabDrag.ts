@@ -214,8 +214,6 @@ export function createTabDrag(options: () => TabDragOptions, setDragging: (isDra
       opener.cancel();
       aim(null);
     },
-    /** whether a drag from this strip is under way */
-    isOwnDrag: () => own !== null,
     end,
   };
 }

@@ -17,7 +17,7 @@ type Marker = (typeof MARKERS)[number];
 
 export type TabsInOrder = Pick<StripTabs, "tabs" | "groups">;
 
-export function clearDropMarkers(strip: Element): void {
+function clearDropMarkers(strip: Element): void {
   for (const marker of MARKERS)
     for (const element of strip.querySelectorAll(`[${marker}]`)) element.removeAttribute(marker);
 }

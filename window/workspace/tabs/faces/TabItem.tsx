@@ -6,7 +6,7 @@ import type { tabIconStatus } from "../tabIconStatus";
 import { Favicon, TabIcon } from "./TabIcon";
 import styles from "./TabItem.module.css";
 
-export interface TabItemProps {
+interface TabItemProps {
   tab: Tab;
   /** the pane shows it */
   isShown: boolean;
