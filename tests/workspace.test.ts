@@ -110,6 +110,13 @@ it("lets go of what the user discards, and offers what is older than the file", 
   await page.getByRole("button", { name: "Show mine" }).click();
   await until(async () => expect(await firstLine()).toBe("mine one.txt"));
   expect(await onDisk("one.txt")).toBe("theirs\n");
+
+  // Also when the window saw the change, and kept the user's text afterwards.
+  await writeFile(at("one.txt"), "theirs again\n");
+  await page.getByText("This file has changed on disk").waitFor();
+  await restart();
+  await until(async () => expect(await firstLine()).toBe("theirs again"));
+  await page.getByRole("button", { name: "Show mine" }).waitFor();
 });
 
 it("follows an open file on disk, but writes over nobody's changes without the user's word", async () => {

@@ -55,6 +55,8 @@ export class OpenFile {
   private readonly listeners = new Set<() => void>();
   /** what the unsaved changes started from */
   private diskText = "";
+  /** Somebody else has changed the file since: what is unsaved counts as older than it. */
+  private isOvertaken = false;
   private olderEdits: string | undefined;
   private isEditStored = false;
   private keepTimer: ReturnType<typeof setTimeout> | undefined;
@@ -138,7 +140,8 @@ export class OpenFile {
     const content = textOf(this.model);
     const hasUnsavedChanges = !isSameText(content, this.diskText);
     const { projectPath, path, olderEdits: older } = this;
-    if (hasUnsavedChanges) storeEdit(projectPath, path, { content, modifiedAt: Date.now(), older });
+    const modifiedAt = this.isOvertaken ? 0 : Date.now();
+    if (hasUnsavedChanges) storeEdit(projectPath, path, { content, modifiedAt, older });
     else if (older !== undefined) storeEdit(projectPath, path, { content: older, modifiedAt: 0 });
     else if (this.isEditStored) removeStoredEdit(projectPath, path);
     this.isEditStored = hasUnsavedChanges || older !== undefined;
@@ -234,11 +237,18 @@ export class OpenFile {
     if (!model) return;
     this.keep();
     if (!this.state.hasUnsavedChanges || isSameText(disk, textOf(model))) this.takeDiskText(model, disk);
-    else if (!isSameText(disk, this.diskText)) this.set({ notice: { kind: "changedOnDisk" } });
+    else if (!isSameText(disk, this.diskText)) this.noteConflict();
+  }
+
+  private noteConflict(): void {
+    this.isOvertaken = true;
+    this.set({ notice: { kind: "changedOnDisk" } });
+    this.keep();
   }
 
   private takeDiskText(model: editor.ITextModel, disk: string): void {
     this.diskText = disk;
+    this.isOvertaken = false;
     this.isReplacing = true;
     if (!isSameText(disk, textOf(model))) replaceText(model, disk);
     this.isReplacing = false;
@@ -256,11 +266,12 @@ export class OpenFile {
     try {
       const disk = await readFileContent(path);
       if (!overwrite && disk !== null && !isSameText(disk, this.diskText) && !isSameText(disk, text)) {
-        this.set({ notice: { kind: "changedOnDisk" } });
+        this.noteConflict();
         return false;
       }
       if (!(await writeFileContent(path, text))) throw new Error("The host didn't write it.");
       this.diskText = text;
+      this.isOvertaken = false;
       this.set({ notice: this.noticeAfterLoad(false, false) });
       this.keep();
       return true;
