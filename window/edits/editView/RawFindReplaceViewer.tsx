@@ -3,8 +3,8 @@ import { CopyIcon, FileIcon, type Icon, MinusIcon } from "../../workspace/kit";
 import { CodeBlockView } from "../codeView/CodeBlockView";
 import { diffBlockExtension } from "../codeView/languages";
 import { splitLines } from "../codeView/splitLines";
+import type { CardPlace } from "./placeCard";
 import styles from "./RawPairDeck.module.css";
-import type { CardPlace } from "./rawPairDeck";
 import { isFileBlockName } from "./types";
 
 interface RawFindReplaceViewerProps extends CardPlace {

@@ -1,9 +1,9 @@
 import { type CSSProperties, useState } from "react";
 import { splitLines } from "../codeView/splitLines";
 import type { SearchReplacePair } from "../searchReplace/types";
+import { placeCard } from "./placeCard";
 import { RawFindReplaceViewer } from "./RawFindReplaceViewer";
 import styles from "./RawPairDeck.module.css";
-import { placeCard } from "./rawPairDeck";
 
 /** The pairs of an edit as the model wrote them, as a deck in which one lies open. */
 export function RawPairDeck({ pairs, filename }: { pairs: readonly SearchReplacePair[]; filename: string }) {

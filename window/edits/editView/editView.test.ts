@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { chooseTabs } from "./blockTabs";
 import { buildMergeRetryPrompt } from "./buildMergeRetryPrompt";
 import { groupMergeErrors } from "./mergeErrors";
-import { placeCard } from "./rawPairDeck";
+import { placeCard } from "./placeCard";
 import { shortenPath } from "./shortenPath";
 import { buildSideBySideRows } from "./sideBySideRows";
 
