@@ -49,10 +49,9 @@ const followCounts = afterBurst(AFTER_TOKEN_COUNTS_MS, () => {
 
 useFileBrowserStore.subscribe((state, before) => {
   const treeChanged = state.directoryTree !== before.directoryTree;
-  // A project's first tree shows at once, before the browser could say that there are no files.
-  if (treeChanged && state.sortedDirectoryTree.length === 0 && state.directoryTree.length > 0) reSortTree();
-  if (treeChanged || state.sortBy !== before.sortBy || state.sortDirection !== before.sortDirection)
-    sortSoon();
+  // Only the lists that changed are ordered again, so the tree needn't wait.
+  if (treeChanged) reSortTree();
+  else if (state.sortBy !== before.sortBy || state.sortDirection !== before.sortDirection) sortSoon();
   if (treeChanged || state.selectedPaths !== before.selectedPaths) {
     markSoon();
     sumSoon();
