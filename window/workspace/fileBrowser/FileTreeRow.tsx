@@ -78,7 +78,7 @@ export const FileTreeRow = memo(function FileTreeRow(props: FileTreeRowProps) {
         event.preventDefault();
         event.stopPropagation();
         doubleClickedAt.current = event.timeStamp;
-        if (!is_directory) openTreeFile(path);
+        if (!is_directory) void openTreeFile(path);
       }}
       onContextMenu={(event) => {
         event.preventDefault();

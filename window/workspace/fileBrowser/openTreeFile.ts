@@ -1,11 +1,19 @@
+import { useNotificationQueueStore } from "../../edits/notices";
 import { openPathFromPill } from "../../transcript";
 import { focusShownEditor } from "../editor/shownEditors";
+import { isInlineMediaFile } from "../files";
 
 /** Opens a file of the project where it belongs: in the editor, or in the system's program for its kind. */
-export function openTreeFile(path: string): void {
-  const showText = () =>
+export async function openTreeFile(path: string): Promise<void> {
+  const show = () =>
     window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath: path } }));
-  // The window can't show web pages yet, but their text.
-  void openPathFromPill(path, false, null, { handleFileOpened: showText, handleOpenBrowserTab: showText });
   focusShownEditor(path);
+  // The window can't show web pages yet, but their text.
+  const opened = await openPathFromPill(path, false, null, {
+    handleFileOpened: show,
+    handleOpenBrowserTab: show,
+  });
+  if (opened.ok) return;
+  if (isInlineMediaFile(path)) show();
+  else useNotificationQueueStore.getState().showTransientError(opened.error ?? path);
 }

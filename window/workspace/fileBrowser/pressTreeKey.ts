@@ -37,7 +37,7 @@ export function pressTreeKey(
     toggleFolder(node.path);
   } else if (event.key === "Enter") {
     if (node.is_directory) toggleFolder(node.path);
-    else openTreeFile(node.path);
+    else void openTreeFile(node.path);
   } else if (event.key === " ") clickTreeNode(node, depth, isManual);
   else if (event.key === "F2" && depth > 0) setEditingNode(node);
   else if (event.key === "ContextMenu" || (event.key === "F10" && event.shiftKey)) {
