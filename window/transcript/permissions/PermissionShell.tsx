@@ -1,5 +1,6 @@
-import { type ReactNode, useEffect, useRef, useState } from "react";
+import { type ReactNode, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
+import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { PermissionButton } from "./PermissionButton";
 import styles from "./PermissionShell.module.css";
 
@@ -36,18 +37,16 @@ export function PermissionShell({
 }: PermissionShellProps) {
   const { t } = useTranslation();
   const [isDenying, setDenying] = useState(false);
-  const yes = useRef<HTMLButtonElement>(null);
-
-  // One key answers, unless the user is at work elsewhere.
-  useEffect(() => {
-    if (document.activeElement === document.body) yes.current?.focus({ preventScroll: true });
-  }, []);
+  const frame = useRef<HTMLDivElement>(null);
+  const guardKeys = useAnswerFocus(frame, '[data-variant^="yes"]');
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
     <div
+      ref={frame}
       role="group"
       aria-label={t("chat:subagent.permission.required")}
+      onKeyDownCapture={guardKeys}
       className={styles.shell}
       data-external={isExternal || undefined}
       data-testid={testId}
@@ -71,7 +70,6 @@ export function PermissionShell({
             {t("common:buttons.no")}
           </PermissionButton>
           <PermissionButton
-            ref={yes}
             variant={isExternal ? "yes-warning" : "yes"}
             data-testid="permission-allow-once"
             onClick={onApprove}

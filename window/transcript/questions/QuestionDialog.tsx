@@ -2,6 +2,7 @@ import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useMemo, useRef 
 import type { QuestionAnswer, QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Button } from "../../workspace/kit";
+import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { AutoAnswerLine } from "./AutoAnswerLine";
 import styles from "./QuestionDialog.module.css";
 import { QuestionForm } from "./QuestionForm";
@@ -32,6 +33,8 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   const firstDraft = useMemo(() => createQuestionDraft(questions), [key]);
   const draft = useQuestionDraftStore(({ drafts }) => drafts[key]) ?? firstDraft;
   const { timeLeft, noteInteraction } = useAutoAnswer(auto.autoAnswerDeadline, auto.autoAnswerRequestId);
+  const dialog = useRef<HTMLDivElement>(null);
+  const guardKeys = useAnswerFocus(dialog, "[data-option], input");
   const advancing = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   useLayoutEffect(() => {
@@ -70,8 +73,10 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
     <div
+      ref={dialog}
       role="group"
       aria-label={questions[shown].question}
+      onKeyDownCapture={guardKeys}
       className={styles.dialog}
       data-testid="question-dialog"
     >

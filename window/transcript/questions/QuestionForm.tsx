@@ -29,11 +29,11 @@ export function QuestionForm(props: QuestionFormProps) {
   const area = useRef<HTMLDivElement>(null);
   const chosen = chosenLabels(draft, index);
 
-  // One key answers, unless the user is at work elsewhere.
+  // The next question goes on with the keyboard where the one before it was left.
   useEffect(() => {
-    if (options.length > 0 && document.activeElement === document.body)
-      area.current?.querySelector<HTMLElement>("[data-option]")?.focus({ preventScroll: true });
-  }, [options.length]);
+    if (document.activeElement === document.body)
+      area.current?.querySelector<HTMLElement>("[data-option], input")?.focus({ preventScroll: true });
+  }, []);
 
   const choose = (value: string) => {
     if (!multiSelect) return props.onChoose(value);
@@ -58,8 +58,6 @@ export function QuestionForm(props: QuestionFormProps) {
       </MarkdownContent>
       {options.length === 0 ? (
         <input
-          // biome-ignore lint/a11y/noAutofocus: the agent waits for what is written here
-          autoFocus
           className={styles.input}
           data-testid="question-free-input"
           aria-label={question.question}

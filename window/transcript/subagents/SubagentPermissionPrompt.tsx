@@ -1,5 +1,7 @@
+import { useRef } from "react";
 import { isRecord, type PermissionRequest } from "../../../contract";
 import { useTranslation } from "../../i18n";
+import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { PermissionButton } from "../permissions/PermissionButton";
 import styles from "./SubagentPermissionPrompt.module.css";
 import { useSubagentPermissionStore } from "./subagentPermissionStore";
@@ -13,17 +15,40 @@ const DENIAL = "User denied subagent permission request.";
 
 /** The oldest open request of a running agent. */
 export function SubagentPermissionPrompt({ subagentChatId, subagentName }: SubagentPermissionPromptProps) {
-  const { t } = useTranslation();
   useSubagentPermissionStore(({ _revision }) => _revision);
   const { getForAgent, respond } = useSubagentPermissionStore.getState();
   const request = getForAgent(subagentChatId).at(0);
   if (!request) return null;
-  const { requestId, toolCall } = request;
+  return (
+    <Prompt
+      key={request.requestId}
+      request={request}
+      name={request.subagentName || subagentName || "Agent"}
+      onAnswer={(answer) => respond(request.requestId, answer)}
+    />
+  );
+}
+
+interface PromptProps {
+  request: PermissionRequest;
+  name: string;
+  onAnswer(answer: { approved: boolean; saveToChat?: boolean; denialReason?: string }): void;
+}
+
+function Prompt({ request, name, onAnswer }: PromptProps) {
+  const { t } = useTranslation();
+  const prompt = useRef<HTMLDivElement>(null);
+  const guardKeys = useAnswerFocus(prompt, '[data-variant="yes"]');
+  const { toolCall } = request;
   const { preview, canRemember } = describe(request);
-  const name = request.subagentName || subagentName || "Agent";
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: only keeps clicks from the card around it
-    <div className={styles.prompt} onClick={(event) => event.stopPropagation()}>
+    <div
+      ref={prompt}
+      className={styles.prompt}
+      onClick={(event) => event.stopPropagation()}
+      onKeyDownCapture={guardKeys}
+    >
       <div className={styles.header}>
         {t("chat:subagent.permission.required")} ·{" "}
         <code>{t("chat:subagentPermissionPrompt.agentLabel", { name })}</code>
@@ -33,25 +58,19 @@ export function SubagentPermissionPrompt({ subagentChatId, subagentName }: Subag
       </div>
       {preview && <pre className={styles.preview}>{preview}</pre>}
       <div className={styles.buttons}>
-        <PermissionButton
-          variant="yes"
-          onClick={() => respond(requestId, { approved: true, saveToChat: false })}
-        >
+        <PermissionButton variant="yes" onClick={() => onAnswer({ approved: true, saveToChat: false })}>
           {t("common:buttons.approve")}
         </PermissionButton>
         {canRemember && (
           <PermissionButton
             variant="outline"
             title={t("chat:subagent.permission.alwaysAllowTooltip")}
-            onClick={() => respond(requestId, { approved: true, saveToChat: true })}
+            onClick={() => onAnswer({ approved: true, saveToChat: true })}
           >
             {t("common:buttons.alwaysAllow")}
           </PermissionButton>
         )}
-        <PermissionButton
-          variant="no"
-          onClick={() => respond(requestId, { approved: false, denialReason: DENIAL })}
-        >
+        <PermissionButton variant="no" onClick={() => onAnswer({ approved: false, denialReason: DENIAL })}>
           {t("common:buttons.deny")}
         </PermissionButton>
       </div>

@@ -50,7 +50,7 @@ export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillP
         {spaced(toolName)}
       </span>
       <Summary facts={facts} />
-      {state === "executing" && <span className={styles.running}>⏳</span>}
+      {state === "executing" && <span className={styles.running}>⏳&#xFE0E;</span>}
       {state === "permission_abandoned" && <span className={styles.abandoned}>—</span>}
       {isAutoAnswered && (
         <span className={styles.auto} title={t("chat:question.autoAnsweredBadge")}>
