@@ -7,11 +7,11 @@ import { restorePermission } from "../permissions/restorePermission";
 import { streamingRevealTracker } from "../reveal/streamingRevealTracker";
 import { PendingTurnIndicator } from "../status/PendingTurnIndicator";
 import { PendingUserTurnText } from "../userMessage/UserText";
-import { ChatMessageRow } from "./ChatMessageRow";
 import rowStyles from "./ChatMessageRow.module.css";
 import styles from "./ChatMessages.module.css";
 import { chatScrollMemory } from "./chatScrollMemory";
 import { createListScroll, type ListScroll } from "./createListScroll";
+import { MessageGroup } from "./MessageGroup";
 import { rowHeight } from "./rowHeights";
 import { createRowObserver, type RowObserver, RowObserverContext } from "./rowObserver";
 
@@ -21,23 +21,32 @@ export const ChatMessages = memo(() => {
   return chatId && <MessageList chatId={chatId} />;
 });
 
-/** As many rows fill the tallest window. */
-const LAST_ROWS = 12;
-const VIEW_HEIGHT = 1600;
+const GROUP_LENGTH = 10;
 
-/** The rows that are seen first when a chat opens where it was left. */
+/** The rows that fill the window when the chat opens: the last ones, or those where it was left. */
 function findFirstRows(chatId: string, ids: readonly string[]): ReadonlySet<string> {
+  const rows = new Set<string>();
   const place = needs.hasTabStatus(chatId) ? undefined : chatScrollMemory.get(chatId);
-  if (!place || place.isAtBottom) return new Set();
-  let bottom = 0;
-  return new Set(
-    ids.filter((id) => {
-      const top = bottom;
-      bottom += rowHeight(chatId, id);
-      return bottom > place.scrollTop && top < place.scrollTop + VIEW_HEIGHT;
-    }),
-  );
+  let height = 0;
+  if (!place || place.isAtBottom) {
+    for (let index = ids.length - 1; index >= 0 && height < window.innerHeight; index--) {
+      rows.add(ids[index]);
+      height += rowHeight(chatId, ids[index]);
+    }
+    return rows;
+  }
+  for (const id of ids) {
+    const top = height;
+    height += rowHeight(chatId, id);
+    if (height > place.scrollTop && top < place.scrollTop + window.innerHeight) rows.add(id);
+  }
+  return rows;
 }
+
+const toGroups = (ids: readonly string[]): string[][] =>
+  Array.from({ length: Math.ceil(ids.length / GROUP_LENGTH) }, (_, index) =>
+    ids.slice(index * GROUP_LENGTH, (index + 1) * GROUP_LENGTH),
+  );
 
 const isGrowing = (chatId: string): boolean =>
   chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true ||
@@ -51,6 +60,7 @@ function MessageList({ chatId }: { chatId: string }) {
   const rows = useRef<HTMLDivElement>(null);
   const [observer, setObserver] = useState<RowObserver | null>(null);
   const scroll = useListScroll(list, rows, chatId, setObserver);
+  const groups = useMemo(() => toGroups(ids), [ids]);
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the opening of a chat asks for them
   const firstRows = useMemo(() => findFirstRows(chatId, ids), [chatId]);
 
@@ -75,12 +85,14 @@ function MessageList({ chatId }: { chatId: string }) {
     <div ref={list} className={styles.list} data-component="ChatMessages" data-session-id={chatId}>
       <RowObserverContext value={observer}>
         <div ref={rows} className={styles.rows}>
-          {ids.map((id, index) => (
-            <ChatMessageRow
-              key={`${chatId}-${id}`}
+          {groups.map((group, index) => (
+            <MessageGroup
+              // biome-ignore lint/suspicious/noArrayIndexKey: messages are only added at the end
+              key={`${chatId}-${index}`}
               chatId={chatId}
-              messageId={id}
-              startsDrawn={index >= ids.length - LAST_ROWS || firstRows.has(id)}
+              ids={group}
+              firstRows={firstRows}
+              isLast={index === groups.length - 1}
             />
           ))}
           {pendingTurn && (

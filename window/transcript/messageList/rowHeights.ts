@@ -1,5 +1,10 @@
-/** Stands for the height of a row that was never drawn. */
-const ESTIMATE = 200;
+import type { AssistantMessageData, ChatMessage, UserMessageData } from "../../../contract";
+import { chatStore } from "../../chat";
+
+/** What a row takes beside its text, in px. */
+const LEAST_HEIGHT = 100;
+/** Counting in the short lines of lists and code. */
+const HEIGHT_OF_CHARACTER = 0.5;
 const MOST_CHATS = 50;
 const heightsByChat = new Map<string, Map<string, number>>();
 
@@ -12,4 +17,17 @@ export function noteRowHeight(chatId: string, messageId: string, height: number)
 }
 
 export const rowHeight = (chatId: string, messageId: string): number =>
-  heightsByChat.get(chatId)?.get(messageId) ?? ESTIMATE;
+  heightsByChat.get(chatId)?.get(messageId) ??
+  estimateHeight(chatStore.getState().getMessage(chatId, messageId));
+
+/** Stands for the height of a row that was never drawn. */
+function estimateHeight(message: ChatMessage | null): number {
+  if (!message) return LEAST_HEIGHT;
+  const { variants, responseContent = [] } = message.messageData as Partial<
+    UserMessageData & AssistantMessageData
+  >;
+  let length = message.isUser ? (Object.values(variants ?? {})[0]?.text.length ?? 0) : 0;
+  for (const { type, content } of responseContent)
+    if (type === "raw_text" && typeof content === "string") length += content.length;
+  return LEAST_HEIGHT + length * HEIGHT_OF_CHARACTER;
+}

@@ -1,0 +1,207 @@
+import { randomUUID } from "node:crypto";
+import type { Page } from "playwright-core";
+import type { ChatMessage } from "../contract";
+import { addPracticeModel } from "../tests/support/practiceModel";
+import { type ScriptedProvider, startProvider } from "../tests/support/provider";
+import { connectClient, type SocketClient } from "../tests/support/socketClient";
+import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
+import { type Figure, median } from "./figure";
+
+const RUNS = 3;
+/** Between two words: 300 tokens a second. */
+const PACE_MS = 4;
+const KEYS = 60;
+
+/** What a long chat costs the page: opening it, scrolling through it, and writing while a reply streams in. */
+export async function transcript(): Promise<Figure[]> {
+  const [data, project, provider, browser] = await Promise.all([
+    makeFolder("bench-"),
+    makeFolder("bench-"),
+    startProvider({ pace: PACE_MS }),
+    launchBrowser(),
+  ]);
+  const vantre = await startVantre(data.path, [project.path], provider.env);
+  const client = await connectClient(vantre.address);
+  try {
+    await addPracticeModel(client);
+    await writeChat(client, project.path, "Long", 2000);
+    await writeChat(client, project.path, "Busy", 200);
+    await writeChat(client, project.path, "Short", 2);
+    const page = await openWindow(browser, vantre.address);
+    await page.setViewportSize({ width: 1400, height: 900 });
+    const openings: number[] = [];
+    const frames: number[] = [];
+    for (let run = 0; run < RUNS; run++) {
+      openings.push(await openChat(page, "Long"));
+      frames.push(await page.evaluate(scrollThrough));
+    }
+    await openChat(page, "Busy");
+    const { task, key } = await writeWhileStreaming(page, provider);
+    return [
+      { what: "opening a chat of 2,000 messages", value: median(openings), limit: 500, unit: "ms" },
+      { what: "the longest frame while scrolling through it", value: median(frames), limit: 50, unit: "ms" },
+      { what: "the longest task while a reply streams in", value: task, limit: 50, unit: "ms" },
+      { what: "a key pressed meanwhile", value: key, limit: 16, unit: "ms" },
+    ];
+  } finally {
+    client.close();
+    await browser.close();
+    await vantre.stop("SIGKILL");
+    await provider.stop();
+    await Promise.all([data.remove(), project.remove()]);
+  }
+}
+
+async function writeChat(
+  client: SocketClient,
+  project: string,
+  title: string,
+  length: number,
+): Promise<void> {
+  const chatId = randomUUID();
+  const messages: ChatMessage[] = [];
+  for (let index = 0; index < length; index++) {
+    const id = randomUUID();
+    const parent = messages.at(-1);
+    parent?.children_id.push(id);
+    const isUser = index % 2 === 0;
+    const number = Math.ceil(index / 2);
+    const question = { variants: { original: { text: `Question ${number}`, createdAt: 1 } }, images: [] };
+    const answer = { processingTime: 5, responseContent: reply(number), isStreaming: false };
+    messages.push({
+      id,
+      format_ver: "v2",
+      parent_id: parent?.id ?? null,
+      children_id: [],
+      isUser,
+      timestamp: new Date(),
+      messageData: isUser ? question : answer,
+    } as unknown as ChatMessage);
+  }
+  await client.request("chat:create-chat", project, title, chatId);
+  const path = messages.map(({ id }) => id);
+  await client.request("chat:save-chat-messages-with-active-path", project, chatId, messages, path);
+}
+
+/** Text with code and a list, and the calls before it. */
+function reply(number: number): unknown[] {
+  const toolCallId = randomUUID();
+  const payload = {
+    name: "Read",
+    toolCallId,
+    args: { file_path: "src/main.ts" },
+    raw: "A line of a file.\n".repeat(40),
+  };
+  const content = {
+    eventType: "result",
+    toolName: "Read",
+    toolCallId,
+    payload: { ...payload, result: payload },
+  };
+  return [
+    { type: "raw_text", content: "I'll read the file first." },
+    { type: "tool_event", content: { ...content, timestamp: new Date(), evicted: false } },
+    { type: "raw_text", content: replyText(`Answer ${number}.`) },
+  ];
+}
+
+const replyText = (beginning: string): string =>
+  `${beginning} The file holds **two functions**, and \`main\` calls both.
+
+- The first reads the settings and checks them.
+- The second starts the work; it stops when there is nothing left to do.
+
+\`\`\`ts
+export function main(settings: Settings): void {
+  if (!settings.isValid) throw new Error("The settings can't be read");
+  for (const task of settings.tasks) start(task);
+}
+\`\`\`
+
+So a change in one of them shows in the other as soon as the program starts again.`;
+
+/** Answers how long it takes from the click on the chat's tab until its last reply can be read. */
+async function openChat(page: Page, title: string): Promise<number> {
+  await page.getByRole("tab", { name: "Short" }).click();
+  await page.reload();
+  const tab = page.getByRole("tab", { name: title });
+  await tab.waitFor();
+  await page.waitForTimeout(2000);
+  return tab.evaluate(async (element: HTMLElement) => {
+    const begin = performance.now();
+    element.click();
+    const frame = () => new Promise(requestAnimationFrame);
+    const isReadable = () => {
+      const replies = document.querySelectorAll("[data-component='ResponseContentDisplay']");
+      const { bottom = 0, height = 0 } = replies[replies.length - 1]?.getBoundingClientRect() ?? {};
+      return replies.length > 3 && height > 100 && bottom < innerHeight;
+    };
+    while (!isReadable()) await frame();
+    await frame();
+    return performance.now() - begin;
+  });
+}
+
+/** Runs in the page. Answers the longest time between two frames on the way up. */
+async function scrollThrough(): Promise<number> {
+  const list = document.querySelector<HTMLElement>("[data-component='ChatMessages']");
+  if (!list) throw new Error("There is no list of messages");
+  let last = performance.now();
+  let longest = 0;
+  for (let step = 0; step < 300; step++) {
+    list.dispatchEvent(new WheelEvent("wheel", { deltaY: -500, bubbles: true }));
+    list.scrollTop -= 500;
+    const now = await new Promise<number>((resolve) =>
+      requestAnimationFrame(() => resolve(performance.now())),
+    );
+    longest = Math.max(longest, now - last);
+    last = now;
+  }
+  return longest;
+}
+
+async function writeWhileStreaming(
+  page: Page,
+  provider: ScriptedProvider,
+): Promise<{ task: number; key: number }> {
+  provider.nextRound(Array.from({ length: 12 }, (_, part) => replyText(`Part ${part}.`)).join("\n\n"));
+  const editor = page.getByTestId("chat-input");
+  await editor.fill("Go on");
+  await editor.press("Enter");
+  await page.getByText("Part 0.").waitFor();
+  await page.evaluate(watchThread);
+  for (let key = 0; key < KEYS; key++) {
+    await page.keyboard.press(key % 6 === 5 ? "Space" : "a");
+    await page.waitForTimeout(60);
+  }
+  return page.evaluate(() => {
+    const { tasks, keys } = globalThis as unknown as Watched;
+    const sorted = [...keys].sort((a, b) => a - b);
+    return { task: Math.max(0, ...tasks), key: sorted[Math.floor(sorted.length * 0.95)] };
+  });
+}
+
+interface Watched {
+  tasks: number[];
+  keys: number[];
+}
+
+/** Runs in the page: notes how long it is held up, and how long after a key press it is done with it. */
+function watchThread(): void {
+  const watched: Watched = { tasks: [], keys: [] };
+  Object.assign(globalThis, watched);
+  new PerformanceObserver((list) => {
+    for (const { duration } of list.getEntries()) watched.tasks.push(duration);
+  }).observe({ type: "longtask" });
+  const channel = new MessageChannel();
+  let pressed = 0;
+  channel.port1.onmessage = () => watched.keys.push(performance.now() - pressed);
+  document.addEventListener(
+    "keydown",
+    ({ timeStamp }) => {
+      pressed = timeStamp;
+      channel.port2.postMessage(null);
+    },
+    true,
+  );
+}
