@@ -26,11 +26,12 @@ export function useAnswerFocus(frame: RefObject<HTMLElement | null>, selector: s
   }, [frame, selector]);
 
   return (event: KeyboardEvent) => {
+    if (event.target instanceof HTMLInputElement) return;
     const isPress = event.key === "Enter" || event.key === " ";
     if (isPress && (event.repeat || Date.now() - since.current < SETTLING_MS)) {
       event.preventDefault();
       event.stopPropagation();
-    } else if (!isPress && isLetter(event) && !(event.target instanceof HTMLInputElement)) {
+    } else if (!isPress && isLetter(event)) {
       composer.current?.focus({ preventScroll: true });
     }
   };

@@ -11,6 +11,7 @@ import { useChatField } from "../chatContext/chatSelectors";
 import { useCopied } from "../copying/useCopied";
 import { formatCountdown } from "../format/durations";
 import { useNow } from "../format/useNow";
+import { usePermissionStore } from "../permissions/permissionStore";
 import { toTimeMs } from "../thinking/thinkingRuns";
 import { FootnoteRecoveryActions } from "./FootnoteRecoveryActions";
 import styles from "./ResponseFootnote.module.css";
@@ -36,6 +37,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
   const message = useChatStore((state) => state.getMessage(sessionId, messageId));
   const isLatest = useChatStore((state) => state.isMessageLatest(sessionId, messageId));
   const isGenerating = useChatField(sessionId, "isGenerating");
+  const isAskingAgain = usePermissionStore(({ byChat }) => Boolean(byChat.get(sessionId)?.restored.size));
   if (!message || message.isUser) return null;
   const data = message.messageData as AssistantMessageData;
   const { stopReason, isContinuation, errorMessage, responseContent = [] } = data;
@@ -47,7 +49,8 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
 
   const hasTimedOut = stopReason === "timeout" && !hasPendingPermissionInContent(responseContent);
   const hasFailed = stopReason === "error";
-  const recovery = (hasTimedOut || hasFailed) && (
+  // A reply whose question can still be answered goes on with the answer.
+  const recovery = (hasTimedOut || hasFailed) && !(isLatest && isAskingAgain) && (
     <>
       <FailureNote sessionId={sessionId} data={data} hasTimedOut={hasTimedOut} />
       <FootnoteRecoveryActions

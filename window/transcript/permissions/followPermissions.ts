@@ -1,5 +1,5 @@
 import type { PermissionRequest } from "../../../contract";
-import { chatStore } from "../../chat";
+import { chatPersistence, chatStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { cancelAutoAnswer } from "./autoAnswers";
 import {
@@ -12,6 +12,8 @@ import {
 } from "./permissionStore";
 import { restorePermission } from "./restorePermission";
 
+/** By then the reply holds the call that asks. */
+const CALL_SHOWN_MS = 300;
 const STOPPED = "Session aborted by user";
 
 /** The requests of all chats, for as long as the window is open. */
@@ -19,7 +21,10 @@ export function followPermissions(): void {
   window.hostAPI?.onPermissionRequest?.((_event, request) => {
     // Agents ask again and again until somebody answers.
     const held = permissionsOf(request.chatId).requests.get(permissionRequestKey(request));
-    if (held?.requestId !== request.requestId) holdRequest(request);
+    if (held?.requestId === request.requestId) return;
+    holdRequest(request);
+    // After a reload the question is asked again below its call, so the call must be stored by then.
+    setTimeout(() => void chatPersistence.flushSessionWrites(request.chatId).catch(() => {}), CALL_SHOWN_MS);
   });
   window.hostAPI?.ipc?.on("llm:permission-auto-resolved", (_event, { requestId }) => {
     const held = findRequest(requestId);

@@ -1,0 +1,151 @@
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { addPracticeModel } from "./support/practice";
+import type { ScriptedProvider } from "./support/provider";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+const CONFIRM_WRITES = 2;
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let testbed: Testbed;
+let provider: ScriptedProvider;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  testbed = await openTestbed({ opensProject: true });
+  provider = testbed.provider;
+  await addPracticeModel(testbed.client);
+  await testbed.client.request("store:set", "preferences", { lastChosenPermissionMode: CONFIRM_WRITES });
+  page = await openWindow(browser, testbed.vantre.address);
+});
+afterEach(async () => {
+  await page?.close();
+  await testbed.close();
+});
+
+async function send(text: string): Promise<void> {
+  await page.getByTestId("chat-input").fill(text);
+  await page.keyboard.press("Enter");
+}
+
+const run = (command: string) => ({ call: "Bash", input: { command, description: "Try it" } });
+const focused = () => page.locator(":focus");
+
+it("shows a reply with its code and diagrams, and nothing in it can act", async () => {
+  provider.nextRound(
+    [
+      "| One | Two |\n|---|---|\n| a | b |",
+      '<img src="x" onerror="window.hasActed = true"> [link](javascript:window.hasActed=true)',
+      "```ts\nconst a = 1;\n```",
+      '```mermaid\nflowchart TD\n  A[Start (now)] --> B\n  click A "javascript:window.hasActed=true"\n```',
+      "The end.",
+    ].join("\n\n"),
+  );
+  await send("Show it");
+  await page.getByText("The end.").waitFor();
+  expect(await page.getByRole("cell").allTextContents()).toEqual(["a", "b"]);
+  await page.locator(".code-body span[style*=color], .code-body [class*=token]").first().waitFor();
+  const diagram = page.getByRole("button", { name: "Mermaid Diagram" });
+  await diagram.getByText("Start (now)").click();
+  await page.keyboard.press("Escape");
+  await page.getByRole("link", { name: "link" }).click();
+  expect(await page.evaluate(() => "hasActed" in window)).toBe(false);
+});
+
+it("asks before a command runs, also after the window was loaded anew, and takes one key", async () => {
+  provider.nextRound("I'll write it.", run("printf 4 > note; printf 2 >> note; cat note"));
+  provider.nextRound("It is written.");
+  await send("Write a note");
+  const yes = page.getByTestId("permission-allow-once");
+  await yes.waitFor();
+  // The reply with the call is stored by then.
+  await page.waitForTimeout(1000);
+  await page.reload();
+  await yes.waitFor();
+  await yes.focus();
+  await page.waitForTimeout(500);
+  await page.keyboard.press("Enter");
+  await page.getByText("It is written.").waitFor();
+  expect(JSON.stringify(provider.requests.at(-1)?.messages)).toContain("42");
+});
+
+it("leaves the keyboard to who writes while a question for consent comes", async () => {
+  provider.nextRound(run("echo one > note.txt"));
+  provider.nextRound("Not done.");
+  await send("Write a note");
+  await page.getByTestId("permission-allow-once").and(focused()).waitFor();
+  await page.keyboard.type("wait");
+  expect(await page.getByTestId("chat-input").textContent()).toBe("wait");
+  await page.getByTestId("permission-deny").click();
+  await page.keyboard.type("not this way");
+  await page.keyboard.press("Enter");
+  await page.getByText("Not done.").waitFor();
+  expect(provider.requests.at(-1)?.messages.at(-1)?.results[0].text).toContain("not this way");
+});
+
+it("answers questions with the keyboard alone", async () => {
+  const options = ["Red", "Green"].map((label) => ({ label, description: `Like ${label}` }));
+  provider.nextRound({
+    call: "AskUserQuestion",
+    input: {
+      questions: [
+        { question: "Which colour?", header: "Colour", multiSelect: false, options },
+        { question: "Which others?", header: "Others", multiSelect: true, options },
+      ],
+    },
+  });
+  provider.nextRound("Green it is.");
+  await send("Ask me");
+  await page.getByTestId("question-option-0").and(focused()).waitFor();
+  await page.waitForTimeout(500);
+  await page.keyboard.press("ArrowDown");
+  await page.keyboard.press("Enter");
+  await page.getByText("Which others?").waitFor();
+  await page.getByTestId("question-option-0").and(focused()).waitFor();
+  await page.keyboard.press("Enter");
+  await page.keyboard.press("Enter");
+  await page.getByText("Green it is.").waitFor();
+  const answer = provider.requests.at(-1)?.messages.at(-1)?.results[0].text;
+  expect(answer).toContain("Green");
+  expect(answer).toContain("Red");
+});
+
+it("shows what a command prints while it runs", async () => {
+  provider.nextRound(run("echo first; sleep 3; echo second"));
+  provider.nextRound("It ran.");
+  await send("Run it");
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByRole("button", { name: "Bash Try it" }).click();
+  const output = page.locator("pre").filter({ has: page.getByText("Live") });
+  await output.filter({ hasText: "first" }).waitFor();
+  expect(await output.textContent()).not.toContain("second");
+  await page.getByText("It ran.").waitFor();
+});
+
+it("tells what went wrong, and goes on from there", async () => {
+  provider.nextRound({ refuse: 401, message: "Incorrect API key provided" });
+  await send("Hello");
+  await page.getByText("Not authenticated with Practice (401)").waitFor();
+  provider.nextRound("Here I am.");
+  await page.getByRole("button", { name: "Continue" }).click();
+  await page.getByText("Here I am.").waitFor();
+});
+
+it("stays at the newest line, unless the user reads further up", async () => {
+  const list = page.locator("[data-component=ChatMessages]");
+  const distance = () => list.evaluate((e) => e.scrollHeight - e.clientHeight - e.scrollTop);
+  const lines = Array.from({ length: 80 }, (_, line) => `Line ${line}.`).join("\n\n");
+  provider.nextRound(lines, { pause: 5000 }, `\n\n${lines}\n\nThe end.`);
+  await send("Write a lot");
+  await page.getByText("Line 79.").waitFor();
+  await expect.poll(distance).toBeLessThan(20);
+  await list.hover();
+  await page.mouse.wheel(0, -600);
+  await page.getByText("The end.").waitFor();
+  expect(await distance()).toBeGreaterThan(600);
+});
