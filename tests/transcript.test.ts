@@ -1,6 +1,6 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
-import { addPracticeModel } from "./support/practice";
+import { addPracticeModel } from "./support/practiceModel";
 import type { ScriptedProvider } from "./support/provider";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
