@@ -104,7 +104,9 @@ export function createBasicActions(
       const strip = tab?.closest(".chat-header-tabs");
       if (!strip || !tab) return;
       const [frame, box] = [strip.getBoundingClientRect(), tab.getBoundingClientRect()];
-      const distance = box.left < frame.left ? box.left - frame.left : Math.max(0, box.right - frame.right);
+      // Tabs fade out over the room that the strip keeps at its end.
+      const end = frame.right - (Number.parseFloat(getComputedStyle(strip).paddingRight) || 0);
+      const distance = box.left < frame.left ? box.left - frame.left : Math.max(0, box.right - end);
       if (distance !== 0) strip.scrollBy({ left: distance, behavior: "smooth" });
     },
   };

@@ -1,4 +1,4 @@
-import { type CSSProperties, type MouseEvent, useCallback, useState } from "react";
+import { type CSSProperties, type MouseEvent, useCallback, useEffect, useState } from "react";
 import { ROOT_PANE_ID } from "../../../contract";
 import { chatStore, type Tab, useIsWaitingForInitialChat, useTabStoreContext } from "../../chat";
 import { useEnableTabVerticalLayout, usePaneLayoutStore, useVerticalTabRailWidth } from "../../core";
@@ -35,6 +35,11 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   const isWaitingForInitialChat = useIsWaitingForInitialChat();
   const newChat = useNewChats(paneId);
   const scroll = useTabStripScroll(isVertical);
+  const { isOverflowing, scrollbarWidth } = scroll;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the width of the bar tells that there's less room
+  useEffect(() => {
+    if (isOverflowing && activeTabId) store.getState().scrollToTab(activeTabId);
+  }, [store, activeTabId, isOverflowing, scrollbarWidth]);
   const { moveTab, moveGroup, moveTabToPane, moveGroupToPane, toggleGroupCollapsed } = store.getState();
   const drag = useTabDragDrop({
     tabs,
