@@ -17,7 +17,7 @@ export interface ReviewFileDiff {
 
 /** The latest comparison of each file: every view and every decision asks for it again. */
 const compared = new Map<string, { baseline: string; current: string; diff: ReviewFileDiff }>();
-const MOST_COMPARED = 200;
+const MOST_COMPARED = 1000;
 
 export function parseReviewFileDiff(baseline: string, current: string, path: string): ReviewFileDiff {
   const known = compared.get(path);

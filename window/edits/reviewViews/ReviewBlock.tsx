@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { useIsNearView } from "../codeView/useIsNearView";
+import { countDiffLineChanges } from "../diffParts/countDiffLineChanges";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
 import { showSaveFailedToast } from "../notices";
@@ -40,6 +41,9 @@ interface ReviewBlockProps extends ReviewCallbacks {
 
 /** How far around the visible part of a list its files are drawn, in px. */
 const DIFF_OVERSCROLL = 4000;
+/** How high a change is about: its lines, and some around it. */
+const LINE_HEIGHT = 18;
+const LINES_AROUND = 6;
 
 /** One file of a review. */
 export function ReviewBlock(props: ReviewBlockProps) {
@@ -55,10 +59,12 @@ export function ReviewBlock(props: ReviewBlockProps) {
     setHostStates(saveFileStates);
     setDecisions(saveFileStates[filename] ?? {});
   }
-  const count = useMemo(
-    () => countChangeBlocks(parseReviewFileDiff(originalContent, result, filename)),
-    [originalContent, result, filename],
-  );
+  const { count, height } = useMemo(() => {
+    const diff = parseReviewFileDiff(originalContent, result, filename);
+    const changes = countChangeBlocks(diff);
+    const { added, removed } = countDiffLineChanges(diff.parts);
+    return { count: changes, height: (added + removed + changes * LINES_AROUND) * LINE_HEIGHT };
+  }, [originalContent, result, filename]);
   const allDecisionsSet = !undecidedHunkIndices(count, decisions).length;
   const wasDecided = useRef(false);
   useEffect(() => {
@@ -115,7 +121,7 @@ export function ReviewBlock(props: ReviewBlockProps) {
           onOpenFile={onOpenFile}
         />
       ) : (
-        !isCollapsed && <div className={styles.placeholder} />
+        !isCollapsed && <div style={{ height }} />
       )}
     </div>
   );
