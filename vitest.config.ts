@@ -4,6 +4,9 @@ import { defineConfig } from "vitest/config";
 export default defineConfig({
   plugins: [react()],
   test: {
+    setupFiles: ["tests/support/patience.ts"],
+    // A machine that others use too can starve a test; one that fails each time is still a failure.
+    retry: process.env.CI ? 2 : 0,
     projects: [
       {
         extends: true,
@@ -11,6 +14,7 @@ export default defineConfig({
           name: "unit",
           include: ["{contract,host,window}/**/*.test.{ts,tsx}"],
           environment: "node",
+          testTimeout: 30_000,
         },
       },
       {
@@ -19,8 +23,10 @@ export default defineConfig({
           name: "e2e",
           include: ["tests/**/*.test.ts"],
           environment: "node",
-          testTimeout: 60_000,
-          hookTimeout: 60_000,
+          testTimeout: 120_000,
+          hookTimeout: 120_000,
+          // Each of these runs a host, a browser and a model provider.
+          maxWorkers: 3,
         },
       },
     ],

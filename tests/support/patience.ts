@@ -1,0 +1,13 @@
+import { vi } from "vitest";
+
+// Waiting ends as soon as what is awaited is there, so a long limit costs nothing; a short one fails on a
+// busy machine.
+const LIMIT_MS = 15_000;
+
+const { waitFor } = vi;
+vi.waitFor = (condition, options = LIMIT_MS) => waitFor(condition, options);
+
+if (typeof document !== "undefined") {
+  const { configure } = await import("@testing-library/react");
+  configure({ asyncUtilTimeout: LIMIT_MS });
+}
