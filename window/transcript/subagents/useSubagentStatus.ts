@@ -1,7 +1,8 @@
-import { useEffect, useMemo, useState } from "react";
+import { useContext, useEffect, useMemo, useState } from "react";
 import type { ToolPayload } from "../../../contract";
 import { useTaskRegistryStore } from "../../edits";
 import { useNow } from "../format/useNow";
+import { ReplyContext } from "../reply/replyContext";
 import {
   hasEnded,
   normalizeSubagentStatus,
@@ -10,7 +11,7 @@ import {
   type SubagentCallView,
 } from "./subagentStatus";
 
-/** A call that neither a task nor a result explains within this time is lost. */
+/** A call that neither a task nor a result explains within this time after its reply ended is lost. */
 const LOST_MS = 5000;
 
 export function useSubagentStatus(
@@ -27,7 +28,9 @@ export function useSubagentStatus(
   const isRunning = (task ? normalizeSubagentStatus(task.status) : stored) === "running";
   const now = useNow(isRunning ? 1000 : null);
 
-  const isUnexplained = !task && !hasEnded(stored);
+  // While the reply goes on, the call may wait for the ones before it.
+  const isLive = useContext(ReplyContext)?.isLive ?? false;
+  const isUnexplained = !isLive && !task && !hasEnded(stored);
   const [isLost, setLost] = useState(false);
   useEffect(() => {
     if (!isUnexplained) return;
