@@ -38,6 +38,8 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
   let ownSnap: number | undefined;
   let previousTop = 0;
   let knownHeight: number | undefined;
+  /** at the last resize; scrolling may know of the next one earlier */
+  let heightBefore = 0;
   let heldBackUntil = 0;
 
   const distance = () => list.scrollHeight - list.clientHeight - list.scrollTop;
@@ -149,9 +151,9 @@ export function createListScroll(list: HTMLElement, isGrowing: () => boolean): L
       if (isFollowing && !isRestoring && (isGrowing() || !isTouched)) scrollToBottom();
     },
     handleResize: () => {
-      const before = knownHeight ?? 0;
       trackHeight();
-      if (list.clientHeight < before && isAtBottom && !isRestoring) scrollToBottom();
+      if (list.clientHeight < heightBefore && isAtBottom && !isRestoring) scrollToBottom();
+      heightBefore = list.clientHeight;
     },
     handleScroll,
     handleWheel: ({ deltaY, target }) => {
