@@ -1,11 +1,21 @@
-import type { AssistantMessageData, ChatMessage } from "../../../contract";
+import type { AssistantMessageData, ChatMessage, ResponseContentItem } from "../../../contract";
 import { hostAPI } from "../hostAPI";
 
 /** A chat that shows a running subagent holds this message; the host writes it. */
 export const liveSubagentId = (sessionId: string): string => `${sessionId}::subagent-assistant`;
 
 const isOpenReply = ({ isUser, messageData }: ChatMessage): boolean =>
-  !isUser && "isStreaming" in messageData && messageData.isStreaming && !messageData.stopReason;
+  !isUser &&
+  "isStreaming" in messageData &&
+  messageData.isStreaming &&
+  !messageData.stopReason &&
+  !messageData.responseContent.some(isAwaitingPermission);
+
+/** The user's answer still carries the call out. */
+const isAwaitingPermission = (segment: ResponseContentItem): boolean =>
+  segment.type === "tool_event" &&
+  segment.content.eventType !== "result" &&
+  Boolean(segment.content.payload?.permissionInfo);
 
 /** A turn that went down with its window or with the host has left its reply as if it still went on. */
 export async function endAbandonedReplies(

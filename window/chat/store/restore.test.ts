@@ -64,6 +64,20 @@ it("tells of a reply that its turn could not end, and waits for one whose turn r
   }
 });
 
+it("leaves a reply open in which a call awaits its permission", async () => {
+  transport.answer("chat:is-generating", () => false);
+  const permissionInfo = { type: "command", command: "ls" };
+  const call = { eventType: "call", toolCallId: "t", toolName: "Bash", payload: { permissionInfo } };
+  const reply = message("b", null, { isUser: false });
+  Object.assign(reply.messageData, {
+    isStreaming: true,
+    responseContent: [{ type: "tool_event", content: call }],
+  });
+  host.seed(chatId, [reply], ["b"]);
+  await chats()._restoreChatMessages(chatId);
+  expect(chats().getMessage(chatId, "b")?.messageData).not.toHaveProperty("stopReason");
+});
+
 it("leaves alone what the user has chosen while the chat's records were loading", async () => {
   const answerPaths = holdAnswer("chat:get-selected-paths");
   transport.answer("chat:get-branch-selections", () => ({ a: "old", b: "c" }));
