@@ -55,7 +55,7 @@ export function ResponseProcessingDropdown({ chatId, messageId }: ResponseProces
         aria-expanded={hasSelection ? isOpen : undefined}
         onClick={() => setOpen(!isOpen)}
       >
-        {isActive ? <Spinner size={13} /> : <CheckIcon size={13} />}
+        {isActive || notice ? <Spinner size={13} /> : <CheckIcon size={13} />}
         <span>
           {text}
           {isActive && <AnimatedEllipsis />}
