@@ -2,14 +2,13 @@ import { readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { addPracticeModel } from "./support/practiceModel";
+import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
-import { openTestbed, type Testbed } from "./support/testbed";
-import { launchBrowser, openWindow } from "./support/vantre";
+import { launchBrowser } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
-let testbed: Testbed;
-let project: Testbed["project"];
+let chatWindow: ChatWindow;
+let project: ChatWindow["project"];
 let provider: ScriptedProvider;
 let page: Page;
 
@@ -18,17 +17,11 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 beforeEach(async () => {
-  testbed = await openTestbed({ opensProject: true });
-  ({ project, provider } = testbed);
-  await addPracticeModel(testbed.client);
-  testbed.client.close();
-  page = await openWindow(browser, testbed.vantre.address);
+  chatWindow = await openChatWindow(browser);
+  ({ page, project, provider } = chatWindow);
   await editor().click();
 });
-afterEach(async () => {
-  await page?.close();
-  await testbed.close();
-});
+afterEach(() => chatWindow?.close());
 
 const editor = () => page.getByTestId("chat-input").filter({ visible: true });
 const rounds = () => provider.requests.filter(({ tools }) => tools.length > 0);
@@ -85,12 +78,12 @@ it("brings back after a reload what wasn't sent yet, in each chat", async () => 
 });
 
 it("gives back a message that the host never got", async () => {
-  testbed.vantre.process.kill("SIGSTOP");
+  chatWindow.vantre.process.kill("SIGSTOP");
   await page.keyboard.type("Anybody there?");
   await page.keyboard.press("Enter");
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));
   await page.keyboard.type("Hello?");
-  testbed.vantre.process.kill("SIGKILL");
+  chatWindow.vantre.process.kill("SIGKILL");
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("Anybody there?\nHello?"), 5000);
 });
 

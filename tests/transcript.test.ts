@@ -1,14 +1,13 @@
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
-import { addPracticeModel } from "./support/practiceModel";
+import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
-import { openTestbed, type Testbed } from "./support/testbed";
-import { launchBrowser, openWindow } from "./support/vantre";
+import { launchBrowser } from "./support/vantre";
 
 const CONFIRM_WRITES = 2;
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
-let testbed: Testbed;
+let chatWindow: ChatWindow;
 let provider: ScriptedProvider;
 let page: Page;
 
@@ -17,16 +16,10 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 beforeEach(async () => {
-  testbed = await openTestbed({ opensProject: true });
-  provider = testbed.provider;
-  await addPracticeModel(testbed.client);
-  await testbed.client.request("store:set", "preferences", { lastChosenPermissionMode: CONFIRM_WRITES });
-  page = await openWindow(browser, testbed.vantre.address);
+  chatWindow = await openChatWindow(browser, { lastChosenPermissionMode: CONFIRM_WRITES });
+  ({ page, provider } = chatWindow);
 });
-afterEach(async () => {
-  await page?.close();
-  await testbed.close();
-});
+afterEach(() => chatWindow?.close());
 
 async function send(text: string): Promise<void> {
   await page.getByTestId("chat-input").fill(text);

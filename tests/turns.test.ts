@@ -3,14 +3,13 @@ import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { addPracticeModel } from "./support/practiceModel";
+import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
-import { openTestbed, type Testbed } from "./support/testbed";
-import { launchBrowser, openWindow } from "./support/vantre";
+import { launchBrowser } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
-let testbed: Testbed;
-let project: Testbed["project"];
+let chatWindow: ChatWindow;
+let project: ChatWindow["project"];
 let provider: ScriptedProvider;
 let page: Page;
 
@@ -19,17 +18,10 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 beforeEach(async () => {
-  testbed = await openTestbed({ opensProject: true });
-  ({ project, provider } = testbed);
-  const { client, vantre } = testbed;
-  await addPracticeModel(client);
-  client.close();
-  page = await openWindow(browser, vantre.address);
+  chatWindow = await openChatWindow(browser);
+  ({ page, project, provider } = chatWindow);
 });
-afterEach(async () => {
-  await page?.close();
-  await testbed.close();
-});
+afterEach(() => chatWindow?.close());
 
 async function send(text: string): Promise<void> {
   await page.getByTestId("chat-input").fill(text);
