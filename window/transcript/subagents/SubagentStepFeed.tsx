@@ -40,7 +40,7 @@ export function SubagentStepFeed({
       {steps.slice(leftOut).map(({ name, preview }, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: steps are only added at the end
         <div key={leftOut + place} className={styles.step}>
-          ⎿ <span className={styles.name}>{name}</span> {preview}
+          └ <span className={styles.name}>{name}</span> {preview}
         </div>
       ))}
     </div>

@@ -1,0 +1,71 @@
+// @vitest-environment happy-dom
+import { beforeEach, expect, it, vi } from "vitest";
+import { createListScroll, type ListScroll } from "./createListScroll";
+
+const VIEW = 500;
+let list: HTMLElement;
+let scroll: ListScroll;
+let height: number;
+let isGrowing: boolean;
+
+/** A list of which only the end can be told: scrolling stops there, as in a browser. */
+beforeEach(async () => {
+  vi.useFakeTimers();
+  height = 2000;
+  isGrowing = true;
+  list = document.createElement("div");
+  let top = 0;
+  Object.defineProperties(list, {
+    clientHeight: { get: () => VIEW },
+    scrollHeight: { get: () => height },
+    scrollTop: {
+      get: () => top,
+      set: (value: number) => {
+        top = Math.max(0, Math.min(value, height - VIEW));
+      },
+    },
+  });
+  scroll = createListScroll(list, () => isGrowing);
+  await open(crypto.randomUUID());
+});
+
+async function open(chatId: string): Promise<void> {
+  scroll.open(chatId, { atBottom: false });
+  await vi.advanceTimersByTimeAsync(3000);
+}
+const grow = () => {
+  height += 100;
+  scroll.handleContentChange();
+};
+const userScrollsTo = (top: number) => {
+  list.scrollTop = top;
+  scroll.handleScroll();
+};
+
+it("stays at the end while the reply grows, until the user reads further up", () => {
+  grow();
+  expect(list.scrollTop).toBe(1600);
+  userScrollsTo(1000);
+  grow();
+  expect(list.scrollTop).toBe(1000);
+  userScrollsTo(height);
+  grow();
+  expect(list.scrollTop).toBe(height - VIEW);
+});
+
+it("goes to the end for the user's own message", () => {
+  userScrollsTo(100);
+  scroll.jumpToBottom();
+  expect(list.scrollTop).toBe(1500);
+});
+
+it("opens a chat where it was left", async () => {
+  await open("left");
+  userScrollsTo(700);
+  scroll.leave();
+  await open("other");
+  expect(list.scrollTop).toBe(1500);
+  scroll.leave();
+  await open("left");
+  expect(list.scrollTop).toBe(700);
+});

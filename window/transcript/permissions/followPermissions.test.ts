@@ -1,0 +1,53 @@
+// @vitest-environment happy-dom
+import { beforeAll, beforeEach, expect, it, vi } from "vitest";
+import type { PermissionRequest } from "../../../contract";
+import { chatStore } from "../../chat";
+import { followPermissions } from "./followPermissions";
+import { permissionsOf } from "./permissionStore";
+
+const requests = new Set<(event: unknown, request: PermissionRequest) => void>();
+const resolved = new Set<(event: unknown, given: { requestId: string }) => void>();
+const sendPermissionResponse = vi.fn();
+const clearPendingPermission = vi.fn(async () => {});
+
+beforeAll(() => {
+  Object.assign(window, {
+    hostAPI: {
+      onPermissionRequest: (listener: never) => requests.add(listener),
+      ipc: { on: (_channel: string, listener: never) => resolved.add(listener) },
+      chat: { clearPendingPermission, getPendingPermission: async () => null },
+      sendPermissionResponse,
+    },
+  });
+  chatStore.setState({ getSessionProject: () => "/project" });
+  followPermissions();
+});
+beforeEach(() => vi.clearAllMocks());
+
+const ask = (chatId: string, requestId: string, callId: string) => {
+  const request = { chatId, requestId, toolCall: { id: callId, name: "Bash", args: {} } };
+  for (const listener of requests) listener({}, request as PermissionRequest);
+};
+const open = (chatId: string) => [...permissionsOf(chatId).requests.keys()];
+
+it("holds a request until somebody answers it, here or elsewhere", () => {
+  ask("one", "r1", "call1");
+  const held = permissionsOf("one").requests;
+  ask("one", "r1", "call1");
+  expect(permissionsOf("one").requests).toBe(held);
+  ask("one", "r2", "call2");
+  for (const listener of resolved) listener({}, { requestId: "r1" });
+  expect(open("one")).toEqual(["call2"]);
+});
+
+it("denies each open request of a stopped chat once", () => {
+  ask("two", "r3", "call3");
+  ask("other", "r4", "call4");
+  for (let stop = 0; stop < 2; stop++)
+    window.dispatchEvent(new CustomEvent("vantre:session-aborted", { detail: { sessionId: "two" } }));
+  expect(sendPermissionResponse).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ requestId: "r3", approved: false }),
+  );
+  expect(clearPendingPermission).toHaveBeenCalledWith("/project", "two");
+  expect([open("two"), open("other")]).toEqual([[], ["call4"]]);
+});
