@@ -6,7 +6,6 @@ import { useTranslation } from "../../i18n";
 import { localizeModelDisplayName } from "../../models/catalogue";
 import {
   CheckIcon,
-  ChevronRightIcon,
   ClockIcon,
   CloseIcon,
   ErrorIcon,
@@ -18,6 +17,7 @@ import {
 import { formatCost, formatSubagentTokens } from "../format/amounts";
 import { formatElapsed } from "../format/durations";
 import { type ModelSize, modelTextColor } from "../status/modelColors";
+import { RowToggle } from "../tools/RowToggle";
 import styles from "./SubagentCallDisplay.module.css";
 import { SubagentOutput } from "./SubagentOutput";
 import { SubagentPermissionPrompt } from "./SubagentPermissionPrompt";
@@ -95,14 +95,7 @@ export function SubagentCallDisplay({
             />
           )}
         </span>
-        <button
-          type="button"
-          className={styles.toggle}
-          aria-expanded={isOpen}
-          aria-label={`${t("chat:subagent.agentLabel")} ${call.name}`}
-        >
-          <ChevronRightIcon size={14} />
-        </button>
+        <RowToggle isOpen={isOpen} label={`${t("chat:subagent.agentLabel")} ${call.name}`} />
       </div>
       {offersBackground && isNextTarget && <ShortcutHint />}
       {asks && <SubagentPermissionPrompt subagentChatId={sessionId} subagentName={call.name} />}

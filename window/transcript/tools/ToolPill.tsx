@@ -1,7 +1,7 @@
 import { useTranslation } from "../../i18n";
-import { ChevronRightIcon } from "../../workspace/kit";
 import { PathPill } from "../mentions/PathPill";
 import { type ModelSize, modelTextColor } from "../status/modelColors";
+import { RowToggle } from "./RowToggle";
 import styles from "./ToolPill.module.css";
 import type { ToolCallFacts } from "./toolCallFacts";
 import { isQuestionCall, type ToolViewModel } from "./toolViewModel";
@@ -58,16 +58,7 @@ export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillP
         </span>
       )}
       {size && <span className={styles.size}>{size}</span>}
-      {onToggle && (
-        <button
-          type="button"
-          className={styles.toggle}
-          aria-expanded={isOpen}
-          aria-label={`${toolName} ${summary}`}
-        >
-          <ChevronRightIcon size={14} />
-        </button>
-      )}
+      {onToggle && <RowToggle isOpen={isOpen} label={`${toolName} ${summary}`} />}
     </div>
   );
 }

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { CodeBlockView } from "../../../edits";
 import { useTranslation } from "../../../i18n";
-import { ChevronRightIcon } from "../../../workspace/kit";
 import { PathPill } from "../../mentions/PathPill";
+import { RowToggle } from "../RowToggle";
 import styles from "./BatchReadOutput.module.css";
 import { type BatchReadEntry, batchReadErrorLabel } from "./batchRead";
 import { countOutputLines } from "./outputText";
@@ -64,16 +64,7 @@ function BatchReadFile({ entry, isOpen, onToggle }: BatchReadFileProps) {
       >
         <PathPill path={filePath} />
         <span className={entry.success ? styles.label : styles.failure}>{label}</span>
-        {canOpen && (
-          <button
-            type="button"
-            className={styles.toggle}
-            aria-expanded={isOpen}
-            aria-label={`${filePath}, ${label}`}
-          >
-            <ChevronRightIcon size={14} />
-          </button>
-        )}
+        {canOpen && <RowToggle isOpen={isOpen} label={`${filePath}, ${label}`} />}
       </div>
       {isOpen && content !== undefined && (
         <div className={styles.code}>
