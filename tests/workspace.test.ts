@@ -174,7 +174,8 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   await page.keyboard.press("Enter");
   await until(async () => expect(await onDisk("aaa.txt")).toBe(""));
 
-  await tree.press("ArrowDown");
+  await tree.getByText("aaa.txt").waitFor();
+  await tree.press("Home");
   while (!(await tree.locator("[data-active]").innerText()).includes("aaa.txt"))
     await tree.press("ArrowDown");
   await tree.press("F2");
@@ -191,6 +192,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   await page.keyboard.press("Enter");
   await until(async () => expect(await firstLine()).toBe("needle in the hay"));
 
+  await tree.getByText("renamed.txt").waitFor();
   await tree.press("End");
   while (!(await tree.locator("[data-active]").innerText()).includes("renamed.txt"))
     await tree.press("ArrowUp");
