@@ -28,7 +28,7 @@ export function print(title: string, figures: Figure[]): void {
   for (const { what, value, limit, unit } of figures) {
     const isReached = value <= limit;
     console.log(
-      `${isReached ? "  " : "! "}${value.toFixed(1).padStart(8)} ${unit}  of ${limit} ${unit}  ${what}`,
+      `${isReached ? "  " : "! "}${value.toFixed(1).padStart(8)} ${unit}  of ${Number(limit.toFixed(1))} ${unit}  ${what}`,
     );
     if (!isReached) process.exitCode = 1;
   }

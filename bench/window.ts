@@ -6,6 +6,7 @@ import { type Figure, median } from "./figure";
 const STARTS = 5;
 const BATCHES = 30;
 const REST_MS = 5000;
+const LARGE_BYTES = 10_000_000;
 
 /** How soon the program is there, what it takes while idle, and what a window's question to it costs. */
 export async function window(): Promise<Figure[]> {
@@ -41,19 +42,25 @@ async function start(dataDir: string): Promise<Figure[]> {
 async function talk(dataDir: string): Promise<Figure[]> {
   const [vantre, browser] = await Promise.all([startVantre(dataDir), launchBrowser()]);
   const echo = new WebSocketServer({ port: 0, host: "127.0.0.1" });
-  echo.on("connection", (socket) => socket.on("message", (data) => socket.send(data)));
+  const largeAnswer = Buffer.alloc(LARGE_BYTES, "x");
+  echo.on("connection", (socket) =>
+    socket.on("message", (data, isBytes) => socket.send(isBytes ? data : largeAnswer)),
+  );
   try {
     const page = await openWindow(browser, vantre.address);
     await new Promise((resolve) => setTimeout(resolve, REST_MS));
     const memory = Number(execFileSync("ps", ["-o", "rss=", "-p", String(vantre.process.pid)])) / 1024;
     const question = median(await page.evaluate(askHost, BATCHES));
     const { port } = echo.address() as { port: number };
-    const bare = median(await (await browser.newPage()).evaluate(askEcho, [port, BATCHES] as const));
-    const large = median(await page.evaluate(readLarge, 10_000_000));
+    const barePage = await browser.newPage();
+    const bare = median(await barePage.evaluate(askEcho, [port, BATCHES] as const));
+    const bareLarge = median(await barePage.evaluate(readBareLarge, port));
+    const large = median(await page.evaluate(readLarge, LARGE_BYTES));
     return [
       { what: "a question to the host and back", value: question, limit: 0.3, unit: "ms" },
       { what: "the same, beside twice a bare WebSocket", value: question, limit: 2 * bare, unit: "ms" },
       { what: "an answer of 10 MB", value: large, limit: 100, unit: "ms" },
+      { what: "the same, beside twice a bare WebSocket", value: large, limit: 2 * bareLarge, unit: "ms" },
       { what: "the host's memory at rest", value: memory, limit: 120, unit: "MB" },
     ];
   } finally {
@@ -101,5 +108,22 @@ async function readLarge(length: number): Promise<number[]> {
     times.push(performance.now() - begin);
   }
   await storeAPI.delete("bench");
+  return times;
+}
+
+async function readBareLarge(port: number): Promise<number[]> {
+  const socket = new WebSocket(`ws://127.0.0.1:${port}`);
+  socket.binaryType = "arraybuffer";
+  await new Promise((resolve) => socket.addEventListener("open", resolve));
+  const times: number[] = [];
+  for (let read = 0; read < 9; read++) {
+    const begin = performance.now();
+    await new Promise((resolve) => {
+      socket.onmessage = resolve;
+      socket.send("large");
+    });
+    times.push(performance.now() - begin);
+  }
+  socket.close();
   return times;
 }
