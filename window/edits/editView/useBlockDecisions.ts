@@ -84,7 +84,7 @@ export function useBlockDecisions(inputs: DecisionInputs) {
       });
     }
     switchTab("merged");
-    setTimeout(() => switchTab("merged", true), COLLAPSE_MS);
+    finish.current = setTimeout(() => switchTab("merged", true), COLLAPSE_MS);
   };
 
   const applyToChange = (type: (typeof LineActionType)[keyof typeof LineActionType], index: number) =>
