@@ -7,13 +7,12 @@ import { dirname, join, normalize } from "node:path";
 const ROOMS = [
   "bridge",
   "i18n",
-  "core/logger",
-  "models/catalogue",
+  "logger",
+  "catalogue",
   "core",
-  "workspace/kit",
-  "edits/notices",
-  "workspace/files",
-  "settings/controls",
+  "kit",
+  "notices",
+  "files",
   "chat",
   "models",
   "context",
@@ -27,10 +26,7 @@ const ROOMS = [
   "shell",
 ];
 
-const roomOf = (path) =>
-  ROOMS.filter((room) => path.startsWith(`window/${room}/`) || path === `window/${room}`).sort(
-    (a, b) => b.length - a.length,
-  )[0];
+const roomOf = (path) => ROOMS.find((room) => `${path}/`.startsWith(`window/${room}/`));
 
 const files = execFileSync("git", ["ls-files", "-co", "--exclude-standard", "*.ts", "*.tsx"], {
   encoding: "utf8",

@@ -1,4 +1,4 @@
-export { formatTokenCount } from "../models/catalogue";
+export { formatTokenCount } from "../catalogue";
 export { CONTEXT_RECOVERY_TOOL, isContextRecoveryEvent } from "./budget/contextRecovery";
 export { estimateSegmentTokens, estimateToolCallTokens, listContextUnits } from "./budget/contextUnits";
 export * from "./budget/dropOldestMessages";

@@ -1,7 +1,7 @@
 import type { ModelPreset, ModelProvider } from "../../contract";
+import { getCondensedDisplayName } from "../catalogue";
 import { useChatStore } from "../chat";
 import { useGlobalStore } from "../core";
-import { getCondensedDisplayName } from "../models/catalogue";
 
 /** How messages name the model that wrote them: "Provider · Model". */
 export function modelLabelForPreset(

@@ -1,6 +1,7 @@
 import "./theme/base.css";
 import "./theme/followTheme";
 
+export * from "../logger";
 export * from "./account/accountStore";
 export type { AuthStage, AuthState, RestartWork } from "./account/state";
 export { type DebouncedCall, debounceLatest } from "./debounceLatest";
@@ -22,7 +23,6 @@ export { type CoreNeeds, connectCore } from "./global/roomsAbove";
 export type { GlobalState, GlobalStore, LocalServerConnectionState } from "./global/state";
 export { useGlobalStore } from "./global/store";
 export { useCrossWindowSync } from "./global/sync/useCrossWindowSync";
-export * from "./logger";
 export * from "./media/mediaCapabilities";
 export { isMediaRefusal } from "./media/mediaRefusal";
 export * from "./media/mediaRejections";

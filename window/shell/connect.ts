@@ -3,9 +3,9 @@ import { composerForContext, composerForTranscript, connectComposer } from "../c
 import { connectContext, contextForChat, FILE_SELECTION_TEMPLATE, MAIN_PROMPT_TEMPLATE } from "../context";
 import { connectCore } from "../core";
 import { connectEdits, editsForChat, editsForNotices } from "../edits";
-import { connectNotices, useNotificationQueueStore } from "../edits/notices";
 import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
+import { connectNotices, useNotificationQueueStore } from "../notices";
 import { SettingsModal, useSettingsModalStore } from "../settings";
 import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";

@@ -7,7 +7,7 @@ import {
   setProjectStorageItem,
   useGlobalStore,
 } from "../../core";
-import { useFileBrowserStore } from "../../workspace/files";
+import { useFileBrowserStore } from "../../files";
 import type { SelectorStore } from "../selectorStore";
 import {
   cancelDraftWrite,

@@ -1,4 +1,4 @@
-import { toRelativePath } from "../../workspace/files";
+import { toRelativePath } from "../../files";
 import { hostAPI } from "../hostAPI";
 
 /** How the file diffs of a reply belong to its tool calls. */

@@ -1,6 +1,6 @@
 import type { ChatModelConfig, ModelPreset, ReasoningEffort } from "../../../contract";
+import { resolveMainFromDefaultAndComputed, toSelection, validateOrFallback } from "../../catalogue";
 import { resolveStoredPreset, useAuthStore, useGlobalStore } from "../../core";
-import { resolveMainFromDefaultAndComputed, toSelection, validateOrFallback } from "../../models/catalogue";
 import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "./ephemeralChats";
 import type { ModelConfigs } from "./types";

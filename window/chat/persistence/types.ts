@@ -6,7 +6,7 @@ import type {
   ModelProvider,
   PersistedWorkflowState,
 } from "../../../contract";
-import type { KeyValidationStates } from "../../models/catalogue";
+import type { KeyValidationStates } from "../../catalogue";
 import type { ConversationMutation } from "../history/mutation";
 import type { ApprovedPlan } from "../store/chatState";
 

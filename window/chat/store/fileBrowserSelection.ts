@@ -1,6 +1,6 @@
 import { shallow } from "zustand/shallow";
 import { LogCategory, logger } from "../../core";
-import { registerSelectionPersistence, useFileBrowserStore } from "../../workspace/files";
+import { registerSelectionPersistence, useFileBrowserStore } from "../../files";
 import type { ChatStoreApi } from "./types";
 
 /**

@@ -1,6 +1,6 @@
 import type { ChatMessage } from "../../../contract";
 import { LogCategory, logger } from "../../core";
-import { useFileBrowserStore } from "../../workspace/files";
+import { useFileBrowserStore } from "../../files";
 import { attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
 import { needs } from "../needs";

@@ -1,5 +1,5 @@
 import { LogCategory, logger } from "../../core";
-import { useFileBrowserStore } from "../../workspace/files";
+import { useFileBrowserStore } from "../../files";
 import { attemptStep } from "../attempt";
 import { promptInputStore } from "../input/promptInputStore";
 import { needs } from "../needs";

@@ -4,7 +4,7 @@ import {
   removeProjectStorageItem,
   setProjectStorageItem,
 } from "../../core";
-import { toRelativePath } from "../../workspace/files";
+import { toRelativePath } from "../../files";
 import { attemptStep } from "../attempt";
 import { needs } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";

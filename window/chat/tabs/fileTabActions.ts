@@ -1,5 +1,5 @@
 import { LogCategory, logger } from "../../core";
-import { pathBaseName, setPendingRevealLine } from "../../workspace/files";
+import { pathBaseName, setPendingRevealLine } from "../../files";
 import { needs } from "../needs";
 import type { TabAccess } from "./access";
 import { groupWithSource } from "./openedTabGroup";

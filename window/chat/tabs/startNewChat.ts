@@ -1,6 +1,6 @@
 import type { ModelPreset, OpenBrowserTabRequest } from "../../../contract";
+import { isSamePresetIdentity, resolveMainFromDefaultAndComputed } from "../../catalogue";
 import { LogCategory, logger, useAuthStore, useGlobalStore } from "../../core";
-import { isSamePresetIdentity, resolveMainFromDefaultAndComputed } from "../../models/catalogue";
 import { chatStore } from "../store/chatStore";
 import type { TabStore } from "./access";
 import { armSpawnerCloseOnTabCreated } from "./closeSpawnerTab";

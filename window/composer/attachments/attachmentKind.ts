@@ -5,7 +5,7 @@ import {
   isVideoMime,
   TEXT_ATTACHMENT_MIMES,
   TEXT_ATTACHMENT_TYPES,
-} from "../../models/catalogue";
+} from "../../catalogue";
 
 const MEDIA_TYPES: readonly [extension: string, mime: string][] = [
   ["jpg", "image/jpeg"],

@@ -1,8 +1,8 @@
 import type { DocumentKind, ExtractionResult, FileAttachment } from "../../../contract";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { mediaRefPath } from "../../edits";
+import { pathSep } from "../../files";
 import { i18n } from "../../i18n";
-import { pathSep } from "../../workspace/files";
 import type { FileSource, IngestionContext } from "./ingestionContext";
 import { saveMedia } from "./saveMedia";
 import { MAX_EXTRACTION_BYTES } from "./uploadLimits";

@@ -1,8 +1,8 @@
 import type { FileAttachment } from "../../../contract";
+import { DOCUMENT_ATTACHMENT_EXTENSIONS, TEXT_ATTACHMENT_EXTENSIONS } from "../../catalogue";
 import { LogCategory, logger } from "../../core";
+import { relativePathWithin } from "../../files";
 import { i18n } from "../../i18n";
-import { DOCUMENT_ATTACHMENT_EXTENSIONS, TEXT_ATTACHMENT_EXTENSIONS } from "../../models/catalogue";
-import { relativePathWithin } from "../../workspace/files";
 import { attachmentKind, mimeTypeFromFileName } from "./attachmentKind";
 import { extractDocumentAttachment } from "./extractDocumentAttachment";
 import type { FileSource, IngestionContext } from "./ingestionContext";

@@ -1,8 +1,8 @@
 import { type SyntheticEvent, useEffect, useRef, useState } from "react";
 import { contentAddress } from "../../bridge";
 import { useTranslation } from "../../i18n";
+import { ChevronLeftIcon, ChevronRightIcon, CloseIcon } from "../../kit";
 import type { ImageCarouselProps } from "../../transcript";
-import { ChevronLeftIcon, ChevronRightIcon, CloseIcon } from "../../workspace/kit";
 import styles from "./ImageCarousel.module.css";
 
 /** Pictures in full size over a chat. A press anywhere but on its controls closes it. */

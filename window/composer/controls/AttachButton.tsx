@@ -1,12 +1,8 @@
 import { useRef } from "react";
+import { DOCUMENT_ATTACHMENT_TYPES, TEXT_ATTACHMENT_TYPES, VIDEO_ATTACHMENT_TYPES } from "../../catalogue";
 import { canAttachMediaKind } from "../../core";
 import { useTranslation } from "../../i18n";
-import {
-  DOCUMENT_ATTACHMENT_TYPES,
-  TEXT_ATTACHMENT_TYPES,
-  VIDEO_ATTACHMENT_TYPES,
-} from "../../models/catalogue";
-import { PaperclipIcon } from "../../workspace/kit";
+import { PaperclipIcon } from "../../kit";
 import { useComposer } from "../chatInput/composerContext";
 import { attachPickedFiles } from "../intake/attachFile";
 import { ControlButton } from "./ControlButton";

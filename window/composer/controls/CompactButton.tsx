@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { FoldIcon, Spinner } from "../../workspace/kit";
+import { FoldIcon, Spinner } from "../../kit";
 import { useComposer } from "../chatInput/composerContext";
 import { compactChatHistory } from "../compact/compactChatHistory";
 import { type CompactState, useCompactState } from "../compact/useCompactState";

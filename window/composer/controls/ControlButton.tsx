@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
-import { Tooltip } from "../../workspace/kit";
+import { Tooltip } from "../../kit";
 import styles from "./ControlButton.module.css";
 import { FOCUS_STOP } from "./focusRing";
 

@@ -1,7 +1,7 @@
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
+import { ArrowUpIcon, ClockIcon, StopIcon } from "../../kit";
 import { REVEAL_SKIP_EVENT, useIsRevealing, useSessionIsGeneratingSelector } from "../../transcript";
-import { ArrowUpIcon, ClockIcon, StopIcon } from "../../workspace/kit";
 import { useComposer } from "../chatInput/composerContext";
 import { useComposerState } from "../chatInput/composerStore";
 import { useHasContent, usePromptField } from "../chatInput/promptFields";

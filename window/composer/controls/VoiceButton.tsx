@@ -1,7 +1,7 @@
 import { useCurrentProjectPath, useProviderApiKeys, useProviders } from "../../core";
+import { platform } from "../../files";
 import { useTranslation } from "../../i18n";
-import { platform } from "../../workspace/files";
-import { MicrophoneIcon, Spinner } from "../../workspace/kit";
+import { MicrophoneIcon, Spinner } from "../../kit";
 import { useComposer } from "../chatInput/composerContext";
 import { needs } from "../needs";
 import { VoiceWaveform } from "../voice/VoiceWaveform";

@@ -1,6 +1,6 @@
 import { type PromptInput, usePromptInputStore } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { type Icon, KeyboardIcon, SparkleIcon } from "../../workspace/kit";
+import { type Icon, KeyboardIcon, SparkleIcon } from "../../kit";
 import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
 import { ControlButton } from "./ControlButton";

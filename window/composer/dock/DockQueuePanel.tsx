@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import type { QueuedMessage } from "../../../contract";
 import { sendQueuedNow, useQueueMarksStore, withdrawQueuedMessage } from "../../context";
 import { useTranslation } from "../../i18n";
-import { ArrowUpIcon, CloseIcon, IconButton } from "../../workspace/kit";
+import { ArrowUpIcon, CloseIcon, IconButton } from "../../kit";
 import styles from "./Dock.module.css";
 
 interface DockQueuePanelProps {

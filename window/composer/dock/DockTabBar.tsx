@@ -1,6 +1,6 @@
 import type { KeyboardEvent, ReactNode } from "react";
 import { useTranslation } from "../../i18n";
-import { ChevronDownIcon, ChevronUpIcon, ClockIcon, IconButton, Spinner } from "../../workspace/kit";
+import { ChevronDownIcon, ChevronUpIcon, ClockIcon, IconButton, Spinner } from "../../kit";
 import styles from "./Dock.module.css";
 import { DOCK_TABS, type DockCounts, type DockTab } from "./dockTabs";
 

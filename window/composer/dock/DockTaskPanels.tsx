@@ -1,8 +1,8 @@
 import type { BackgroundTask } from "../../../contract";
 import { useTabActions } from "../../chat";
 import { useTranslation } from "../../i18n";
+import { ExternalLinkIcon, IconButton, Spinner, StopIcon } from "../../kit";
 import { formatCost, formatDuration, locateSubagentCall } from "../../transcript";
-import { ExternalLinkIcon, IconButton, Spinner, StopIcon } from "../../workspace/kit";
 import styles from "./Dock.module.css";
 
 interface TaskPanelProps {

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { themeColors } from "../../core";
 import { useTranslation } from "../../i18n";
-import { FileTypeIcon, FolderIcon, PlugIcon } from "../../workspace/kit";
+import { FileTypeIcon, FolderIcon, PlugIcon } from "../../kit";
 import type { MentionItem, MentionSection } from "../mentions/useUnifiedMentions";
 import { needs } from "../needs";
 import { Badge, Dropdown, DropdownRow } from "./Dropdown";

@@ -1,8 +1,8 @@
 import type { DocumentKind } from "../../../contract";
+import { documentExtForMime, isVideoMime } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger } from "../../core";
+import { fileSystemService, pathBaseName } from "../../files";
 import { i18n } from "../../i18n";
-import { documentExtForMime, isVideoMime } from "../../models/catalogue";
-import { fileSystemService, pathBaseName } from "../../workspace/files";
 import { attachmentKind, mimeTypeFromFileName } from "../attachments/attachmentKind";
 import { addAttachment, ingestionContextFor } from "../attachments/attachmentList";
 import { extractDocumentAttachment } from "../attachments/extractDocumentAttachment";

@@ -1,9 +1,9 @@
 import type { FileMentionContext } from "../../../contract";
 import { promptInputStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
+import { useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
 import { buildMcpToken, buildMentionToken, tokenizeMentions } from "../../transcript";
-import { useFileBrowserStore } from "../../workspace/files";
 import { MAX_PROMPT_CONTEXT_CHARS } from "../attachments/uploadLimits";
 import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";

@@ -1,6 +1,6 @@
 import type { FileMentionContext, FileTreeNode } from "../../../contract";
 import { createPacer } from "../../context";
-import { pathBaseName, pathSep, toRelativePath } from "../../workspace/files";
+import { pathBaseName, pathSep, toRelativePath } from "../../files";
 import { createRanking, MAX_MATCHES, scoreMention } from "./ranking";
 
 /** The tree's entries that aren't ignored, each before its own. */

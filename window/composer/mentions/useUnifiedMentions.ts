@@ -1,7 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import type { FileMentionContext } from "../../../contract";
 import { useCurrentProjectPath, useEnableMcpResourceMentions } from "../../core";
-import { useFileBrowserStore } from "../../workspace/files";
+import { useFileBrowserStore } from "../../files";
 import { findFileMentions } from "./fileMentions";
 import { findMcpResources, type McpResource, useMcpResources } from "./mcpResources";
 

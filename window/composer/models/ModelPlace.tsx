@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
+import { getDisplayName } from "../../catalogue";
 import { useProviders } from "../../core";
 import { ModelSelector, selectMainModel } from "../../models";
-import { getDisplayName } from "../../models/catalogue";
 import { useComposer } from "../chatInput/composerContext";
 import { FOCUS_STOPS_WITHIN } from "../controls/focusRing";
 import styles from "./ModelPlace.module.css";

@@ -1,5 +1,11 @@
 import { useMemo } from "react";
 import type { ModelPreset } from "../../../contract";
+import {
+  type EffectiveMainPreset,
+  localizeModelDisplayName,
+  resolveEffectiveMainPreset,
+  resolveMainFromDefaultAndComputed,
+} from "../../catalogue";
 import { chatStore, useChatStore } from "../../chat";
 import {
   applyMediaRejections,
@@ -10,12 +16,6 @@ import {
   useProviders,
 } from "../../core";
 import { useLocalEngineStore } from "../../models";
-import {
-  type EffectiveMainPreset,
-  localizeModelDisplayName,
-  resolveEffectiveMainPreset,
-  resolveMainFromDefaultAndComputed,
-} from "../../models/catalogue";
 
 /** The models of a chat's next turn. */
 export interface ChatModels extends Omit<EffectiveMainPreset, "fallbackDisplayName"> {

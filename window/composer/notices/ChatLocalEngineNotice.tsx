@@ -1,5 +1,5 @@
+import { localModelDirName, localModelLabel } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { localModelDirName, localModelLabel } from "../../models/catalogue";
 import { useComposer } from "../chatInput/composerContext";
 import { isWaitingForLocalEngine } from "../models/chatModels";
 import { LocalEngineNotice } from "./LocalEngineNotice";

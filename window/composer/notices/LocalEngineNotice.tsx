@@ -1,6 +1,6 @@
+import type { UnavailabilityReason } from "../../catalogue";
 import { useTranslation } from "../../i18n";
-import type { UnavailabilityReason } from "../../models/catalogue";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import styles from "./LocalEngineNotice.module.css";
 
 interface LocalEngineNoticeProps {

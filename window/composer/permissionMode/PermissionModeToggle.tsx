@@ -1,6 +1,6 @@
 import { PERMISSION_MODE_ORDER, type PermissionMode } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ChatIcon, EyeIcon, type Icon, LockIcon, PencilIcon, WheelIcon } from "../../workspace/kit";
+import { ChatIcon, EyeIcon, type Icon, LockIcon, PencilIcon, WheelIcon } from "../../kit";
 import { useComposer } from "../chatInput/composerContext";
 import { ControlButton } from "../controls/ControlButton";
 import styles from "./PermissionModeToggle.module.css";

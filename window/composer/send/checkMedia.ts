@@ -1,7 +1,7 @@
 import type { FileAttachment } from "../../../contract";
+import { isVideoMime } from "../../catalogue";
 import { canAttachMediaKind, getPdfSupport, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
-import { isVideoMime } from "../../models/catalogue";
 import { MAX_IMAGES_PER_MESSAGE } from "../attachments/uploadLimits";
 import { modelLabel } from "../models/chatModels";
 import type { Submission } from "./submission";

@@ -1,6 +1,6 @@
 import { type PromptInput, promptInputStore } from "../../chat";
+import { useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
-import { useFileBrowserStore } from "../../workspace/files";
 import { changeComposer, showComposerError } from "../chatInput/composerStore";
 import { needs } from "../needs";
 import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";

@@ -1,8 +1,8 @@
 import type { McpResourceMention } from "../../../contract";
 import type { TerminalCapture } from "../../chat";
 import { useGlobalStore } from "../../core";
+import { type CodeReference, lineRangeText } from "../../files";
 import { buildFileMentionContext } from "../../transcript";
-import { type CodeReference, lineRangeText } from "../../workspace/files";
 import { KEPT_TERMINAL_LINES } from "../intake/handleTerminalCapture";
 import type { Submission } from "./submission";
 

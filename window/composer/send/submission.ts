@@ -2,7 +2,7 @@ import type { SlashCommand } from "../../../contract";
 import { chatStore, type PromptInput, promptInputStore } from "../../chat";
 import { queuedDrafts } from "../../context";
 import { getProjectStoreState } from "../../core";
-import { type CodeReference, useFileBrowserStore } from "../../workspace/files";
+import { type CodeReference, useFileBrowserStore } from "../../files";
 import { getSlashCommands } from "../commands/slashCommandList";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { type ChatModels, readChatModels } from "../models/chatModels";

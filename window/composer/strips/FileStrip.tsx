@@ -1,7 +1,7 @@
 import type { FileAttachment } from "../../../contract";
+import { isVideoMime } from "../../catalogue";
 import { useTranslation } from "../../i18n";
-import { isVideoMime } from "../../models/catalogue";
-import { FileTypeIcon, Spinner, Tooltip, VideoIcon } from "../../workspace/kit";
+import { FileTypeIcon, Spinner, Tooltip, VideoIcon } from "../../kit";
 import { removeComposerAttachment } from "../attachments/attachmentList";
 import { useComposer } from "../chatInput/composerContext";
 import { useComposerState } from "../chatInput/composerStore";

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { CloseIcon } from "../../workspace/kit";
+import { CloseIcon } from "../../kit";
 import styles from "./strips.module.css";
 
 export function RemoveButton({ name, onClick }: { name: string; onClick(): void }) {

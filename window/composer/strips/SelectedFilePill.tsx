@@ -1,5 +1,5 @@
+import { pathBaseName, useFileBrowserStore } from "../../files";
 import { MentionPill } from "../../transcript";
-import { pathBaseName, useFileBrowserStore } from "../../workspace/files";
 import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
 import styles from "./strips.module.css";

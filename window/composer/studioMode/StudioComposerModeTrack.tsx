@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef } from "react";
 import type { StudioMode } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { ChatIcon, FileIcon, type Icon, Tooltip } from "../../workspace/kit";
+import { ChatIcon, FileIcon, type Icon, Tooltip } from "../../kit";
 import styles from "./StudioComposerModeTrack.module.css";
 
 const MODES: readonly [mode: StudioMode, icon: Icon][] = [

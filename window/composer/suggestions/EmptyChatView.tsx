@@ -1,6 +1,6 @@
 import { useCurrentProjectPath, useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, FileIcon, SearchIcon } from "../../workspace/kit";
+import { CheckIcon, FileIcon, SearchIcon } from "../../kit";
 import { needs } from "../needs";
 import styles from "./EmptyChat.module.css";
 import { PromptSuggestions } from "./PromptSuggestions";

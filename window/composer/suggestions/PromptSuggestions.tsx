@@ -1,6 +1,6 @@
 import type { PromptSuggestion } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { IconButton, RefreshIcon } from "../../workspace/kit";
+import { IconButton, RefreshIcon } from "../../kit";
 import styles from "./EmptyChat.module.css";
 import { FALLBACK_PROMPT_SUGGESTIONS } from "./fallbackSuggestions";
 import { PROMPT_SUGGESTION_KINDS } from "./mergePromptSuggestions";

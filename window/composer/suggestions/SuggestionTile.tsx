@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { Tooltip } from "../../workspace/kit";
+import { Tooltip } from "../../kit";
 import styles from "./EmptyChat.module.css";
 
 interface SuggestionTileProps {

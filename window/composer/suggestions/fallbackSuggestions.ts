@@ -1,4 +1,4 @@
-import { CheckIcon, CodeIcon, FileIcon, type Icon } from "../../workspace/kit";
+import { CheckIcon, CodeIcon, FileIcon, type Icon } from "../../kit";
 
 interface FallbackSuggestion {
   displayKey:

@@ -1,5 +1,5 @@
+import { isLocalPreset } from "../../catalogue";
 import { useGlobalStore } from "../../core";
-import { isLocalPreset } from "../../models/catalogue";
 
 /** Whether new chats talk to a model on the user's own machine. */
 export function isActiveProviderLocal(): boolean {

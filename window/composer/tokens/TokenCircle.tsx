@@ -1,7 +1,7 @@
 import type { CSSProperties } from "react";
 import { formatTokenCount } from "../../context";
 import { useTranslation } from "../../i18n";
-import { Tooltip } from "../../workspace/kit";
+import { Tooltip } from "../../kit";
 import type { CacheStats } from "./measureHistory";
 import styles from "./TokenCircle.module.css";
 import { TOKEN_BREAKDOWN_LABELS } from "./tokenBreakdown";

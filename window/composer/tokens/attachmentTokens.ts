@@ -1,4 +1,5 @@
 import type { FileAttachment, ModelCapabilities, ModelPreset } from "../../../contract";
+import { TEXT_ATTACHMENT_MIMES } from "../../catalogue";
 import {
   attachedFileRefTag,
   chatMediaRelPath,
@@ -7,7 +8,6 @@ import {
   extractedAttachmentText,
   inlineAttachedFileText,
 } from "../../context";
-import { TEXT_ATTACHMENT_MIMES } from "../../models/catalogue";
 
 /** Stands for the chat in paths, whose length is all that counts here. */
 const CHAT_ID = "pending";

@@ -1,4 +1,5 @@
 import { useEffect, useMemo, useState } from "react";
+import { resolveMaxTokens } from "../../catalogue";
 import { useChatStore } from "../../chat";
 import {
   estimateTokensForProvider,
@@ -7,13 +8,12 @@ import {
   useDbSettingsStore,
 } from "../../context";
 import { useCurrentProjectPath, useGlobalStore, useProjectDescription } from "../../core";
-import { resolveMaxTokens } from "../../models/catalogue";
+import { useFileBrowserStore, useTokenCountStore } from "../../files";
 import {
   buildFileMentionContext,
   useSessionIsGeneratingSelector,
   useSessionMessagesSelector,
 } from "../../transcript";
-import { useFileBrowserStore, useTokenCountStore } from "../../workspace/files";
 import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
 import { countAttachmentTokens } from "./attachmentTokens";

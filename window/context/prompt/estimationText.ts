@@ -5,6 +5,7 @@ import {
   isReadTool,
   type RawContentBlock,
 } from "../../../contract";
+import { TEXT_ATTACHMENT_MIMES } from "../../catalogue";
 import {
   type AssistantMessage,
   computeActiveBranchPath,
@@ -13,7 +14,6 @@ import {
   resolveUserMessageVariant,
   type UserMessage,
 } from "../../chat";
-import { TEXT_ATTACHMENT_MIMES } from "../../models/catalogue";
 import {
   coveredToolCallIdsOf,
   intraTurnSummaryBlock,

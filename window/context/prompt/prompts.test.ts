@@ -2,7 +2,7 @@
 import { beforeEach, expect, it, vi } from "vitest";
 import type { FileTreeNode, ProjectGitStatus } from "../../../contract";
 import { createFakeTransport } from "../../bridge/fakeTransport";
-import { useFileBrowserStore } from "../../workspace/files";
+import { useFileBrowserStore } from "../../files";
 import { connectContext } from "../needs";
 import { openFakeHost } from "../testing/openFakeHost";
 import { useDbSettingsStore } from "./dbSettingsStore";

@@ -1,5 +1,5 @@
 import type { ChatMessage } from "../../../contract";
-import type { MediaCapabilities } from "../../models/catalogue";
+import type { MediaCapabilities } from "../../catalogue";
 import type { TailFloor } from "../budget/types";
 import type { AttachmentInput } from "./attachments/types";
 

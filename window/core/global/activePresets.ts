@@ -1,5 +1,5 @@
 import type { ModelPreset } from "../../../contract";
-import { validateOrFallback } from "../../models/catalogue";
+import { validateOrFallback } from "../../catalogue";
 import { useAuthStore } from "../account/accountStore";
 import { useGlobalStore } from "./store";
 

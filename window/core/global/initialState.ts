@@ -1,5 +1,5 @@
 import { isRecord, normalizeCompanionConfig, normalizePreferences } from "../../../contract";
-import { PREDEFINED_PROVIDERS } from "../../models/catalogue";
+import { PREDEFINED_PROVIDERS } from "../../catalogue";
 import { initialSettings } from "../settings/host";
 import { readGlobalDictationSettings } from "../settings/voiceConfig";
 import { attachApiKeys } from "./providers/apiKeys";

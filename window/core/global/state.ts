@@ -5,7 +5,7 @@ import type {
   ModelProvider,
   Preferences,
 } from "../../../contract";
-import type { KeyValidationStates } from "../../models/catalogue";
+import type { KeyValidationStates } from "../../catalogue";
 import type { MediaRejections } from "../media/mediaRejections";
 import type { ApiKeyActions } from "./actions/apiKeyActions";
 import type { CodeMapActions } from "./actions/codeMapActions";

@@ -1,5 +1,5 @@
 import { isRecord } from "../../../contract";
-import { LogCategory, logger } from "../logger";
+import { LogCategory, logger } from "../../logger";
 import { getStoreApi } from "./host";
 
 /** How every diff view of the window shows changes. */

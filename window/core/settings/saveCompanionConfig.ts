@@ -1,5 +1,5 @@
 import type { CompanionConfig } from "../../../contract";
-import { LogCategory, logger } from "../logger";
+import { LogCategory, logger } from "../../logger";
 import { invokeIpc } from "./host";
 
 /** The host merges, since the companion itself changes its settings there too. */

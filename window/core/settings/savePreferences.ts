@@ -1,5 +1,5 @@
 import { isRecord, type StoredPreferences } from "../../../contract";
-import { LogCategory, logger } from "../logger";
+import { LogCategory, logger } from "../../logger";
 import { getStoreApi } from "./host";
 import { inOrder } from "./inOrder";
 

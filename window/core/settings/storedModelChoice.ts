@@ -1,5 +1,5 @@
 import type { ModelLadderEntry, ModelPreset, ModelSelection } from "../../../contract";
-import { LogCategory, logger } from "../logger";
+import { LogCategory, logger } from "../../logger";
 import { getStoreApi } from "./host";
 
 /** The ladder of models that the task-graph orchestrator climbs while the user has set none. */

@@ -1,5 +1,5 @@
 import { type GlobalDictationConfig, isRecord, normalizeVoiceConfig } from "../../../contract";
-import { LogCategory, logger } from "../logger";
+import { LogCategory, logger } from "../../logger";
 import { resolvePlatform } from "../paths/platform";
 import { getStoreApi, isDevInstance } from "./host";
 import { inOrder } from "./inOrder";

@@ -1,6 +1,6 @@
 import { startTransition, useEffect, useRef, useState } from "react";
-import { LogCategory, logger } from "../../core/logger";
-import { fileSystemService } from "../../workspace/files";
+import { fileSystemService } from "../../files";
+import { LogCategory, logger } from "../../logger";
 import { languageOfExtension } from "./languages";
 import { splitLines } from "./splitLines";
 

@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, Tooltip, UndoIcon } from "../../workspace/kit";
+import { Button, Tooltip, UndoIcon } from "../../kit";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import { buildMergeRetryPrompt, type MergeRetryRecord } from "./buildMergeRetryPrompt";
 import { EmptyFileList } from "./EmptyFileList";

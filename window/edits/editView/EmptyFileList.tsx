@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { Spinner } from "../../workspace/kit";
+import { Spinner } from "../../kit";
 import styles from "./FileList.module.css";
 
 export function EmptyFileList({ isLoading = false }: { isLoading?: boolean }) {

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { CopyIcon, FileIcon, type Icon, MinusIcon } from "../../workspace/kit";
+import { CopyIcon, FileIcon, type Icon, MinusIcon } from "../../kit";
 import { CodeBlockView } from "../codeView/CodeBlockView";
 import { diffBlockExtension } from "../codeView/languages";
 import { splitLines } from "../codeView/splitLines";

@@ -1,6 +1,6 @@
 import { memo, type Ref, useEffect, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CloseIcon, IconButton, UndoIcon } from "../../workspace/kit";
+import { CheckIcon, CloseIcon, IconButton, UndoIcon } from "../../kit";
 import { CodeBlockView } from "../codeView/CodeBlockView";
 import { splitLines } from "../codeView/splitLines";
 import styles from "./SideBySideDiff.module.css";

@@ -1,8 +1,8 @@
 import { type MouseEvent, useRef } from "react";
 import { useChatStore } from "../../chat";
+import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
-import { toSlashRelativePath } from "../../workspace/files";
-import { CheckIcon, ChevronDownIcon, ErrorIcon, RefreshIcon, Tooltip } from "../../workspace/kit";
+import { CheckIcon, ChevronDownIcon, ErrorIcon, RefreshIcon, Tooltip } from "../../kit";
 import { LineCounts } from "../rows/LineCounts";
 import type { BlockTab } from "./blockTabs";
 import styles from "./StreamBlockHeader.module.css";

@@ -1,5 +1,5 @@
-import { LogCategory, logger } from "../../core/logger";
 import { i18n } from "../../i18n";
+import { LogCategory, logger } from "../../logger";
 import type { SearchReplaceError } from "../searchReplace/types";
 import { BlockMergeErrorType } from "./mergeErrors";
 import type { ReviewFileBlock } from "./types";

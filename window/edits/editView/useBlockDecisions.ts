@@ -1,5 +1,5 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import { type AcceptedMap, countChanges, type DiffPart, mergeDiffParts } from "../diffParts/diffParts";
 import { compareLines } from "../diffParts/diffTexts";
 import { FileActionType, LineActionType, SaveActionKind } from "../saving/saveActions";

@@ -3,9 +3,9 @@ import { act, renderHook, waitFor } from "@testing-library/react";
 import { beforeEach, expect, test } from "vitest";
 import type { LLMResponseEvent, ModelProvider } from "../../../contract";
 import { createFakeTransport } from "../../bridge/fakeTransport";
+import { buildPreset } from "../../catalogue";
 import { openFakeHost } from "../../context/testing/openFakeHost";
 import { useGlobalStore } from "../../core";
-import { buildPreset } from "../../models/catalogue";
 import { useChangeExplanations } from "./useChangeExplanations";
 
 const model = { id: "m", name: "m", temperature: 1, top_p: 1 };

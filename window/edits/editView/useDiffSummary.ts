@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
 import { compareLines } from "../diffParts/diffTexts";
 import type { ReviewFileBlock } from "./types";

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import type { SideBySideRowData } from "./sideBySideRows";
 import type { ChangeExplanations } from "./useChangeExplanations";
 

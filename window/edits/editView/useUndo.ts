@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import type { SaveManager } from "./types";
 
 /** Undoes one action at a time. */

@@ -1,5 +1,5 @@
 import { isLegacyToolCallId } from "../../chat";
-import { isPathInside, pathSep } from "../../workspace/files";
+import { isPathInside, pathSep } from "../../files";
 import type { FileDiffId } from "./types";
 
 const isAbsolute = (path: string) => /^([\\/]|[a-z]:[\\/])/i.test(path);

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { chatStore } from "../../chat";
-import { useNotificationQueueStore } from "../notices";
+import { useNotificationQueueStore } from "../../notices";
 import { fileStateStore } from "./fileStateStore";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiffId } from "./types";
 

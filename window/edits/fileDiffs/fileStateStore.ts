@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import { chatStore, isSameProjectPath } from "../../chat";
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import { addDiff, findBlockDiff, findToolDiff, hasPath, obtainMessageState } from "./chatDiffs";
 import { createDiffActions } from "./diffActions";
 import { createDiffMemory } from "./diffMemory";

@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import { diffTexts } from "../diffParts/diffTexts";
 import type { SearchReplaceError } from "../searchReplace/types";
 import { addDiff, findBlockDiff, obtainMessageState } from "./chatDiffs";

@@ -1,5 +1,5 @@
-import { LogCategory, logger } from "../../core/logger";
-import { pathSep, readFileContent } from "../../workspace/files";
+import { pathSep, readFileContent } from "../../files";
+import { LogCategory, logger } from "../../logger";
 import { MergeErrorType, type SearchReplaceError } from "../searchReplace/types";
 import { editedFilePath } from "./editedFilePath";
 import type { FileDiffId } from "./types";

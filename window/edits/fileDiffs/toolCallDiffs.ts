@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import { diffTexts } from "../diffParts/diffTexts";
 import { addDiff, findToolDiff, obtainMessageState } from "./chatDiffs";
 import type { DiffMemory } from "./diffMemory";

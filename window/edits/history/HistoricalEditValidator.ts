@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import type { ChatDiffs, FileDiff, FileDiffId } from "../fileDiffs/types";
 import {
   isLatestEditForFile,

@@ -1,5 +1,5 @@
-import { LogCategory, logger } from "../../core/logger";
-import { readFileContent } from "../../workspace/files";
+import { readFileContent } from "../../files";
+import { LogCategory, logger } from "../../logger";
 import { diffTexts } from "../diffParts/diffTexts";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type { ChatDiffs, FileDiff, FileDiffId } from "../fileDiffs/types";

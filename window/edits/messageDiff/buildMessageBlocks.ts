@@ -1,4 +1,4 @@
-import { readFileContent } from "../../workspace/files";
+import { readFileContent } from "../../files";
 import { decideAll, mergeDiffParts } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
 import { editedFilePath } from "../fileDiffs/editedFilePath";

@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from "vitest";
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
-import { useNotificationQueueStore } from "../notices";
+import { useNotificationQueueStore } from "../../notices";
 import { ReviewSession } from "./ReviewSession";
 import { mergeHunkDecisions, reviewDiffStats } from "./reviewDecisions";
 

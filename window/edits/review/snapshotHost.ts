@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 
 /** The host's snapshots of what chats changed. A window may lack them, or some of their members. */
 export const snapshotHost = (): Partial<Window["hostAPI"]["fileChangeSnapshots"]> | undefined =>

@@ -1,9 +1,9 @@
 import { Suspense, useEffect, useMemo } from "react";
 import { getTabsInPane, useActiveTabId, useActiveTabIdByPane, useTabs } from "../../chat";
 import { useCurrentProjectPath, usePaneLayoutStore, useProjectStore } from "../../core";
+import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { openFolderDialog } from "../../workspace/files";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import { needs } from "../needs";
 import { getReviewSession } from "../review/reviewSessions";
 import styles from "./FolderView.module.css";

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { styledElement } from "../../workspace/kit";
+import { styledElement } from "../../kit";
 import styles from "./ReviewActionButtons.module.css";
 
 interface DiffActionProps extends ComponentProps<"button"> {

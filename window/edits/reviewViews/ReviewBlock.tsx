@@ -1,9 +1,9 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import { showSaveFailedToast } from "../../notices";
 import { useIsNearView } from "../codeView/useIsNearView";
 import { countDiffLineChanges } from "../diffParts/countDiffLineChanges";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
-import { showSaveFailedToast } from "../notices";
 import type { DiffStyle, ReviewSession } from "../review/ReviewSession";
 import {
   countChangeBlocks,

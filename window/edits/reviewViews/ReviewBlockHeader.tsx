@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import { useChatStore } from "../../chat";
+import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
-import { toSlashRelativePath } from "../../workspace/files";
 import {
   CheckIcon,
   ChevronDownIcon,
@@ -11,7 +11,7 @@ import {
   PencilIcon,
   Tooltip,
   UndoIcon,
-} from "../../workspace/kit";
+} from "../../kit";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
 import { DiffAccept, DiffNeutral, DiffRevert, ReviewFileActionsHoverWrap } from "./ReviewActionButtons";

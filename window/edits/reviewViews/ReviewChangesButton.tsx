@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { getCurrentTabStoreActions } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, DiffIcon, UndoIcon } from "../../workspace/kit";
+import { CheckIcon, DiffIcon, UndoIcon } from "../../kit";
 import type { ReviewSession } from "../review/ReviewSession";
 import { NO_STATS, useReviewChangesStore } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";

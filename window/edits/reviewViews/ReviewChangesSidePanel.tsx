@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, Tooltip, UndoIcon } from "../../workspace/kit";
+import { CheckIcon, Tooltip, UndoIcon } from "../../kit";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { type ReviewFileActions, ReviewFileRow } from "./ReviewFileRow";

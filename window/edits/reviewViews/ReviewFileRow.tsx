@@ -1,7 +1,7 @@
 import type { MouseEvent } from "react";
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, type Icon, IconButton, UndoIcon } from "../../workspace/kit";
+import { CheckIcon, type Icon, IconButton, UndoIcon } from "../../kit";
 import styles from "./ReviewChangesSidePanel.module.css";
 
 export interface ReviewFileActions {

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { FoldIcon, IconButton, Tooltip, UnfoldIcon } from "../../workspace/kit";
+import { FoldIcon, IconButton, Tooltip, UnfoldIcon } from "../../kit";
 import type { DiffStyle } from "../review/ReviewSession";
 import styles from "./ReviewHeaderControls.module.css";
 

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { Tooltip, UndoIcon } from "../../workspace/kit";
+import { Tooltip, UndoIcon } from "../../kit";
 import { DiffNeutral } from "./ReviewActionButtons";
 
 interface ReviewHeaderUndoStatsProps {

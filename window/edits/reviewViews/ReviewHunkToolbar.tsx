@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { Tooltip } from "../../workspace/kit";
+import { Tooltip } from "../../kit";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import styles from "./ReviewHunkToolbar.module.css";
 

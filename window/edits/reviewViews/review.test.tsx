@@ -4,7 +4,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
-import { useNotificationQueueStore } from "../notices";
+import { useNotificationQueueStore } from "../../notices";
 import { ReviewSession } from "../review/ReviewSession";
 import { ReviewFileList, type ReviewFileListProps } from "./ReviewFileList";
 import { useReviewNavigation } from "./useReviewNavigation";

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from "react";
-import { scrollIntoViewWithRetry } from "../../workspace/kit";
+import { scrollIntoViewWithRetry } from "../../kit";
 import { isTypingTarget } from "../editView/isTypingTarget";
 import type { ReviewSession } from "../review/ReviewSession";
 import { useSubscribed } from "./useSubscribed";

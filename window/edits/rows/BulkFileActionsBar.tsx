@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { CheckIcon, UndoIcon } from "../../workspace/kit";
+import { CheckIcon, UndoIcon } from "../../kit";
 import styles from "./BulkFileActionsBar.module.css";
 import type { FileStatusDisplay } from "./useFileStatusDisplay";
 

@@ -1,8 +1,8 @@
 import { lazy, type MouseEvent, type ReactNode, Suspense } from "react";
 import type { FileEditOutcome } from "../../chat";
+import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
-import { toSlashRelativePath } from "../../workspace/files";
-import { ChevronDownIcon, Spinner, Tooltip } from "../../workspace/kit";
+import { ChevronDownIcon, Spinner, Tooltip } from "../../kit";
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiff } from "../fileDiffs/types";
 import styles from "./FileDiffRow.module.css";

@@ -1,7 +1,7 @@
 import { memo, useEffect, useMemo, useRef, useState } from "react";
 import { isSameValue, LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
-import { IconButton, WrapIcon } from "../../workspace/kit";
+import { IconButton, WrapIcon } from "../../kit";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import { type ChangeExplanationEntry, parseChangeExplanations } from "./changeExplanations";
 import type { DiffChangeGroup } from "./changeGroups";

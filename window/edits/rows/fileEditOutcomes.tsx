@@ -1,15 +1,7 @@
 import type { ReactNode } from "react";
 import { FileEditOutcome } from "../../chat";
 import { i18n } from "../../i18n";
-import {
-  CheckIcon,
-  ClockIcon,
-  ErrorIcon,
-  type Icon,
-  MinusIcon,
-  UndoIcon,
-  WarningIcon,
-} from "../../workspace/kit";
+import { CheckIcon, ClockIcon, ErrorIcon, type Icon, MinusIcon, UndoIcon, WarningIcon } from "../../kit";
 import type { FileDiff } from "../fileDiffs/types";
 import { MergeErrorType } from "../searchReplace/types";
 

@@ -1,6 +1,6 @@
 import type { editor } from "monaco-editor";
 import { type RefObject, useEffect, useRef, useState } from "react";
-import { CODE_EDITOR_THEME, loadCodeEditor } from "../../workspace/kit";
+import { CODE_EDITOR_THEME, loadCodeEditor } from "../../kit";
 import { type DiffChangeGroup, groupChanges, type LineRange } from "./changeGroups";
 
 const LANGUAGES: Record<string, string> = {

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
+import { readFileContent } from "../../files";
 import { i18n } from "../../i18n";
-import { readFileContent } from "../../workspace/files";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type { FileDiff } from "../fileDiffs/types";
 import { SearchReplaceEngine } from "../searchReplace/SearchReplaceEngine";

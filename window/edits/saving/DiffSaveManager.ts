@@ -1,5 +1,6 @@
-import { LogCategory, logger } from "../../core/logger";
-import { fileSystemService, readFileContent } from "../../workspace/files";
+import { fileSystemService, readFileContent } from "../../files";
+import { LogCategory, logger } from "../../logger";
+import { showSaveFailedToast } from "../../notices";
 import { mergeDiffParts } from "../diffParts/diffParts";
 import { haveDifferentLines } from "../diffParts/diffTexts";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
@@ -10,7 +11,6 @@ import type {
   FileDiff,
   MessageDiffState,
 } from "../fileDiffs/types";
-import { showSaveFailedToast } from "../notices";
 import { collectDecisions, decide, decisionsOn, editsOf, setDecisions } from "./decisions";
 import { rebuildFile } from "./rebuildFile";
 

@@ -1,5 +1,5 @@
-import { LogCategory, logger } from "../../core/logger";
-import { fileSystemService, readFileContent, useFileBrowserStore } from "../../workspace/files";
+import { fileSystemService, readFileContent, useFileBrowserStore } from "../../files";
+import { LogCategory, logger } from "../../logger";
 import { type AcceptedMap, type DiffPart, decideAll, mergeDiffParts } from "../diffParts/diffParts";
 import { diffTexts, haveDifferentLines } from "../diffParts/diffTexts";
 import { isFileBlockName, type ReviewFileBlock, type SaveManager } from "../editView/types";

@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import { applyStrategyCascade } from "./applyStrategyCascade";
 import { convertLineEndings, detectLineEnding } from "./lineText";
 import { parsePairs } from "./parsePairs";

@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../core/logger";
+import { LogCategory, logger } from "../../logger";
 import { trimOuterNewlines } from "./lineText";
 import { RelativeIndenter } from "./RelativeIndenter";
 import { dmpApply, dmpLinesApply, type Strategy, type StrategyTexts, searchAndReplace } from "./strategies";

@@ -1,4 +1,4 @@
-import { fileSystemService } from "../../workspace/files";
+import { fileSystemService } from "../../files";
 import type { SearchReplacePair } from "./types";
 
 const PAIR =

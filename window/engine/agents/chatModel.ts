@@ -1,7 +1,7 @@
 import type { ModelPreset } from "../../../contract";
+import { refreshPresetFromCatalog } from "../../catalogue";
 import { chatStore } from "../../chat";
 import { useGlobalStore } from "../../core";
-import { refreshPresetFromCatalog } from "../../models/catalogue";
 import type { AgentContext } from "./types";
 
 /** The chat's own model as its provider lists it now. */

@@ -1,7 +1,7 @@
 import type { ContentBlock, ProviderMessage } from "../../../contract";
+import { toMediaCapabilities } from "../../catalogue";
 import { chatStore } from "../../chat";
 import { attachmentToContentBlocks, imageDataUrlToBlock, PromptBuilder } from "../../context";
-import { toMediaCapabilities } from "../../models/catalogue";
 import { buildAgenticSystemPrompt } from "../prompts/buildAgenticSystemPrompt";
 import { selectModel } from "./chatModel";
 import type { AgentContext } from "./types";

@@ -1,6 +1,6 @@
 import type { ChatMessage, FileAttachment, ModelPreset } from "../../../contract";
+import { toMediaCapabilities } from "../../catalogue";
 import { chatStore } from "../../chat";
-import { toMediaCapabilities } from "../../models/catalogue";
 
 export interface ManualPrompt {
   chatId: string;

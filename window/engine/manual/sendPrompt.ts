@@ -1,8 +1,8 @@
 import type { AssistantMessageData, ModelPreset, ProviderMessage } from "../../../contract";
+import { resolveEffectiveMainPreset } from "../../catalogue";
 import { chatStore } from "../../chat";
 import { PromptBuilder } from "../../context";
 import { getActiveMergePreset, useGlobalStore } from "../../core";
-import { resolveEffectiveMainPreset } from "../../models/catalogue";
 import { createLoop } from "../runner/createLoop";
 import type { LoopConfig } from "../runner/types";
 import { classifyApiKeyFailure } from "./classifyApiKeyFailure";

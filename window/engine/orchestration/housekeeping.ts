@@ -1,8 +1,8 @@
 import type { AssistantMessageData } from "../../../contract";
+import { getUsableInputWindow } from "../../catalogue";
 import { chatStore, isAssistantMessage } from "../../chat";
 import { runHousekeepingCompaction } from "../../context";
 import { logChatDiagnostic } from "../../core";
-import { getUsableInputWindow } from "../../models/catalogue";
 import { getChatModel } from "../agents/chatModel";
 import { failureText } from "../stream/readFailure";
 

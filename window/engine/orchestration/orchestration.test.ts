@@ -6,9 +6,9 @@ import type {
   TaskNotification,
   UserMessageData,
 } from "../../../contract";
+import { buildPreset } from "../../catalogue";
 import { chatStore, promptInputStore, streamRegistry } from "../../chat";
 import { useGlobalStore } from "../../core";
-import { buildPreset } from "../../models/catalogue";
 import { registerAgents } from "../agents/agentRegistry";
 import { deliverUserMessage } from "../outside/deliverUserMessage";
 import { executeMainPrompt } from "../outside/executeMainPrompt";
@@ -266,7 +266,7 @@ describe("news of background tasks", () => {
 
   it("wake an idle chat, in the order in which they came", async () => {
     notifications = [news("b", 2), news("a", 1)];
-    const { useNotificationQueueStore } = await import("../../edits/notices");
+    const { useNotificationQueueStore } = await import("../../notices");
     vi.spyOn(useNotificationQueueStore.getState(), "getPendingCount").mockReturnValue(2);
     const requests = playModel(chat.transport, [...called("x"), "I see."]);
     const [count] = await Promise.all([

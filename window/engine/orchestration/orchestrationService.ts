@@ -1,7 +1,7 @@
 import type { PermissionMode } from "../../../contract";
 import { chatStore, type WorkflowMode } from "../../chat";
 import { stopCompacting } from "../../context";
-import { useTokenCountStore } from "../../workspace/files";
+import { useTokenCountStore } from "../../files";
 import type { Emitter } from "../workflow/emitter";
 import type { WorkflowEvents } from "../workflow/events";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";

@@ -1,6 +1,6 @@
 import type { TaskNotification } from "../../../contract";
 import { LogCategory, logger } from "../../core";
-import { useNotificationQueueStore } from "../../edits/notices";
+import { useNotificationQueueStore } from "../../notices";
 
 const escapeXmlText = (text: string): string =>
   text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");

@@ -1,6 +1,6 @@
 import { chatStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
-import { useNotificationQueueStore } from "../../edits/notices";
+import { useNotificationQueueStore } from "../../notices";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { continueWorkflow } from "./continueWorkflow";
 import { handleUserMessage } from "./handleUserMessage";

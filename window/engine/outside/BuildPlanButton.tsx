@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from "react";
 import { activateSessionInStores, type Tab, useTabActions, useTabs } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, PlayIcon, Tooltip } from "../../workspace/kit";
+import { Button, PlayIcon, Tooltip } from "../../kit";
 import { deliverUserMessage } from "./deliverUserMessage";
 
 const LOCAL_PLAN = /^(file:\/\/|vantre-file:\/\/local\/|\/|~|\.\.?\/|[a-z]:[\\/])/i;

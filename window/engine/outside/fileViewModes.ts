@@ -1,4 +1,4 @@
-import { isMarkdownFile } from "../../workspace/files";
+import { isMarkdownFile } from "../../files";
 
 export type FileViewMode = "edit" | "preview";
 

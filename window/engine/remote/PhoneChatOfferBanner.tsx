@@ -1,7 +1,7 @@
 import type { PhoneChatOpenRequest } from "../../../contract";
 import { getProjectStoreState } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import { openPhoneChat, pinRemoteMirror } from "./openPhoneChat";
 import styles from "./PhoneChatOfferBanner.module.css";
 import { usePhoneChatOfferStore } from "./phoneChatOffers";

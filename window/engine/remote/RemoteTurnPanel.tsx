@@ -1,7 +1,7 @@
 import type { PermissionRequest } from "../../../contract";
 import { type RemoteSessionState, useRemoteSessionStore } from "../../context";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import { needs } from "../needs";
 import { failureText } from "../stream/readFailure";
 import styles from "./RemoteTurnPanel.module.css";

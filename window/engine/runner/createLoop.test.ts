@@ -3,7 +3,7 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import type { ModelPreset, ProviderMessage } from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
 import { pendingInjections } from "../../context";
-import { useNotificationQueueStore } from "../../edits/notices";
+import { useNotificationQueueStore } from "../../notices";
 import { openTurn } from "../testing/openTurn";
 import { called, cutOff, ended, playModel } from "../testing/playModel";
 import { createLoop } from "./createLoop";

@@ -1,6 +1,6 @@
 import type { ModelPreset } from "../../../contract";
+import { getUsableInputWindow, MAX_TOKEN_COUNT, refreshBudgetFromCatalog } from "../../catalogue";
 import { useGlobalStore } from "../../core";
-import { getUsableInputWindow, MAX_TOKEN_COUNT, refreshBudgetFromCatalog } from "../../models/catalogue";
 import type { TurnCall } from "./turnCall";
 
 /** The turn's model with the budget that the user may have corrected since. */

@@ -1,8 +1,8 @@
 import type { AssistantMessageData, ModelPreset, ProviderMessage } from "../../../contract";
+import { getUsableInputWindow, isLocalPreset } from "../../catalogue";
 import { chatStore, isCompactMessage } from "../../chat";
 import { estimateMessagesTokens, runHousekeepingCompaction } from "../../context";
 import { logChatDiagnostic } from "../../core";
-import { getUsableInputWindow, isLocalPreset } from "../../models/catalogue";
 import { failureText } from "../stream/readFailure";
 import type { TurnOpening } from "./turnCall";
 import type { LoopConfig, LoopRequest } from "./types";

@@ -1,6 +1,6 @@
 import type { ModelProvider } from "../../../contract";
+import { hasCustomEndpoint } from "../../catalogue";
 import { LogCategory, logger, useGlobalStore } from "../../core";
-import { hasCustomEndpoint } from "../catalogue";
 import { isManualModel, mergeDiscoveredModels, sortModelsByName } from "./mergeDiscoveredModels";
 import { currentRefreshKey, type ModelRefreshResult } from "./refreshProviderModels";
 

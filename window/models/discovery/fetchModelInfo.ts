@@ -1,5 +1,5 @@
 import { isRecord, type ProviderModel } from "../../../contract";
-import { parseModelInfoContextWindows, parseModelInfoList, type TokenBudget } from "../catalogue";
+import { parseModelInfoContextWindows, parseModelInfoList, type TokenBudget } from "../../catalogue";
 
 export type ModelPricing = Pick<ProviderModel, "input_cpm" | "output_cpm">;
 

@@ -1,5 +1,5 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
-import { PREDEFINED_PROVIDERS } from "../catalogue";
+import { PREDEFINED_PROVIDERS } from "../../catalogue";
 
 /** The user's own models, which no refresh takes away. A discovered one without a name is being filled in. */
 export const isManualModel = ({ isManual, name }: ProviderModel): boolean =>

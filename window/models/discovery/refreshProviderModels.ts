@@ -1,5 +1,5 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
-import { canFetchModels } from "../catalogue";
+import { canFetchModels } from "../../catalogue";
 import { discoverProviderModels } from "./discoverProviderModels";
 import { hostedCatalogueModels } from "./mergeDiscoveredModels";
 

@@ -1,6 +1,6 @@
 import type { ModelProvider } from "../../../contract";
+import { canFetchModels } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
-import { canFetchModels } from "../catalogue";
 import { type ModelRefreshResults, storeModelRefreshResults } from "./applyModelRefreshResults";
 import { type ModelRefreshResult, refreshProviderModels } from "./refreshProviderModels";
 

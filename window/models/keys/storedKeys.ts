@@ -1,7 +1,7 @@
 import type { ModelProvider } from "../../../contract";
+import { type ApiKeyValidationState, canFetchModels, type KeyValidationStates } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
 import { i18n } from "../../i18n";
-import { type ApiKeyValidationState, canFetchModels, type KeyValidationStates } from "../catalogue";
 import { toKeyValidationState } from "./toKeyValidationState";
 
 /** Keys that no listing of models proves. */

@@ -1,5 +1,5 @@
 import { isRecord } from "../../../contract";
-import type { ApiKeyValidationState } from "../catalogue";
+import type { ApiKeyValidationState } from "../../catalogue";
 
 /** What the answer to a check, or its failure, says of a key. A provider without a list of models gives no verdict. */
 export function toKeyValidationState(

@@ -1,7 +1,7 @@
 import type { ModelProvider } from "../../../contract";
+import { type ApiKeyValidationState, canFetchModels } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
 import { i18n } from "../../i18n";
-import { type ApiKeyValidationState, canFetchModels } from "../catalogue";
 import { storeModelRefreshResults } from "../discovery/applyModelRefreshResults";
 import { refreshProviderModels } from "../discovery/refreshProviderModels";
 import { connectLocalServer } from "../localServer/connectLocalServer";

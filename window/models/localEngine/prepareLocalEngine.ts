@@ -1,5 +1,5 @@
 import type { LocalEngineState, ModelPreset } from "../../../contract";
-import { isLocalEndpoint, LOCAL_PROVIDER, localModelDirName, localModelLabel } from "../catalogue";
+import { isLocalEndpoint, LOCAL_PROVIDER, localModelDirName, localModelLabel } from "../../catalogue";
 import { useLocalEngineStore } from "./localEngineStore";
 
 /** A request for an installed model whose engine doesn't serve it. */

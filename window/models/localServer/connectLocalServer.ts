@@ -1,6 +1,6 @@
 import { type ModelProvider, normalizeEndpointUrl, type ProviderModel } from "../../../contract";
+import { localModelId } from "../../catalogue";
 import { getErrorMessage, type LocalServerConnectionState, useGlobalStore } from "../../core";
-import { localModelId } from "../catalogue";
 import { discoverProviderModels } from "../discovery/discoverProviderModels";
 import { isManualModel } from "../discovery/mergeDiscoveredModels";
 import { useLocalEngineStore } from "../localEngine/localEngineStore";

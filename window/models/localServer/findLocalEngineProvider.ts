@@ -1,5 +1,5 @@
 import type { ModelProvider } from "../../../contract";
-import { LOCAL_PROVIDER } from "../catalogue";
+import { LOCAL_PROVIDER } from "../../catalogue";
 
 /** The provider that stands for a model server on the user's machine. */
 export const findLocalEngineProvider = (providers: readonly ModelProvider[]): ModelProvider | undefined =>

@@ -1,5 +1,5 @@
 import { normalizeEndpointUrl } from "../../../contract";
-import { isLoopbackHost } from "../../workspace/files";
+import { isLoopbackHost } from "../../files";
 
 /** Addresses of model servers on the user's machine, which can be written in many ways. */
 

@@ -4,7 +4,7 @@ import type { ModelProvider, ProviderModel } from "../../../contract";
 import { openScriptedWindow } from "../../../tests/support/scriptedWindow";
 // Prepared once, so that no test waits for it.
 import "./connectLocalServer";
-import { LOCAL_PROVIDER, localModelId } from "../catalogue";
+import { LOCAL_PROVIDER, localModelId } from "../../catalogue";
 
 beforeEach(() => localStorage.clear());
 

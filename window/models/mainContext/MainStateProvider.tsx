@@ -1,5 +1,6 @@
 import { createContext, type ReactNode, useCallback, useEffect, useState } from "react";
 import type { ModelPreset, ModelProvider } from "../../../contract";
+import type { KeyValidationStates } from "../../catalogue";
 import {
   appStorage,
   useApiKeyValidationStatus,
@@ -13,7 +14,6 @@ import {
   useStoreHydration,
   useStoreSync,
 } from "../../core";
-import type { KeyValidationStates } from "../catalogue";
 import { needs, type PromptTemplates } from "../needs";
 import { loadModelProviders } from "../start/loadModelProviders";
 import { selectMainModel, useCurrentChatMainPreset } from "./mainPresets";

@@ -1,5 +1,10 @@
 import { useMemo } from "react";
 import type { ModelPreset } from "../../../contract";
+import {
+  isInstalledLocalModel,
+  refreshPresetFromCatalog,
+  resolveMainFromDefaultAndComputed,
+} from "../../catalogue";
 import { chatStore, useChatStore } from "../../chat";
 import {
   stripApiKey,
@@ -8,11 +13,6 @@ import {
   useGlobalStore,
   useProviders,
 } from "../../core";
-import {
-  isInstalledLocalModel,
-  refreshPresetFromCatalog,
-  resolveMainFromDefaultAndComputed,
-} from "../catalogue";
 
 /** The active chat's own main model as its provider offers it now; null when it doesn't. */
 export function useCurrentChatMainPreset(): ModelPreset | null {

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { toModelRef } from "../../catalogue";
 import {
   adoptMergePreset,
   resolveStoredMergePreset,
@@ -7,7 +8,6 @@ import {
   useCurrentProjectPath,
   useGlobalStore,
 } from "../../core";
-import { toModelRef } from "../catalogue";
 
 /**
  * Has the helper model follow the open project, which may have its own. Looking at a project stores nothing:

@@ -7,7 +7,7 @@ import {
   useGlobalStore,
 } from "../../core";
 import { useTranslation } from "../../i18n";
-import { FileIcon, ImageIcon, VideoIcon } from "../../workspace/kit";
+import { FileIcon, ImageIcon, VideoIcon } from "../../kit";
 import styles from "./CapabilityIcons.module.css";
 
 const ICONS = { image: ImageIcon, video: VideoIcon, pdf: FileIcon };

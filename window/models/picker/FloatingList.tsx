@@ -1,7 +1,7 @@
 import { type ComponentProps, type RefObject, useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { isSameValue } from "../../core";
-import { useBorrowedFocus, zIndexLayers } from "../../workspace/kit";
+import { useBorrowedFocus, zIndexLayers } from "../../kit";
 import styles from "./FloatingList.module.css";
 import { type ListPlace, placeList } from "./placeList";
 

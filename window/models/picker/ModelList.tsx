@@ -2,7 +2,7 @@ import { useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, type ReactNode, useId, useMemo, useRef, useState } from "react";
 import type { ModelPreset } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { SearchIcon } from "../../workspace/kit";
+import { SearchIcon } from "../../kit";
 import { CapabilityIcons } from "./CapabilityIcons";
 import styles from "./ModelList.module.css";
 import { isSelected, type ModelRow } from "./modelRows";

@@ -1,14 +1,14 @@
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import type { ModelPreset, ReasoningEffort } from "../../../contract";
-import { useUpdateModelOnProvider } from "../../core";
-import { useTranslation } from "../../i18n";
-import { ChevronDownIcon } from "../../workspace/kit";
 import {
   effortInForce,
   getCondensedDisplayName,
   getDisplayName,
   localizeModelDisplayName,
-} from "../catalogue";
+} from "../../catalogue";
+import { useUpdateModelOnProvider } from "../../core";
+import { useTranslation } from "../../i18n";
+import { ChevronDownIcon } from "../../kit";
 import { useMainContext } from "../mainContext/MainProvider";
 import { FloatingList } from "./FloatingList";
 import styles from "./ModelSelector.module.css";

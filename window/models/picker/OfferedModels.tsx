@@ -1,8 +1,8 @@
 import { type ReactNode, useMemo } from "react";
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
+import { LOCAL_PROVIDER, localModelId } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useIsSignInSkipped } from "../../core";
 import { useTranslation } from "../../i18n";
-import { LOCAL_PROVIDER, localModelId } from "../catalogue";
 import { useLocalEngineStore } from "../localEngine/localEngineStore";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 import { useMainContext } from "../mainContext/MainProvider";

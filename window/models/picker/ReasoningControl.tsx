@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from "react";
 import type { ProviderModel, ReasoningEffort } from "../../../contract";
 import { type TextKey, useTranslation } from "../../i18n";
-import { ChevronDownIcon } from "../../workspace/kit";
+import { ChevronDownIcon } from "../../kit";
 import { FloatingList } from "./FloatingList";
 import styles from "./ReasoningControl.module.css";
 import triggerStyles from "./Trigger.module.css";

@@ -1,5 +1,5 @@
+import { getUnavailabilityReasonMessage } from "../../catalogue";
 import { useTranslation } from "../../i18n";
-import { getUnavailabilityReasonMessage } from "../catalogue";
 import styles from "./UnavailableNotice.module.css";
 
 interface UnavailableNoticeProps {

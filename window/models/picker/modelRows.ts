@@ -1,5 +1,5 @@
 import type { ModelPreset, ModelProvider, ProviderModel } from "../../../contract";
-import { isProviderValid, type KeyValidationStates, localizeModelTier } from "../catalogue";
+import { isProviderValid, type KeyValidationStates, localizeModelTier } from "../../catalogue";
 import type { RecentModelEntry } from "./recentModels";
 import type { StoppedLocalModelEntry } from "./stoppedLocalModels";
 

@@ -1,5 +1,5 @@
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
-import { buildPreset, carryEffort, localizeModelTier } from "../catalogue";
+import { buildPreset, carryEffort, localizeModelTier } from "../../catalogue";
 
 /** A picked model, ready to call. It thinks as hard as the one before it where it can. */
 export function presetForPick(

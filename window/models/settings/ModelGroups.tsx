@@ -1,6 +1,6 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
+import { localizeModelTier } from "../../catalogue";
 import { useTranslation } from "../../i18n";
-import { localizeModelTier } from "../catalogue";
 
 export interface OfferedByProvider {
   provider: ModelProvider;

@@ -1,8 +1,7 @@
 import { useState } from "react";
 import { useIsSignInSkipped, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingDescription, SettingsPage } from "../../settings/controls";
-import { Button, PlusIcon } from "../../workspace/kit";
+import { Button, PlusIcon, SettingDescription, SettingsPage } from "../../kit";
 import { AdvancedModelSettings } from "./advanced/AdvancedModelSettings";
 import styles from "./ModelsSettingsPage.module.css";
 import type { SortState } from "./modelTable/sortModels";

@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from "react";
-import { NumberInputNoArrows } from "../../settings/controls";
+import { NumberInputNoArrows } from "../../kit";
 
 interface NumberFieldProps extends Omit<ComponentProps<"input">, "value" | "onChange" | "type"> {
   value: number | undefined;

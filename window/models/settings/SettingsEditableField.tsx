@@ -1,6 +1,5 @@
 import { type CSSProperties, useRef, useState } from "react";
-import { Input } from "../../settings/controls";
-import { isCommitEnterKey, PencilIcon } from "../../workspace/kit";
+import { Input, isCommitEnterKey, PencilIcon } from "../../kit";
 import styles from "./SettingsEditableField.module.css";
 
 interface SettingsEditableFieldProps {

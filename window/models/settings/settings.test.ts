@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { ModelProvider, ProviderModel } from "../../../contract";
-import { PREDEFINED_PROVIDERS } from "../catalogue";
+import { PREDEFINED_PROVIDERS } from "../../catalogue";
 import { findHelperModels } from "./advanced/helperModels";
 import { effortsOf, readSubagentValue, subagentValueOf } from "./advanced/subagentChoices";
 import { buildNamingModelOptions } from "./codeMap/namingModels";

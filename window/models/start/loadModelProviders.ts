@@ -1,6 +1,6 @@
 import type { ModelProvider } from "../../../contract";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
-import { fileSystemService } from "../../workspace/files";
+import { fileSystemService } from "../../files";
 import { startBootModelRefresh } from "../discovery/refreshStaleProviders";
 import { validateApiKey } from "../keys/typedKeys";
 import { showLocalServer } from "./showLocalServer";

@@ -1,7 +1,7 @@
 import { Fragment, type ReactNode } from "react";
 import type { AuthAccount } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import styles from "./AccountSwitcher.module.css";
 
 export function PlanBadge({ plan }: { plan?: string | null }) {

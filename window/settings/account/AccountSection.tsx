@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { useAuthStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingInfo, SettingsButton, SettingTitle } from "../controls";
+import { SettingContainer, SettingInfo, SettingsButton, SettingTitle } from "../../kit";
 import { SignedInAccount } from "./SignedInAccount";
 
 /** Who is signed in, or the way to sign in for someone who works without an account. */

@@ -1,9 +1,8 @@
 import { useCallback, useState } from "react";
 import { useAuthStore } from "../../core";
-import { useNotificationQueueStore } from "../../edits/notices";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
-import { ConfirmModal, SettingRow } from "../controls";
+import { Button, ConfirmModal, SettingRow } from "../../kit";
+import { useNotificationQueueStore } from "../../notices";
 import { AccountSwitcher } from "./AccountSwitcher";
 import { SignedOutNotice } from "./SignedOutNotice";
 

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useTranslation } from "../../i18n";
-import { InlineResultLine } from "../controls";
+import { InlineResultLine } from "../../kit";
 import styles from "./AccountSwitcher.module.css";
 
 interface SignedOutNoticeProps {

@@ -1,5 +1,5 @@
 import { useCurrentProjectPath } from "../../core";
-import { SettingsPage } from "../controls";
+import { SettingsPage } from "../../kit";
 import { GitAutomationSection } from "./GitAutomationSection";
 import { ProjectDescriptionSection } from "./ProjectDescriptionSection";
 

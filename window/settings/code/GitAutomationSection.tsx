@@ -1,6 +1,6 @@
 import { useEnableGitHubIssueCreation, useSetEnableGitHubIssueCreation } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingTitle, SwitchSetting } from "../controls";
+import { SettingContainer, SettingTitle, SwitchSetting } from "../../kit";
 
 export function GitAutomationSection() {
   const { t } = useTranslation();

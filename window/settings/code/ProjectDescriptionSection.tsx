@@ -8,7 +8,7 @@ import {
   useProjectDescription,
 } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingDescription, SettingInfo, SettingTitle } from "../controls";
+import { SettingContainer, SettingDescription, SettingInfo, SettingTitle } from "../../kit";
 import styles from "./ProjectDescriptionSection.module.css";
 
 const SAVE_AFTER_MS = 3000;

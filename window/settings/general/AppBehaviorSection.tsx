@@ -1,6 +1,6 @@
 import { useMinimizeToTray, useSetMinimizeToTray, useSetStartOnBoot, useStartOnBoot } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingTitle, SwitchSetting } from "../controls";
+import { SettingContainer, SettingTitle, SwitchSetting } from "../../kit";
 
 export function AppBehaviorSection() {
   const { t } = useTranslation();

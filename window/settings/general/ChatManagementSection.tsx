@@ -19,7 +19,7 @@ import {
   SettingTitle,
   SwitchSetting,
   useCompactWidth,
-} from "../controls";
+} from "../../kit";
 import { readThinkingDisplay, type ThinkingDisplayMode, thinkingDisplayModes } from "./thinkingDisplay";
 
 export function ChatManagementSection() {

@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, TrashIcon } from "../../workspace/kit";
-import { ConfirmModal, SettingContainer, SettingInfo, SettingTitle } from "../controls";
+import { Button, ConfirmModal, SettingContainer, SettingInfo, SettingTitle, TrashIcon } from "../../kit";
 
 function clearLocalStorage() {
   try {

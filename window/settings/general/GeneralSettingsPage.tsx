@@ -1,5 +1,5 @@
+import { SettingsPage } from "../../kit";
 import { AccountSection } from "../account/AccountSection";
-import { SettingsPage } from "../controls";
 import { AppBehaviorSection } from "./AppBehaviorSection";
 import { ChatManagementSection } from "./ChatManagementSection";
 import { ClearCacheSection } from "./ClearCacheSection";

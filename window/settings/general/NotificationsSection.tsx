@@ -1,6 +1,6 @@
 import { useEnableTabNotificationSound, useSetEnableTabNotificationSound } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingTitle, SwitchSetting } from "../controls";
+import { SettingContainer, SettingTitle, SwitchSetting } from "../../kit";
 
 export function NotificationsSection() {
   const { t } = useTranslation();

@@ -7,7 +7,7 @@ import {
   SettingLabel,
   SettingRow,
   SettingTitle,
-} from "../controls";
+} from "../../kit";
 
 export function StudioThemeSection() {
   const { t } = useTranslation();

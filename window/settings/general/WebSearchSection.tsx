@@ -1,10 +1,11 @@
 import { useId } from "react";
 import { useAuthStore, useEnableWebSearch, useHasBraveSearchApiKey, useSetEnableWebSearch } from "../../core";
 import { useTranslation } from "../../i18n";
-import { IconButton, KeyIcon, TrashIcon } from "../../workspace/kit";
 import {
+  IconButton,
   InlineResultLine,
   Input,
+  KeyIcon,
   SettingContainer,
   SettingDescription,
   SettingLabel,
@@ -12,7 +13,8 @@ import {
   SettingSection,
   SettingTitle,
   SwitchSetting,
-} from "../controls";
+  TrashIcon,
+} from "../../kit";
 import { useBraveKeyField } from "./useBraveKeyField";
 import styles from "./WebSearchSection.module.css";
 

@@ -1,7 +1,6 @@
 import { type ChangeEvent, type KeyboardEvent, useRef, useState } from "react";
 import { useClearBraveSearchApiKey, useHasBraveSearchApiKey, useSetBraveSearchApiKey } from "../../core";
-import { isCommitEnterKey } from "../../workspace/kit";
-import { cleanKey } from "../controls";
+import { cleanKey, isCommitEnterKey } from "../../kit";
 
 /**
  * The field of the web-search key. The key itself stays in the host's vault: the field is empty until the

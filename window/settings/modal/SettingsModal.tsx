@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { resolvePlatform, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { useBorrowedFocus, useModalFocusTrap } from "../../workspace/kit";
+import { useBorrowedFocus, useModalFocusTrap } from "../../kit";
 import { SettingsCloseButton } from "./SettingsCloseButton";
 import styles from "./SettingsModal.module.css";
 import { SettingsPanel } from "./SettingsPanel";

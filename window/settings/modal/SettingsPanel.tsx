@@ -7,7 +7,7 @@ import {
   useState,
 } from "react";
 import { useProviders } from "../../core";
-import type { SettingsPageProps } from "../controls";
+import type { SettingsPageProps } from "../../kit";
 import { SettingsSearchBox } from "../search/SettingsSearchBox";
 import type { SettingsTab } from "../settingsTabs";
 import styles from "./SettingsPanel.module.css";

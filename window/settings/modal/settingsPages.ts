@@ -1,17 +1,9 @@
 import type { ComponentType } from "react";
 import type { TextKey } from "../../i18n";
+import type { SettingsPageProps } from "../../kit";
+import { CodeIcon, EyeOffIcon, type Icon, KeyboardIcon, LockIcon, PlugIcon, SettingsIcon } from "../../kit";
 import { ModelsSettingsPage } from "../../models";
-import {
-  CodeIcon,
-  EyeOffIcon,
-  type Icon,
-  KeyboardIcon,
-  LockIcon,
-  PlugIcon,
-  SettingsIcon,
-} from "../../workspace/kit";
 import { CodeSettingsPage } from "../code/CodeSettingsPage";
-import type { SettingsPageProps } from "../controls";
 import { GeneralSettingsPage } from "../general/GeneralSettingsPage";
 import { PermissionsSettingsPage } from "../permissions/PermissionsSettingsPage";
 import { PrivacySettingsTab } from "../privacy/PrivacySettingsTab";

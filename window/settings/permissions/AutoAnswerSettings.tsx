@@ -15,7 +15,7 @@ import {
   SettingSection,
   SettingTitle,
   SwitchSetting,
-} from "../controls";
+} from "../../kit";
 import styles from "./AutoAnswerSettings.module.css";
 
 export function AutoAnswerSettings() {

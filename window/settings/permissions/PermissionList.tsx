@@ -1,7 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, isCommitEnterKey } from "../../workspace/kit";
-import { InlineResultLine, Input, SettingDescription } from "../controls";
+import { Button, InlineResultLine, Input, isCommitEnterKey, SettingDescription } from "../../kit";
 import styles from "./PermissionList.module.css";
 
 interface PermissionListProps {

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { normalizePath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Segmented, Select, SettingContainer, SettingInfo, SettingRow, SettingTitle } from "../controls";
+import { Segmented, Select, SettingContainer, SettingInfo, SettingRow, SettingTitle } from "../../kit";
 import { PermissionList } from "./PermissionList";
 import styles from "./PermissionsManager.module.css";
 import {

@@ -1,7 +1,7 @@
 import { useChatStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingsPage } from "../controls";
+import { SettingContainer, SettingsPage } from "../../kit";
 import { AutoAnswerSettings } from "./AutoAnswerSettings";
 import { PermissionsManager } from "./PermissionsManager";
 import styles from "./PermissionsManager.module.css";

@@ -1,5 +1,5 @@
 import { type TextKey, useTranslation } from "../../i18n";
-import { SettingContainer, SettingTitle } from "../controls";
+import { SettingContainer, SettingTitle } from "../../kit";
 import styles from "./ErrorReportingSettings.module.css";
 
 const OFFERED: TextKey[] = [

@@ -1,4 +1,4 @@
-import { SettingsPage } from "../controls";
+import { SettingsPage } from "../../kit";
 import { ErrorReportingSettings } from "./ErrorReportingSettings";
 
 export const PrivacySettingsTab = () => (

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import type { ModelProvider } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { SearchIcon } from "../../workspace/kit";
+import { SearchIcon } from "../../kit";
 import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
 import { matchSettings } from "./matchSettings";
 import styles from "./SettingsSearchBox.module.css";

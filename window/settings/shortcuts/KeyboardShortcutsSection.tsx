@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingInfo, SettingsPage, SettingTitle, useCompactWidth } from "../controls";
+import { SettingContainer, SettingInfo, SettingsPage, SettingTitle, useCompactWidth } from "../../kit";
 import { ShortcutGroups } from "./ShortcutGroups";
 
 export function KeyboardShortcutsSection() {

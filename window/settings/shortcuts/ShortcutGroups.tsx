@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { SectionHeader } from "../controls";
+import { SectionHeader } from "../../kit";
 import { KEYBOARD_SHORTCUTS, toSectionKey } from "./keyboardShortcuts";
 import styles from "./ShortcutGroups.module.css";
 

@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { hasUsableProvider } from "../../catalogue";
 import {
   getProjectStoreState,
   useApiKeyValidationStatus,
@@ -7,9 +8,8 @@ import {
   useCurrentProjectPath,
   useProviders,
 } from "../../core";
-import { TransientErrorToasts } from "../../edits/notices";
 import { subscribeLocalEngineState } from "../../models";
-import { hasUsableProvider } from "../../models/catalogue";
+import { TransientErrorToasts } from "../../notices";
 import { WindowSettings } from "../../settings";
 import { ProjectLanding } from "../../studio";
 import { AppCloseUnsavedModal } from "../dialogs/AppCloseUnsavedModal";

@@ -5,7 +5,7 @@ import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore } from "../../chat";
 import { getProjectStoreState, ProjectProvider } from "../../core";
-import { useNotificationQueueStore } from "../../edits/notices";
+import { useNotificationQueueStore } from "../../notices";
 import "../../i18n";
 import { useSettingsModalStore } from "../../settings";
 import { SwitchProjectConfirmModal } from "../dialogs/SwitchProjectConfirmModal";

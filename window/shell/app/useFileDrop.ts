@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { getProjectStoreState, LogCategory, logger } from "../../core";
-import { useNotificationQueueStore } from "../../edits/notices";
 import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
 
 const MAX_DROPPED_FILES = 50;
 

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { getPathSeparator, useCurrentProjectPath } from "../../core";
+import { toRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
-import { toRelativePath } from "../../workspace/files";
-import { Button, WarningDialog } from "../../workspace/kit";
+import { Button, WarningDialog } from "../../kit";
 import { useHostEvent } from "../app/useHostEvent";
 import styles from "./AppCloseUnsavedModal.module.css";
 

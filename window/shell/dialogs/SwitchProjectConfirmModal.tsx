@@ -1,6 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { ConfirmModal } from "../../settings/controls";
-import { Button } from "../../workspace/kit";
+import { Button, ConfirmModal } from "../../kit";
 import { useProjectSwitch } from "../app/projectSwitch";
 
 /** Asks before leaving a project costs the user a reply or unsaved text. */

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, LockIcon, ModalPortal } from "../../workspace/kit";
+import { Button, CloseIcon, IconButton, LockIcon, ModalPortal } from "../../kit";
 import { useDocsViewerStore } from "./docsViewerStore";
 import { VantreDocsMarkdown } from "./VantreDocsMarkdown";
 import styles from "./VantreDocsModal.module.css";

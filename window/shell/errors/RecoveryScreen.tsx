@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import { describeReportError } from "../reports/describeReportError";
 import { reportError } from "../reports/reportError";
 import styles from "./RecoveryScreen.module.css";

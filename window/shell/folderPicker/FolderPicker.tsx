@@ -11,7 +11,7 @@ import {
   ModalContent,
   ModalPortal,
   ModalTitle,
-} from "../../workspace/kit";
+} from "../../kit";
 import styles from "./FolderPicker.module.css";
 
 interface FolderPickerProps {

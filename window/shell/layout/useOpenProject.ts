@@ -1,7 +1,7 @@
 import { useLayoutEffect } from "react";
 import { chatStore, promptInputStore } from "../../chat";
 import { fileStateStore } from "../../edits";
-import { useFileBrowserStore } from "../../workspace/files";
+import { useFileBrowserStore } from "../../files";
 import { useHostEvent } from "../app/useHostEvent";
 
 /** Has the stores that belong to a project follow the one that the window shows. */

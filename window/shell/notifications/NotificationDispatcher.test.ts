@@ -4,8 +4,8 @@ import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore, promptInputStore } from "../../chat";
 import { useTaskRegistryStore } from "../../edits";
-import { connectNotices, useNotificationQueueStore } from "../../edits/notices";
 import { orchestrationService } from "../../engine";
+import { connectNotices, useNotificationQueueStore } from "../../notices";
 import { NotificationDispatcher } from "./NotificationDispatcher";
 
 let host: ReturnType<typeof createFakeTransport>;

@@ -1,8 +1,8 @@
 import { chatStore, promptInputStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
-import { useNotificationQueueStore } from "../../edits/notices";
 import { orchestrationService, orchestratorEngine, type WorkflowEvents } from "../../engine";
+import { useNotificationQueueStore } from "../../notices";
 
 const DEBOUNCE_MS = 200;
 const HOLD_LIMIT_MS = 60_000;

@@ -1,9 +1,9 @@
 import { useId, useState } from "react";
 import { useIsStudioMode } from "../../core";
-import { useNotificationQueueStore } from "../../edits/notices";
 import { useTranslation } from "../../i18n";
+import { Button, ModalButtons, ModalContent, ModalPortal, ModalTitle } from "../../kit";
+import { useNotificationQueueStore } from "../../notices";
 import { useErrorReportStore } from "../../transcript";
-import { Button, ModalButtons, ModalContent, ModalPortal, ModalTitle } from "../../workspace/kit";
 import styles from "./BugReportModal.module.css";
 import { submitBugReport } from "./submitBugReport";
 import { useRecentChats } from "./useRecentChats";

@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { useTranslation } from "../../i18n";
+import { KeyboardIcon } from "../../kit";
 import { ShortcutGroups } from "../../settings";
-import { KeyboardIcon } from "../../workspace/kit";
 import styles from "./CheatSheetOverlay.module.css";
 
 /** All shortcuts at a glance. */

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
-import { Menu } from "../../workspace/kit";
+import { Menu } from "../../kit";
 import { useProjectSwitch } from "../app/projectSwitch";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { RailButton } from "./RailButton";

@@ -1,5 +1,5 @@
 import type { MouseEvent, ReactNode } from "react";
-import { Tooltip } from "../../workspace/kit";
+import { Tooltip } from "../../kit";
 import styles from "./SidePanelColumn.module.css";
 
 interface RailButtonProps {

@@ -1,7 +1,7 @@
 import { useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
+import { BugIcon, FolderIcon, SettingsIcon } from "../../kit";
 import { useErrorReportStore } from "../../transcript";
-import { BugIcon, FolderIcon, SettingsIcon } from "../../workspace/kit";
 import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
 import { AppMenuButton } from "./AppMenuButton";
 import { RailButton } from "./RailButton";

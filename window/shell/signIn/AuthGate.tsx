@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { useAuthStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Spinner } from "../../workspace/kit";
+import { Spinner } from "../../kit";
 import styles from "./AuthGate.module.css";
 import { AuthGateLayout } from "./AuthGateLayout";
 import { ForgotPasswordView } from "./ForgotPasswordView";

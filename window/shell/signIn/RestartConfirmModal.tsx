@@ -1,7 +1,6 @@
 import { type AuthState, useAuthStore } from "../../core";
 import { type TextKey, useTranslation } from "../../i18n";
-import { ConfirmModal } from "../../settings/controls";
-import { Button } from "../../workspace/kit";
+import { Button, ConfirmModal } from "../../kit";
 
 type Work = NonNullable<AuthState["pendingRestart"]>["work"];
 

@@ -1,7 +1,7 @@
 import { type FormEvent, useState } from "react";
 import { useAuthStore } from "../../core";
 import { type TextKey, useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import styles from "./AuthGate.module.css";
 import { AuthErrorMessage, AuthField, AuthSubmitButton, LinkButton } from "./formParts";
 

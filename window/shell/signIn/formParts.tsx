@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from "react";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import styles from "./AuthGate.module.css";
 
 interface AuthFieldProps extends Omit<ComponentProps<"input">, "onChange"> {

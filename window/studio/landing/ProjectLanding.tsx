@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { type RecentProject, useProjectStore } from "../../core";
+import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { openFolderDialog } from "../../workspace/files";
-import { CheckIcon, FolderIcon, zIndexLayers } from "../../workspace/kit";
+import { CheckIcon, FolderIcon, zIndexLayers } from "../../kit";
 import { formatAgeShort, pathFolderName, shortenHomePath } from "../pathTexts";
 import { findStart } from "./findStart";
 import styles from "./ProjectLanding.module.css";

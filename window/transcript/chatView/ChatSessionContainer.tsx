@@ -1,7 +1,7 @@
+import { hasUsableProvider } from "../../catalogue";
 import { useChatStore, usePromptInputStore, useTabStore } from "../../chat";
 import { useApiKeyValidationStatus, useAuthStore, useProviders } from "../../core";
 import { MessageDiffView } from "../../edits";
-import { hasUsableProvider } from "../../models/catalogue";
 import { ChatIdProvider, SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
 import { needs } from "../needs";

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import { openModelSettings } from "./chatSettings";
 import styles from "./NoModelsCard.module.css";
 

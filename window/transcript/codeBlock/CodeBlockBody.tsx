@@ -1,7 +1,7 @@
 import { type MouseEvent, memo, useState } from "react";
 import { CodeBlockView, extensionOfLanguage } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CopyIcon } from "../../workspace/kit";
+import { CheckIcon, CopyIcon } from "../../kit";
 import { copyText } from "../copying/copyText";
 import { useCopied } from "../copying/useCopied";
 import { MermaidDiagramBlock } from "../diagram/MermaidDiagramBlock";

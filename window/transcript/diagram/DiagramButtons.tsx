@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CopyIcon, DownloadIcon, type Icon, IconButton } from "../../workspace/kit";
+import { CheckIcon, CopyIcon, DownloadIcon, type Icon, IconButton } from "../../kit";
 import { copyText } from "../copying/copyText";
 import { useCopied } from "../copying/useCopied";
 import { copyDiagramImage, saveDiagram } from "./diagramFiles";

@@ -1,14 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, useRef, useState, type WheelEvent } from "react";
 import { useTranslation } from "../../i18n";
-import {
-  CloseIcon,
-  ExpandIcon,
-  IconButton,
-  MinusIcon,
-  ModalPortal,
-  PlusIcon,
-  UndoIcon,
-} from "../../workspace/kit";
+import { CloseIcon, ExpandIcon, IconButton, MinusIcon, ModalPortal, PlusIcon, UndoIcon } from "../../kit";
 import { CopyImageButton, DownloadButton } from "./DiagramButtons";
 import { DiagramImage } from "./DiagramImage";
 import styles from "./DiagramViewer.module.css";

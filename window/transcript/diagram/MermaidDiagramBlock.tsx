@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import { useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { CodeIcon, IconButton, ImageIcon, SparkleIcon, Spinner, WarningIcon } from "../../workspace/kit";
+import { CodeIcon, IconButton, ImageIcon, SparkleIcon, Spinner, WarningIcon } from "../../kit";
 import styles from "./DiagramBlock.module.css";
 import { CopyCodeButton, CopyImageButton, DownloadButton } from "./DiagramButtons";
 import { DiagramImage } from "./DiagramImage";

@@ -1,4 +1,4 @@
-import { openFolderDialog, pathSep } from "../../workspace/files";
+import { openFolderDialog, pathSep } from "../../files";
 
 /** The drawing as a file of its own, with its size in px. */
 function toSvgFile(svg: string): { text: string; width: number; height: number } {

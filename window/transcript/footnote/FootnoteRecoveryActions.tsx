@@ -3,7 +3,7 @@ import { classifySubscriptionError } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { deliverUserMessage } from "../../engine";
 import { useTranslation } from "../../i18n";
-import { BugIcon, FoldIcon, PlayIcon } from "../../workspace/kit";
+import { BugIcon, FoldIcon, PlayIcon } from "../../kit";
 import { useErrorReportStore } from "../reports/errorReportStore";
 import styles from "./ResponseFootnote.module.css";
 import { isContextOverflowNotice } from "./replyFacts";

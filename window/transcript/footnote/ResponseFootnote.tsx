@@ -1,12 +1,12 @@
 import type { MouseEvent, ReactNode } from "react";
 import type { AssistantMessageData } from "../../../contract";
+import { isLocalPreset } from "../../catalogue";
 import { useChatStore } from "../../chat";
 import { buildProviderErrorNotice, formatTokenCount } from "../../context";
 import { useAuthStore, useProviders } from "../../core";
 import { ReviewChangesButton } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { isLocalPreset } from "../../models/catalogue";
-import { CheckIcon, CopyIcon, Tooltip } from "../../workspace/kit";
+import { CheckIcon, CopyIcon, Tooltip } from "../../kit";
 import { useChatField } from "../chatContext/chatSelectors";
 import { useCopied } from "../copying/useCopied";
 import { formatCountdown } from "../format/durations";

@@ -1,7 +1,7 @@
 import type { MouseEvent, ReactNode } from "react";
 import { resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Tooltip } from "../../workspace/kit";
+import { Tooltip } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
 import { classifyMarkdownLink, type LinkTarget } from "./classifyMarkdownLink";
 import { parseInlineFileReference } from "./inlineFileReference";

@@ -4,7 +4,7 @@ import {
   BROWSER_VIEWABLE_EXTENSIONS,
   classifyAddressInput,
   extensionOrNull,
-} from "../../workspace/files";
+} from "../../files";
 
 /** What a link of a reply may open. */
 export type LinkTarget =

@@ -1,6 +1,6 @@
-import { useNotificationQueueStore } from "../../edits/notices";
+import { pathBaseName } from "../../files";
 import { i18n } from "../../i18n";
-import { pathBaseName } from "../../workspace/files";
+import { useNotificationQueueStore } from "../../notices";
 
 export interface OpenRequest {
   chatId: string | null;

@@ -1,6 +1,6 @@
 import type { FileTreeNode } from "../../../contract";
 import { isSameProjectPath, useChatStore } from "../../chat";
-import { useFileBrowserStore } from "../../workspace/files";
+import { useFileBrowserStore } from "../../files";
 import type { InlineFileReference } from "./inlineFileReference";
 
 /** The files of a project, by path and by name. */

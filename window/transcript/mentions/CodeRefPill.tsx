@@ -1,4 +1,4 @@
-import { parseCodeReferenceRange, pathBaseName } from "../../workspace/files";
+import { parseCodeReferenceRange, pathBaseName } from "../../files";
 import { MentionPill } from "./MentionPill";
 import styles from "./MentionPill.module.css";
 

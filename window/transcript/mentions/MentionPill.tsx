@@ -1,6 +1,6 @@
 import type { ReactNode, SyntheticEvent } from "react";
 import { useTranslation } from "../../i18n";
-import { CloseIcon, FileTypeIcon, FolderIcon, PlugIcon, TerminalIcon, Tooltip } from "../../workspace/kit";
+import { CloseIcon, FileTypeIcon, FolderIcon, PlugIcon, TerminalIcon, Tooltip } from "../../kit";
 import styles from "./MentionPill.module.css";
 
 export interface MentionPillProps {

@@ -1,4 +1,4 @@
-import { type CodeReference, parseCodeReferenceRange } from "../../workspace/files";
+import { type CodeReference, parseCodeReferenceRange } from "../../files";
 import { type CommitRef, createCommitRef } from "./commitRefs";
 import { clampTokenLabel, escapeMcpTokenField, escapeMcpTokenName, unescapeTokenField } from "./tokenTexts";
 

@@ -1,4 +1,4 @@
-import { fileExtensionOf, HTML_EXTENSIONS, isBinaryOrMediaFile } from "../../workspace/files";
+import { fileExtensionOf, HTML_EXTENSIONS, isBinaryOrMediaFile } from "../../files";
 import { slashBaseName } from "./fileMentionContext";
 
 export type OpenedPath = { ok: true } | { ok: false; error?: string };

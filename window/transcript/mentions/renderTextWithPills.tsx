@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from "react";
 import { findInlineSkillMentions } from "../../chat";
-import { lineRangeText } from "../../workspace/files";
+import { lineRangeText } from "../../files";
 import { CodeRefPill } from "./CodeRefPill";
 import { commitRefLabel, commitRefTitle } from "./commitRefs";
 import { type MentionPathMap, mentionPathKey } from "./fileMentionContext";

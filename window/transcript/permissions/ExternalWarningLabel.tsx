@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { WarningIcon } from "../../workspace/kit";
+import { WarningIcon } from "../../kit";
 import styles from "./PermissionContent.module.css";
 
 export const ExternalWarningLabel = ({ children }: { children: ReactNode }) => (

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useMemo, useRef } from "react";
 import type { QuestionAnswer, QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { AutoAnswerLine } from "./AutoAnswerLine";
 import styles from "./QuestionDialog.module.css";

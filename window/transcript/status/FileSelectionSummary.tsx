@@ -1,9 +1,9 @@
 import { useState } from "react";
 import type { ReasoningPart } from "../../../contract";
 import { getCurrentTabStoreActions } from "../../chat";
+import { pathBaseName } from "../../files";
 import { useTranslation } from "../../i18n";
-import { pathBaseName } from "../../workspace/files";
-import { ChevronDownIcon } from "../../workspace/kit";
+import { ChevronDownIcon } from "../../kit";
 import { ThoughtDisplay } from "../thinking/ThoughtDisplay";
 import styles from "./TurnStatus.module.css";
 

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { Spinner } from "../../workspace/kit";
+import { Spinner } from "../../kit";
 import { useChatField } from "../chatContext/chatSelectors";
 import { AnimatedEllipsis } from "./AnimatedEllipsis";
 import styles from "./TurnStatus.module.css";

@@ -3,7 +3,7 @@ import type { AssistantMessageData } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, ChevronDownIcon, Spinner } from "../../workspace/kit";
+import { CheckIcon, ChevronDownIcon, Spinner } from "../../kit";
 import { useChatField } from "../chatContext/chatSelectors";
 import { AnimatedEllipsis } from "./AnimatedEllipsis";
 import { FileSelectionSummary } from "./FileSelectionSummary";

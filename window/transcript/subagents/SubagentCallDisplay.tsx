@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { ToolPayload } from "../../../contract";
+import { localizeModelDisplayName } from "../../catalogue";
 import { getCurrentTabStoreActions } from "../../chat";
 import { resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
-import { localizeModelDisplayName } from "../../models/catalogue";
 import {
   CheckIcon,
   ClockIcon,
@@ -13,7 +13,7 @@ import {
   IconButton,
   LayersIcon,
   Spinner,
-} from "../../workspace/kit";
+} from "../../kit";
 import { formatCost, formatSubagentTokens } from "../format/amounts";
 import { formatElapsed } from "../format/durations";
 import { type ModelSize, modelTextColor } from "../status/modelColors";

@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, ChevronDownIcon, Spinner } from "../../workspace/kit";
+import { CheckIcon, ChevronDownIcon, Spinner } from "../../kit";
 import type { ModelSize } from "../status/modelColors";
 import { SubagentCallDisplay } from "./SubagentCallDisplay";
 import styles from "./SubagentCallGroup.module.css";

@@ -1,6 +1,6 @@
 import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../workspace/kit";
+import { Button } from "../../kit";
 import styles from "./SubagentTabBanner.module.css";
 
 /** Stands in place of the composer: an agent takes no messages from the user. */

@@ -1,4 +1,4 @@
-import { scrollIntoViewWithRetry } from "../../workspace/kit";
+import { scrollIntoViewWithRetry } from "../../kit";
 import { showRowOfToolCall } from "../messageList/rowRequests";
 
 const HIGHLIGHT = "subagent-locate-highlight";

@@ -1,6 +1,6 @@
 import { type ComponentProps, type MouseEvent, type ReactNode, useContext, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { ChevronDownIcon } from "../../workspace/kit";
+import { ChevronDownIcon } from "../../kit";
 import { RevealEnabledContext } from "../reveal/revealEnabled";
 import { BlockExpansionContext } from "./blockExpansion";
 import styles from "./CollapsibleBlock.module.css";

@@ -1,6 +1,6 @@
 import { type ReactNode, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Menu } from "../../workspace/kit";
+import { Menu } from "../../kit";
 import { ModelColorLine } from "../status/ModelColorLine";
 import type { ModelSize } from "../status/modelColors";
 import { BlockExpansionContext } from "./blockExpansion";

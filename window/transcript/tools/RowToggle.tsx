@@ -1,4 +1,4 @@
-import { ChevronRightIcon } from "../../workspace/kit";
+import { ChevronRightIcon } from "../../kit";
 import styles from "./RowToggle.module.css";
 
 interface RowToggleProps {

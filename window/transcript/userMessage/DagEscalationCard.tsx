@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "../../i18n";
-import { WarningIcon } from "../../workspace/kit";
+import { WarningIcon } from "../../kit";
 import type { EscalationBrief, PlanTaskRef } from "../needs";
 import styles from "./DagEscalationCard.module.css";
 

@@ -1,6 +1,6 @@
 import { chatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { ChevronLeftIcon, ChevronRightIcon, IconButton } from "../../workspace/kit";
+import { ChevronLeftIcon, ChevronRightIcon, IconButton } from "../../kit";
 import type { KnownReply } from "./shownReply";
 import styles from "./UserMessage.module.css";
 

@@ -1,4 +1,5 @@
 import { memo, useContext, useEffect, useMemo, useRef } from "react";
+import { localizeModelDisplayName } from "../../catalogue";
 import {
   chatStore,
   isUserMessage,
@@ -7,8 +8,7 @@ import {
   useChatStore,
 } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { localizeModelDisplayName } from "../../models/catalogue";
-import { CheckIcon, CloseIcon, CopyIcon, IconButton, PencilIcon, RefreshIcon } from "../../workspace/kit";
+import { CheckIcon, CloseIcon, CopyIcon, IconButton, PencilIcon, RefreshIcon } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
 import { copyText } from "../copying/copyText";
 import { useCopied } from "../copying/useCopied";

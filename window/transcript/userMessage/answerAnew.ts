@@ -1,8 +1,8 @@
 import type { ChatMessage, FileAttachment, UserMessageData } from "../../../contract";
+import { findPresetModel, isInstalledLocalModel } from "../../catalogue";
 import { chatStore, promptInputStore, streamRegistry } from "../../chat";
 import { getActiveMainPreset, getProjectStoreState, useGlobalStore } from "../../core";
 import { orchestrationService } from "../../engine";
-import { findPresetModel, isInstalledLocalModel } from "../../models/catalogue";
 
 /** Further replies to a message that was sent before. */
 

@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
 import type { UserMessage } from "../../chat";
 import { getErrorMessage } from "../../core";
-import { useNotificationQueueStore } from "../../edits/notices";
+import { useNotificationQueueStore } from "../../notices";
 
 interface Editing {
   isEditing: boolean;

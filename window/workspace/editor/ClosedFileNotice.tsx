@@ -1,6 +1,6 @@
+import { fileSystemService } from "../../files";
 import { useTranslation } from "../../i18n";
-import { fileSystemService } from "../files";
-import { Button } from "../kit";
+import { Button } from "../../kit";
 import styles from "./ClosedFileNotice.module.css";
 import type { OpenFile, OpenFileState } from "./openFiles/OpenFile";
 

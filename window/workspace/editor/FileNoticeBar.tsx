@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { Button, WarningIcon } from "../kit";
+import { Button, WarningIcon } from "../../kit";
 import styles from "./FileNoticeBar.module.css";
 import type { FileNotice, OpenFile } from "./openFiles/OpenFile";
 

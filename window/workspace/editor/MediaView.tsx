@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
+import { fileSystemService, mediaKindOf } from "../../files";
 import { useTranslation } from "../../i18n";
-import { fileSystemService, mediaKindOf } from "../files";
-import { FileIcon } from "../kit";
+import { FileIcon } from "../../kit";
 import { RevealButton } from "./ClosedFileNotice";
 import styles from "./MediaView.module.css";
 import { PannedImage } from "./PannedImage";

@@ -1,6 +1,6 @@
 import type { editor } from "monaco-editor";
 import { promptInputStore, type Tab, type TabStore, type TabStoreState } from "../../chat";
-import { codeReferenceToken, makeCodeReference, selectionToLineRange } from "../files";
+import { codeReferenceToken, makeCodeReference, selectionToLineRange } from "../../files";
 import { pathOfEditor } from "./shownEditors";
 
 const HAS_CHAT = "vantreHasParentChat";

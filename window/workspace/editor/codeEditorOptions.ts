@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import { CODE_EDITOR_THEME, designTokens } from "../kit";
+import { CODE_EDITOR_THEME, designTokens } from "../../kit";
 
 const BAR_PX = 4;
 

@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import { makeCodeReference, selectionToLineRange, setCodeReferenceDragData } from "../files";
+import { makeCodeReference, selectionToLineRange, setCodeReferenceDragData } from "../../files";
 import { pathOfEditor } from "./shownEditors";
 
 /** Copied lines know their place, so that a chat can take them as a reference. */

@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import { setPendingRevealLine, takePendingRevealLine } from "../files";
+import { setPendingRevealLine, takePendingRevealLine } from "../../files";
 
 /** The editors on screen, by the path of the file that each shows. */
 const shown = new Map<string, editor.IStandaloneCodeEditor>();

@@ -2,7 +2,7 @@ import type { editor } from "monaco-editor";
 import { type RefObject, useEffect, useState } from "react";
 import { useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
-import { loadCodeEditor } from "../kit";
+import { loadCodeEditor } from "../../kit";
 import { addToPreviousChat } from "./addToPreviousChat";
 import { CODE_EDITOR_OPTIONS } from "./codeEditorOptions";
 import { copyWithReference } from "./copyWithReference";

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useState, useSyncExternalStore } from "react";
-import { isInlineMediaFile } from "../files";
+import { isInlineMediaFile } from "../../files";
 import type { OpenFile, OpenFileState } from "./openFiles/OpenFile";
 import { openFile } from "./openFiles/openFiles";
 

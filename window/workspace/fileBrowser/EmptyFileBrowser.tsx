@@ -1,6 +1,6 @@
+import { pathBaseName, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
-import { pathBaseName, useFileBrowserStore } from "../files";
-import { designTokens, IconButton, RefreshIcon, Spinner } from "../kit";
+import { designTokens, IconButton, RefreshIcon, Spinner } from "../../kit";
 import styles from "./FileBrowser.module.css";
 
 const ERROR_TEXTS = {

@@ -2,7 +2,7 @@ import { useEffect, useMemo } from "react";
 import type { FileTreeNode } from "../../../contract";
 import { usePromptInputStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
-import { pathBaseName, useFileBrowserStore } from "../files";
+import { pathBaseName, useFileBrowserStore } from "../../files";
 import { EmptyFileBrowser } from "./EmptyFileBrowser";
 import styles from "./FileBrowser.module.css";
 import { FileBrowserToolbar } from "./FileBrowserToolbar";

@@ -1,9 +1,9 @@
+import { resolveMaxTokens } from "../../catalogue";
 import { formatTokenCount } from "../../context";
+import { useFileBrowserStore, useTokenCountStore } from "../../files";
 import { useTranslation } from "../../i18n";
+import { designTokens, IconButton, RefreshIcon, Tooltip } from "../../kit";
 import { useCurrentChatMainPreset } from "../../models";
-import { resolveMaxTokens } from "../../models/catalogue";
-import { useFileBrowserStore, useTokenCountStore } from "../files";
-import { designTokens, IconButton, RefreshIcon, Tooltip } from "../kit";
 import styles from "./FileBrowserToolbar.module.css";
 
 /** How much of the model's window the picked files take. */

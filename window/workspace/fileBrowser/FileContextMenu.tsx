@@ -1,10 +1,10 @@
 import type { OpenResult } from "../../../contract";
 import { LogCategory, logger, useCurrentProjectPath } from "../../core";
-import { useNotificationQueueStore } from "../../edits/notices";
+import { fileSystemService, isBinaryOrMediaFile, platform, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
+import { Menu, type MenuItem } from "../../kit";
+import { useNotificationQueueStore } from "../../notices";
 import { copyText } from "../../transcript";
-import { fileSystemService, isBinaryOrMediaFile, platform, useFileBrowserStore } from "../files";
-import { Menu, type MenuItem } from "../kit";
 
 const revealText =
   platform === "darwin"

@@ -1,7 +1,7 @@
 import { useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, useId, useMemo, useRef, useState } from "react";
 import type { FileTreeNode } from "../../../contract";
-import { useFileBrowserStore } from "../files";
+import { useFileBrowserStore } from "../../files";
 import styles from "./FileTree.module.css";
 import { FileTreeRow } from "./FileTreeRow";
 import { InlineCreateRow } from "./InlineCreateRow";

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import type { FileTreeNode } from "../../../contract";
+import { fileSystemService, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
-import { fileSystemService, useFileBrowserStore } from "../files";
-import { isCommitEnterKey } from "../kit";
+import { isCommitEnterKey } from "../../kit";
 import styles from "./FileTree.module.css";
 import { useFieldFocus } from "./useFieldFocus";
 

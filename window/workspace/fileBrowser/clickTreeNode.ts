@@ -1,6 +1,6 @@
 import type { FileTreeNode } from "../../../contract";
 import { mimeTypeFromFileName } from "../../composer";
-import { useFileBrowserStore } from "../files";
+import { useFileBrowserStore } from "../../files";
 
 /** Picks the entry, or what a click means while nothing is picked by hand. */
 export function clickTreeNode(node: FileTreeNode, depth: number, isManual: boolean): void {

@@ -1,5 +1,5 @@
 import type { FileChange, FileTreeNode } from "../../../contract";
-import { FileTreeOperations, pathBaseName, pathSep } from "../files";
+import { FileTreeOperations, pathBaseName, pathSep } from "../../files";
 
 /** A change that waits to be shown in the tree. */
 export interface PendingFileChange {

@@ -1,7 +1,7 @@
 import type { FileChange, FileTreeNode } from "../../../contract";
 import { chatStore } from "../../chat";
 import { getProjectStoreState, LogCategory, logger } from "../../core";
-import { isPathInside, pathSep, rebasePathSeparators, useFileBrowserStore } from "../files";
+import { isPathInside, pathSep, rebasePathSeparators, useFileBrowserStore } from "../../files";
 import { applyToTree, effectiveChanges, type PendingFileChange, withoutDeleted } from "./fileChanges";
 
 /** After a first change the tree takes further ones together, so often at most. */

@@ -1,7 +1,7 @@
-import { useNotificationQueueStore } from "../../edits/notices";
+import { isInlineMediaFile } from "../../files";
+import { useNotificationQueueStore } from "../../notices";
 import { openPathFromPill } from "../../transcript";
 import { focusShownEditor } from "../editor/shownEditors";
-import { isInlineMediaFile } from "../files";
 
 /** Opens a file of the project where it belongs: in the editor, or in the system's program for its kind. */
 export async function openTreeFile(path: string): Promise<void> {

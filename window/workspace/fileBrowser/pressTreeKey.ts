@@ -1,5 +1,5 @@
 import type { KeyboardEvent } from "react";
-import { useFileBrowserStore } from "../files";
+import { useFileBrowserStore } from "../../files";
 import { clickTreeNode } from "./clickTreeNode";
 import { openTreeFile } from "./openTreeFile";
 import type { TreeRow } from "./treeRows";

@@ -1,5 +1,5 @@
 import type { FileTreeNode } from "../../../contract";
-import type { PendingCreate } from "../files";
+import type { PendingCreate } from "../../files";
 
 export type TreeRow =
   | { kind: "entry"; key: string; node: FileTreeNode; depth: number }

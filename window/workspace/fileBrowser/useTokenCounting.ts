@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { LogCategory, logger } from "../../core";
-import { useFileBrowserStore, useTokenCountStore } from "../files";
+import { useFileBrowserStore, useTokenCountStore } from "../../files";
 
 /** Whoever looks through the modes needn't start the counter. */
 const START_DELAY_MS = 250;

@@ -1,5 +1,5 @@
-import { pathBaseName, toRelativePath } from "../files";
-import { Tooltip } from "../kit";
+import { pathBaseName, toRelativePath } from "../../files";
+import { Tooltip } from "../../kit";
 import styles from "./FileSearch.module.css";
 import type { SearchResultGroup } from "./groupHits";
 import { openSearchResult } from "./openSearchResult";

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { ChevronRightIcon } from "../kit";
+import { ChevronRightIcon } from "../../kit";
 import styles from "./FileSearch.module.css";
 import { FileSearchResults } from "./FileSearchResults";
 import { openSearchResult } from "./openSearchResult";

@@ -1,4 +1,4 @@
-import { Tooltip } from "../kit";
+import { Tooltip } from "../../kit";
 import styles from "./FileSearch.module.css";
 import type { SearchOccurrence } from "./groupHits";
 import { openSearchResult } from "./openSearchResult";

@@ -1,7 +1,7 @@
 import type { Ref } from "react";
 import { resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SearchIcon, Tooltip } from "../kit";
+import { SearchIcon, Tooltip } from "../../kit";
 import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
 import styles from "./SearchLine.module.css";
 

@@ -1,5 +1,5 @@
 import type { SearchHit } from "../../../contract";
-import { pathBaseName } from "../files";
+import { pathBaseName } from "../../files";
 import { type SearchOptions, searchPattern } from "./searchPattern";
 
 /** One occurrence of the searched term. */

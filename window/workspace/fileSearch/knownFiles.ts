@@ -1,5 +1,5 @@
 import type { FileTreeNode } from "../../../contract";
-import { platform, toRelativePath } from "../files";
+import { platform, toRelativePath } from "../../files";
 
 const ignoresCase = platform === "win32" || platform === "darwin";
 const form = (name: string) => (ignoresCase ? name.toLowerCase() : name);

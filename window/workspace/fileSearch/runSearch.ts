@@ -1,5 +1,5 @@
 import type { SearchHit } from "../../../contract";
-import { fileSystemService, useFileBrowserStore } from "../files";
+import { fileSystemService, useFileBrowserStore } from "../../files";
 import { groupHits, type SearchResultGroup } from "./groupHits";
 import { createTreeLookup } from "./knownFiles";
 import type { SearchOptions } from "./searchPattern";

@@ -1,4 +1,4 @@
-import { useFileBrowserStore } from "../files";
+import { useFileBrowserStore } from "../../files";
 
 /** Picks the files for the chat, or puts them back when all of them are picked. */
 export const toggleResults = (paths: string[]): void =>

@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { useCurrentProjectPath } from "../../core";
-import { useFileBrowserStore } from "../files";
+import { useFileBrowserStore } from "../../files";
 import type { SearchResultGroup } from "./groupHits";
 import { runSearch, type SearchRequest } from "./runSearch";
 

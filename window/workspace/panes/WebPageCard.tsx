@@ -1,6 +1,6 @@
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, ExternalLinkIcon, GlobeIcon } from "../kit";
+import { Button, ExternalLinkIcon, GlobeIcon } from "../../kit";
 import { openWebPage } from "./openWebPage";
 import styles from "./WebPageCard.module.css";
 

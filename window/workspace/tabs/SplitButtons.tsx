@@ -1,7 +1,7 @@
 import { chatStore, type Tab, useTabActions } from "../../chat";
 import { countPaneLeaves, type SplitDirection, usePaneLayoutStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { CloseIcon, SplitDownIcon, SplitViewIcon } from "../kit";
+import { CloseIcon, SplitDownIcon, SplitViewIcon } from "../../kit";
 import styles from "./TabHeader.module.css";
 import { useNewChats } from "./useNewChats";
 

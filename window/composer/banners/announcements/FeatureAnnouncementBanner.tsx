@@ -1,6 +1,6 @@
 import { useTabActions } from "../../../chat";
 import { Trans, useTranslation } from "../../../i18n";
-import { Button, CloseIcon, IconButton } from "../../../workspace/kit";
+import { Button, CloseIcon, IconButton } from "../../../kit";
 import styles from "./FeatureAnnouncementBanner.module.css";
 import { useFeatureAnnouncementStore } from "./featureAnnouncementStore";
 import { FEATURE_ANNOUNCEMENTS } from "./featureAnnouncements";

@@ -10,8 +10,8 @@ import {
 import { LogCategory, logger } from "../../../core";
 import { deliverUserMessage } from "../../../engine";
 import { i18n, useTranslation } from "../../../i18n";
+import { Button, CloseIcon, IconButton } from "../../../kit";
 import { useChatId, useSessionIsGeneratingSelector, useSessionMessagesSelector } from "../../../transcript";
-import { Button, CloseIcon, IconButton } from "../../../workspace/kit";
 import { needs } from "../../needs";
 import { buildResumeBannerModel, type ResumeBannerModel, type ResumeOffer } from "./buildResumeBannerModel";
 import { deriveResumeState, type PlanRef } from "./deriveResumeState";

@@ -4,6 +4,12 @@ import { $getNodeByKey } from "lexical";
 import type { SyntheticEvent } from "react";
 import { useChatStore } from "../../../chat";
 import {
+  type CodeReference,
+  codeReferenceLabel,
+  codeReferenceToken,
+  makeCodeReference,
+} from "../../../files";
+import {
   buildMcpToken,
   buildMentionToken,
   buildTerminalToken,
@@ -15,12 +21,6 @@ import {
   openPathFromPill,
   serializeCommitToken,
 } from "../../../transcript";
-import {
-  type CodeReference,
-  codeReferenceLabel,
-  codeReferenceToken,
-  makeCodeReference,
-} from "../../../workspace/files";
 import { useComposer } from "../../chatInput/composerContext";
 import { usePromptField } from "../../chatInput/promptFields";
 import { definePill, type PillViewProps } from "./PillNode";

@@ -9,7 +9,7 @@ import {
   type LexicalNode,
 } from "lexical";
 import { type Ref, useImperativeHandle } from "react";
-import type { CodeReference } from "../../../workspace/files";
+import type { CodeReference } from "../../../files";
 import { caretOffsetInText, placeCaret, replaceBeforeCaret, setEditorPlainText } from "../editorText";
 import { CodeReferenceNode } from "../pills/pillNodes";
 

@@ -9,8 +9,8 @@ import {
   PASTE_TAG,
 } from "lexical";
 import { useEffect, useRef } from "react";
+import { readCodeReferenceFromDrag } from "../../../files";
 import { tokenizeMentions } from "../../../transcript";
-import { readCodeReferenceFromDrag } from "../../../workspace/files";
 import { CodeReferenceNode } from "../pills/pillNodes";
 import { plainTextNodes, tokensToEditorNodes } from "../tokensToEditorNodes";
 

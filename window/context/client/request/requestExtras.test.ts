@@ -1,8 +1,8 @@
 // @vitest-environment happy-dom
 import { expect, it } from "vitest";
 import type { ModelProvider } from "../../../../contract";
+import { buildPreset } from "../../../catalogue";
 import { useGlobalStore } from "../../../core";
-import { buildPreset } from "../../../models/catalogue";
 import { buildRequestLLMExtras } from "./requestExtras";
 
 const model = { id: "vantre-medium", name: "m", temperature: 1, top_p: 1 };

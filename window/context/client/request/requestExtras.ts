@@ -5,8 +5,8 @@ import type {
   ModelProvider,
   ProviderModel,
 } from "../../../../contract";
+import { buildPreset, refreshPresetCapabilities, resolveSamplingParams } from "../../../catalogue";
 import { applyMediaRejections, type GlobalState, stripApiKey } from "../../../core";
-import { buildPreset, refreshPresetCapabilities, resolveSamplingParams } from "../../../models/catalogue";
 
 export type RequestExtras = Required<
   Pick<

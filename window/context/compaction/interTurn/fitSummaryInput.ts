@@ -1,7 +1,7 @@
 import type { ChatMessage, ModelPreset } from "../../../../contract";
+import { getUsableInputWindow } from "../../../catalogue";
 import { isCompactMessage } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
-import { getUsableInputWindow } from "../../../models/catalogue";
 import { checkFitOfLength } from "../summarizer/summarizerFit";
 import { INTER_TURN_SUMMARIZER_PROMPT, OVERVIEW_PROMPT_FRAME } from "../summarizer/summarizerPrompts";
 

@@ -1,6 +1,6 @@
 import type { ChatMessage, MessageSummary, ModelPreset, ProviderMessage } from "../../../../contract";
+import { halveTokenBudget } from "../../../catalogue";
 import { isAssistantMessage } from "../../../chat";
-import { halveTokenBudget } from "../../../models/catalogue";
 import { estimateTextTokens } from "../../budget/textEstimates";
 import { startLLMRequest } from "../../client/request/startLLMRequest";
 import { getChatTextContent } from "../../prompt/text/messageText";

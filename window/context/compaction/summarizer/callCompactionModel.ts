@@ -1,5 +1,5 @@
 import type { ModelPreset, ProviderMessage } from "../../../../contract";
-import { halveTokenBudget } from "../../../models/catalogue";
+import { halveTokenBudget } from "../../../catalogue";
 import { startLLMRequest } from "../../client/request/startLLMRequest";
 import { jsonText } from "../../tools/jsonText";
 import type { OnProgress } from "../types";

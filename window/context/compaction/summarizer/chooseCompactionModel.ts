@@ -1,12 +1,12 @@
 import type { ModelPreset, ModelProvider } from "../../../../contract";
-import { useChatStore } from "../../../chat";
-import { getActiveMergePreset, LogCategory, logger, useGlobalStore } from "../../../core";
 import {
   getUsableInputWindow,
   isLocalPreset,
   resolveEffectiveMainPreset,
   withLowestReasoningEffort,
-} from "../../../models/catalogue";
+} from "../../../catalogue";
+import { useChatStore } from "../../../chat";
+import { getActiveMergePreset, LogCategory, logger, useGlobalStore } from "../../../core";
 
 type Preset = ModelPreset | null | undefined;
 

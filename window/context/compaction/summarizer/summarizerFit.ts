@@ -1,5 +1,5 @@
 import type { ModelPreset, ProviderMessage } from "../../../../contract";
-import { getUsableInputWindow } from "../../../models/catalogue";
+import { getUsableInputWindow } from "../../../catalogue";
 import { tokensOfLength } from "../../budget/textEstimates";
 import { resolveCompactionModels } from "./chooseCompactionModel";
 

@@ -1,6 +1,6 @@
 import type { ContentBlock, DocumentKind, MediaSource } from "../../../../contract";
+import { isVideoMime, type MediaCapabilities } from "../../../catalogue";
 import { canAttachMediaKind } from "../../../core";
-import { isVideoMime, type MediaCapabilities } from "../../../models/catalogue";
 import { chatMediaRelPath } from "../../tools/chatFolders";
 import { attachedFileRefTag, inlineAttachedFileText } from "./attachedFileTags";
 import { DOCUMENT_SKILLS, extractedAttachmentText } from "./extractedText";

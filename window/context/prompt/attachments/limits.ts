@@ -1,4 +1,4 @@
-import { isVideoMime } from "../../../models/catalogue";
+import { isVideoMime } from "../../../catalogue";
 
 /** What the composer takes. */
 

@@ -1,6 +1,6 @@
 import type { FileTreeNode } from "../../../../contract";
 import { getPathSeparator } from "../../../core";
-import { readFileContent, toRelativePath, useFileBrowserStore } from "../../../workspace/files";
+import { readFileContent, toRelativePath, useFileBrowserStore } from "../../../files";
 import { toPromptPath } from "./promptPaths";
 
 const ignoredPaths = (tree: readonly FileTreeNode[]): string[] =>

@@ -1,6 +1,6 @@
 import type { ChatMessage, ContentBlock, ProviderMessage } from "../../../../contract";
+import type { MediaCapabilities } from "../../../catalogue";
 import { isAssistantMessage, isUserMessage, type UserMessage } from "../../../chat";
-import type { MediaCapabilities } from "../../../models/catalogue";
 import { filesWrittenBy, mergeWrittenFiles } from "../../compaction/registry/mergeArtifactRegistry";
 import type { RegistryEntry } from "../../compaction/registry/registryEntries";
 import { renderArtifactRegistry, stripArtifactRegistry } from "../../compaction/registry/registryText";

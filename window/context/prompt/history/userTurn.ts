@@ -1,6 +1,6 @@
 import type { ContentBlock } from "../../../../contract";
+import type { MediaCapabilities } from "../../../catalogue";
 import { resolveUserMessageVariant, type UserMessage } from "../../../chat";
-import type { MediaCapabilities } from "../../../models/catalogue";
 import { attachmentToContentBlocks } from "../attachments/attachmentBlocks";
 import { awaitAttachments } from "../attachments/awaitAttachments";
 import { imageDataUrlToBlock } from "../attachments/imageBlocks";

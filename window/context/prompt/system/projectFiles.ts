@@ -1,6 +1,6 @@
 import type { FileTreeNode } from "../../../../contract";
 import { getPathSeparator } from "../../../core";
-import { toRelativePath, useFileBrowserStore } from "../../../workspace/files";
+import { toRelativePath, useFileBrowserStore } from "../../../files";
 import { toPromptPath } from "../attachments/promptPaths";
 
 /** The project as prompts show it: what its ignore rules hide is left out. */

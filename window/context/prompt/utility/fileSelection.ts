@@ -1,6 +1,6 @@
 import type { ProviderMessage } from "../../../../contract";
 import { getPathSeparator, LogCategory, logger } from "../../../core";
-import { fileSystemService, toRelativePath, useFileBrowserStore } from "../../../workspace/files";
+import { fileSystemService, toRelativePath, useFileBrowserStore } from "../../../files";
 import { toPromptPath } from "../attachments/promptPaths";
 import { fillTemplate } from "../fillTemplate";
 import { buildChatHistory } from "../history/buildChatHistory";

@@ -1,4 +1,4 @@
-import type { ApiKeyValidationState, KeyValidationStates } from "../../../models/catalogue";
+import type { ApiKeyValidationState, KeyValidationStates } from "../../../catalogue";
 import { getStoreApi } from "../../settings/host";
 import { saveDefaultMainModelPreset } from "../../settings/storedModelChoice";
 import { persistMergeModelPreset } from "../presets/persistPresets";

@@ -1,6 +1,6 @@
 import type { ModelLadderEntry, ModelPreset } from "../../../../contract";
+import { LogCategory, logger } from "../../../logger";
 import { useAuthStore } from "../../account/accountStore";
-import { LogCategory, logger } from "../../logger";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { getStoreApi } from "../../settings/host";
 import { saveDefaultMainModelPreset } from "../../settings/storedModelChoice";

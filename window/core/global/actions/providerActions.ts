@@ -1,5 +1,5 @@
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../../contract";
-import { catalogBudgetFields, isSamePresetIdentity } from "../../../models/catalogue";
+import { catalogBudgetFields, isSamePresetIdentity } from "../../../catalogue";
 import { useAuthStore } from "../../account/accountStore";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { getStoreApi } from "../../settings/host";

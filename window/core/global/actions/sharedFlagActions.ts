@@ -1,5 +1,5 @@
 import { isRecord } from "../../../../contract";
-import { LogCategory, logger } from "../../logger";
+import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
 import { inOrder } from "../../settings/inOrder";
 import type { LocalServerConnectionState, StoreAccess } from "../state";

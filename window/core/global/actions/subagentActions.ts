@@ -5,7 +5,7 @@ import {
   type Preferences,
   type SubagentModelMode,
 } from "../../../../contract";
-import { LogCategory, logger } from "../../logger";
+import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
 import { savePreference } from "../../settings/savePreferences";
 import { toStoredModelChoice } from "../../settings/storedModelChoice";

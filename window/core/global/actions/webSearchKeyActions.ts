@@ -1,4 +1,4 @@
-import { LogCategory, logger } from "../../logger";
+import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
 import type { StoreAccess } from "../state";
 

@@ -1,6 +1,6 @@
 import type { ModelProvider } from "../../../../contract";
-import { PREDEFINED_PROVIDERS, toModelRef, toPreset } from "../../../models/catalogue";
-import { LogCategory, logger } from "../../logger";
+import { PREDEFINED_PROVIDERS, toModelRef, toPreset } from "../../../catalogue";
+import { LogCategory, logger } from "../../../logger";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { getProjectStoreState } from "../../project/currentProject";
 import { getStoreApi } from "../../settings/host";

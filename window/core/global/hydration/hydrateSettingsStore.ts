@@ -1,5 +1,5 @@
-import { isModelRefLike } from "../../../models/catalogue";
-import { LogCategory, logger } from "../../logger";
+import { isModelRefLike } from "../../../catalogue";
+import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
 import { WEB_SEARCH_SERVICE } from "../actions/webSearchKeyActions";
 import { isSameValue } from "../isSameValue";

@@ -6,8 +6,8 @@ import {
   shortVantreName,
   toModelRef,
   toPreset,
-} from "../../../models/catalogue";
-import { LogCategory, logger } from "../../logger";
+} from "../../../catalogue";
+import { LogCategory, logger } from "../../../logger";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { getStoreApi } from "../../settings/host";
 import { isSameValue } from "../isSameValue";

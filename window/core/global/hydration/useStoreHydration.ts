@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { LogCategory, logger } from "../../logger";
+import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
 import { hydrateSettingsStore } from "./hydrateSettingsStore";
 

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { LogCategory, logger } from "../../logger";
+import { LogCategory, logger } from "../../../logger";
 import { getStoreApi } from "../../settings/host";
 import { applyStoreChange, refreshProviderApiKeys } from "./applyStoreChange";
 import { hydrateSettingsStore } from "./hydrateSettingsStore";

@@ -1,6 +1,6 @@
 import type { ModelPreset } from "../../../../contract";
-import { toSelection } from "../../../models/catalogue";
-import { LogCategory, logger } from "../../logger";
+import { toSelection } from "../../../catalogue";
+import { LogCategory, logger } from "../../../logger";
 import { getProjectStoreState } from "../../project/currentProject";
 import { getStoreApi } from "../../settings/host";
 import { saveDefaultMainModelPreset, toStoredModelChoice } from "../../settings/storedModelChoice";

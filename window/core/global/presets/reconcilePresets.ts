@@ -11,7 +11,7 @@ import {
   resolveSamplingParams,
   selectMainFallbackPreservingLocality,
   selectMergeFallbackPreservingLocality,
-} from "../../../models/catalogue";
+} from "../../../catalogue";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { isSameValue } from "../isSameValue";
 import type { GlobalState } from "../state";

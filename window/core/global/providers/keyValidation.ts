@@ -1,5 +1,5 @@
 import { isRecord, type ModelProvider } from "../../../../contract";
-import { canFetchModels, type KeyValidationStates } from "../../../models/catalogue";
+import { canFetchModels, type KeyValidationStates } from "../../../catalogue";
 import { getStoreApi } from "../../settings/host";
 import { createWriteEchoRecorder } from "../sync/writeEchoes";
 

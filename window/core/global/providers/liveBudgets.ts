@@ -1,6 +1,6 @@
-import { isSamePresetIdentity, sanitizeTokenCount, type TokenBudget } from "../../../models/catalogue";
+import { isSamePresetIdentity, sanitizeTokenCount, type TokenBudget } from "../../../catalogue";
+import { LogCategory, logger } from "../../../logger";
 import { type DebouncedCall, debounceLatest } from "../../debounceLatest";
-import { LogCategory, logger } from "../../logger";
 import { logChatDiagnostic } from "../logChatDiagnostic";
 import { needs } from "../roomsAbove";
 

@@ -1,5 +1,5 @@
+import { showSaveFailedToast } from "../../../notices";
 import type { AcceptedMap } from "../../diffParts/diffParts";
-import { showSaveFailedToast } from "../../notices";
 import type { ReviewSession } from "../ReviewSession";
 import {
   countChangeBlocks,

@@ -1,5 +1,5 @@
 import type { RevertResult } from "../../../../contract";
-import { showSaveFailedToast } from "../../notices";
+import { showSaveFailedToast } from "../../../notices";
 import type { ReviewSession } from "../ReviewSession";
 import { countChangeBlocks, parseReviewFileDiff } from "../reviewDecisions";
 import { errorText, logReview, snapshotHost } from "../snapshotHost";

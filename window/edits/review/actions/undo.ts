@@ -1,4 +1,4 @@
-import { showSaveFailedToast } from "../../notices";
+import { showSaveFailedToast } from "../../../notices";
 import type { ReviewSession } from "../ReviewSession";
 import { errorText, logReview, snapshotHost } from "../snapshotHost";
 import { itemsOf, itemsOfFile, type ReviewUndoItem } from "../undoStack";

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { beforeEach, describe, expect, it } from "vitest";
 import type { FileTreeNode } from "../../../../contract";
-import { useFileBrowserStore } from "../../../workspace/files";
+import { useFileBrowserStore } from "../../../files";
 import { readSelectedFiles } from "./readSelectedFiles";
 import { ThoughtSegments } from "./thoughtSegments";
 

@@ -1,6 +1,6 @@
 import { extractFilePathsFromText, listProjectFilePaths } from "../../../context";
 import { getPathSeparator } from "../../../core";
-import { toRelativePath, useFileBrowserStore } from "../../../workspace/files";
+import { toRelativePath, useFileBrowserStore } from "../../../files";
 import { readPathLine } from "./pathLines";
 
 const LONGEST_PATH_LINE = 150;

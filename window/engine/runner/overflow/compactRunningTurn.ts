@@ -1,6 +1,6 @@
+import { getLastRoundPromptTokens, getUsableInputWindow } from "../../../catalogue";
 import { chatStore } from "../../../chat";
 import { resolveCompactionModelPreset, runIntraTurnCompaction } from "../../../context";
-import { getLastRoundPromptTokens, getUsableInputWindow } from "../../../models/catalogue";
 import { getLiveDispatchPreset } from "../livePreset";
 import type { TurnCall } from "../turnCall";
 import { evictOldestFraction } from "./evictToolResults";

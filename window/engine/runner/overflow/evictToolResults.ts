@@ -1,6 +1,6 @@
+import { getUsableInputWindow } from "../../../catalogue";
 import { chatStore } from "../../../chat";
 import { collectToolCallsOfMessage, isFileWriteToolName, tailFloorBudget } from "../../../context";
-import { getUsableInputWindow } from "../../../models/catalogue";
 import { getLiveDispatchPreset } from "../livePreset";
 import type { TurnCall } from "../turnCall";
 

@@ -1,9 +1,9 @@
+import { getLastRoundPromptTokens, getUsableInputWindow } from "../../../catalogue";
 import {
   estimatePromptTokensCalibrated,
   getCalibratedTokenRatio,
   recordTokenRatioSample,
 } from "../../../context";
-import { getLastRoundPromptTokens, getUsableInputWindow } from "../../../models/catalogue";
 import { getLiveDispatchPreset } from "../livePreset";
 import type { TurnCall } from "../turnCall";
 

@@ -1,4 +1,4 @@
-import { getFirstRoundPromptTokens, getUsableInputWindow } from "../../../models/catalogue";
+import { getFirstRoundPromptTokens, getUsableInputWindow } from "../../../catalogue";
 import { getLiveDispatchPreset } from "../livePreset";
 import type { TurnCall } from "../turnCall";
 import { writesOfTurn } from "./evictToolResults";

@@ -1,6 +1,6 @@
+import { getFirstRoundPromptTokens, isLocalPreset } from "../../../catalogue";
 import { chatStore } from "../../../chat";
 import { i18n } from "../../../i18n";
-import { getFirstRoundPromptTokens, isLocalPreset } from "../../../models/catalogue";
 import { failureText } from "../../stream/readFailure";
 import type { TurnCall } from "../turnCall";
 import {

@@ -1,6 +1,6 @@
 import type { ModelPreset } from "../../../../contract";
+import { getLastRoundPromptTokens, getUsableInputWindow } from "../../../catalogue";
 import type { LLMResult } from "../../../context";
-import { getLastRoundPromptTokens, getUsableInputWindow } from "../../../models/catalogue";
 import { getLiveDispatchPreset } from "../livePreset";
 import { runOverflowLadder } from "../overflow/runOverflowLadder";
 import type { TurnCall } from "../turnCall";

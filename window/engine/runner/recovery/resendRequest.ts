@@ -1,8 +1,8 @@
 import type { ModelPreset, ProviderMessage } from "../../../../contract";
 import { isTransientNetworkError } from "../../../context";
 import { getMediaCapabilities, isMediaRefusal, useGlobalStore, withUnsupportedMedia } from "../../../core";
-import { useNotificationQueueStore } from "../../../edits/notices";
 import { i18n } from "../../../i18n";
+import { useNotificationQueueStore } from "../../../notices";
 import { failureText } from "../../stream/readFailure";
 import { getLiveDispatchPreset } from "../livePreset";
 import { sendRequest } from "../sendRequest";

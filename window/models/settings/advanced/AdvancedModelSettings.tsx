@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { SettingContainer, SettingInfo, SettingSection } from "../../../settings/controls";
-import { ChevronRightIcon } from "../../../workspace/kit";
+import { ChevronRightIcon, SettingContainer, SettingInfo, SettingSection } from "../../../kit";
 import styles from "./AdvancedModelSettings.module.css";
 import { HelperModelSetting } from "./HelperModelSetting";
 import { SubagentConcurrencySetting } from "./SubagentConcurrencySetting";

@@ -1,19 +1,18 @@
 import {
+  getDisplayName,
+  getUnavailabilityReasonMessage,
+  localizeModelDisplayName,
+  type PresetValidation,
+  validateOrFallback,
+} from "../../../catalogue";
+import {
   useApiKeyValidationStatus,
   useProviders,
   useSelectedMergeModelPreset,
   useSetSelectedMergeModelPreset,
 } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { SectionHeader, Select, SettingDescription, SettingRow } from "../../../settings/controls";
-import { Button } from "../../../workspace/kit";
-import {
-  getDisplayName,
-  getUnavailabilityReasonMessage,
-  localizeModelDisplayName,
-  type PresetValidation,
-  validateOrFallback,
-} from "../../catalogue";
+import { Button, SectionHeader, Select, SettingDescription, SettingRow } from "../../../kit";
 import { ModelGroups, toModelValue } from "../ModelGroups";
 import styles from "./HelperModelSetting.module.css";
 import { findHelperModels, toHelperPreset } from "./helperModels";

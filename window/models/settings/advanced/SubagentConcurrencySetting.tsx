@@ -1,7 +1,7 @@
 import { DEFAULT_SUBAGENT_CONCURRENCY, MAX_SUBAGENT_CONCURRENCY } from "../../../../contract";
 import { useSetSubagentMaxConcurrent, useSubagentMaxConcurrent } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { SettingDescription, SettingLabel, SettingRow } from "../../../settings/controls";
+import { SettingDescription, SettingLabel, SettingRow } from "../../../kit";
 import { NumberField } from "../NumberField";
 import { TitleWithHint } from "./TitleWithHint";
 

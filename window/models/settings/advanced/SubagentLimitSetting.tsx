@@ -6,7 +6,7 @@ import {
   useSubagentMaxTurnsEnabled,
 } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { SettingDescription, SettingLabel, SettingRow, SwitchSetting } from "../../../settings/controls";
+import { SettingDescription, SettingLabel, SettingRow, SwitchSetting } from "../../../kit";
 import { NumberField } from "../NumberField";
 import { TitleWithHint } from "./TitleWithHint";
 

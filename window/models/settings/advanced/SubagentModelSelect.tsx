@@ -1,5 +1,6 @@
 import { memo, useDeferredValue } from "react";
 import type { ProviderModel } from "../../../../contract";
+import { localizeModelTier, supportsReasoning } from "../../../catalogue";
 import {
   useApiKeyValidationStatus,
   useProviders,
@@ -9,8 +10,7 @@ import {
   useSubagentModelPreset,
 } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Select, SettingDescription, SettingRow } from "../../../settings/controls";
-import { localizeModelTier, supportsReasoning } from "../../catalogue";
+import { Select, SettingDescription, SettingRow } from "../../../kit";
 import {
   effortsOf,
   findSubagentModels,

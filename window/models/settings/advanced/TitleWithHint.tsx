@@ -1,5 +1,4 @@
-import { SectionHeader } from "../../../settings/controls";
-import { InfoIcon, Tooltip } from "../../../workspace/kit";
+import { InfoIcon, SectionHeader, Tooltip } from "../../../kit";
 import styles from "./TitleWithHint.module.css";
 
 /** Names a group of settings, with an explanation for who wants one. */

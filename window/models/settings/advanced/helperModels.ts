@@ -7,7 +7,7 @@ import {
   isModelInTier,
   type KeyValidationStates,
   localizeModelTier,
-} from "../../catalogue";
+} from "../../../catalogue";
 import { isLegacyModelName } from "../legacyModels";
 import type { OfferedByProvider } from "../ModelGroups";
 

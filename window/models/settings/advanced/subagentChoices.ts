@@ -6,7 +6,7 @@ import {
   type KeyValidationStates,
   REASONING_EFFORT_SCALE,
   supportsReasoning,
-} from "../../catalogue";
+} from "../../../catalogue";
 import type { OfferedByProvider } from "../ModelGroups";
 
 /** A pinned model of the sub-agents is written "custom:<provider>::<model>::<effort>" in its select. */

@@ -1,6 +1,6 @@
 import { useCodeMapSettings, useSetCodeMapSettings } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { SettingContainer, SettingSection, SettingTitle, SwitchSetting } from "../../../settings/controls";
+import { SettingContainer, SettingSection, SettingTitle, SwitchSetting } from "../../../kit";
 import { DailyLimitField } from "./DailyLimitField";
 import { NamingModelField } from "./NamingModelField";
 

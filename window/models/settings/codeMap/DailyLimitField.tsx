@@ -3,12 +3,12 @@ import { useCodeMapSettings, useSetCodeMapSettings } from "../../../core";
 import { i18n, useTranslation } from "../../../i18n";
 import {
   Input,
+  isCommitEnterKey,
   SettingDescription,
   SettingLabel,
   SettingRow,
   SettingSection,
-} from "../../../settings/controls";
-import { isCommitEnterKey } from "../../../workspace/kit";
+} from "../../../kit";
 import styles from "./CodeMapSettings.module.css";
 import { parseDailyLimitInput } from "./parseDailyLimitInput";
 

@@ -1,4 +1,5 @@
 import { normalizeModelSelection } from "../../../../contract";
+import { localizeModelTier, validateOrFallback } from "../../../catalogue";
 import {
   useApiKeyValidationStatus,
   useCodeMapSettings,
@@ -7,14 +8,7 @@ import {
   useSetCodeMapSettings,
 } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import {
-  Select,
-  SettingDescription,
-  SettingLabel,
-  SettingRow,
-  SettingSection,
-} from "../../../settings/controls";
-import { localizeModelTier, validateOrFallback } from "../../catalogue";
+import { Select, SettingDescription, SettingLabel, SettingRow, SettingSection } from "../../../kit";
 import { ModelGroups } from "../ModelGroups";
 import styles from "./CodeMapSettings.module.css";
 import { buildNamingModelOptions, selectionDisplayNames } from "./namingModels";

@@ -5,7 +5,7 @@ import {
   isEndpointBacked,
   type KeyValidationStates,
   PREDEFINED_PROVIDERS,
-} from "../../catalogue";
+} from "../../../catalogue";
 import { isLegacyModelName } from "../legacyModels";
 import { type OfferedByProvider, toModelValue } from "../ModelGroups";
 

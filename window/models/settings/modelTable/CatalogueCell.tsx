@@ -1,7 +1,7 @@
 import type { ProviderModel } from "../../../../contract";
+import { formatTokenCount, localizeModelTier } from "../../../catalogue";
 import { useTranslation } from "../../../i18n";
-import { CheckIcon } from "../../../workspace/kit";
-import { formatTokenCount, localizeModelTier } from "../../catalogue";
+import { CheckIcon } from "../../../kit";
 import styles from "./CatalogueCell.module.css";
 import type { Column } from "./columns";
 import type { ModelRowProps } from "./ModelCells";

@@ -1,9 +1,8 @@
 import type { ApiCompatibility, ProviderModel } from "../../../../contract";
+import { defaultCompletionReserve } from "../../../catalogue";
 import { useGlobalStore } from "../../../core";
 import { type TextKey, useTranslation } from "../../../i18n";
-import { Input, Select } from "../../../settings/controls";
-import { IconButton, TrashIcon } from "../../../workspace/kit";
-import { defaultCompletionReserve } from "../../catalogue";
+import { IconButton, Input, Select, TrashIcon } from "../../../kit";
 import { debouncedValidateApiKey } from "../../keys/typedKeys";
 import { NumberField } from "../NumberField";
 import { deleteModel } from "../providerActions";

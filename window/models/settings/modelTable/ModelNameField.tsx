@@ -1,7 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useTranslation } from "../../../i18n";
-import { Input } from "../../../settings/controls";
-import { ErrorIcon } from "../../../workspace/kit";
+import { ErrorIcon, Input } from "../../../kit";
 import styles from "./ModelNameField.module.css";
 
 interface ModelNameFieldProps {

@@ -1,8 +1,8 @@
 import type { ModelProvider } from "../../../../contract";
+import type { ApiKeyValidationState } from "../../../catalogue";
 import { useAuthStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { IconButton, RefreshIcon } from "../../../workspace/kit";
-import type { ApiKeyValidationState } from "../../catalogue";
+import { IconButton, RefreshIcon } from "../../../kit";
 import { validateApiKey } from "../../keys/typedKeys";
 import { KeyMark } from "./KeyMark";
 

@@ -1,9 +1,8 @@
 import type { ModelProvider } from "../../../../contract";
+import { type ApiKeyValidationState, hasCustomEndpoint } from "../../../catalogue";
 import { useGlobalStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { cleanKey, Input } from "../../../settings/controls";
-import { IconButton, RefreshIcon } from "../../../workspace/kit";
-import { type ApiKeyValidationState, hasCustomEndpoint } from "../../catalogue";
+import { cleanKey, IconButton, Input, RefreshIcon } from "../../../kit";
 import { debouncedValidateApiKey, validateApiKey } from "../../keys/typedKeys";
 import { KeyMark } from "./KeyMark";
 import styles from "./ProviderCard.module.css";

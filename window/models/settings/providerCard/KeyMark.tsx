@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { CheckIcon, ErrorIcon, InfoIcon, Spinner, Tooltip, WarningIcon } from "../../../workspace/kit";
+import { CheckIcon, ErrorIcon, InfoIcon, Spinner, Tooltip, WarningIcon } from "../../../kit";
 import styles from "./KeyMark.module.css";
 import type { KeyIndicator } from "./providerKeyIndicator";
 

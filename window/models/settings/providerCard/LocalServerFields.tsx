@@ -1,10 +1,9 @@
 import { useId } from "react";
 import type { ModelProvider } from "../../../../contract";
+import type { ApiKeyValidationState } from "../../../catalogue";
 import { useLocalServerConnectionState, useUpdateProviderFields } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Input } from "../../../settings/controls";
-import { Button, Spinner } from "../../../workspace/kit";
-import type { ApiKeyValidationState } from "../../catalogue";
+import { Button, Input, Spinner } from "../../../kit";
 import { connectLocalServer } from "../../localServer/connectLocalServer";
 import { KeyMark } from "./KeyMark";
 import { LocalServerQuickConnect } from "./LocalServerQuickConnect";

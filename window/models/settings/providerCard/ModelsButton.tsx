@@ -1,7 +1,7 @@
 import type { ModelProvider } from "../../../../contract";
 import { useGlobalStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Button, ChevronDownIcon, Tooltip } from "../../../workspace/kit";
+import { Button, ChevronDownIcon, Tooltip } from "../../../kit";
 import { validateApiKey } from "../../keys/typedKeys";
 import { toggleProviderExpanded } from "../providerActions";
 import { modelsButtonState } from "./modelsButtonState";

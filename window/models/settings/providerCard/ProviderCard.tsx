@@ -1,10 +1,9 @@
 import { memo } from "react";
 import type { ModelProvider } from "../../../../contract";
+import type { ApiKeyValidationState } from "../../../catalogue";
 import { useAuthStore, useGlobalStore, useUpdateProviderFields } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { SettingContainer } from "../../../settings/controls";
-import { Button, IconButton, InfoIcon, PlusIcon, Tooltip, TrashIcon } from "../../../workspace/kit";
-import type { ApiKeyValidationState } from "../../catalogue";
+import { Button, IconButton, InfoIcon, PlusIcon, SettingContainer, Tooltip, TrashIcon } from "../../../kit";
 import { ProviderModelTable } from "../modelTable/ProviderModelTable";
 import { nextSort, type SortState } from "../modelTable/sortModels";
 import { addModel, deleteProvider } from "../providerActions";

@@ -2,7 +2,7 @@ import { useId } from "react";
 import type { ModelProvider } from "../../../../contract";
 import { useGlobalStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Input } from "../../../settings/controls";
+import { Input } from "../../../kit";
 import { debouncedValidateApiKey } from "../../keys/typedKeys";
 import styles from "./ProviderCard.module.css";
 

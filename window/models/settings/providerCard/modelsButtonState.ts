@@ -1,5 +1,5 @@
 import type { ModelProvider } from "../../../../contract";
-import { canFetchModels } from "../../catalogue";
+import { canFetchModels } from "../../../catalogue";
 
 /** What the button for a provider's models does now. */
 export type ModelsButtonState =

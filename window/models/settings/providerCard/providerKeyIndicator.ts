@@ -1,6 +1,6 @@
 import type { ModelProvider } from "../../../../contract";
+import type { ApiKeyValidationState } from "../../../catalogue";
 import type { TextKey } from "../../../i18n";
-import type { ApiKeyValidationState } from "../../catalogue";
 
 /** What a provider's card tells of its key: a mark with a tooltip, and a line under the field. */
 export interface KeyIndicator {

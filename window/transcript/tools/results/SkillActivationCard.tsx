@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { ChevronRightIcon, SparkleIcon } from "../../../workspace/kit";
+import { ChevronRightIcon, SparkleIcon } from "../../../kit";
 import { needs } from "../../needs";
 import styles from "./SkillActivationCard.module.css";
 import { extractSkillBody } from "./skillBody";

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "../../../i18n";
-import { CloseIcon } from "../../../workspace/kit";
+import { CloseIcon } from "../../../kit";
 import styles from "./ImageAttachmentDisplay.module.css";
 
 interface AttachmentFrameProps {

@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { contentAddress } from "../../../bridge";
 import { useTranslation } from "../../../i18n";
-import { Button } from "../../../workspace/kit";
+import { Button } from "../../../kit";
 import styles from "./AttachmentVideoPlayer.module.css";
 
 const LOAD_LIMIT_MS = 30_000;

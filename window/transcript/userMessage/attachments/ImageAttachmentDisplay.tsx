@@ -1,6 +1,6 @@
 import type { FileAttachment, UserMessageData } from "../../../../contract";
 import { useChatStore } from "../../../chat";
-import { FileTypeIcon } from "../../../workspace/kit";
+import { FileTypeIcon } from "../../../kit";
 import { getMediaPreviewUrl } from "../../media/mediaPreviewUrl";
 import { AttachedImages } from "./AttachedImages";
 import { AttachmentFrame } from "./AttachmentFrame";

@@ -1,5 +1,5 @@
 import type { FileAttachment } from "../../../../contract";
-import { isVideoMime, TEXT_ATTACHMENT_MIMES } from "../../../models/catalogue";
+import { isVideoMime, TEXT_ATTACHMENT_MIMES } from "../../../catalogue";
 
 export type DocumentCardKind = "word" | "excel" | "powerpoint" | "generic";
 

@@ -1,7 +1,7 @@
 import type { editor } from "monaco-editor";
 import { getErrorMessage } from "../../../core";
-import { EDITOR_LANGUAGE_BY_EXTENSION, fileExtensionOf, fileSystemService } from "../../files";
-import { loadCodeEditor } from "../../kit";
+import { EDITOR_LANGUAGE_BY_EXTENSION, fileExtensionOf, fileSystemService } from "../../../files";
+import { loadCodeEditor } from "../../../kit";
 import { hasLostBytes, isSameText, replaceText, textOf } from "./fileTexts";
 import { readStoredEdit, removeStoredEdit, storeEdit } from "./storedEdits";
 

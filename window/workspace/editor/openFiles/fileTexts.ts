@@ -1,5 +1,5 @@
 import type { editor } from "monaco-editor";
-import { isBinaryOrMediaFile } from "../../files";
+import { isBinaryOrMediaFile } from "../../../files";
 
 const LINE_END = /\r\n|\r|\n/;
 

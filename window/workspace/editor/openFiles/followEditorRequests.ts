@@ -1,4 +1,4 @@
-import { isPathInside, pathSep } from "../../files";
+import { isPathInside, pathSep } from "../../../files";
 import { revealLine } from "../shownEditors";
 import { discardFile, listOpenFiles, saveFile, showText } from "./openFiles";
 

@@ -1,6 +1,6 @@
 import { getProjectStoreState } from "../../../core";
 import { setFileViewMode } from "../../../engine";
-import { isMarkdownFile } from "../../files";
+import { isMarkdownFile } from "../../../files";
 import { OpenFile } from "./OpenFile";
 import { readStoredEdit } from "./storedEdits";
 

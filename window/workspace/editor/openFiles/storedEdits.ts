@@ -1,5 +1,5 @@
 import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../../core";
-import { toSlashRelativePath } from "../../files";
+import { toSlashRelativePath } from "../../../files";
 
 /** Text of a file that the user hasn't saved. It outlives the window. */
 export interface StoredEdit {

@@ -1,6 +1,5 @@
 import { useTranslation } from "../../../i18n";
-import { ConfirmModal } from "../../../settings/controls";
-import { Button } from "../../kit";
+import { Button, ConfirmModal } from "../../../kit";
 import type { ClosingAnswer } from "./closeTabs";
 
 interface ActiveWorkModalProps {

@@ -1,7 +1,6 @@
 import { useEffect } from "react";
 import { useTranslation } from "../../../i18n";
-import { ConfirmModal } from "../../../settings/controls";
-import { Button } from "../../kit";
+import { Button, ConfirmModal } from "../../../kit";
 import { type CloseTabDecision, useCloseTabConfirmStore } from "./closeTabConfirmStore";
 
 /** Asks whether an agent may close the tab of a chat that goes on in another. */

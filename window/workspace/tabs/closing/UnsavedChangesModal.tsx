@@ -1,7 +1,7 @@
 import { useCurrentProjectPath } from "../../../core";
+import { toSlashRelativePath } from "../../../files";
 import { useTranslation } from "../../../i18n";
-import { toSlashRelativePath } from "../../files";
-import { Button, WarningDialog } from "../../kit";
+import { Button, WarningDialog } from "../../../kit";
 import type { ClosingAnswer, ClosingQuestion } from "./closeTabs";
 
 interface UnsavedChangesModalProps {

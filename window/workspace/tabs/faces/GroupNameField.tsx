@@ -1,6 +1,6 @@
 import { type ComponentProps, useLayoutEffect, useRef } from "react";
 import { getEditableGroupName } from "../../../chat";
-import { isCommitEnterKey } from "../../kit";
+import { isCommitEnterKey } from "../../../kit";
 import styles from "./GroupNameField.module.css";
 
 interface GroupNameFieldProps extends ComponentProps<"input"> {

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../../i18n";
-import { ChatIcon } from "../../kit";
+import { ChatIcon } from "../../../kit";
 import styles from "./InitialChatPlaceholder.module.css";
 
 /** Holds the place of a project's first chat while it's made. */

@@ -7,7 +7,7 @@ import {
   useState,
 } from "react";
 import { getDisplayGroupName, type TabGroup } from "../../../chat";
-import { ChevronDownIcon } from "../../kit";
+import { ChevronDownIcon } from "../../../kit";
 import { GroupNameField } from "./GroupNameField";
 import styles from "./TabGroupHeader.module.css";
 

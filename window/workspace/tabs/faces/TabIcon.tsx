@@ -10,7 +10,7 @@ import {
   type Icon,
   PlugIcon,
   SparkleIcon,
-} from "../../kit";
+} from "../../../kit";
 import type { tabIconStatus } from "../tabIconStatus";
 import styles from "./TabItem.module.css";
 

@@ -1,7 +1,7 @@
 import { type ComponentProps, type CSSProperties, type MouseEvent, memo } from "react";
 import { getDisplayTabTitle, type Tab } from "../../../chat";
 import { useTranslation } from "../../../i18n";
-import { CloseIcon, designTokens, Tooltip } from "../../kit";
+import { CloseIcon, designTokens, Tooltip } from "../../../kit";
 import type { tabIconStatus } from "../tabIconStatus";
 import { Favicon, TabIcon } from "./TabIcon";
 import styles from "./TabItem.module.css";

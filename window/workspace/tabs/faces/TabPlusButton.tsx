@@ -1,6 +1,6 @@
 import type { ComponentProps, CSSProperties, MouseEvent } from "react";
 import { useTranslation } from "../../../i18n";
-import { PlusIcon } from "../../kit";
+import { PlusIcon } from "../../../kit";
 import styles from "./TabPlusButton.module.css";
 
 /** The strip's own button; every other belongs to a group. */

@@ -1,6 +1,6 @@
 import { TAB_GROUP_COLORS, type TabGroup, useTabActions } from "../../../chat";
 import { useTranslation } from "../../../i18n";
-import { Popover } from "../../kit";
+import { Popover } from "../../../kit";
 import { GroupNameField } from "../faces/GroupNameField";
 import styles from "./GroupContextMenu.module.css";
 

@@ -6,7 +6,7 @@ import {
   useTabStoreContext,
 } from "../../../chat";
 import { useTranslation } from "../../../i18n";
-import { Menu, type MenuItem } from "../../kit";
+import { Menu, type MenuItem } from "../../../kit";
 import type { StripTabs } from "../useStripTabs";
 import { GroupDot } from "./GroupDot";
 

@@ -1,0 +1,1 @@
+export { isChatModel } from "../../contract";

@@ -1,0 +1,87 @@
+import type { ModelPreset, ModelProvider, ModelSelection, ProviderModel } from "../../../contract";
+import { LogCategory, logger } from "../../logger";
+import { VANTRE_BASE_CAPABILITIES } from "../predefined/capabilities";
+import { resolveSamplingParams } from "../samplingParams";
+import { checkModelBudget, defaultCompletionReserve } from "../tokenBudget";
+import { shortVantreName } from "../vantreModels";
+
+export type BudgetFields = Pick<
+  ModelPreset,
+  "max_tokens" | "max_completion_tokens" | "input_cpm" | "output_cpm"
+>;
+
+/** Makes a model ready to call, without its provider's key. */
+export function buildPreset(provider: ModelProvider, model: ProviderModel): ModelPreset {
+  const { temperature, deferSamplingToGateway } = resolveSamplingParams(model);
+  return {
+    provider_id: provider.id,
+    model_id: model.id,
+    name: `${provider.name} ${model.name}`.trim(),
+    displayName: `${provider.name} ${model.displayName || model.name}`.trim(),
+    provider: provider.name,
+    model: model.name,
+    apiEndpoint: provider.apiEndpoint,
+    ...(temperature === undefined ? {} : { temperature }),
+    ...(deferSamplingToGateway ? { deferSamplingToGateway } : {}),
+    ...catalogBudgetFields(model),
+    reasoning_effort: model.reasoning_effort ?? "medium",
+    supportsReasoningEffort: model.supportsReasoningEffort,
+    supportsWebSearch: model.supportsWebSearch,
+    visionEnabled: model.visionEnabled,
+    useResponsesAPI: provider.name === "OpenAI",
+    apiCompatibility: model.apiCompatibility,
+    apiCompatibilitySource: model.apiCompatibilitySource,
+    capabilities: provider.isVantreProvider
+      ? { ...VANTRE_BASE_CAPABILITIES, ...model.capabilities }
+      : model.capabilities,
+    isVantreProvider: provider.isVantreProvider ?? false,
+  };
+}
+
+/** A model's prices and its budget, repaired where the answer's reserve would fill the window. */
+export function catalogBudgetFields(model: ProviderModel): BudgetFields {
+  const reserve = model.max_completion_tokens ?? defaultCompletionReserve(model.max_tokens);
+  const check = checkModelBudget(model.max_tokens, reserve);
+  return {
+    max_tokens: model.max_tokens,
+    max_completion_tokens: check.kind === "clamped" ? check.max_completion_tokens : reserve,
+    input_cpm: model.input_cpm,
+    output_cpm: model.output_cpm,
+  };
+}
+
+/** The hosted service's models may not be listed yet; a choice of one is held by a stand-in until then. */
+export function toPreset(
+  selection: ModelSelection | null | undefined,
+  providers: readonly ModelProvider[],
+): ModelPreset | null {
+  const provider = selection && providers.find(({ id }) => id === selection.provider_id);
+  if (!provider) return null;
+  const model = provider.models.find(({ id }) => id === selection.model_id);
+  if (model) return buildPreset(provider, model);
+  if (provider.id !== "vantre" || provider.models.length > 0) return null;
+  const name = shortVantreName(selection.model_id);
+  logger.info(
+    LogCategory.RENDERER,
+    `[ModelPreset] toPreset: Creating placeholder for Vantre model ${name} (models not yet loaded)`,
+  );
+  return {
+    provider_id: provider.id,
+    provider: provider.name,
+    model_id: selection.model_id,
+    model: name,
+    name,
+    apiEndpoint: provider.apiEndpoint,
+    capabilities: VANTRE_BASE_CAPABILITIES,
+    deferSamplingToGateway: true,
+    isVantreProvider: true,
+  };
+}
+
+export const toSelection = (preset: ModelSelection | null | undefined): ModelSelection | null =>
+  preset ? { provider_id: preset.provider_id, model_id: preset.model_id } : null;
+
+export const isSamePresetIdentity = (
+  a: ModelSelection | null | undefined,
+  b: ModelSelection | null | undefined,
+): boolean => Boolean(a && b && a.provider_id === b.provider_id && a.model_id === b.model_id);

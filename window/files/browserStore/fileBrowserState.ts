@@ -1,0 +1,108 @@
+import type { FileTreeNode } from "../../../contract";
+import type { SelectionState } from "../selection/fileSelectionService";
+import type { ProjectOpenErrorCode } from "../service/projectOpenError";
+import type { SortDirection, SortKey } from "../tree/sortDirectoryTree";
+
+/** The chat whose stored file selection the file browser shows. */
+export interface SelectionOwner {
+  projectPath: string;
+  sessionId: string;
+}
+
+export interface PendingCreate {
+  parentPath: string;
+  type: "file" | "folder";
+}
+
+export interface FileBrowserData {
+  /** the project's top-level entries */
+  directoryTree: FileTreeNode[];
+  /** the same tree, ordered for display */
+  sortedDirectoryTree: FileTreeNode[];
+  sortBy: SortKey;
+  sortDirection: SortDirection;
+  expandedFolders: Set<string>;
+  contextMenu: { node: FileTreeNode; position: { x: number; y: number } } | null;
+  /** the entry being renamed in its row */
+  editingNode: FileTreeNode | null;
+  /** the open row for a new entry */
+  pendingCreate: PendingCreate | null;
+  isLoading: boolean;
+  loadErrorCode: ProjectOpenErrorCode | null;
+  /** files, and folders selected as a whole */
+  selectedPaths: Set<string>;
+  selectionOwner: SelectionOwner | null;
+  selectionStates: Map<string, SelectionState>;
+  rootSelectionState: SelectionState;
+}
+
+export interface TreeActions {
+  /** Has the host open the project and loads its tree. */
+  fetchDirectoryTree(projectPath: string | null | undefined): Promise<void>;
+  setDirectoryTree(tree: FileTreeNode[] | FileTreeNode | null | undefined): void;
+  toggleFolder(path: string): void;
+  /** Loads the contents of an ignored folder. */
+  expandIgnoredDirectory(path: string): Promise<void>;
+  setExpandedFolders(paths: Set<string>): void;
+  addFileToTree(projectPath: string, filePath: string, isDirectory: boolean): void;
+  removeFileFromTree(path: string): void;
+  findNodeByPath(path: string, tree: FileTreeNode[]): FileTreeNode | null;
+  /** The key that is in use turns its direction round. */
+  setSort(key: SortKey): void;
+}
+
+export interface EditActions {
+  setContextMenu(menu: FileBrowserData["contextMenu"]): void;
+  setEditingNode(node: FileTreeNode | null): void;
+  startCreate(parentPath: string, type: PendingCreate["type"]): void;
+  /** With a target, closes the row only while it is that one. */
+  cancelCreate(target?: PendingCreate): void;
+  createFile(projectPath: string, parentPath: string, name: string, content?: string): Promise<boolean>;
+  createFolder(projectPath: string, parentPath: string, name: string): Promise<boolean>;
+  deleteNode(path: string): Promise<void>;
+  /** The tree changes when the host reports the rename. */
+  renameNodeInTree(oldPath: string, newName: string): Promise<void>;
+}
+
+export interface SelectionActions {
+  /** Shows a chat's stored selection; stores nothing. */
+  setSelectedPaths(paths: Iterable<string>, projectPath?: string | null, sessionId?: string | null): void;
+  /** Shows no chat's selection; stores nothing. */
+  resetFileBrowserSelection(): void;
+  /** Unticks everything in the browser only. */
+  clearSelection(): void;
+  clearSelectionAndPersist(): void;
+  toggleFileSelection(path: string): void;
+  toggleMultipleFiles(paths: string[]): void;
+  toggleDirectorySelection(path: string): void;
+  toggleRootSelection(): void;
+  /** Selects this file alone, or nothing when it already is. */
+  selectSingleFile(path: string): void;
+}
+
+export interface FileBrowserState extends FileBrowserData, TreeActions, EditActions, SelectionActions {}
+
+/** Changes the store; the label names the change in a state inspector. */
+export type SetFileBrowser = (
+  change: Partial<FileBrowserData> | ((state: FileBrowserState) => Partial<FileBrowserData>),
+  replace: false,
+  label: string,
+) => void;
+export type GetFileBrowser = () => FileBrowserState;
+
+export const initialFileBrowserData = (): FileBrowserData => ({
+  directoryTree: [],
+  sortedDirectoryTree: [],
+  sortBy: "name",
+  sortDirection: "asc",
+  expandedFolders: new Set(),
+  contextMenu: null,
+  editingNode: null,
+  pendingCreate: null,
+  isLoading: false,
+  loadErrorCode: null,
+  selectedPaths: new Set(),
+  selectionOwner: null,
+  selectionStates: new Map(),
+  rootSelectionState: "none",
+});

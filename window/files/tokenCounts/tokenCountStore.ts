@@ -1,0 +1,124 @@
+import { create } from "zustand";
+import { devtools } from "zustand/middleware";
+import type { FileTreeNode } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { useFileBrowserStore } from "../browserStore/fileBrowserStore";
+
+/** What the composer last measured of a chat's prompt. */
+export interface SessionTokenTotals {
+  mainPromptTokens: Record<string, number>;
+  fileSelectTokens: Record<string, number>;
+  totalMainTokens: number;
+  totalFileSelectTokens: number;
+  /** milliseconds */
+  lastUpdated: number;
+}
+
+export interface TokenCountState {
+  /** by the path of a file or folder */
+  tokenCountCache: Map<string, number>;
+  isRefreshing: boolean;
+  /** 0 to 1 */
+  tokenCountProgress: number;
+  totalSelectedTokens: number;
+  sessionTokens: Map<string, SessionTokenTotals>;
+
+  getTokenCount(path: string): number;
+  getTotalTokenCount(path: string | null | undefined): number;
+  mergeTokenCounts(counts: Record<string, number>): void;
+  setIsRefreshing(isRefreshing: boolean): void;
+  setProgress(fraction: number): void;
+  /** Has the host count everything anew. */
+  refreshTokenCounts(projectPath: string | null | undefined): Promise<void>;
+  /** Fetches what the host has counted already. */
+  initializeProjectTokenCounts(projectPath: string | null | undefined): Promise<void>;
+  computeTotalSelectedTokens(selectedPaths: ReadonlySet<string>, tree: FileTreeNode[]): void;
+  updateSessionTokens(sessionId: string, totals: SessionTokenTotals): void;
+  getSessionTokens(sessionId: string): SessionTokenTotals | null;
+}
+
+export const useTokenCountStore = create<TokenCountState>()(
+  devtools(
+    (set, get) => ({
+      tokenCountCache: new Map(),
+      isRefreshing: false,
+      tokenCountProgress: 0,
+      totalSelectedTokens: 0,
+      sessionTokens: new Map(),
+
+      getTokenCount: (path) => get().tokenCountCache.get(path) ?? 0,
+      getTotalTokenCount: (path) => (path ? get().getTokenCount(path) : 0),
+
+      mergeTokenCounts: (counts) => {
+        const { tokenCountCache } = get();
+        const news = Object.entries(counts).filter(([path, count]) => tokenCountCache.get(path) !== count);
+        if (news.length > 0)
+          set({ tokenCountCache: new Map([...tokenCountCache, ...news]) }, false, "tokenCount/merge");
+      },
+      setIsRefreshing: (isRefreshing) => set({ isRefreshing }, false, "tokenCount/setIsRefreshing"),
+      setProgress: (tokenCountProgress) => set({ tokenCountProgress }, false, "tokenCount/setProgress"),
+
+      refreshTokenCounts: async (projectPath) => {
+        if (!projectPath || get().isRefreshing) return;
+        get().setIsRefreshing(true);
+        get().setProgress(0);
+        set({ tokenCountCache: new Map() }, false, "tokenCount/merge");
+        const host = globalThis.window?.hostAPI;
+        if (!host) return;
+        try {
+          await host.refreshTokenCounts();
+          get().mergeTokenCounts(await host.getDirectoryTokenCounts(projectPath));
+        } catch {
+          get().setIsRefreshing(false);
+          get().setProgress(0);
+        }
+      },
+
+      initializeProjectTokenCounts: async (projectPath) => {
+        if (!projectPath || useFileBrowserStore.getState().directoryTree.length === 0) return;
+        get().setIsRefreshing(true);
+        const log = (template: string, ...args: unknown[]) =>
+          logger.debug(LogCategory.TOKEN_COUNTER, template, ...args);
+        log("Initial load of directory token counts for path: {}", projectPath);
+        try {
+          const counts = await globalThis.window?.hostAPI?.getDirectoryTokenCounts?.(projectPath);
+          if (!counts) return;
+          log("Loaded directory token counts: {} entries", Object.keys(counts).length);
+          get().mergeTokenCounts(counts);
+        } catch (error) {
+          logger.error(LogCategory.TOKEN_COUNTER, "Error loading directory token counts: {}", error);
+          get().setIsRefreshing(false);
+        }
+      },
+
+      computeTotalSelectedTokens: (selectedPaths, tree) => {
+        const { getTokenCount, totalSelectedTokens } = get();
+        const sum = selectedPaths.size === 0 ? 0 : sumSelectedFiles(tree, selectedPaths, getTokenCount);
+        if (sum !== totalSelectedTokens)
+          set({ totalSelectedTokens: sum }, false, "tokenCount/computeTotalSelectedTokens");
+      },
+
+      updateSessionTokens: (sessionId, totals) =>
+        set(
+          ({ sessionTokens }) => ({ sessionTokens: new Map(sessionTokens).set(sessionId, totals) }),
+          false,
+          "tokenCount/updateSessionTokens",
+        ),
+      getSessionTokens: (sessionId) => get().sessionTokens.get(sessionId) ?? null,
+    }),
+    { name: "tokenCount", enabled: import.meta.env.DEV },
+  ),
+);
+
+function sumSelectedFiles(
+  entries: FileTreeNode[],
+  selected: ReadonlySet<string>,
+  countOf: (path: string) => number,
+): number {
+  let sum = 0;
+  for (const { is_directory, children, path } of entries) {
+    if (is_directory) sum += sumSelectedFiles(children, selected, countOf);
+    else if (selected.has(path)) sum += countOf(path);
+  }
+  return sum;
+}

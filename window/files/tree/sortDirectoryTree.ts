@@ -1,0 +1,56 @@
+import type { FileTreeNode } from "../../../contract";
+
+export type SortKey = "name" | "tokens";
+export type SortDirection = "asc" | "desc";
+
+const { compare } = new Intl.Collator();
+
+type Lists = WeakMap<FileTreeNode[], FileTreeNode[]>;
+/** Lists ordered by name. A changed tree shares most lists with the one before, and they needn't be ordered again. */
+const orderedByName: Record<SortDirection, Lists> = { asc: new WeakMap(), desc: new WeakMap() };
+
+/**
+ * Orders a copy for display: folders first and by name, files by name or by their token count. What lies in a
+ * folder is ordered when somebody looks there, so that a large project costs what is shown of it.
+ */
+export function sortDirectoryTree(
+  tree: FileTreeNode[] | null | undefined,
+  sortBy: SortKey,
+  direction: SortDirection,
+  tokenCount: (path: string) => number,
+): FileTreeNode[] {
+  const sign = direction === "asc" ? 1 : -1;
+  const byName = (a: FileTreeNode, b: FileTreeNode) => sign * compare(a.name ?? "", b.name ?? "");
+  const countOf = (node: FileTreeNode) => tokenCount(node.path) || node.token_count || 0;
+  const ordered: Lists = sortBy === "name" ? orderedByName[direction] : new WeakMap();
+
+  const sort = (entries: FileTreeNode[]): FileTreeNode[] => {
+    const known = ordered.get(entries);
+    if (known) return known;
+    const folders: FileTreeNode[] = [];
+    const files: FileTreeNode[] = [];
+    for (const entry of entries) {
+      if (entry?.is_directory) folders.push(withSortedChildren(entry));
+      else if (entry) files.push(entry);
+    }
+    folders.sort(byName);
+    if (sortBy === "name") files.sort(byName);
+    else {
+      const counts = new Map(files.map((file) => [file, countOf(file)]));
+      files.sort((a, b) => sign * ((counts.get(a) ?? 0) - (counts.get(b) ?? 0)) || byName(a, b));
+    }
+    const sorted = folders.concat(files);
+    ordered.set(entries, sorted);
+    return sorted;
+  };
+  const withSortedChildren = (folder: FileTreeNode): FileTreeNode => {
+    const { children = [], ...rest } = folder;
+    return {
+      ...rest,
+      get children() {
+        return sort(children);
+      },
+    };
+  };
+  return sort(tree ?? []);
+}

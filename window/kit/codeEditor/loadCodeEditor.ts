@@ -1,0 +1,51 @@
+import type * as Monaco from "monaco-editor";
+import { useGlobalStore } from "../../core";
+import { codeEditorColours } from "./codeEditorColours";
+
+export type CodeEditorModule = typeof Monaco;
+
+/** Editors and diff editors name this theme; it follows the window's. */
+export const CODE_EDITOR_THEME = "vantreTheme";
+
+let loading: Promise<CodeEditorModule> | undefined;
+
+/** The code editor component, loaded on first use. */
+export function loadCodeEditor(): Promise<CodeEditorModule> {
+  loading ??= load().catch((error) => {
+    loading = undefined;
+    throw error;
+  });
+  return loading;
+}
+
+async function load(): Promise<CodeEditorModule> {
+  const [monaco, { createEditorWorker }] = await Promise.all([
+    import("monaco-editor"),
+    import("./editorWorkers"),
+  ]);
+  const getWorker = (_id: string, label: string) => createEditorWorker(label);
+  Object.assign(globalThis, { MonacoEnvironment: { getWorker } });
+  // The editor sees single files, not the project; what it took for mistakes would mostly be none.
+  const { typescriptDefaults, javascriptDefaults } = monaco.typescript;
+  for (const defaults of [typescriptDefaults, javascriptDefaults])
+    defaults.setDiagnosticsOptions({
+      noSemanticValidation: true,
+      noSyntaxValidation: true,
+      noSuggestionDiagnostics: true,
+    });
+  const defineTheme = () => {
+    const isLight = useGlobalStore.getState().theme === "light";
+    monaco.editor.defineTheme(CODE_EDITOR_THEME, {
+      base: isLight ? "vs" : "vs-dark",
+      inherit: true,
+      ...codeEditorColours(),
+    });
+  };
+  defineTheme();
+  // The document takes the new theme first.
+  useGlobalStore.subscribe(
+    ({ theme }) => theme,
+    () => queueMicrotask(defineTheme),
+  );
+  return monaco;
+}

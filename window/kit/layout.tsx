@@ -1,0 +1,56 @@
+import type { ComponentProps } from "react";
+import { Button } from "./Button";
+import styles from "./layout.module.css";
+import { styledElement } from "./styledElement";
+
+/** The root of a settings page. */
+export const SettingsPage = styledElement("div", `settings-tab-content ${styles.page}`);
+
+/** The frame of one section. Its id, which begins with "setting-", is where the settings search leads. */
+export const SettingContainer = styledElement("section", styles.container);
+export const SettingTitle = styledElement("h3", styles.title);
+export const SettingSection = styledElement("div", styles.section);
+export const SettingInfo = styledElement("p", styles.info);
+export const SettingLabel = styledElement("div", styles.label);
+/** A note under a row. */
+export const SettingDescription = styledElement("p", styles.description);
+/** The header of a group inside a section. */
+export const SectionHeader = styledElement("h4", styles.groupHeader);
+
+interface SettingRowProps extends ComponentProps<"div"> {
+  /** on which side it keeps its distance */
+  spacingPosition?: "top" | "bottom";
+}
+
+/** A label, then its controls. */
+export const SettingRow = ({ spacingPosition = "bottom", className = "", ...props }: SettingRowProps) => (
+  <div className={`${styles.row} ${styles[spacingPosition]} ${className}`} {...props} />
+);
+
+interface DisabledSectionProps extends ComponentProps<"div"> {
+  disabled: boolean;
+}
+
+/** Settings that only count while another one is on. */
+export const DisabledSection = ({ disabled, ...props }: DisabledSectionProps) => (
+  <SettingSection inert={disabled} data-disabled={disabled || undefined} {...props} />
+);
+
+export const Input = styledElement("input", styles.input);
+export const TableInput = styledElement("input", `${styles.input} ${styles.tableInput}`);
+export const NumberInputNoArrows = styledElement("input", `${styles.input} ${styles.numberInput}`, {
+  type: "number",
+});
+
+export const SettingsButton = (props: ComponentProps<typeof Button>) => (
+  <Button variant="primary" {...props} />
+);
+
+interface InlineResultLineProps extends ComponentProps<"p"> {
+  tone: "success" | "error";
+}
+
+/** What came of the control above it. */
+export const InlineResultLine = ({ tone, className = "", ...props }: InlineResultLineProps) => (
+  <p role="status" className={`${styles.result} ${styles[tone]} ${className}`} {...props} />
+);

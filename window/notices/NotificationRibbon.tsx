@@ -1,0 +1,64 @@
+import { type CSSProperties, useState } from "react";
+import { useTranslation } from "../i18n";
+import { CloseIcon } from "../kit";
+import styles from "./NotificationRibbon.module.css";
+import type { ToastLevel } from "./transientToasts";
+
+interface NotificationRibbonProps {
+  level: ToastLevel;
+  message: string;
+  durationMs: number;
+  onClose: () => void;
+  onPause: () => void;
+  onResume: () => void;
+}
+
+const marks = { info: "i", success: "✓", error: "!" };
+
+/** A notice whose bar shows how long it stays; it waits while someone points at it or has the focus in it. */
+export function NotificationRibbon({
+  level,
+  message,
+  durationMs,
+  onClose,
+  onPause,
+  onResume,
+}: NotificationRibbonProps) {
+  const { t } = useTranslation();
+  const [isPaused, setPaused] = useState(false);
+  const pause = () => {
+    setPaused(true);
+    onPause();
+  };
+  const resume = () => {
+    setPaused(false);
+    onResume();
+  };
+  return (
+    <div
+      role="status"
+      className={`${styles.ribbon} ${styles[level]}`}
+      data-paused={isPaused || undefined}
+      style={{ "--duration": `${durationMs}ms` } as CSSProperties}
+      onPointerEnter={pause}
+      onPointerLeave={resume}
+      onFocus={pause}
+      onBlur={resume}
+    >
+      <span className={styles.icon} aria-hidden="true">
+        {marks[level]}
+      </span>
+      <span className={styles.message}>{message}</span>
+      <button
+        type="button"
+        className={styles.close}
+        aria-label={t("common:buttons.dismiss")}
+        title={t("common:buttons.dismiss")}
+        onClick={onClose}
+      >
+        <CloseIcon size={12} />
+      </button>
+      <span className={styles.timeLeft} />
+    </div>
+  );
+}
