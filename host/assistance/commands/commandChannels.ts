@@ -1,10 +1,10 @@
 import type { Caller, RequestHandlers } from "../../channels";
 import type { OpenChats } from "../../chats/openChats";
+import { createPathWatch } from "../../storage/watchPaths";
 import type { WindowProjects } from "../../windows/windowProjects";
 import type { Windows } from "../../windows/windows";
 import { commandFolders } from "./commandFolders";
 import { readCommands } from "./readCommands";
-import { createFolderWatch } from "./watchFolders";
 
 export interface CommandServices {
   shippedCommandsDir: string;
@@ -16,15 +16,15 @@ export interface CommandServices {
 
 /** Slash commands: files with prompts, and the two that the program carries out itself. */
 export function commandChannels({ windows, projects, chats, ...own }: CommandServices) {
-  const watchFolders = createFolderWatch(() => windows.broadcast("slashcommands:updated"));
+  const watch = createPathWatch(() => windows.broadcast("slashcommands:updated"), { depth: 4 });
   projects.onBind((windowId) => {
     for (const page of windows.list())
       if (page.windowId === windowId) windows.send(page, "slashcommands:updated");
   });
 
-  const list = ({ windowId }: Caller) => {
+  const list = async ({ windowId }: Caller) => {
     const shown = new Set([...windows.list().map((page) => projects.of(page.windowId)), null]);
-    watchFolders([...shown].flatMap((project) => commandFolders(project, own).map(({ path }) => path)));
+    await watch.set([...shown].flatMap((project) => commandFolders(project, own).map(({ path }) => path)));
     return readCommands(commandFolders(projects.of(windowId), own));
   };
 

@@ -1,0 +1,82 @@
+import { type FSWatcher, watch } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+
+export interface PathWatch {
+  /** Watches these files and folders from now on, and no others. Read them once this has answered. */
+  set(paths: string[]): Promise<void>;
+}
+
+interface Options {
+  /** how many levels of folders below a watched one count too; linked folders are followed */
+  depth?: number;
+  quietMs?: number;
+}
+
+/**
+ * Tells when something changes at a few files or small folders, also when they don't exist yet, go away or
+ * are replaced. A burst of changes is told once. An empty list ends the watch.
+ */
+export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 }: Options = {}): PathWatch {
+  let paths: string[] = [];
+  let watchers: FSWatcher[] = [];
+  let laying = Promise.resolve();
+  let timer: NodeJS.Timeout | undefined;
+
+  const soon = () => {
+    clearTimeout(timer);
+    // Laid first, so that nothing falls between the listener's reading and the watch of a new folder.
+    timer = setTimeout(() => lay().then(() => paths.length > 0 && changed()), quietMs).unref();
+  };
+
+  function open(folder: string, counts: (name: string) => boolean): boolean {
+    try {
+      const watcher = watch(folder, { persistent: false }, (_, name) => (!name || counts(name)) && soon());
+      watchers.push(watcher.on("error", () => watcher.close()));
+      return true;
+    } catch {
+      return false;
+    }
+  }
+
+  /** The nearest parent that exists tells of the path's coming and going, and of its own under its own name. */
+  function watchWayTo(path: string) {
+    const parent = dirname(path);
+    if (parent === path) return;
+    const counts = (name: string) => name === basename(path) || name === basename(parent);
+    if (open(parent, counts)) return;
+    watchWayTo(parent);
+    // It may have been made just before the watch above it began.
+    open(parent, counts);
+  }
+
+  async function watchInside(path: string, levels: number) {
+    if (!open(path, () => true) || levels === 0) return;
+    for (const entry of await readdir(path, { withFileTypes: true }).catch(() => []))
+      if (entry.isDirectory() || entry.isSymbolicLink())
+        await watchInside(join(path, entry.name), levels - 1);
+  }
+
+  // A watch holds on to a folder, not to its name, so after a change all of them are laid anew.
+  function lay() {
+    laying = laying.then(async () => {
+      const old = watchers;
+      watchers = [];
+      for (const path of paths) {
+        watchWayTo(path);
+        await watchInside(path, depth);
+      }
+      for (const watcher of old) watcher.close();
+    });
+    return laying;
+  }
+
+  return {
+    set(next) {
+      const wanted = [...new Set(next)].sort();
+      if (wanted.join("\0") === paths.join("\0")) return laying;
+      paths = wanted;
+      return lay();
+    },
+  };
+}
