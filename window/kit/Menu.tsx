@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useState } from "react";
+import { useCapturedKeys } from "./hooks/useCapturedKeys";
 import styles from "./Menu.module.css";
 import { Popover, type PopoverProps } from "./Popover";
-import { useCapturedKeys } from "./useCapturedKeys";
 
 export interface MenuItem {
   id: string;

@@ -1,8 +1,8 @@
 import { type ComponentProps, useRef } from "react";
 import { createPortal } from "react-dom";
+import { useBorrowedFocus } from "./hooks/useBorrowedFocus";
+import { useModalFocusTrap } from "./hooks/useModalFocusTrap";
 import { ModalOverlay } from "./ModalElements";
-import { useBorrowedFocus } from "./useBorrowedFocus";
-import { useModalFocusTrap } from "./useModalFocusTrap";
 
 interface ModalPortalProps extends Omit<ComponentProps<"div">, "onClick"> {
   /** Escape, or a click that begins and ends on the dimmed area */

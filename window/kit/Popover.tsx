@@ -1,9 +1,9 @@
 import { type ComponentProps, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
+import { useBorrowedFocus } from "./hooks/useBorrowedFocus";
+import { useCapturedKeys } from "./hooks/useCapturedKeys";
 import styles from "./Popover.module.css";
 import { placeAtAnchor } from "./placeAtAnchor";
-import { useBorrowedFocus } from "./useBorrowedFocus";
-import { useCapturedKeys } from "./useCapturedKeys";
 import { zIndexLayers } from "./zIndexLayers";
 
 export interface PopoverProps extends ComponentProps<"div"> {

@@ -14,12 +14,9 @@ export {
 export { ChatSessionContainer } from "./chatView/ChatSessionContainer";
 export { ChatUI } from "./chatView/ChatUI";
 export { CodeBlockBody, type CodeBlockBodyProps } from "./codeBlock/CodeBlockBody";
-export { copyText } from "./copying/copyText";
-export { useCopied } from "./copying/useCopied";
 export { followAgents } from "./followAgents";
 export * from "./format/amounts";
 export * from "./format/durations";
-export { useNow } from "./format/useNow";
 export { classifyMarkdownLink, type LinkTarget, linkTargetUrl } from "./links/classifyMarkdownLink";
 export { MarkdownContent } from "./markdown/MarkdownContent";
 export {
@@ -56,7 +53,6 @@ export { useQuestionHostStore } from "./questions/questionHostStore";
 export { useErrorReportStore } from "./reports/errorReportStore";
 export { RevealFrontierProvider, RevealGate } from "./reveal/revealFrontier";
 export { REVEAL_SKIP_EVENT, streamingRevealTracker, useIsRevealing } from "./reveal/streamingRevealTracker";
-export { usePrefersReducedMotion } from "./reveal/usePrefersReducedMotion";
 export { useStreamingReveal } from "./reveal/useStreamingReveal";
 export { transcriptForEngine } from "./servicesBelow";
 export { formatRateLimitNotice, splitRateLimitWait } from "./status/waits";

@@ -5,7 +5,5 @@ export { FileSearch } from "./fileSearch/FileSearch";
 export { hasOwnSearch } from "./fileSearch/hasOwnSearch";
 export { PaneTreeView } from "./panes/SplitTreeView";
 export { workspaceForChat, workspaceForTranscript } from "./servicesBelow";
-export { ResizableSplitPane } from "./splitPanes/ResizableSplitPane";
-export { COLLAPSED_STRIP_HEIGHT, ResizableVerticalSplitPane } from "./splitPanes/ResizableVerticalSplitPane";
 export { markBackgroundChats } from "./tabs/markBackgroundChats";
 export { clearTabStatus, setTabStatus, useTabStatuses } from "./tabs/tabStatusStore";

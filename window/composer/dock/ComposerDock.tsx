@@ -4,7 +4,7 @@ import { sendAllQueuedNow, useRemoteSessionStore, withdrawQueuedMessage } from "
 import { useSendCuedMessagesAfterTurn } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { useNow } from "../../transcript";
+import { useNow } from "../../kit";
 import styles from "./Dock.module.css";
 import { DockQueuePanel } from "./DockQueuePanel";
 import { DockTabBar, dockTabId } from "./DockTabBar";

@@ -1,11 +1,11 @@
 import { memo, useMemo, useRef } from "react";
+import { useIsNearView } from "../../kit";
 import styles from "./CodeBlockView.module.css";
 import { languageOfExtension } from "./languages";
 import { sanitizeHighlightedHtml } from "./sanitizeHighlightedHtml";
 import syntax from "./syntax.module.css";
 import { useDiffWrapMode } from "./useDiffWrapMode";
 import { useHighlightedLines } from "./useHighlightedLines";
-import { useIsNearView } from "./useIsNearView";
 
 export interface CodeBlockViewProps {
   /** null while a side of a diff has no content */

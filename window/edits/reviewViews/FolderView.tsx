@@ -3,7 +3,7 @@ import { getTabsInPane, useActiveTabId, useActiveTabIdByPane, useTabs } from "..
 import { useCurrentProjectPath, usePaneLayoutStore, useProjectStore } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../kit";
+import { Button, useSubscribed } from "../../kit";
 import { needs } from "../needs";
 import { getReviewSession } from "../review/reviewSessions";
 import styles from "./FolderView.module.css";
@@ -11,7 +11,6 @@ import { ReviewChangesSidePanel } from "./ReviewChangesSidePanel";
 import { useReviewEntries } from "./useReviewEntries";
 import { useReviewedContents } from "./useReviewedContents";
 import { useReviewNavigation } from "./useReviewNavigation";
-import { useSubscribed } from "./useSubscribed";
 
 /** The side panel with the project's files, or with the files of the review that is shown. */
 export function FolderView() {

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from "react";
+import { useIsNearView } from "../../kit";
 import { showSaveFailedToast } from "../../notices";
-import { useIsNearView } from "../codeView/useIsNearView";
 import { countDiffLineChanges } from "../diffParts/countDiffLineChanges";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";

@@ -1,15 +1,13 @@
 import { useEffect, useRef, useState } from "react";
 import { getCurrentTabStoreActions } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, DiffIcon, UndoIcon } from "../../kit";
+import { CheckIcon, DiffIcon, UndoIcon, useArmedAction, useSubscribed } from "../../kit";
 import type { ReviewSession } from "../review/ReviewSession";
 import { NO_STATS, useReviewChangesStore } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { logReview } from "../review/snapshotHost";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
-import { useArmedAction } from "./useArmedAction";
-import { useSubscribed } from "./useSubscribed";
 
 /** The way from a chat to the review of its changes, with the actions on all of them. */
 export function ReviewChangesButton({ chatId }: { chatId: string }) {

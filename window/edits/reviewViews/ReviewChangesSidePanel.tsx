@@ -1,10 +1,9 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, Tooltip, UndoIcon } from "../../kit";
+import { CheckIcon, Tooltip, UndoIcon, useArmedAction } from "../../kit";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { type ReviewFileActions, ReviewFileRow } from "./ReviewFileRow";
-import { useArmedAction } from "./useArmedAction";
 import { useReviewEntries } from "./useReviewEntries";
 
 interface ReviewChangesSidePanelProps extends ReviewFileActions {

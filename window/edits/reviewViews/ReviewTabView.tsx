@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from "react";
 import { chatStore, paneOf, useActiveTabIdByPane, useTabActions, useTabs } from "../../chat";
 import { getProjectStoreState, usePaneLayoutStore } from "../../core";
+import { useSubscribed } from "../../kit";
 import { StreamRenderer } from "../editView/StreamRenderer";
 import type { ReviewFileBlock } from "../editView/types";
 import type { ReviewSession } from "../review/ReviewSession";
@@ -8,7 +9,6 @@ import { NO_ENTRIES, NO_PATHS, useReviewChangesStore } from "../review/reviewCha
 import { getReviewSession } from "../review/reviewSessions";
 import { snapshotHost } from "../review/snapshotHost";
 import { useReviewedContents } from "./useReviewedContents";
-import { useSubscribed } from "./useSubscribed";
 
 interface ReviewTabViewProps {
   chatId: string;

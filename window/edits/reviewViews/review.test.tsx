@@ -4,11 +4,11 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ReviewSnapshotEntry } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
+import { useSubscribed } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
 import { ReviewSession } from "../review/ReviewSession";
 import { ReviewFileList, type ReviewFileListProps } from "./ReviewFileList";
 import { useReviewNavigation } from "./useReviewNavigation";
-import { useSubscribed } from "./useSubscribed";
 
 let disk: Record<string, string>;
 let session: ReviewSession;

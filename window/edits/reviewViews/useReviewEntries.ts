@@ -1,10 +1,10 @@
 import { useMemo } from "react";
 import type { ReviewSnapshotEntry } from "../../../contract";
+import { useSubscribed } from "../../kit";
 import type { ReviewSession } from "../review/ReviewSession";
 import { useReviewSnapshotEntries } from "../review/reviewChangesStore";
 import { reviewDiffStats } from "../review/reviewDecisions";
 import { getReviewSession } from "../review/reviewSessions";
-import { useSubscribed } from "./useSubscribed";
 
 interface ReviewEntries {
   /** the files with the lines that are still to be decided */

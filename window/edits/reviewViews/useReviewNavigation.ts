@@ -1,8 +1,7 @@
 import { useCallback, useEffect, useRef } from "react";
-import { scrollIntoViewWithRetry } from "../../kit";
+import { scrollIntoViewWithRetry, useSubscribed } from "../../kit";
 import { isTypingTarget } from "../editView/isTypingTarget";
 import type { ReviewSession } from "../review/ReviewSession";
-import { useSubscribed } from "./useSubscribed";
 
 /** Goes through the files of a review: by click, by key, and on to the next after one was accepted. */
 export function useReviewNavigation(session: ReviewSession, paths: readonly string[]) {

@@ -1,5 +1,5 @@
 import { createContext, type ReactNode, useCallback, useState } from "react";
-import { useStableRecord } from "./useStableRecord";
+import { useStableRecord } from "../../kit";
 
 export interface FileViewerContextValue {
   /** null while the file viewer shows none */

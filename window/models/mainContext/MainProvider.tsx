@@ -1,7 +1,7 @@
 import { type ReactNode, useContext } from "react";
+import { useStableRecord } from "../../kit";
 import { FileViewerContext, type FileViewerContextValue, FileViewerProvider } from "./FileViewerProvider";
 import { type MainContextValue, MainStateContext, MainStateProvider } from "./MainStateProvider";
-import { useStableRecord } from "./useStableRecord";
 
 /** Stands around everything that the main window shows of a project. */
 export const MainProvider = ({ children }: { children: ReactNode }) => (

@@ -14,12 +14,12 @@ import {
   useStoreHydration,
   useStoreSync,
 } from "../../core";
+import { useStableRecord } from "../../kit";
 import { needs, type PromptTemplates } from "../needs";
 import { loadModelProviders } from "../start/loadModelProviders";
 import { selectMainModel, useCurrentChatMainPreset } from "./mainPresets";
 import { useModelsOfHost } from "./useModelsOfHost";
 import { useProjectHelperModel } from "./useProjectHelperModel";
-import { useStableRecord } from "./useStableRecord";
 import { useStoredDescription } from "./useStoredDescription";
 import { useStoredKeyChecks } from "./useStoredKeyChecks";
 

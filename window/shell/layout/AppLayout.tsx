@@ -1,6 +1,7 @@
 import { useState } from "react";
 import { TabProvider } from "../../chat";
-import { PaneTreeView, ResizableSplitPane } from "../../workspace";
+import { ResizableSplitPane } from "../../kit";
+import { PaneTreeView } from "../../workspace";
 import { BugReportModal } from "../reports/BugReportModal";
 import { CheatSheetOverlay } from "../shortcuts/CheatSheetOverlay";
 import { useGlobalShortcuts } from "../shortcuts/useGlobalShortcuts";

@@ -1,9 +1,7 @@
 import { type MouseEvent, memo, useState } from "react";
 import { CodeBlockView, extensionOfLanguage } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CopyIcon } from "../../kit";
-import { copyText } from "../copying/copyText";
-import { useCopied } from "../copying/useCopied";
+import { CheckIcon, CopyIcon, copyText, useCopied } from "../../kit";
 import { MermaidDiagramBlock } from "../diagram/MermaidDiagramBlock";
 import { needs } from "../needs";
 import { PlainCode } from "./PlainCode";

@@ -1,7 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CopyIcon, DownloadIcon, type Icon, IconButton } from "../../kit";
-import { copyText } from "../copying/copyText";
-import { useCopied } from "../copying/useCopied";
+import { CheckIcon, CopyIcon, copyText, DownloadIcon, type Icon, IconButton, useCopied } from "../../kit";
 import { copyDiagramImage, saveDiagram } from "./diagramFiles";
 
 interface DoneButtonProps {

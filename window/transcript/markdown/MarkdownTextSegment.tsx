@@ -1,10 +1,10 @@
 import { memo, useContext, useEffect, useMemo, useRef, useState } from "react";
 import { toDisplayText } from "../../edits";
+import { usePrefersReducedMotion } from "../../kit";
 import { CodeBlockBody } from "../codeBlock/CodeBlockBody";
 import { RevealEnabledContext } from "../reveal/revealEnabled";
 import { useRevealFrontier } from "../reveal/revealFrontier";
 import { REVEAL_SKIP_EVENT, streamingRevealTracker } from "../reveal/streamingRevealTracker";
-import { usePrefersReducedMotion } from "../reveal/usePrefersReducedMotion";
 import { useStreamingReveal } from "../reveal/useStreamingReveal";
 import { MarkdownPiece } from "./MarkdownPiece";
 import { SegmentContext, type SegmentDetails } from "./segmentContext";

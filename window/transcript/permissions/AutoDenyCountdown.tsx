@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { useNow } from "../format/useNow";
+import { useNow } from "../../kit";
 
 /** The host denies at the deadline; this only tells how long that takes. */
 export function AutoDenyCountdown({ deadline }: { deadline: number }) {

@@ -1,9 +1,9 @@
 import { type MouseEvent, memo, useContext } from "react";
 import type { AssistantMessageData } from "../../../contract";
 import { chatStore, useChatStore } from "../../chat";
+import { copyText } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
-import { copyText } from "../copying/copyText";
 import { copyableReply } from "../footnote/formatMessageAsMarkdown";
 import { ResponseFootnote } from "../footnote/ResponseFootnote";
 import { ResponseProcessingDropdown } from "../status/ResponseProcessingDropdown";

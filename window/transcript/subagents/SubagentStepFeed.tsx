@@ -2,7 +2,7 @@ import { useLayoutEffect } from "react";
 import type { BackgroundTask } from "../../../contract";
 import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { useFollowBottom } from "../scrolling/useFollowBottom";
+import { useFollowBottom } from "../../kit";
 import styles from "./SubagentStepFeed.module.css";
 
 interface SubagentStepFeedProps {

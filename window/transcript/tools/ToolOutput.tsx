@@ -1,7 +1,7 @@
 import { useLayoutEffect } from "react";
 import { CodeBlockView } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { useFollowBottom } from "../scrolling/useFollowBottom";
+import { useFollowBottom } from "../../kit";
 import { BatchReadOutput } from "./results/BatchReadOutput";
 import { countOutputLines } from "./results/outputText";
 import { ScreenshotOutput } from "./results/ScreenshotOutput";

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { useNow } from "../format/useNow";
+import { useNow } from "../../kit";
 import { toTimeMs } from "../thinking/thinkingRuns";
 
 const MINUTE_S = 60;

@@ -8,10 +8,17 @@ import {
   useChatStore,
 } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CloseIcon, CopyIcon, IconButton, PencilIcon, RefreshIcon } from "../../kit";
+import {
+  CheckIcon,
+  CloseIcon,
+  CopyIcon,
+  copyText,
+  IconButton,
+  PencilIcon,
+  RefreshIcon,
+  useCopied,
+} from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
-import { copyText } from "../copying/copyText";
-import { useCopied } from "../copying/useCopied";
 import { needs } from "../needs";
 import { resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";

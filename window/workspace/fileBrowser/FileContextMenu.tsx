@@ -2,9 +2,8 @@ import type { OpenResult } from "../../../contract";
 import { LogCategory, logger, useCurrentProjectPath } from "../../core";
 import { fileSystemService, isBinaryOrMediaFile, platform, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
-import { Menu, type MenuItem } from "../../kit";
+import { copyText, Menu, type MenuItem } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
-import { copyText } from "../../transcript";
 
 const revealText =
   platform === "darwin"

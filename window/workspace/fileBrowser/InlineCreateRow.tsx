@@ -2,9 +2,8 @@ import { type CSSProperties, useRef, useState } from "react";
 import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
 import { fileSystemService, type PendingCreate, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
-import { FileTypeIcon, FolderIcon, isCommitEnterKey } from "../../kit";
+import { FileTypeIcon, FolderIcon, isCommitEnterKey, useFieldFocus } from "../../kit";
 import styles from "./FileTree.module.css";
-import { useFieldFocus } from "./useFieldFocus";
 
 interface InlineCreateRowProps extends PendingCreate {
   depth: number;

@@ -2,9 +2,8 @@ import { useEffect, useRef, useState } from "react";
 import type { FileTreeNode } from "../../../contract";
 import { fileSystemService, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
-import { isCommitEnterKey } from "../../kit";
+import { isCommitEnterKey, useFieldFocus } from "../../kit";
 import styles from "./FileTree.module.css";
-import { useFieldFocus } from "./useFieldFocus";
 
 const parentOf = (path: string): string => {
   const end = Math.max(path.lastIndexOf("/"), path.lastIndexOf("\\"));

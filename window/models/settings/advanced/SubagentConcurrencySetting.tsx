@@ -1,8 +1,7 @@
 import { DEFAULT_SUBAGENT_CONCURRENCY, MAX_SUBAGENT_CONCURRENCY } from "../../../../contract";
 import { useSetSubagentMaxConcurrent, useSubagentMaxConcurrent } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { SettingDescription, SettingLabel, SettingRow } from "../../../kit";
-import { NumberField } from "../NumberField";
+import { NumberField, SettingDescription, SettingLabel, SettingRow } from "../../../kit";
 import { TitleWithHint } from "./TitleWithHint";
 
 const FIELD_ID = "subagent-max-concurrent-field";

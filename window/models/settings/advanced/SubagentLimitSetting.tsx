@@ -6,8 +6,7 @@ import {
   useSubagentMaxTurnsEnabled,
 } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { SettingDescription, SettingLabel, SettingRow, SwitchSetting } from "../../../kit";
-import { NumberField } from "../NumberField";
+import { NumberField, SettingDescription, SettingLabel, SettingRow, SwitchSetting } from "../../../kit";
 import { TitleWithHint } from "./TitleWithHint";
 
 /** After how many tool calls a sub-agent must come to an end. */

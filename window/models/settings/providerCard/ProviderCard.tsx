@@ -3,11 +3,19 @@ import type { ModelProvider } from "../../../../contract";
 import type { ApiKeyValidationState } from "../../../catalogue";
 import { useAuthStore, useGlobalStore, useUpdateProviderFields } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Button, IconButton, InfoIcon, PlusIcon, SettingContainer, Tooltip, TrashIcon } from "../../../kit";
+import {
+  Button,
+  IconButton,
+  InfoIcon,
+  PlusIcon,
+  SettingContainer,
+  SettingsEditableField,
+  Tooltip,
+  TrashIcon,
+} from "../../../kit";
 import { ProviderModelTable } from "../modelTable/ProviderModelTable";
 import { nextSort, type SortState } from "../modelTable/sortModels";
 import { addModel, deleteProvider } from "../providerActions";
-import { SettingsEditableField } from "../SettingsEditableField";
 import { HostedServiceStatus } from "./HostedServiceStatus";
 import { KeyField } from "./KeyField";
 import { LocalServerFields } from "./LocalServerFields";

@@ -1,5 +1,7 @@
 import { type CSSProperties, useRef, useState } from "react";
-import { Input, isCommitEnterKey, PencilIcon } from "../../kit";
+import { PencilIcon } from "./icons";
+import { isCommitEnterKey } from "./isCommitEnterKey";
+import { Input } from "./layout";
 import styles from "./SettingsEditableField.module.css";
 
 interface SettingsEditableFieldProps {

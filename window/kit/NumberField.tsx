@@ -1,5 +1,5 @@
 import { type ComponentProps, useState } from "react";
-import { NumberInputNoArrows } from "../../kit";
+import { NumberInputNoArrows } from "./layout";
 
 interface NumberFieldProps extends Omit<ComponentProps<"input">, "value" | "onChange" | "type"> {
   value: number | undefined;
