@@ -152,7 +152,8 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
 
   /** The others follow when the first is there: browsers that start at the same time get into a tangle. */
   function showWindows([first = FIRST_WINDOW, ...others]: string[]): void {
-    const stop = windows.onPageReady(() => {
+    const stop = windows.onPageReady(({ role }) => {
+      if (role !== "main") return;
       stop();
       others.forEach(show);
     });

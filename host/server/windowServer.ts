@@ -1,4 +1,4 @@
-import { randomBytes } from "node:crypto";
+import { randomBytes, randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import type { IncomingMessage, Server, ServerResponse } from "node:http";
 import { join, normalize, sep } from "node:path";
@@ -110,12 +110,12 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   async function servePage(url: URL, response: ServerResponse): Promise<void> {
     const known = url.searchParams.get("window");
-    const windowId = windows.expectPage(known);
+    const role = readRole(url.searchParams.get("role"));
+    const windowId = role === "main" ? windows.expectPage(known) : (known ?? `${role}-${randomUUID()}`);
     if (!known) {
       url.searchParams.set("window", windowId);
       return redirect(response, url.pathname + url.search);
     }
-    const role = readRole(url.searchParams.get("role"));
     const record = { reads: options.startReads(role), role, contentServer: content.address };
     const json = JSON.stringify(record).replaceAll("<", "\\u003c");
     const page = await readFile(join(root, "index.html"), "utf8");

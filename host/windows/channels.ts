@@ -15,10 +15,14 @@ interface WindowServices {
 }
 
 export function windowsChannels({ windows, projects, targets, quit, ending }: WindowServices) {
+  /** A page that works unseen would otherwise be saved, and come back as a window at the next start. */
+  const bind = async (windowId: string, project: string | null) => {
+    if (windows.isOpen(windowId)) await projects.bind(windowId, project);
+  };
   const requests = {
     "window:get-project": ({ windowId }) => projects.of(windowId),
-    "window:save-project": ({ windowId }, project) => projects.bind(windowId, project),
-    "window:clear-project": ({ windowId }) => projects.bind(windowId, null),
+    "window:save-project": ({ windowId }, project) => bind(windowId, project),
+    "window:clear-project": ({ windowId }) => bind(windowId, null),
     "window:hold-project": (_caller, project, held) => {
       if (held) projects.hold(project);
     },

@@ -8,6 +8,8 @@ export interface WindowProjects {
   of(windowId: string): string | null;
   /** null when the window shows no project any more */
   bind(windowId: string, project: string | null): Promise<void>;
+  /** gives a page that is no window its project, in memory only, until the answer is called */
+  lend(windowId: string, project: string): () => void;
   /** called when a window shows another project than before */
   onBind(listener: (windowId: string) => void): void;
   /** a window keeps chats of this project running, whether or not it shows it */
@@ -34,6 +36,7 @@ export async function openWindowProjects(
   const projects = new Map(Object.entries((stored.projects ?? {}) as Record<string, string>));
   let lastClosed = (stored.lastClosed ?? null) as string | null;
   const opened = new Set(projects.values());
+  const lent = new Map<string, string>();
   const bindListeners: ((windowId: string) => void)[] = [];
   const save = createSaver(path, () =>
     JSON.stringify({ projects: Object.fromEntries(projects), lastClosed }, null, 2),
@@ -46,7 +49,7 @@ export async function openWindowProjects(
   });
 
   return {
-    of: (windowId) => projects.get(windowId) ?? null,
+    of: (windowId) => lent.get(windowId) ?? projects.get(windowId) ?? null,
     bind: async (windowId, project) => {
       if ((projects.get(windowId) ?? null) === project) return;
       if (project === null) projects.delete(windowId);
@@ -54,6 +57,11 @@ export async function openWindowProjects(
       if (project !== null) opened.add(project);
       for (const listener of bindListeners) listener(windowId);
       await save();
+    },
+    lend: (windowId, project) => {
+      lent.set(windowId, project);
+      opened.add(project);
+      return () => void lent.delete(windowId);
     },
     onBind: (listener) => void bindListeners.push(listener),
     hold: (project) => void opened.add(project),

@@ -31,6 +31,9 @@ const LOADING_MS = 30_000;
 /**
  * The loaded pages and the way to reach them. A window keeps its id over reloads; each loaded page has
  * an id of its own, so that a reload is told from a connection that breaks off for a moment.
+ *
+ * Only a page with the role "main" is a window. The others work unseen: they get events and answers like
+ * any page, but nothing that counts, saves or reopens windows knows of them.
  */
 export class Windows {
   private readonly pages = new Map<string, ConnectedPage>();
@@ -77,10 +80,8 @@ export class Windows {
       return;
     }
     const earlier = [...this.pages.values()].filter(({ windowId }) => windowId === page.windowId);
-    const others = [...this.pages.values(), ...this.expected.values()].filter(
-      (other) => !("hadPage" in other) || other.hadPage,
-    );
-    if (page.role === "main" && others.length === 0) this.firstWindow = page.windowId;
+    const isAlone = this.list().length === 0 && ![...this.expected.values()].some(({ hadPage }) => hadPage);
+    if (page.role === "main" && isAlone) this.firstWindow = page.windowId;
     clearTimeout(this.expected.get(page.windowId)?.timer);
     this.expected.delete(page.windowId);
     this.pages.set(page.pageId, { ...page, socket, unsent: [] });
@@ -106,7 +107,8 @@ export class Windows {
   private end(page: ConnectedPage): void {
     clearTimeout(page.graceTimer);
     this.pages.delete(page.pageId);
-    if (!this.isOpen(page.windowId)) this.expect(page.windowId, RELOAD_GRACE_MS, true);
+    if (page.role === "main" && !this.isOpen(page.windowId))
+      this.expect(page.windowId, RELOAD_GRACE_MS, true);
     for (const listener of this.pageGoneListeners) listener(page);
   }
 
@@ -116,7 +118,7 @@ export class Windows {
 
   /** No window is there, and none is about to load. */
   areAllClosed(): boolean {
-    return this.pages.size === 0 && this.expected.size === 0;
+    return this.list().length === 0 && this.expected.size === 0;
   }
 
   /** Also while the window loads its page. */
@@ -125,7 +127,7 @@ export class Windows {
   }
 
   private hasPage(windowId: string): boolean {
-    return [...this.pages.values()].some((page) => page.windowId === windowId);
+    return this.list().some((page) => page.windowId === windowId);
   }
 
   /** The window that opened when there was no other, also after it reloaded. */
@@ -176,9 +178,10 @@ export class Windows {
     this.pages.get(to.pageId)?.socket?.close(SocketClose.CloseWindow, "The window is closed.");
   }
 
-  /** Makes every page load anew. */
+  /** Makes every window load anew. What works unseen goes on. */
   reloadAll(): void {
-    for (const page of this.pages.values()) page.socket?.close(SocketClose.Reload, "Vantre starts anew.");
+    for (const { pageId } of this.list())
+      this.pages.get(pageId)?.socket?.close(SocketClose.Reload, "Vantre starts anew.");
   }
 
   private deliver(page: ConnectedPage, frame: Uint8Array[]): void {

@@ -1,0 +1,44 @@
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { windowsChannels } from "./channels";
+import { openWindowProjects } from "./windowProjects";
+import { type WindowRole, Windows } from "./windows";
+
+test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window", async (role) => {
+  const folder = await mkdtemp(join(tmpdir(), "vantre-windows-"));
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    await rm(folder, { recursive: true });
+  });
+  const windows = new Windows();
+  const projects = await openWindowProjects(join(folder, "windows.json"), windows, () => {});
+  const { requests } = windowsChannels({ windows, projects } as Parameters<typeof windowsChannels>[0]);
+  const closed: string[] = [];
+  windows.onWindowClosed((id) => closed.push(id));
+  const unseen = { windowId: "unseen", pageId: "a", role };
+  const unseenSocket = { send: vi.fn(), close: vi.fn() };
+
+  const giveBack = projects.lend("unseen", "/lent");
+  windows.connect(unseen, unseenSocket);
+  expect(requests["window:get-project"](unseen)).toBe("/lent");
+  await requests["window:save-project"](unseen, "/lent");
+  expect(windows.areAllClosed()).toBe(true);
+
+  const main = { windowId: "1", pageId: "b", role: "main" as const };
+  windows.connect(main, { send() {}, close() {} });
+  await requests["window:save-project"](main, "/shown");
+  expect(windows.isFirst("1")).toBe(true);
+  expect(JSON.parse(await readFile(join(folder, "windows.json"), "utf8")).projects).toEqual({ 1: "/shown" });
+
+  windows.reloadAll();
+  expect(unseenSocket.close).not.toHaveBeenCalled();
+
+  windows.disconnect("a", unseenSocket, true);
+  giveBack();
+  vi.runAllTimers();
+  expect(closed).toEqual([]);
+  expect(projects.of("unseen")).toBeNull();
+});
