@@ -5,8 +5,6 @@ export default defineConfig({
   plugins: [react()],
   test: {
     setupFiles: ["tests/support/patience.ts"],
-    // A machine that others use too can starve a test; one that fails each time is still a failure.
-    retry: process.env.CI ? 2 : 0,
     projects: [
       {
         extends: true,

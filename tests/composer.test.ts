@@ -75,6 +75,10 @@ it("brings back after a reload what wasn't sent yet, in each chat", async () => 
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("a new thought"), 10_000);
   await page.getByRole("tab").first().click();
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("waits in the queue\nhalf a sen"));
+  await page.getByRole("tab").last().click();
+  await page.getByRole("tab").first().click();
+  await page.reload();
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("waits in the queue\nhalf a sen"));
 });
 
 it("gives back a message that the host never got", async () => {

@@ -3,6 +3,9 @@ import { toStoragePath } from "./projectPath";
 /** Chats that exist only in this window: project to chat ids with their titles. */
 const titlesByProject = new Map<string, Map<string, string>>();
 
+/** Those that the host has been asked to create. */
+export const requestedChatIds = new Set<string>();
+
 const titlesOf = (projectPath: string): Map<string, string> | undefined =>
   titlesByProject.get(toStoragePath(projectPath));
 
@@ -17,5 +20,7 @@ export function setEphemeralChat(projectPath: string, chatId: string, title: str
   titlesByProject.set(toStoragePath(projectPath), titles.set(chatId, title));
 }
 
-export const forgetEphemeralChat = (projectPath: string, chatId: string): boolean =>
-  titlesOf(projectPath)?.delete(chatId) ?? false;
+export function forgetEphemeralChat(projectPath: string, chatId: string): boolean {
+  requestedChatIds.delete(chatId);
+  return titlesOf(projectPath)?.delete(chatId) ?? false;
+}

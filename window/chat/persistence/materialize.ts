@@ -2,7 +2,7 @@ import { attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
 import { DEFAULT_CHAT_TITLE, isDefaultChatTitle } from "../titles/chatTitles";
 import { storesAbove } from "./above";
-import { forgetEphemeralChat, getEphemeralTitle, isEphemeralChat } from "./ephemeralChats";
+import { forgetEphemeralChat, getEphemeralTitle, isEphemeralChat, requestedChatIds } from "./ephemeralChats";
 import { saveModelPresetsToConfigForPath } from "./modelConfigs";
 import { toStoragePath } from "./projectPath";
 
@@ -17,6 +17,9 @@ export async function ensureChatExists(
 ): Promise<void> {
   if (!isEphemeralChat(projectPath, chatId)) return;
   const title = getEphemeralTitle(projectPath, chatId) || fallbackTitle;
+  // The page may go before the answer comes, and the next one has to find the chat's tab.
+  requestedChatIds.add(chatId);
+  void attemptStep(() => storesAbove.saveTabLayout());
   const created = await hostAPI().chatCreateChat?.(toStoragePath(projectPath), title, chatId);
   if (created !== chatId) throw new Error(`Failed to materialize chat ${chatId} on disk`);
   await promote(projectPath, chatId, title);

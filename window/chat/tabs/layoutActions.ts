@@ -8,8 +8,11 @@ import type { TabActions } from "./types";
 export type LayoutActions = Pick<TabActions, "saveTabState" | "loadTabs" | "_restoreTabs">;
 
 const SAVE_DELAY_MS = 100;
+/** A page that goes doesn't wait for the delay. */
+const LEAVING = ["beforeunload", "pagehide"];
 
 export function createLayoutActions(tabs: TabAccess): LayoutActions {
+  /** set from a change until the host has it */
   let timer: ReturnType<typeof setTimeout> | undefined;
   let restore: { projectPath: string | null; done: Promise<void> } | undefined;
 
@@ -43,6 +46,27 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
     }
   }
 
+  function writeSoon(): void {
+    clearTimeout(timer);
+    const own = setTimeout(async () => {
+      await write();
+      if (timer === own) settle();
+    }, SAVE_DELAY_MS);
+    timer = own;
+    for (const event of LEAVING) globalThis.addEventListener?.(event, writeNow);
+  }
+
+  function writeNow(): void {
+    settle();
+    void write();
+  }
+
+  function settle(): void {
+    clearTimeout(timer);
+    timer = undefined;
+    for (const event of LEAVING) globalThis.removeEventListener?.(event, writeNow);
+  }
+
   return {
     saveTabState: async () => {
       const { currentPath, tabsRestored } = tabs.get();
@@ -57,8 +81,7 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
         );
         return;
       }
-      clearTimeout(timer);
-      timer = setTimeout(write, SAVE_DELAY_MS);
+      writeSoon();
     },
     loadTabs: () => loadTabs(tabs),
     _restoreTabs: () => {

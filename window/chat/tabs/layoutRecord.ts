@@ -1,5 +1,5 @@
 import type { PaneLayout, PaneNode } from "../../core";
-import { isEphemeralChat } from "../persistence/ephemeralChats";
+import { isEphemeralChat, requestedChatIds } from "../persistence/ephemeralChats";
 import { withGroup } from "./groupActions";
 import type { ClosedTabEntry, Tab, TabGroup, TabStoreState } from "./types";
 
@@ -20,7 +20,9 @@ export const excludedFromRestoreChatIds = new Set<string>();
 
 /** Chats that exist only in this window have no place in what the next one reads. */
 const isNeverSaved = ({ id, type }: Tab, projectPath: string | null): boolean =>
-  type === "chat" && (isEphemeralChat(projectPath ?? "", id) || excludedFromRestoreChatIds.has(id));
+  type === "chat" &&
+  ((isEphemeralChat(projectPath ?? "", id) && !requestedChatIds.has(id)) ||
+    excludedFromRestoreChatIds.has(id));
 
 export function buildSavedTabState(
   state: TabStoreState,

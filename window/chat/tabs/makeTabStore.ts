@@ -69,5 +69,11 @@ export function makeTabStore(projectPath: string | null, workspaceMode: Workspac
     ({ activeTabId }) => activeTabId,
     () => store.getState()._followActiveTab(),
   );
+  // However a tab came to the front, it is there again at the next start.
+  store.subscribe((state, before) => {
+    const hasMoved =
+      state.activeTabId !== before.activeTabId || state.activeTabIdByPane !== before.activeTabIdByPane;
+    if (hasMoved && state.tabsRestored && state.currentPath) void state.saveTabState();
+  });
   return store;
 }

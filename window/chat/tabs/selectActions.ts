@@ -37,10 +37,7 @@ export function createSelectActions(tabs: TabAccess): SelectActions {
         logger.info(LogCategory.CHAT, `TabStore: Switching to tab ${tabId}`);
         tabs.get().setActiveTabId(tabId);
         setTimeout(() => tabs.get().scrollToTab(tabId));
-      } else if (tabs.get().getActiveTabIdForPane(pane) !== tabId)
-        tabs.get().setActiveTabIdForPane(pane, tabId);
-      else return;
-      setTimeout(() => void tabs.get().saveTabState());
+      } else tabs.get().setActiveTabIdForPane(pane, tabId);
     },
   };
 }

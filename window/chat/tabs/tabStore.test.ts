@@ -182,6 +182,22 @@ describe("groups", () => {
   });
 });
 
+describe("the active tab", () => {
+  beforeEach(restored);
+
+  it("is saved, whoever brought it to the front", async () => {
+    tabs().setActiveTabIdForPane("root", "c");
+    await settle();
+    expect(saves().map(({ activeTabId }) => activeTabId)).toEqual(["c"]);
+  });
+
+  it("is saved at once when the page goes", () => {
+    tabs().handleSelectTab("a");
+    window.dispatchEvent(new Event("pagehide"));
+    expect(saves().at(-1)?.activeTabId).toBe("a");
+  });
+});
+
 describe("panes", () => {
   beforeEach(restored);
   const split = () => usePaneLayoutStore.getState().splitPane("root", "vertical") as string;
