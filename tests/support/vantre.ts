@@ -3,7 +3,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
-import { findBrowser } from "../../host/windows/findBrowser";
+import { findBrowser } from "../../host/chromium/findBrowser";
 
 export interface RunningVantre {
   address: string;

@@ -1,0 +1,26 @@
+import { createHash } from "node:crypto";
+import { homedir } from "node:os";
+import { basename, join } from "node:path";
+
+/** What every browser of ours is started with, whether it has a screen or not. */
+export function commonFlags(browser: string, profileDir: string): string[] {
+  const flags = [
+    `--user-data-dir=${reachableProfile(browser, profileDir)}`,
+    "--no-first-run",
+    "--no-default-browser-check",
+    // Work goes on in windows that nobody looks at.
+    "--disable-background-timer-throttling",
+    "--disable-renderer-backgrounding",
+    "--disable-backgrounding-occluded-windows",
+  ];
+  // These browsers don't start at all for root with their sandbox.
+  if (process.getuid?.() === 0) flags.push("--no-sandbox");
+  return flags;
+}
+
+/** A browser installed as a snap can't see hidden folders in the user's home, but has one of its own there. */
+export function reachableProfile(browser: string, profileDir: string): string {
+  if (!browser.startsWith("/snap/bin/")) return profileDir;
+  const name = createHash("sha256").update(profileDir).digest("hex").slice(0, 12);
+  return join(homedir(), "snap", basename(browser), "common", `vantre-${name}`);
+}

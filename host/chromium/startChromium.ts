@@ -1,0 +1,90 @@
+import { spawn } from "node:child_process";
+import type { Readable, Writable } from "node:stream";
+import type { Protocol } from "devtools-protocol";
+import { findBrowser } from "./findBrowser";
+import { commonFlags } from "./flags";
+import { type Connection, connect, type Session } from "./protocol";
+
+const START_LIMIT_MS = 60_000;
+const END_LIMIT_MS = 5_000;
+
+export interface ChromiumOptions {
+  /** A folder that no other browser uses: a running one locks its profile. */
+  profileDir: string;
+  flags?: string[];
+  /** The installed browser unless given. */
+  executable?: string | null;
+}
+
+export interface ChromiumPage extends Session {
+  targetId: string;
+  close(): Promise<void>;
+}
+
+export interface Chromium extends Connection {
+  pid: number | undefined;
+  /** Opens a page in a window of its own, so that it counts as visible whatever else is open. */
+  openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage>;
+  /** Settles once the process is gone, and its profile free. */
+  end(): Promise<void>;
+}
+
+/**
+ * Starts a browser without a screen. It's driven over a pipe, never a port: nobody else on the machine can
+ * reach it, and it ends by itself when the host dies.
+ */
+export async function startChromium(options: ChromiumOptions): Promise<Chromium> {
+  const { profileDir, flags = [], executable = findBrowser() } = options;
+  if (!executable) throw new Error("No Chromium, Chrome, Edge or Brave is installed.");
+  const headless = ["--headless", "--remote-debugging-pipe", "--no-startup-window"];
+  const child = spawn(executable, [...headless, ...commonFlags(executable, profileDir), ...flags], {
+    stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
+    windowsHide: true,
+  });
+  let lastWords = "";
+  child.stderr?.on("data", (chunk) => {
+    lastWords = `${lastWords}${chunk}`.slice(-500);
+  });
+  const exited = new Promise<void>((resolve) => {
+    child.once("exit", () => resolve());
+    child.on("error", (error) => {
+      lastWords = error.message;
+      resolve();
+    });
+  });
+  const toBrowser = child.stdio[3] as Writable;
+  const fromBrowser = child.stdio[4] as Readable;
+  const connection = connect(toBrowser, fromBrowser);
+  // Its own children may hold the pipe open for longer.
+  void exited.then(() => fromBrowser.destroy());
+
+  async function end() {
+    toBrowser.destroy();
+    const overdue = setTimeout(() => child.kill("SIGKILL"), END_LIMIT_MS);
+    await exited;
+    clearTimeout(overdue);
+  }
+
+  async function openPage(target: Protocol.Target.CreateTargetRequest): Promise<ChromiumPage> {
+    const { targetId } = await connection.send("Target.createTarget", { newWindow: true, ...target });
+    const { sessionId } = await connection.send("Target.attachToTarget", { targetId, flatten: true });
+    const session = connection.session(sessionId);
+    async function close() {
+      // It's refused only for a page that is gone already.
+      await connection.send("Target.closeTarget", { targetId }).catch(() => {});
+      await session.ended;
+    }
+    return { ...session, targetId, close };
+  }
+
+  const overdue = setTimeout(end, START_LIMIT_MS);
+  try {
+    await connection.send("Browser.getVersion");
+  } catch {
+    await end();
+    throw new Error(`The browser ${executable} didn't start. ${lastWords}`.trim());
+  } finally {
+    clearTimeout(overdue);
+  }
+  return { ...connection, pid: child.pid, openPage, end };
+}
