@@ -17,6 +17,7 @@ export interface LLMRequestPayload {
   preparationToken?: string;
   benchmarkMode?: boolean;
   disableTools?: boolean;
+  disableDAGTools?: boolean;
   utilityRequest?: boolean;
   fileEditingAllowed?: boolean;
   permissionMode?: PermissionMode;

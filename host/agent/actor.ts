@@ -1,4 +1,4 @@
-import type { PermissionMode } from "../../contract";
+import type { LLMRequestPayload, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
 import type { ChatPaths } from "./paths/chatPaths";
 import type { AgentModels } from "./tasks/agentModels";
@@ -12,6 +12,8 @@ export interface Actor {
   paths: ChatPaths;
   page?: Caller;
   models?: AgentModels;
+  /** what the window said about tools; agents get their chat's. A wish, never a right. */
+  options?: Pick<LLMRequestPayload, "disableDAGTools" | "skillSearch" | "benchmarkMode">;
   /** an agent asks in its own chat; what is allowed to it holds for the chat that started it */
   agent?: { name: string; parentChatId: string };
 }

@@ -14,5 +14,6 @@ export const createRunLoop =
     runToolLoop({
       ...shared,
       ...loop,
-      tools: loop.actor ? shared.table().offer(loop.actor, loop.preset) : [],
+      tools: async () =>
+        loop.actor ? shared.table().offer({ ...loop.actor, preset: loop.preset, signal: loop.signal }) : [],
     });

@@ -15,13 +15,18 @@ export class Conversation {
   constructor(
     readonly messages: ModelMessage[],
     /** what the tools take, which goes with every request */
-    private readonly overhead: number,
+    private overhead: number,
   ) {
     this.size = overhead + messages.reduce((sum, message) => sum + messageTokens(message), 0);
   }
 
   get tokens(): number {
     return this.size;
+  }
+
+  setOverhead(tokens: number): void {
+    this.size += tokens - this.overhead;
+    this.overhead = tokens;
   }
 
   add(message: ModelMessage): void {

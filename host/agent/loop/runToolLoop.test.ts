@@ -1,9 +1,10 @@
 import { expect, it, vi } from "vitest";
-import type { ModelPreset } from "../../../contract";
+import { type ModelPreset, PermissionMode } from "../../../contract";
 import { type CallModel, type ModelCall, ModelCallError, type ModelPart } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
 import { type Tool, ToolError } from "../tools/tool";
+import { createToolTable } from "../tools/toolTable";
 import type { LoopEvent } from "./events";
 import { runToolLoop, type ToolLoop } from "./runToolLoop";
 import { Steering } from "./steering";
@@ -63,7 +64,7 @@ function play(scripts: Script[], more: Partial<ToolLoop> = {}) {
     messages: [{ role: "user", content: "Go" }],
     actor: { chatId: "c", projectDir: "/tmp", mode: () => 4 } as Actor,
     consent,
-    tools: [echo],
+    tools: async () => [echo],
     steering,
     signal: abort.signal,
     emit: (event) => events.push(event),
@@ -139,7 +140,7 @@ it.each([
       [...parts, finish("tool-calls")],
       [text("I see."), finish()],
     ],
-    { tools },
+    { tools: async () => tools },
   );
   expect((await end).text).toBe("I see.");
   expect(events.filter(({ toolCall }) => toolCall)).toHaveLength(1);
@@ -163,7 +164,8 @@ it("runs neighbours that only read side by side, and others one after another", 
       { readsOnly },
     );
   const tools = [slow("A", true), slow("B", true), slow("C", false)];
-  await play([[...call("A"), ...call("B"), ...call("C"), finish("tool-calls")]], { tools }).end;
+  await play([[...call("A"), ...call("B"), ...call("C"), finish("tool-calls")]], { tools: async () => tools })
+    .end;
   expect(log).toEqual(["A begins", "B begins", "A ends", "B ends", "C begins", "C ends"]);
 });
 
@@ -228,7 +230,7 @@ it("lets a message of the user in between two rounds, or at once by breaking off
       [text("I'll wait."), ...call("Hang"), ...call("Echo"), finish("tool-calls")],
       [text("Stopped."), finish()],
     ],
-    { tools: [hang, echo] },
+    { tools: async () => [hang, echo] },
   );
   await vi.waitFor(() => expect(events.some(({ toolCall }) => toolCall)).toBe(true));
   steering.add({ id: "i2", blocks });
@@ -251,10 +253,40 @@ it("lets a message of the user in between two rounds, or at once by breaking off
 
 it("ends quietly when it's stopped, with a result for every call that began", async () => {
   const { end, events, abort } = play([[...call("Hang"), ...call("Echo"), finish("tool-calls")]], {
-    tools: [hang, echo],
+    tools: async () => [hang, echo],
   });
   await vi.waitFor(() => expect(events.some(({ toolCall }) => toolCall)).toBe(true));
   abort.abort("stop");
   expect((await end).usage.prompt_tokens).toBe(100);
   expect(kinds(events).slice(-3)).toEqual(["toolResult", "toolCallDiscard", "usageUpdate"]);
+});
+
+it("works out the tools anew for each round, and refuses what a rule or the mode took away", async () => {
+  let mode: PermissionMode = PermissionMode.EverythingYes;
+  let served: Tool[] = [];
+  const changing = (name: string, change: () => void) =>
+    tool(name, () => ({
+      run() {
+        change();
+        return { raw: `${name} ran` };
+      },
+    }));
+  const lower = changing("Lower", () => {
+    mode = PermissionMode.ReadOnly;
+  });
+  const table = createToolTable([
+    changing("Connect", () => {
+      served = [lower, echo];
+    }),
+  ]);
+  table.addSource(async () => served);
+  table.addRule((tools, { chatId }) => tools.filter(({ name }) => chatId !== "c" || name !== "Echo"));
+
+  const { end, events } = play(
+    ["Lower", "Connect", "Echo", "Lower", "Connect"].map((name) => [...call(name), finish("tool-calls")]),
+    { tools: () => table.offer({ chatId: "c", mode: () => mode, preset: {} }) },
+  );
+  await end;
+  const results = events.flatMap(({ toolResult }) => (toolResult ? [toolResult.raw ?? "refused"] : []));
+  expect(results).toEqual(["refused", "Connect ran", "refused", "Lower ran", "refused"]);
 });

@@ -29,7 +29,8 @@ export interface ToolLoop {
   /** nobody to act for: the model answers in plain text */
   actor?: Actor;
   consent: Consent;
-  tools: Tool[];
+  /** asked before each round, since tools come and go */
+  tools(): Promise<Tool[]>;
   steering: Steering;
   signal: AbortSignal;
   emit: Emit;
@@ -69,15 +70,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const alive = keepAlive(loop.emit);
   const { emit } = alive;
   const usage = createUsageTotals(preset);
-  const tools = new Map(loop.tools.map((tool) => [tool.name, tool]));
-  const offered = loop.tools.map(
-    ({ name, description, parameters }): ModelTool => ({
-      name,
-      description,
-      parameters: parameters as unknown as Record<string, unknown>,
-    }),
-  );
-  const conversation = new Conversation([...loop.messages], textTokens(JSON.stringify(offered)));
+  const conversation = new Conversation([...loop.messages], 0);
   const isLocal = isLocalEndpoint(preset.apiEndpoint);
   let last: Answer | undefined;
   let text = "";
@@ -118,6 +111,10 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
 
   try {
     while (!signal.aborted) {
+      const tools = new Map((await loop.tools()).map((tool) => [tool.name, tool]));
+      if (signal.aborted) break;
+      const offered = [...tools.values()].map(forModel);
+      conversation.setOverhead(textTokens(JSON.stringify(offered)));
       takeInjections();
       // The window has looked at the first prompt of a model on this machine.
       if (!isLocal || rounds > 0)
@@ -186,6 +183,12 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     alive.stop();
   }
 }
+
+const forModel = ({ name, description, parameters }: Tool): ModelTool => ({
+  name,
+  description,
+  parameters: parameters as unknown as Record<string, unknown>,
+});
 
 function addAnswer(answer: Answer, conversation: Conversation): void {
   const message = answer.message();

@@ -63,7 +63,8 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
       let result: ToolPayload = {};
       running.add(call);
       try {
-        const offered = new Map(tools.all().map((tool) => [tool.name, tool]));
+        const usable = await tools.offer({ ...actor, preset: {}, signal: call.abort.signal });
+        const offered = new Map(usable.map((tool) => [tool.name, tool]));
         const emit = (event: { toolResult?: ToolPayload }) => {
           result = event.toolResult ?? result;
         };

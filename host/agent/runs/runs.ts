@@ -59,7 +59,7 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
   }
 
   async function actorOf(run: Run, request: LLMRequestPayload): Promise<Actor | undefined> {
-    const { projectDir, chatId, disableTools } = request;
+    const { projectDir, chatId, disableTools, disableDAGTools, skillSearch, benchmarkMode } = request;
     if (!projectDir || !chatId || disableTools) return undefined;
     await modes.begin(projectDir, chatId, request.permissionMode);
     return {
@@ -68,6 +68,7 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
       page: run.page,
       paths: pathsOf(projectDir, chatId),
       models: agentModelsOf(request),
+      options: { disableDAGTools, skillSearch, benchmarkMode },
       mode: () => modes.of(chatId),
     };
   }

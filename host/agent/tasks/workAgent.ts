@@ -65,6 +65,7 @@ export async function workAgent(
           chatId,
           projectDir: project,
           mode: parent.mode,
+          options: parent.options,
           paths: pathsOf(project, chatId),
           agent: { name, parentChatId: parent.chatId },
         },

@@ -2,32 +2,60 @@ import { type ModelPreset, PermissionMode } from "../../../contract";
 import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
-/** All tools there are. Other parts of the program add theirs. */
+/** Whom tools are worked out for. Chat and project are missing only where tokens are counted in advance. */
+export interface ToolUser
+  extends Pick<Actor, "mode" | "agent" | "models" | "options">,
+    Partial<Pick<Actor, "chatId" | "projectDir" | "page">> {
+  preset: Partial<ModelPreset>;
+  /** ends the run; a source that waits for something gives up then */
+  signal?: AbortSignal;
+}
+
+/** Tools that come and go. Asked before every round, so it answers from memory where it can. */
+export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
+
+/** Takes tools away from some chats or puts others in their place. `agent.parentChatId` names an agent's chat. */
+export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[]>;
+
+/** All tools there are, and who gets which. What isn't offered is also refused when a model calls it. */
 export interface ToolTable {
+  /** tools that are always there */
   add(...tools: Tool[]): void;
-  all(): Tool[];
-  /** those that a chat or an agent can use now */
-  offer(
-    actor: Pick<Actor, "mode" | "agent" | "models">,
-    preset: Pick<ModelPreset, "enableWebSearch">,
-  ): Tool[];
+  addSource(source: ToolSource): void;
+  /** rules see the tools of all sources, and apply in the order in which they were added */
+  addRule(rule: ToolRule): void;
+  /** those that a chat or an agent can use now; of two with one name, the earlier */
+  offer(user: ToolUser): Promise<Tool[]>;
 }
 
 /** Agents work alone: they start no others and open nothing on the screen. */
 const NOT_FOR_AGENTS = new Set(["SpawnAgent", "MessageAgent", "StartNewChat", "OpenBrowserTab"]);
 
-export function createToolTable(tools: Tool[]): ToolTable {
-  const table = [...tools];
+export function createToolTable(builtIn: Tool[]): ToolTable {
+  const fixed = [...builtIn];
+  const sources: ToolSource[] = [() => fixed];
+  const rules: ToolRule[] = [];
   return {
-    add: (...more) => void table.push(...more),
-    all: () => table,
-    offer: ({ mode, agent, models }, preset) => {
-      const onlyReads = mode() === PermissionMode.ReadOnly;
-      return table
-        .filter((tool) => !onlyReads || tool.readsOnly || tool.inReadOnlyChats)
-        .filter(({ name }) => !agent || !NOT_FOR_AGENTS.has(name))
-        .filter(({ name }) => name !== "SearchWeb" || preset.enableWebSearch !== false)
-        .map((tool) => (models && tool.describe ? { ...tool, description: tool.describe(models) } : tool));
+    add: (...more) => void fixed.push(...more),
+    addSource: (source) => void sources.push(source),
+    addRule: (rule) => void rules.push(rule),
+    async offer(user) {
+      const byName = new Map<string, Tool>();
+      for (const tool of (await Promise.all(sources.map((source) => source(user)))).flat())
+        if (!byName.has(tool.name)) byName.set(tool.name, tool);
+      let tools = [...byName.values()];
+      for (const rule of rules) tools = await rule(tools, user);
+      // Last, so that no rule can give more than the chat's mode does.
+      return withinRights(tools, user);
     },
   };
+}
+
+function withinRights(tools: Tool[], { mode, agent, models, preset }: ToolUser): Tool[] {
+  const onlyReads = mode() === PermissionMode.ReadOnly;
+  return tools
+    .filter((tool) => !onlyReads || tool.readsOnly || tool.inReadOnlyChats)
+    .filter(({ name }) => !agent || !NOT_FOR_AGENTS.has(name))
+    .filter(({ name }) => name !== "SearchWeb" || preset.enableWebSearch !== false)
+    .map((tool) => (models && tool.describe ? { ...tool, description: tool.describe(models) } : tool));
 }
