@@ -50,6 +50,8 @@ for (const file of files) {
     report("only window/bridge/ talks to the host");
   if (top === "window" && room !== "i18n" && /from "(react-)?i18next"/.test(text))
     report("texts come from window/i18n: import { useTranslation } from its index");
+  if (room !== "kit" && /["']lucide-react["'/]/.test(text))
+    report("icons come from window/kit: add a line to its icons.tsx");
   for (const [, target] of text.matchAll(/(?:from|import)\s*\(?\s*["'](\.{1,2}\/[^"']+)["']/g)) {
     const path = normalize(join(dirname(file), target));
     const targetTop = path.split("/")[0];

@@ -1,5 +1,6 @@
 import { type ReactNode, useId, useState } from "react";
 import { useCapturedKeys } from "./hooks/useCapturedKeys";
+import { CheckIcon } from "./icons";
 import styles from "./Menu.module.css";
 import { Popover, type PopoverProps } from "./Popover";
 
@@ -94,7 +95,9 @@ export function Menu({ items, ariaLabel, onClose, ...place }: MenuProps) {
           onPointerMove={() => !item.disabled && setHighlighted(index)}
           onClick={() => choose(item)}
         >
-          {hasIcons && <span className={styles.icon}>{item.selected ? "✓" : item.icon}</span>}
+          {hasIcons && (
+            <span className={styles.icon}>{item.selected ? <CheckIcon size={14} /> : item.icon}</span>
+          )}
           <span className={styles.label}>{item.label}</span>
           {item.trailing && <span className={styles.trailing}>{item.trailing}</span>}
         </button>

@@ -1,4 +1,5 @@
 import { type ReactNode, useState } from "react";
+import { ChevronDownIcon } from "./icons";
 import { Menu, type MenuItem } from "./Menu";
 import styles from "./ResponsiveChoice.module.css";
 import { Segmented, type SegmentedProps } from "./Segmented";
@@ -37,7 +38,7 @@ export function ResponsiveChoice<Id extends string>({
         {valueIcon}
         <span className={styles.label}>{selected?.label ?? placeholder ?? label}</span>
         <span className={styles.caret} aria-hidden="true">
-          ▼
+          <ChevronDownIcon size={12} />
         </span>
       </button>
       {anchorRect && (

@@ -20,6 +20,7 @@ export { usePrefersReducedMotion } from "./hooks/usePrefersReducedMotion";
 export { useStableRecord } from "./hooks/useStableRecord";
 export { useSubscribed } from "./hooks/useSubscribed";
 export { IconButton } from "./IconButton";
+export { IconStyle } from "./IconStyle";
 export * from "./icons";
 export { isCommitEnterKey } from "./isCommitEnterKey";
 export * from "./layout";

@@ -1,6 +1,6 @@
 import { type CSSProperties, useState } from "react";
 import { useTranslation } from "../i18n";
-import { CloseIcon } from "../kit";
+import { CheckIcon, CloseIcon, ErrorIcon, InfoIcon } from "../kit";
 import styles from "./NotificationRibbon.module.css";
 import type { ToastLevel } from "./transientToasts";
 
@@ -13,7 +13,7 @@ interface NotificationRibbonProps {
   onResume: () => void;
 }
 
-const marks = { info: "i", success: "✓", error: "!" };
+const marks = { info: <InfoIcon />, success: <CheckIcon />, error: <ErrorIcon /> };
 
 /** A notice whose bar shows how long it stays; it waits while someone points at it or has the focus in it. */
 export function NotificationRibbon({

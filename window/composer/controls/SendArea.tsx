@@ -40,7 +40,7 @@ export function SendArea() {
           isOutsideRing={!isGenerating}
           onClick={stop}
         >
-          <StopIcon size={18} />
+          <StopIcon size={12} fill="currentColor" />
         </ControlButton>
         {/* It takes the place of the send button, so that a second click there doesn't stop the turn. */}
         {workflowMode === "agentic" && (
@@ -69,7 +69,7 @@ export function SendArea() {
           tooltip={t("chat:input.stopBackgroundSubagents", { count: agents })}
           onClick={stop}
         >
-          <StopIcon size={18} />
+          <StopIcon size={12} fill="currentColor" />
         </ControlButton>
       )}
       <ControlButton

@@ -1,4 +1,5 @@
 import { useTranslation } from "../../i18n";
+import { WarningIcon } from "../../kit";
 import type { SearchReplaceError, SearchReplacePair } from "../searchReplace/types";
 import styles from "./MergeErrorPanel.module.css";
 import { BlockMergeErrorType, groupMergeErrors, mergeErrorMessage } from "./mergeErrors";
@@ -17,7 +18,7 @@ export function MergeErrorPanel({ errors, pairs }: MergeErrorPanelProps) {
   return (
     <div className={styles.panel}>
       <p>
-        ⚠️ <strong>{t("chat:merge.errors.errorMergingChanges")}</strong>
+        <WarningIcon size={12} /> <strong>{t("chat:merge.errors.errorMergingChanges")}</strong>
       </p>
       {lacksPairs && (
         <p>

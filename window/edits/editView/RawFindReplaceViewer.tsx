@@ -96,7 +96,7 @@ function Side({
           disabled={!isExpanded}
           onClick={() => void navigator.clipboard.writeText(text)}
         >
-          <CopyIcon />
+          <CopyIcon size={12} />
         </button>
       </div>
       <div className={styles.text}>

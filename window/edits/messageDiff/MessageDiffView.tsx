@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { chatStore, useChatStore } from "../../chat";
+import { WarningIcon } from "../../kit";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import { StreamRenderer } from "../editView/StreamRenderer";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
@@ -126,7 +127,7 @@ function ConflictBanner({ conflicts }: { conflicts: readonly EditConflict[] }) {
   return (
     <div className={styles.conflicts} role="status">
       <strong>
-        ⚠️ {conflicts.length} {isOne ? "edit" : "edits"} could not be applied
+        <WarningIcon size={12} /> {conflicts.length} {isOne ? "edit" : "edits"} could not be applied
       </strong>
       <div>
         The file has changed since {isOne ? "this edit was" : "these edits were"} proposed. Some SEARCH blocks

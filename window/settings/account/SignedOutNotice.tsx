@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useTranslation } from "../../i18n";
-import { InlineResultLine } from "../../kit";
+import { CheckIcon, InlineResultLine } from "../../kit";
 import styles from "./AccountSwitcher.module.css";
 
 interface SignedOutNoticeProps {
@@ -17,7 +17,7 @@ export function SignedOutNotice({ email, onDismiss }: SignedOutNoticeProps) {
   }, [email, onDismiss]);
   return (
     <InlineResultLine tone="success" data-testid="signed-out-notice" className={styles.notice}>
-      ✓ {t("settings:account.switcher.signedOutNotice", { email })}
+      <CheckIcon size={12} /> {t("settings:account.switcher.signedOutNotice", { email })}
     </InlineResultLine>
   );
 }

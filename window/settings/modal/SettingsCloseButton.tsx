@@ -1,3 +1,4 @@
+import { CloseIcon } from "../../kit";
 import styles from "./SettingsCloseButton.module.css";
 
 interface SettingsCloseButtonProps {
@@ -15,6 +16,6 @@ export const SettingsCloseButton = ({ platform, onClick, title }: SettingsCloseB
     title={title}
     onClick={onClick}
   >
-    <span className={styles.glyph}>×</span>
+    <CloseIcon size={platform === "darwin" ? 10 : 14} className={styles.glyph} />
   </button>
 );

@@ -1,6 +1,6 @@
 import { type ReactNode, useEffect, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, InlineResultLine, Input, isCommitEnterKey, SettingDescription } from "../../kit";
+import { Button, CloseIcon, InlineResultLine, Input, isCommitEnterKey, SettingDescription } from "../../kit";
 import styles from "./PermissionList.module.css";
 
 interface PermissionListProps {
@@ -66,7 +66,7 @@ export function PermissionList({
               aria-disabled={!canRemove(entry)}
               onClick={() => canRemove(entry) && onRemove(entry)}
             >
-              ×
+              <CloseIcon size={14} />
             </button>
           </li>
         ))}

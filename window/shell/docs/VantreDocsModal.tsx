@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, LockIcon, ModalPortal } from "../../kit";
+import { ArrowLeftIcon, Button, CloseIcon, IconButton, LockIcon, ModalPortal } from "../../kit";
 import { useDocsViewerStore } from "./docsViewerStore";
 import { VantreDocsMarkdown } from "./VantreDocsMarkdown";
 import styles from "./VantreDocsModal.module.css";
@@ -31,7 +31,7 @@ function OpenDocs() {
       <div role="dialog" aria-modal="true" aria-label={t("common:vantreDocs.title")} className={styles.box}>
         <header className={styles.header}>
           <Button variant="quiet" disabled={history.length === 0} onClick={back}>
-            ← {t("common:buttons.back")}
+            <ArrowLeftIcon size={12} /> {t("common:buttons.back")}
           </Button>
           <h2 className={styles.title}>{t("common:vantreDocs.title")}</h2>
           <span className={styles.badge}>

@@ -1,5 +1,6 @@
 import { createRoot } from "react-dom/client";
 import { getErrorMessage } from "../../core";
+import { IconStyle } from "../../kit";
 import { ErrorBoundary } from "../errors/ErrorBoundary";
 import { AuthGate } from "../signIn/AuthGate";
 import { RestartConfirmModal } from "../signIn/RestartConfirmModal";
@@ -9,12 +10,14 @@ export function mountWindowRoot(): void {
   const element = document.getElementById("root") as HTMLElement;
   try {
     createRoot(element).render(
-      <ErrorBoundary>
-        <AuthGate>
-          <WindowProjectRoot />
-        </AuthGate>
-        <RestartConfirmModal />
-      </ErrorBoundary>,
+      <IconStyle>
+        <ErrorBoundary>
+          <AuthGate>
+            <WindowProjectRoot />
+          </AuthGate>
+          <RestartConfirmModal />
+        </ErrorBoundary>
+      </IconStyle>,
     );
   } catch (error) {
     showStartFailure(element, error);

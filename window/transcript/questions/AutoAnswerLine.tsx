@@ -1,6 +1,7 @@
 import { PermissionMode } from "../../../contract";
 import { useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
+import { TimerIcon } from "../../kit";
 import { useSessionPermissionModeSelector } from "../chatContext/chatSelectors";
 import { formatCountdown } from "../format/durations";
 import styles from "./QuestionDialog.module.css";
@@ -35,13 +36,13 @@ export function AutoAnswerLine({ timeLeft, onInteraction }: AutoAnswerLineProps)
   if (timeLeft === 0)
     return (
       <span className={styles.auto} data-testid="question-auto-answer-firing">
-        ⏱ {t("chat:question.autoAnswerFiring")}
+        <TimerIcon size={12} /> {t("chat:question.autoAnswerFiring")}
       </span>
     );
   return (
     <span className={styles.auto}>
       <span data-testid="question-auto-answer-countdown">
-        ⏱ {t("chat:question.autoAnswerCountdown", { time: formatCountdown(timeLeft) })}
+        <TimerIcon size={12} /> {t("chat:question.autoAnswerCountdown", { time: formatCountdown(timeLeft) })}
       </span>
       <span className={styles.hint}>
         {t("chat:question.autoAnswerHint")}{" "}

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useId, useLayoutEffect, useMemo, useRef } from "react";
 import type { QuestionAnswer, QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../kit";
+import { Button, CheckIcon } from "../../kit";
 import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { AutoAnswerLine } from "./AutoAnswerLine";
 import styles from "./QuestionDialog.module.css";
@@ -93,7 +93,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
             data-testid={`question-tab-${index}`}
             onClick={() => show(index)}
           >
-            {index !== shown && isAnswered(question, draft, index) && "✓ "}
+            {index !== shown && isAnswered(question, draft, index) && <CheckIcon size={12} />}
             {question.header || `Q${index + 1}`}
           </button>
         ))}

@@ -1,6 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import type { QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
+import { CheckIcon, DotIcon } from "../../kit";
 import { MarkdownContent } from "../markdown/MarkdownContent";
 import { MarkdownPiece } from "../markdown/MarkdownPiece";
 import styles from "./QuestionForm.module.css";
@@ -139,7 +140,7 @@ const Option = ({ isChosen, isMulti, testId, description, onChoose, children }: 
     onClick={onChoose}
   >
     <span className={styles.mark} aria-hidden="true">
-      {isChosen && (isMulti ? "✓" : "●")}
+      {isChosen && (isMulti ? <CheckIcon size={12} /> : <DotIcon size={8} fill="currentColor" />)}
     </span>
     <span>
       <span className={styles.label}>{children}</span>

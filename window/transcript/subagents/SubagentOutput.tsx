@@ -1,5 +1,6 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "../../i18n";
+import { WarningIcon } from "../../kit";
 import { formatCost } from "../format/amounts";
 import { formatElapsed } from "../format/durations";
 import { MarkdownContent } from "../markdown/MarkdownContent";
@@ -50,7 +51,7 @@ function Details({ call }: { call: SubagentCallView }) {
   const warning = fallbackReason && (
     <span role="img" title={fallbackReason} aria-label={fallbackReason}>
       {" "}
-      ⚠
+      <WarningIcon size={12} />
     </span>
   );
   const values: readonly [label: string, value: ReactNode][] = [

@@ -2,7 +2,7 @@ import { useLayoutEffect } from "react";
 import type { BackgroundTask } from "../../../contract";
 import { useTaskRegistryStore } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { useFollowBottom } from "../../kit";
+import { CornerDownRightIcon, useFollowBottom } from "../../kit";
 import styles from "./SubagentStepFeed.module.css";
 
 interface SubagentStepFeedProps {
@@ -40,7 +40,7 @@ export function SubagentStepFeed({
       {steps.slice(leftOut).map(({ name, preview }, place) => (
         // biome-ignore lint/suspicious/noArrayIndexKey: steps are only added at the end
         <div key={leftOut + place} className={styles.step}>
-          └ <span className={styles.name}>{name}</span> {preview}
+          <CornerDownRightIcon size={12} /> <span className={styles.name}>{name}</span> {preview}
         </div>
       ))}
     </div>

@@ -1,4 +1,5 @@
 import { useTranslation } from "../../i18n";
+import { HourglassIcon, TimerIcon } from "../../kit";
 import { PathPill } from "../mentions/PathPill";
 import { type ModelSize, modelTextColor } from "../status/modelColors";
 import { RowToggle } from "./RowToggle";
@@ -50,11 +51,11 @@ export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillP
         {spaced(toolName)}
       </span>
       <Summary facts={facts} />
-      {state === "executing" && <span className={styles.running}>⏳&#xFE0E;</span>}
+      {state === "executing" && <HourglassIcon size={12} className={styles.running} />}
       {state === "permission_abandoned" && <span className={styles.abandoned}>—</span>}
       {isAutoAnswered && (
         <span className={styles.auto} title={t("chat:question.autoAnsweredBadge")}>
-          ⏱ {t("chat:question.autoAnsweredChip")}
+          <TimerIcon size={12} /> {t("chat:question.autoAnsweredChip")}
         </span>
       )}
       {size && <span className={styles.size}>{size}</span>}

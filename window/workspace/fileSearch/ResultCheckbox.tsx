@@ -1,4 +1,5 @@
 import type { ReactNode } from "react";
+import { CheckIcon, MinusIcon } from "../../kit";
 import styles from "./FileSearch.module.css";
 import { toggleResults } from "./toggleResults";
 
@@ -10,7 +11,7 @@ interface ResultCheckboxProps {
   label?: string;
 }
 
-const SIGNS = { all: "✓", some: "-", none: "" };
+const SIGNS = { all: <CheckIcon size={10} />, some: <MinusIcon size={10} />, none: "" };
 
 /** Shows whether the files are picked for the chat, and picks them. */
 export const ResultCheckbox = ({ paths, state, children, label }: ResultCheckboxProps) => (

@@ -3,6 +3,7 @@ import { useEffect, useMemo, useRef, useState } from "react";
 import type { ModelProvider } from "../../../../contract";
 import { useGlobalStore, useProviders } from "../../../core";
 import { useTranslation } from "../../../i18n";
+import { ChevronDownIcon, ChevronUpIcon } from "../../../kit";
 import { columnsFor, isEditable } from "./columns";
 import { ModelCells } from "./ModelCells";
 import styles from "./ProviderModelTable.module.css";
@@ -16,7 +17,7 @@ interface ProviderModelTableProps {
 }
 
 const ROW_HEIGHT = 34;
-const MARKS = { asc: " ▲", desc: " ▼", default: "" };
+const MARKS = { asc: <ChevronUpIcon size={12} />, desc: <ChevronDownIcon size={12} />, default: "" };
 
 /** A provider's models, to look at or to edit. Only the rows in view are drawn: some providers list hundreds. */
 export function ProviderModelTable({ provider, sort, onSort }: ProviderModelTableProps) {
