@@ -4,6 +4,7 @@ import { defineConfig } from "vitest/config";
 export default defineConfig({
   plugins: [react()],
   test: {
+    globalSetup: ["tests/support/fallbackBrowser.ts"],
     setupFiles: ["tests/support/patience.ts"],
     projects: [
       {

@@ -1,6 +1,5 @@
 // Holds the rules that ARCHITECTURE.md gives for imports. Prints each breach and fails if there is one.
-import { execFileSync } from "node:child_process";
-import { readFileSync } from "node:fs";
+import { readdirSync, readFileSync } from "node:fs";
 import { dirname, join, normalize } from "node:path";
 
 /** The window's rooms from the ground up: a room uses those before it, and only through their index. */
@@ -28,11 +27,9 @@ const ROOMS = [
 
 const roomOf = (path) => ROOMS.find((room) => `${path}/`.startsWith(`window/${room}/`));
 
-const files = execFileSync("git", ["ls-files", "-co", "--exclude-standard", "*.ts", "*.tsx"], {
-  encoding: "utf8",
-})
-  .split("\n")
-  .filter(Boolean);
+const files = ["contract", "host", "window"]
+  .flatMap((top) => readdirSync(top, { recursive: true }).map((path) => join(top, path)))
+  .filter((path) => /\.tsx?$/.test(path));
 
 const breaches = [];
 for (const file of files) {

@@ -3,7 +3,10 @@ import { mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
+import { needsProgram } from "../../tests/support/programs";
 import { readGitStatus } from "./readGitStatus";
+
+needsProgram("git");
 
 let folder: string;
 beforeEach(async () => {
