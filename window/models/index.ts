@@ -17,4 +17,4 @@ export * from "./mainContext/mainPresets";
 export { connectModels } from "./needs";
 export { ModelSelector } from "./picker/ModelSelector";
 export { CodeMapSettings } from "./settings/codeMap/CodeMapSettings";
-export { ModelsSettingsPage } from "./settings/ModelsSettingsPage";
+export * from "./views";

@@ -1,5 +1,6 @@
 export { SettingsModal } from "./modal/SettingsModal";
 export { useSettingsModalStore } from "./modal/settingsModalStore";
+export type { SettingsPages } from "./modal/settingsPages";
 export { WindowSettings } from "./modal/WindowSettings";
 export { SettingsTab } from "./settingsTabs";
 export {
@@ -10,3 +11,4 @@ export {
   toSectionKey,
 } from "./shortcuts/keyboardShortcuts";
 export { ShortcutGroups } from "./shortcuts/ShortcutGroups";
+export * from "./views";

@@ -6,9 +6,10 @@ import { connectEdits, editsForChat, editsForNotices } from "../edits";
 import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { connectNotices, useNotificationQueueStore } from "../notices";
-import { SettingsModal, useSettingsModalStore } from "../settings";
+import { useSettingsModalStore } from "../settings";
 import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
+import { AppSettingsModal } from "./dialogs/AppSettings";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
 /** Gives each room the services that it needs from rooms above it. */
@@ -31,7 +32,7 @@ export function connectRooms(): void {
     ...workspaceForTranscript,
     // Its news is of routines, which this window doesn't have yet.
     FeatureAnnouncementBanner: () => null,
-    SettingsModal,
+    SettingsModal: AppSettingsModal,
     showSettingsTab: useSettingsModalStore.getState().setActiveTab,
   });
 }

@@ -4,6 +4,8 @@ export { followProjectFiles } from "./fileBrowser/followProjectFiles";
 export { FileSearch } from "./fileSearch/FileSearch";
 export { hasOwnSearch } from "./fileSearch/hasOwnSearch";
 export { PaneTreeView } from "./panes/SplitTreeView";
+export type { StayingTabViewProps, TabKinds, TabViewProps } from "./panes/tabKinds";
+export { ChatTab, FileTab, ReviewTab, WebPageTab } from "./panes/tabViews";
 export { workspaceForChat, workspaceForTranscript } from "./servicesBelow";
 export { markBackgroundChats } from "./tabs/markBackgroundChats";
 export { clearTabStatus, setTabStatus, useTabStatuses } from "./tabs/tabStatusStore";

@@ -7,14 +7,16 @@ import { SettingsCloseButton } from "./SettingsCloseButton";
 import styles from "./SettingsModal.module.css";
 import { SettingsPanel } from "./SettingsPanel";
 import { useSettingsModalStore } from "./settingsModalStore";
+import type { SettingsPages } from "./settingsPages";
 
 interface SettingsModalProps {
+  pages: SettingsPages;
   isOpen: boolean;
   onClose: () => void;
 }
 
-export const SettingsModal = ({ isOpen, onClose }: SettingsModalProps) =>
-  isOpen ? createPortal(<OpenSettings onClose={onClose} />, document.body) : null;
+export const SettingsModal = ({ isOpen, ...props }: SettingsModalProps) =>
+  isOpen ? createPortal(<OpenSettings {...props} />, document.body) : null;
 
 /** Puts the providers' keys into the vault and tells the host which providers there are. */
 function saveProviders() {
@@ -24,7 +26,7 @@ function saveProviders() {
   window.hostAPI?.onProviderLoad(providers).catch(() => {});
 }
 
-function OpenSettings({ onClose }: Pick<SettingsModalProps, "onClose">) {
+function OpenSettings({ pages, onClose }: Omit<SettingsModalProps, "isOpen">) {
   const { t } = useTranslation();
   const box = useRef<HTMLDivElement>(null);
   const { activeTab, setActiveTab } = useSettingsModalStore();
@@ -60,6 +62,7 @@ function OpenSettings({ onClose }: Pick<SettingsModalProps, "onClose">) {
       >
         {platform === "darwin" && closeButton}
         <SettingsPanel
+          pages={pages}
           activeTab={activeTab}
           setActiveTab={setActiveTab}
           rightAccessory={platform === "darwin" ? undefined : closeButton}

@@ -2,6 +2,7 @@ import {
   type ComponentProps,
   type ReactNode,
   useDeferredValue,
+  useEffect,
   useLayoutEffect,
   useRef,
   useState,
@@ -11,10 +12,11 @@ import type { SettingsPageProps } from "../../kit";
 import { SettingsSearchBox } from "../search/SettingsSearchBox";
 import type { SettingsTab } from "../settingsTabs";
 import styles from "./SettingsPanel.module.css";
-import { offeredTabs } from "./settingsPages";
+import { offeredTabsOf, type SettingsPages } from "./settingsPages";
 import { TabRail } from "./TabRail";
 
 interface SettingsPanelProps extends Omit<SettingsPageProps, "isActive"> {
+  pages: SettingsPages;
   activeTab: SettingsTab;
   setActiveTab: (tab: SettingsTab) => void;
   rightAccessory?: ReactNode;
@@ -40,17 +42,36 @@ const PanelSearch = (props: Omit<ComponentProps<typeof SettingsSearchBox>, "prov
   <SettingsSearchBox providers={useProviders()} {...props} />
 );
 
+/** Whether to draw the hidden pages too. The one in view comes first; they follow without holding the window up. */
+function useAllPages(pages: SettingsPages): boolean {
+  const [areLoaded, setLoaded] = useState(false);
+  const mountsAll = useDeferredValue(areLoaded);
+  const [, setMounted] = useState(false);
+  useEffect(() => {
+    void Promise.allSettled(Object.values(pages).map(({ Page }) => Page.load())).then(() => setLoaded(true));
+  }, [pages]);
+  // One more drawing, in which a search that was typed meanwhile finds their sections.
+  useEffect(() => setMounted(mountsAll), [mountsAll]);
+  return mountsAll;
+}
+
 /** The tabs, the search and the page in view. All pages stay mounted, for the search to find their sections. */
-export function SettingsPanel({ activeTab, setActiveTab, rightAccessory, ...page }: SettingsPanelProps) {
-  const pages = useRef<HTMLDivElement>(null);
+export function SettingsPanel({
+  pages,
+  activeTab,
+  setActiveTab,
+  rightAccessory,
+  ...page
+}: SettingsPanelProps) {
+  const offeredTabs = offeredTabsOf(pages);
+  const scroller = useRef<HTMLDivElement>(null);
   const [target, setTarget] = useState<{ id: string }>();
-  // The page in view comes first; the others follow without holding the window up.
-  const mountsAll = useDeferredValue(true, false);
+  const mountsAll = useAllPages(pages);
   const shownTab = offeredTabs.some(({ tab }) => tab === activeTab) ? activeTab : offeredTabs[0].tab;
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another page begins at its top
   useLayoutEffect(() => {
-    pages.current?.scrollTo({ top: 0 });
+    scroller.current?.scrollTo({ top: 0 });
   }, [shownTab]);
   useLayoutEffect(() => {
     if (target) showSetting(target.id);
@@ -58,7 +79,7 @@ export function SettingsPanel({ activeTab, setActiveTab, rightAccessory, ...page
 
   return (
     <div className={styles.panel}>
-      <TabRail activeTab={shownTab} onSelect={setActiveTab} />
+      <TabRail offeredTabs={offeredTabs} activeTab={shownTab} onSelect={setActiveTab} />
       <div className={styles.main}>
         <PanelSearch
           rightAccessory={rightAccessory}
@@ -67,7 +88,7 @@ export function SettingsPanel({ activeTab, setActiveTab, rightAccessory, ...page
             setTarget({ id });
           }}
         />
-        <div ref={pages} className={`settings-scrollable-content ${styles.pages}`}>
+        <div ref={scroller} className={`settings-scrollable-content ${styles.pages}`}>
           {offeredTabs.map(({ tab, Page }) => (
             <div key={tab} hidden={tab !== shownTab}>
               {(mountsAll || tab === shownTab) && <Page isActive={tab === shownTab} {...page} />}

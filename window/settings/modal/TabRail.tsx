@@ -1,14 +1,15 @@
 import { useTranslation } from "../../i18n";
 import type { SettingsTab } from "../settingsTabs";
-import { offeredTabs } from "./settingsPages";
+import type { offeredTabsOf } from "./settingsPages";
 import styles from "./TabRail.module.css";
 
 interface TabRailProps {
+  offeredTabs: ReturnType<typeof offeredTabsOf>;
   activeTab: SettingsTab;
   onSelect: (tab: SettingsTab) => void;
 }
 
-export function TabRail({ activeTab, onSelect }: TabRailProps) {
+export function TabRail({ offeredTabs, activeTab, onSelect }: TabRailProps) {
   const { t } = useTranslation();
   const tabsOf = (wanted: "primary" | "advanced") =>
     offeredTabs

@@ -1,11 +1,13 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterEach, expect, test } from "vitest";
+import { afterEach, beforeAll, expect, test } from "vitest";
 import { ProjectProvider } from "../../core";
 import "../../i18n";
+import { SETTINGS_PAGES } from "../../shell/features/settingsPages";
 import { useSettingsModalStore } from "./settingsModalStore";
 import { WindowSettings } from "./WindowSettings";
 
+beforeAll(() => Promise.all(Object.values(SETTINGS_PAGES).map(({ Page }) => Page.load())), 60_000);
 afterEach(cleanup);
 
 const ask = (name: string, detail?: object) =>
@@ -15,7 +17,7 @@ const page = () => document.querySelector('[aria-current="page"]')?.textContent;
 test("opens where it is asked to, and again where it was; Escape closes it unless the search needs the key", () => {
   render(
     <ProjectProvider projectPath={null}>
-      <WindowSettings />
+      <WindowSettings pages={SETTINGS_PAGES} />
     </ProjectProvider>,
   );
   ask("open-settings", { tab: "permissions" });
@@ -39,10 +41,10 @@ test("opens where it is asked to, and again where it was; Escape closes it unles
   expect(screen.queryByRole("dialog")).toBeNull();
 });
 
-test("a found setting opens its page; one whose section isn't shown isn't offered", () => {
+test("a found setting opens its page; one whose section isn't shown isn't offered", async () => {
   render(
     <ProjectProvider projectPath={null}>
-      <WindowSettings />
+      <WindowSettings pages={SETTINGS_PAGES} />
     </ProjectProvider>,
   );
   ask("open-settings", { tab: "general" });
@@ -51,6 +53,7 @@ test("a found setting opens its page; one whose section isn't shown isn't offere
   fireEvent.change(search, { target: { value: "project description" } });
   expect(screen.getByText("No settings found")).toBeTruthy();
   fireEvent.change(search, { target: { value: "auto-answer" } });
+  await screen.findByRole("option", { name: /auto-answer/i }, { timeout: 20_000 });
   fireEvent.keyDown(search, { key: "Enter" });
   expect(page()).toBe("Permissions");
   expect(document.querySelector(".settings-highlight")?.id).toBe("setting-auto-answer-questions");

@@ -2,12 +2,13 @@ import { useCallback, useEffect } from "react";
 import { readSettingsTab } from "../settingsTabs";
 import { SettingsModal } from "./SettingsModal";
 import { useSettingsModalStore } from "./settingsModalStore";
+import type { SettingsPages } from "./settingsPages";
 
 /**
  * The settings of a window. Any view opens them with the window event "open-settings", whose detail may name
  * a `tab`, and closes them with "close-settings".
  */
-export function WindowSettings() {
+export function WindowSettings({ pages }: { pages: SettingsPages }) {
   const isOpen = useSettingsModalStore((state) => state.isOpen);
   const close = useCallback(() => useSettingsModalStore.getState().setOpen(false), []);
 
@@ -26,5 +27,5 @@ export function WindowSettings() {
     };
   }, [close]);
 
-  return <SettingsModal isOpen={isOpen} onClose={close} />;
+  return <SettingsModal pages={pages} isOpen={isOpen} onClose={close} />;
 }

@@ -9,13 +9,8 @@ import {
   useProviders,
 } from "../../core";
 import { subscribeLocalEngineState } from "../../models";
-import { TransientErrorToasts } from "../../notices";
-import { WindowSettings } from "../../settings";
 import { ProjectLanding } from "../../studio";
-import { AppCloseUnsavedModal } from "../dialogs/AppCloseUnsavedModal";
-import { SwitchProjectConfirmModal } from "../dialogs/SwitchProjectConfirmModal";
-import { VantreDocsModal } from "../docs/VantreDocsModal";
-import { FolderPickerHost } from "../folderPicker/FolderPickerHost";
+import { WINDOW_OVERLAYS } from "../features/overlays";
 import { AppLayout } from "../layout/AppLayout";
 import { useProjectSwitch } from "./projectSwitch";
 import { useFileAssociation } from "./useFileAssociation";
@@ -39,12 +34,9 @@ export function AppRoot() {
   return (
     <>
       {projectPath ? <AppLayout projectPath={projectPath} /> : <Landing />}
-      <WindowSettings />
-      <SwitchProjectConfirmModal />
-      <AppCloseUnsavedModal />
-      <FolderPickerHost />
-      <TransientErrorToasts />
-      <VantreDocsModal />
+      {Object.entries(WINDOW_OVERLAYS).map(([name, Overlay]) => (
+        <Overlay key={name} />
+      ))}
     </>
   );
 }

@@ -2,7 +2,8 @@ import { useState } from "react";
 import { TabProvider } from "../../chat";
 import { ResizableSplitPane } from "../../kit";
 import { PaneTreeView } from "../../workspace";
-import { BugReportModal } from "../reports/BugReportModal";
+import { PROJECT_OVERLAYS } from "../features/overlays";
+import { TAB_KINDS } from "../features/tabKinds";
 import { CheatSheetOverlay } from "../shortcuts/CheatSheetOverlay";
 import { useGlobalShortcuts } from "../shortcuts/useGlobalShortcuts";
 import { SidePanel } from "../sidePanel/SidePanel";
@@ -27,7 +28,7 @@ export function AppLayout({ projectPath }: { projectPath: string }) {
           left={<SidePanel />}
           right={
             <main className={styles.main}>
-              <PaneTreeView />
+              <PaneTreeView tabKinds={TAB_KINDS} />
             </main>
           }
           leftWidth={leftWidth}
@@ -40,7 +41,9 @@ export function AppLayout({ projectPath }: { projectPath: string }) {
         />
       </div>
       {isCheatSheetVisible && <CheatSheetOverlay onRequestClose={() => showCheatSheet(false)} />}
-      <BugReportModal projectPath={projectPath} />
+      {Object.entries(PROJECT_OVERLAYS).map(([name, Overlay]) => (
+        <Overlay key={name} projectPath={projectPath} />
+      ))}
     </TabProvider>
   );
 }

@@ -9,8 +9,8 @@ import {
   readStoredValue,
 } from "./storedLayout";
 
-/** What the side panel beside the rail can show. */
-export type SidePanelId = "folder";
+/** The id of a rail entry that has a panel. */
+type SidePanelId = string;
 
 export const MIN_LEFT_WIDTH = 250;
 

@@ -1,15 +1,23 @@
-import { FolderView } from "../../edits";
-import { type SidePanelId, useLayoutStore } from "../layout/layoutStore";
+import { useState } from "react";
+import { RAIL } from "../features/rail";
+import { useLayoutStore } from "../layout/layoutStore";
+import type { PanelEntry } from "./railEntry";
 import styles from "./SidePanel.module.css";
 
-const PANELS: { id: SidePanelId; Panel: () => React.ReactNode }[] = [{ id: "folder", Panel: FolderView }];
+/** The column beside the rail. */
+export const SidePanel = () =>
+  RAIL.map((entry) => "Panel" in entry && <PanelSlot key={entry.id} {...entry} />);
 
-/** The column beside the rail. Hidden panels stay as they are: scrolled, filled in and loaded. */
-export function SidePanel() {
-  const activePanel = useLayoutStore((layout) => layout.activePanel);
-  return PANELS.map(({ id, Panel }) => (
-    <div key={id} hidden={id !== activePanel} className={`side-panel-content-wrapper ${styles.panel}`}>
-      <Panel />
-    </div>
-  ));
+/** A panel comes when it's first chosen. Hidden, it stays as it is: scrolled, filled in and loaded. */
+function PanelSlot({ id, Panel }: PanelEntry) {
+  const isActive = useLayoutStore(({ activePanel }) => activePanel === id);
+  const [wasActive, setWasActive] = useState(isActive);
+  if (isActive && !wasActive) setWasActive(true);
+  return (
+    wasActive && (
+      <div hidden={!isActive} className={`side-panel-content-wrapper ${styles.panel}`}>
+        <Panel />
+      </div>
+    )
+  );
 }

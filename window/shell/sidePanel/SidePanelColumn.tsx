@@ -1,50 +1,53 @@
-import { useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { BugIcon, FolderIcon, SettingsIcon } from "../../kit";
-import { useErrorReportStore } from "../../transcript";
+import { RAIL } from "../features/rail";
 import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
 import { AppMenuButton } from "./AppMenuButton";
 import { RailButton } from "./RailButton";
+import type { RailAction, RailEntry } from "./railEntry";
 import styles from "./SidePanelColumn.module.css";
 
 /** The narrow column of buttons at the window's left edge. */
 export function SidePanelColumn() {
-  const { t } = useTranslation();
-  const tabs = useTabStoreContext();
-  const { activePanel, selectTopPanel } = useLayoutStore();
-  const isTopCollapsed = useIsTopCollapsed();
-  const reportBug = () => {
-    const { tabs: all, activeTabId } = tabs.getState();
-    const active = all.find(({ id }) => id === activeTabId);
-    void useErrorReportStore.getState().open(active?.type === "chat" ? active.id : null);
-  };
+  const buttonsOf = (wanted: RailEntry["group"]) =>
+    RAIL.filter(({ group }) => group === wanted).map((entry) => <EntryButton key={entry.id} entry={entry} />);
   return (
     <nav className={`side-panel-wrapper ${styles.rail}`}>
       <div className={styles.group}>
         <AppMenuButton />
-        <RailButton
-          id="folder"
-          title={t("fileBrowser:sidePanel.fileExplorer")}
-          icon={<FolderIcon size={20} />}
-          selected={activePanel === "folder" && !isTopCollapsed}
-          onClick={() => selectTopPanel("folder")}
-        />
+        {buttonsOf("top")}
       </div>
-      <div className={styles.group}>
-        <RailButton
-          id="bugReport"
-          title={t("common:sidePanel.bugReport")}
-          icon={<BugIcon size={20} />}
-          onClick={reportBug}
-        />
-        <RailButton
-          id="settings"
-          title={t("settings:sidePanel.applicationSettings")}
-          label={t("settings:title")}
-          icon={<SettingsIcon size={20} />}
-          onClick={() => window.dispatchEvent(new CustomEvent("open-settings"))}
-        />
-      </div>
+      <div className={styles.group}>{buttonsOf("bottom")}</div>
     </nav>
+  );
+}
+
+function usePanelAction(id: string): RailAction {
+  const isActive = useLayoutStore(({ activePanel }) => activePanel === id);
+  const isCollapsed = useIsTopCollapsed();
+  return { selected: isActive && !isCollapsed, onClick: () => useLayoutStore.getState().selectTopPanel(id) };
+}
+
+const always = () => true;
+
+/** A button keeps its entry for life, so the entry's hooks are the same at every drawing. */
+function EntryButton({ entry }: { entry: RailEntry }) {
+  const { t } = useTranslation();
+  const { id, title, label, icon: EntryIcon, Badge, useIsOffered = always } = entry;
+  const useAction: (id: string) => RailAction = "Panel" in entry ? usePanelAction : entry.useAction;
+  const action = useAction(id);
+  if (!useIsOffered()) return null;
+  return (
+    <RailButton
+      id={id}
+      title={t(title)}
+      label={label && t(label)}
+      icon={
+        <>
+          <EntryIcon size={20} />
+          {Badge && <Badge />}
+        </>
+      }
+      {...action}
+    />
   );
 }

@@ -3,7 +3,7 @@ import { subscribeRemoteSessionMirror } from "../../engine";
 import { connectRooms } from "../connect";
 import { mountWindowRoot } from "../roots/mountWindowRoot";
 import { followHostTurns } from "./generatingFlags";
-import { initStores } from "./initStores";
+import { initStores, windowRole } from "./initStores";
 
 declare global {
   interface Window {
@@ -19,7 +19,7 @@ export function startWindow(): void {
   connectRooms();
   subscribeRemoteSessionMirror();
   followHostTurns();
-  initStores();
+  initStores(windowRole());
   if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", mountWindowRoot);
   else mountWindowRoot();
 }

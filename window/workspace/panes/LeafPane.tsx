@@ -6,13 +6,14 @@ import { clearTabStatus } from "../tabs/tabStatusStore";
 import styles from "./LeafPane.module.css";
 import { PaneView } from "./PaneView";
 import { chatOfTab, shownTabOf } from "./shownTab";
+import type { TabKinds } from "./tabKinds";
 
 /** What takes a click for itself, and with it the focus. */
 const CONTROLS =
   'button, a, input, select, textarea, [role="button"], [role="tab"], [contenteditable]:not([contenteditable="false"])';
 
 /** One pane of the window: becomes the active one when the user goes there, and takes tabs from others. */
-export function LeafPane({ paneId }: { paneId: string }) {
+export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKinds }) {
   const store = useTabStoreContext();
 
   const activate = () => {
@@ -56,7 +57,7 @@ export function LeafPane({ paneId }: { paneId: string }) {
       }}
       onDrop={drop}
     >
-      <PaneView paneId={paneId} />
+      <PaneView tabKinds={tabKinds} paneId={paneId} />
     </div>
   );
 }

@@ -1,47 +1,38 @@
-import { type Tab, useTabActions, useTabStore } from "../../chat";
-import { DiffHighlighterProvider, ReviewTabView } from "../../edits";
-import { ChatSessionContainer } from "../../transcript";
-import { FileEditorPanel } from "../editor/FileEditorPanel";
+import { type Tab, useTabStore } from "../../chat";
 import styles from "./PaneContent.module.css";
-import { WebPageCard } from "./WebPageCard";
+import type { TabKind, TabKinds } from "./tabKinds";
 
 interface PaneContentProps {
   paneId: string;
   /** the tab that the pane shows */
   tab: Tab | undefined;
+  tabKinds: TabKinds;
 }
 
-/** What the pane's tab holds. The editor stays as it is while something else is shown. */
-export function PaneContent({ paneId, tab }: PaneContentProps) {
-  const { handleCloseTab } = useTabActions();
-  const hasReview = useTabStore(({ getTabsForPane }) =>
-    getTabsForPane(paneId).some(({ type }) => type === "review"),
+/** What the pane's tab holds. */
+export const PaneContent = ({ paneId, tab, tabKinds }: PaneContentProps) => (
+  <div className={styles.content}>
+    {Object.entries(tabKinds).map(([type, kind]) => (
+      <Layer key={type} type={type} kind={kind} paneId={paneId} tab={tab?.type === type ? tab : undefined} />
+    ))}
+  </div>
+);
+
+interface LayerProps extends Omit<PaneContentProps, "tabKinds"> {
+  type: string;
+  kind: TabKind;
+}
+
+function Layer({ type, kind, paneId, tab }: LayerProps) {
+  const stays = useTabStore(({ getTabsForPane }) =>
+    kind.stays === "whileOpen"
+      ? getTabsForPane(paneId).some((open) => open.type === type)
+      : kind.stays === "always",
   );
-  const filePath = (tab?.type === "file" && tab.filePath) || null;
+  if (!tab && !stays) return null;
   return (
-    <div className={styles.content}>
-      <div className={styles.layer} data-hidden={!filePath || undefined}>
-        <FileEditorPanel path={filePath} paneId={paneId} />
-      </div>
-      {tab?.type === "chat" && (
-        <div className={styles.layer}>
-          <ChatSessionContainer chatId={tab.chatId ?? tab.id} paneId={paneId} />
-        </div>
-      )}
-      {hasReview && (
-        <DiffHighlighterProvider>
-          {tab?.type === "review" && tab.chatId && (
-            <div className={styles.layer}>
-              <ReviewTabView chatId={tab.chatId} onExit={() => void handleCloseTab(tab.id)} />
-            </div>
-          )}
-        </DiffHighlighterProvider>
-      )}
-      {tab?.type === "browser" && tab.url && (
-        <div className={styles.layer}>
-          <WebPageCard title={tab.title} url={tab.url} />
-        </div>
-      )}
+    <div className={styles.layer} data-hidden={!tab || undefined}>
+      {kind.stays ? <kind.View paneId={paneId} tab={tab} /> : tab && <kind.View paneId={paneId} tab={tab} />}
     </div>
   );
 }

@@ -6,27 +6,28 @@ import { FlatDivider } from "./FlatDivider";
 import { LeafPane } from "./LeafPane";
 import styles from "./SplitTreeView.module.css";
 import { layoutSplitTree, rectStyle } from "./splitTreeLayout";
+import type { TabKinds } from "./tabKinds";
 
 /** All panes of the window. */
-export function PaneTreeView() {
+export function PaneTreeView({ tabKinds }: { tabKinds: TabKinds }) {
   useFilesOfTabs();
   const rootPane = usePaneLayoutStore((panes) => panes.rootPane);
   return (
     <>
-      <SplitTreeView node={rootPane} />
+      <SplitTreeView node={rootPane} tabKinds={tabKinds} />
       <CloseTabConfirmHost />
     </>
   );
 }
 
-export function SplitTreeView({ node }: { node: PaneNode }) {
+export function SplitTreeView({ node, tabKinds }: { node: PaneNode; tabKinds: TabKinds }) {
   const area = useRef<HTMLDivElement>(null);
   const { leaves, dividers } = useMemo(() => layoutSplitTree(node), [node]);
   return (
     <div ref={area} className={styles.area}>
       {[...leaves].map(([paneId, rect]) => (
         <div key={paneId} className={styles.leaf} style={rectStyle(rect)}>
-          <LeafPane paneId={paneId} />
+          <LeafPane paneId={paneId} tabKinds={tabKinds} />
         </div>
       ))}
       {dividers.map((divider) => (

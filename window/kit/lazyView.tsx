@@ -1,0 +1,40 @@
+import { type ComponentType, useEffect, useState } from "react";
+import styles from "./lazyView.module.css";
+
+export type LazyView<Props> = ComponentType<Props> & {
+  /** Fetches the view's code ahead of its first use. */
+  load(): Promise<unknown>;
+};
+
+/**
+ * A view whose code is fetched when it's first drawn: `lazyView(async () => (await import("./Graph")).Graph)`.
+ * React's own `lazy` holds a loaded view back for up to 300 ms, and a failed fetch would take the window down.
+ */
+export function lazyView<Props extends object>(
+  fetchView: () => Promise<ComponentType<Props>>,
+): LazyView<Props> {
+  let Loaded: ComponentType<Props> | undefined;
+  const load = async () => {
+    Loaded ??= await fetchView();
+  };
+
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each view, as its module loads
+  function View(props: Props) {
+    const [state, setState] = useState<{ Shown?: ComponentType<Props>; failure?: string }>({ Shown: Loaded });
+    const Shown = Loaded ?? state.Shown;
+    useEffect(() => {
+      if (Shown) return;
+      load().then(
+        () => setState({ Shown: Loaded }),
+        (error) => setState({ failure: String(error) }),
+      );
+    }, [Shown]);
+    if (Shown) return <Shown {...props} />;
+    return state.failure ? (
+      <p role="alert" className={styles.failure}>
+        {state.failure}
+      </p>
+    ) : null;
+  }
+  return Object.assign(View, { load });
+}

@@ -1,0 +1,5 @@
+import { lazyView, type SettingsPageProps } from "../kit";
+
+export const ModelsSettingsPage = lazyView<SettingsPageProps>(
+  async () => (await import("./settings/ModelsSettingsPage")).ModelsSettingsPage,
+);

@@ -1,0 +1,17 @@
+import { lazyView, type SettingsPageProps } from "../kit";
+
+export const CodeSettingsPage = lazyView<SettingsPageProps>(
+  async () => (await import("./code/CodeSettingsPage")).CodeSettingsPage,
+);
+export const GeneralSettingsPage = lazyView<SettingsPageProps>(
+  async () => (await import("./general/GeneralSettingsPage")).GeneralSettingsPage,
+);
+export const PermissionsSettingsPage = lazyView<SettingsPageProps>(
+  async () => (await import("./permissions/PermissionsSettingsPage")).PermissionsSettingsPage,
+);
+export const PrivacySettingsTab = lazyView<SettingsPageProps>(
+  async () => (await import("./privacy/PrivacySettingsTab")).PrivacySettingsTab,
+);
+export const ShortcutsSettingsPage = lazyView<SettingsPageProps>(
+  async () => (await import("./shortcuts/KeyboardShortcutsSection")).ShortcutsSettingsPage,
+);

@@ -1,0 +1,25 @@
+import type { ComponentType } from "react";
+import { TransientErrorToasts } from "../../notices";
+import { AppCloseUnsavedModal } from "../dialogs/AppCloseUnsavedModal";
+import { AppSettings } from "../dialogs/AppSettings";
+import { SwitchProjectConfirmModal } from "../dialogs/SwitchProjectConfirmModal";
+import { VantreDocsModal } from "../docs/VantreDocsModal";
+import { FolderPickerHost } from "../folderPicker/FolderPickerHost";
+import { BugReportModal } from "../reports/BugReportModal";
+
+// Always mounted, so each is small: it listens, and draws nothing until it's called for.
+
+/** In every main window, with or without a project. */
+export const WINDOW_OVERLAYS: Record<string, ComponentType> = {
+  AppSettings,
+  SwitchProjectConfirmModal,
+  AppCloseUnsavedModal,
+  FolderPickerHost,
+  TransientErrorToasts,
+  VantreDocsModal,
+};
+
+/** While a project is open; these can reach its tabs. */
+export const PROJECT_OVERLAYS: Record<string, ComponentType<{ projectPath: string }>> = {
+  BugReportModal,
+};

@@ -1,0 +1,20 @@
+import { CodeIcon, EyeOffIcon, KeyboardIcon, LockIcon, PlugIcon, SettingsIcon } from "../../kit";
+import { ModelsSettingsPage } from "../../models";
+import {
+  CodeSettingsPage,
+  GeneralSettingsPage,
+  PermissionsSettingsPage,
+  PrivacySettingsTab,
+  type SettingsPages,
+  ShortcutsSettingsPage,
+} from "../../settings";
+
+/** The page of each tab of the settings. A tab without a page isn't offered. */
+export const SETTINGS_PAGES: SettingsPages = {
+  general: { title: "settings:tabs.general", icon: SettingsIcon, Page: GeneralSettingsPage },
+  llm_providers: { title: "settings:tabs.models.alt", icon: PlugIcon, Page: ModelsSettingsPage },
+  shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
+  privacy_analytics: { title: "settings:tabs.privacy.alt", icon: EyeOffIcon, Page: PrivacySettingsTab },
+  code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
+  permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },
+};

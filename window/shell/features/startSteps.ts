@@ -1,0 +1,79 @@
+import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
+import { useTaskRegistryStore } from "../../edits";
+import { registerAgents } from "../../engine";
+import { useNotificationQueueStore } from "../../notices";
+import { followAgents } from "../../transcript";
+import { followEditorRequests, followProjectFiles, markBackgroundChats } from "../../workspace";
+import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
+import { forgetEndedStreams } from "../start/forgetEndedStreams";
+import type { StartStep, WindowRole } from "../start/initStores";
+import { noteModelCompatibility } from "../start/noteModelCompatibility";
+import { repairProjectStorageKeys } from "../start/repairProjectStorageKeys";
+
+const MAIN: WindowRole[] = ["main"];
+/** the pages in which chats run */
+const WITH_CHATS: WindowRole[] = ["main", "routine-executor"];
+
+const notificationDispatcher = new NotificationDispatcher();
+
+/**
+ * What the stores follow for as long as the window is open. The queue's listener comes before the dispatcher,
+ * which counts on what the queue has heard.
+ */
+export const START_STEPS: readonly StartStep[] = [
+  {
+    begin: () => void repairProjectStorageKeys(),
+    roles: WITH_CHATS,
+    failure: "[initStores] Failed to migrate project storage keys",
+  },
+  {
+    begin: markBackgroundChats,
+    roles: MAIN,
+    failure: "[initStores] Failed to register background chat status",
+  },
+  {
+    begin: followProjectFiles,
+    roles: WITH_CHATS,
+    failure: "[initStores] Failed to follow the project's files",
+  },
+  { begin: followEditorRequests, roles: MAIN, failure: "[initStores] Failed to follow the editor's files" },
+  { begin: registerAgents, roles: WITH_CHATS, failure: "[initStores] Failed to register agents" },
+  {
+    begin: () => void useTaskRegistryStore.getState().initListener(),
+    roles: WITH_CHATS,
+    failure: "[initStores] Failed to init task registry listener",
+  },
+  {
+    begin: () => void useNotificationQueueStore.getState().initListener(),
+    roles: WITH_CHATS,
+    failure: "[initStores] Failed to init notification queue listener",
+  },
+  {
+    begin: () => void notificationDispatcher.start(),
+    roles: MAIN,
+    failure: "[initStores] Failed to start notification dispatcher",
+  },
+  {
+    begin: () => void window.shortcutsAPI.onUpdated(usePromptSuggestionStore.getState().applyUpdate),
+    roles: MAIN,
+    failure: "[initStores] Failed to follow the suggested prompts",
+  },
+  {
+    begin: () => window.addEventListener("pagehide", keepQueuedMessages),
+    roles: MAIN,
+    failure: "[initStores] Failed to watch over the queued messages",
+  },
+  { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
+  {
+    begin: forgetEndedStreams,
+    roles: WITH_CHATS,
+    failure: "initStores: failed to register streamRegistry cleanup listener",
+    level: "warn",
+  },
+  {
+    begin: () => void window.hostAPI.onLLMResponse((_event, response) => noteModelCompatibility(response)),
+    roles: WITH_CHATS,
+    failure: "initStores: failed to register model-compatibility listener",
+    level: "warn",
+  },
+];

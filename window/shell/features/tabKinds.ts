@@ -1,0 +1,9 @@
+import { ChatTab, FileTab, ReviewTab, type TabKinds, WebPageTab } from "../../workspace";
+
+/** What a pane draws for each kind of tab. */
+export const TAB_KINDS: TabKinds = {
+  file: { View: FileTab, stays: "always" },
+  chat: { View: ChatTab },
+  review: { View: ReviewTab, stays: "whileOpen" },
+  browser: { View: WebPageTab },
+};

@@ -1,0 +1,7 @@
+import { chatStore, streamRegistry } from "../../chat";
+
+export function forgetEndedStreams(): void {
+  streamRegistry.onEvent(({ type, entry }) => {
+    if (type === "removed") chatStore.getState()._streamJobIndex.delete(entry.requestId);
+  });
+}

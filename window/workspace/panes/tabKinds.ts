@@ -1,0 +1,24 @@
+import type { ComponentType } from "react";
+import type { Tab, TabType } from "../../chat";
+
+export interface TabViewProps {
+  paneId: string;
+  tab: Tab;
+}
+
+export interface StayingTabViewProps {
+  paneId: string;
+  /** absent while the pane shows another kind of tab */
+  tab: Tab | undefined;
+}
+
+/** How a pane draws its tabs of one kind. It has one view for them all, which is given the shown tab. */
+export type TabKind =
+  | { View: ComponentType<TabViewProps>; stays?: undefined }
+  | {
+      View: ComponentType<StayingTabViewProps>;
+      /** The view is hidden, not taken away: while the pane has a tab of its kind, or always. */
+      stays: "whileOpen" | "always";
+    };
+
+export type TabKinds = Partial<Record<TabType, TabKind>>;
