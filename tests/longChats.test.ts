@@ -43,7 +43,7 @@ beforeEach(async () => {
   ({ project, provider, client } = testbed);
   const transport = withHistoryCopies(createHostTransport(client));
   Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
-  connectChat(contextForChat);
+  connectChat.some(contextForChat);
   await client.request("chat:create-chat", project.path, "Chat", chatId);
   getState().purgeSession(chatId);
   getState().ensureSessionInitialized(chatId);

@@ -1,6 +1,9 @@
 import type { EventChannel, MessageChannel, RequestChannel } from "../../contract";
 import type { RawListener, Transport } from "../../window/bridge/transport";
+import { standAlone } from "../../window/chat/testing/standAlone";
 import type { SocketClient } from "./socketClient";
+
+standAlone();
 
 /** Connects the window's own code with a running host, without a browser. */
 export function createHostTransport(client: SocketClient): Transport {

@@ -34,5 +34,12 @@ export async function openScriptedWindow(stored: Partial<SettingsSnapshot> = {})
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   vi.resetModules();
   const core = await import("../../window/core");
+  core.connectCore({
+    liveModelRequests: () => [],
+    showTransientToast: () => {},
+    applyWorkspaceModeSwitch: () => {},
+    setCompanionResponseMode: () => {},
+    retireCompanionCorner: () => {},
+  });
   return { core, host, store, vault, global: core.useGlobalStore.getState };
 }

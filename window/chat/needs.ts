@@ -119,25 +119,3 @@ export interface WorkspaceServices {
 export interface ChatNeeds extends ContextServices, EditServices, EngineServices, WorkspaceServices {}
 
 export const { needs, connect: connectChat } = createNeeds<ChatNeeds>("chat");
-
-// What only tells other rooms of a change has nobody to tell before they are there.
-connectChat({
-  ensureFileDiffSync: async () => {},
-  setFileDiffProject: () => {},
-  loadFileDiffsOfChat: () => {},
-  releaseMediaObjectUrl: () => {},
-  releaseAllMediaObjectUrls: () => {},
-  disposeReviewSession: () => {},
-  resetReviewScroll: () => {},
-  updatePermissionModeForSession: () => {},
-  setActiveTaskGraph: () => {},
-  hasTaskGraph: () => false,
-  restoreTaskGraph: () => {},
-  isDagChildChatTab: () => false,
-  clearTabStatus: () => {},
-  hasLiveWebView: () => false,
-  setActiveTabIdProvider: () => {},
-  installBrowserBridge: () => () => {},
-  touchStudioChat: () => {},
-  reloadStudioChats: () => {},
-});

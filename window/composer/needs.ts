@@ -41,29 +41,3 @@ export interface ComposerNeeds {
 }
 
 export const { needs, connect: connectComposer } = createNeeds<ComposerNeeds>("composer");
-
-const SILENT: DictationState = {
-  ownerChatSessionId: null,
-  isListening: false,
-  isProcessing: false,
-  isTranscribing: false,
-  voiceFeedback: null,
-  feedbackChatSessionId: null,
-};
-
-// Messages can be written and sent without any of them.
-connectComposer({
-  useSkills: () => [],
-  getSkills: () => [],
-  startSkills: () => {},
-  isSkillSearchMode: () => false,
-  useMcpServers: () => ({}),
-  fetchMcpServers: () => {},
-  useDictation: () => SILENT,
-  getDictation: () => SILENT,
-  hasDictation: false,
-  dictationController: { toggle: () => {}, releaseAndDiscardPending: () => {}, getFrequencyData: () => null },
-  openDocs: () => {},
-  useHasTaskGraph: () => false,
-  useStudioProjects: () => [],
-});

@@ -15,11 +15,3 @@ export interface ContextNeeds {
 }
 
 export const { needs, connect: connectContext } = createNeeds<ContextNeeds>("context");
-
-// Without these a request still goes out as it should.
-connectContext({
-  buildAvailableSkillsSection: () => "",
-  isSkillSearchMode: () => false,
-  logHeapUsage: () => {},
-  prepareLocalEngine: () => {},
-});

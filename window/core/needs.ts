@@ -1,6 +1,13 @@
+export interface Connect<Services> {
+  /** takes all of them, so that a forgotten one doesn't compile */
+  (services: Services): void;
+  /** for tests, and for the stores of one room that each bring their share */
+  some(services: Partial<Services>): void;
+}
+
 /**
- * What a room of the window needs from rooms that stand above it. It names the services here, calls them
- * through `needs`, and the shell connects them while the window starts. Tests connect their own.
+ * What a room of the window needs from rooms that stand above it and use it in turn. It names the services
+ * here, calls them through `needs`, and the shell connects them while the window starts.
  */
 export function createNeeds<Services extends object>(room: string) {
   const connected: Partial<Services> = {};
@@ -10,5 +17,7 @@ export function createNeeds<Services extends object>(room: string) {
       return services[name as keyof Services];
     },
   }) as Services;
-  return { needs, connect: (services: Partial<Services>): void => void Object.assign(connected, services) };
+  const some = (services: Partial<Services>): void => void Object.assign(connected, services);
+  const connect: Connect<Services> = Object.assign((services: Services) => some(services), { some });
+  return { needs, connect };
 }

@@ -23,11 +23,3 @@ export interface EngineNeeds {
 }
 
 export const { needs, connect: connectEngine } = createNeeds<EngineNeeds>("engine");
-
-// A turn runs without these, and a question nobody else shows is drawn as soon as its form is connected.
-connectEngine({
-  buildAvailableSkillsSection: () => "",
-  QuestionDialog: () => null,
-  useQuestionHostCount: () => 0,
-  clearQuestionDraft: () => {},
-});

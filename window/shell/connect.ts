@@ -11,27 +11,42 @@ import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
 import { AppSettingsModal } from "./dialogs/AppSettings";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
+import { unbuilt } from "./unbuilt";
 
 /** Gives each room the services that it needs from rooms above it. */
 export function connectRooms(): void {
   connectCore({
+    ...unbuilt,
     liveModelRequests: () => streamRegistry.list({ status: LIVE_STREAM_STATUSES }),
     showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
   });
   connectNotices(editsForNotices);
-  connectChat({ ...contextForChat, ...editsForChat, ...engineForChat, ...workspaceForChat });
+  connectChat({
+    ...unbuilt,
+    ...contextForChat,
+    ...editsForChat,
+    ...engineForChat,
+    ...workspaceForChat,
+  });
   connectModels({
     promptTemplates: () => ({ main: MAIN_PROMPT_TEMPLATE, file_selection_prompt: FILE_SELECTION_TEMPLATE }),
   });
-  connectContext({ ...engineForContext, ...composerForContext, prepareLocalEngine });
+  connectContext({
+    ...unbuilt,
+    ...engineForContext,
+    ...composerForContext,
+    prepareLocalEngine,
+  });
   connectEdits({ FileSearch, FileBrowser });
-  connectEngine(transcriptForEngine);
-  connectComposer({ openDocs: () => useDocsViewerStore.getState().open() });
+  connectEngine({ ...unbuilt, ...transcriptForEngine });
+  connectComposer({
+    ...unbuilt,
+    openDocs: () => useDocsViewerStore.getState().open(),
+  });
   connectTranscript({
     ...composerForTranscript,
     ...workspaceForTranscript,
-    // Its news is of routines, which this window doesn't have yet.
-    FeatureAnnouncementBanner: () => null,
+    ...unbuilt,
     SettingsModal: AppSettingsModal,
     showSettingsTab: useSettingsModalStore.getState().setActiveTab,
   });

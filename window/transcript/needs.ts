@@ -88,29 +88,3 @@ export interface TranscriptNeeds {
 }
 
 export const { needs, connect: connectTranscript } = createNeeds<TranscriptNeeds>("transcript");
-
-const Nothing = () => null;
-const NO_SKILLS: ReadonlySet<string> = new Set();
-
-// A chat can be read without any of them.
-connectTranscript({
-  ChatInput: Nothing,
-  EmptyChatView: Nothing,
-  ImageCarousel: Nothing,
-  ResumeBanner: Nothing,
-  FeatureAnnouncementBanner: Nothing,
-  SettingsModal: Nothing,
-  showSettingsTab: () => {},
-  SkillBodyMarkdown: ({ children }) => children,
-  useEnabledSkillNames: () => NO_SKILLS,
-  ParentTaskPill: Nothing,
-  MissionControl: Nothing,
-  DAGPlanCard: Nothing,
-  DAGCompletionSummary: Nothing,
-  dagRunners: null,
-  parseEscalationBrief: () => null,
-  hasTerminal: false,
-  hasTabStatus: () => false,
-  VoiceContextTracker: Nothing,
-  VantreChatCornerLogo: Nothing,
-});

@@ -226,7 +226,7 @@ export const useChatRegistryActions = (
 export const useGetChat = (projectPath?: string | null): ChatRegistry["getChat"] =>
   useChatRegistryActions(projectPath).getChat;
 
-connectStoresAbove({
+connectStoresAbove.some({
   upsertChatRecord: (projectPath, record) =>
     getChatRegistryStore(projectPath).getState().upsertChats([record]),
 });

@@ -212,7 +212,7 @@ describe("an empty reply", () => {
 });
 
 it("evicts what earlier replies read, except the last results of the one to keep", async () => {
-  connectChat({
+  connectChat.some({
     collectToolCallsOfMessage: ({ responseContent }) =>
       responseContent.flatMap((segment, ordinal) =>
         segment.type === "tool_event"

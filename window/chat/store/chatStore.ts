@@ -89,7 +89,7 @@ export const useGeneratingSessionIds = (): string[] =>
   chatStore(({ generatingSessionIds }) => generatingSessionIds);
 export const useErrorSessionIds = (): string[] => chatStore(({ errorSessionIds }) => errorSessionIds);
 
-connectStoresAbove({
+connectStoresAbove.some({
   setSessionProject: (chatId, projectPath) => chatStore.getState().setSessionProject(chatId, projectPath),
   purgeSession: (chatId) => chatStore.getState().purgeSession(chatId),
   getMainModelPreset: (chatId) => chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset ?? null,

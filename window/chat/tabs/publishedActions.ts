@@ -42,4 +42,4 @@ export const getCurrentTabStoreActions = (): PublishedTabActions | null =>
 /** Nothing once the provider is gone. */
 export const getMountedTabStoreActions = (): PublishedTabActions | null => mounted;
 
-connectStoresAbove({ saveTabLayout: async () => getCurrentTabStoreActions()?.saveTabState() });
+connectStoresAbove.some({ saveTabLayout: async () => getCurrentTabStoreActions()?.saveTabState() });

@@ -262,11 +262,11 @@ describe("closed tabs", () => {
   });
 
   it("leave the chat of a running task graph alone", async () => {
-    connectChat({ isDagChildChatTab: ({ id }) => id === "a" });
+    connectChat.some({ isDagChildChatTab: ({ id }) => id === "a" });
     chatStore.getState().ensureSessionInitialized("a");
     await close("a");
     await close("b");
-    connectChat({ isDagChildChatTab: () => false });
+    connectChat.some({ isDagChildChatTab: () => false });
     expect(chatStore.getState().getChatStateBySession("a")).not.toBeNull();
     expect(transport.sent.filter(([channel]) => channel === "chat:close-chat").map(([, , id]) => id)).toEqual(
       ["b"],
@@ -279,7 +279,7 @@ describe("a new chat", () => {
 
   it("joins the tab it comes from and has its first prompt sent", async () => {
     const sent = vi.fn(async (_message: object) => {});
-    connectChat({ handleUserMessage: sent });
+    connectChat.some({ handleUserMessage: sent });
     tabs().updateTab("b", { title: "Fix issue 42 crash" });
     const chatId = await tabs().handleAddChat({ prompt: "Go on", sourceChatId: "b", permissionMode: 0 });
     expect(tabs().tabGroups).toMatchObject([{ name: "Issue #42" }]);
@@ -322,7 +322,7 @@ describe("what a chat opens", () => {
   });
 
   it("sends its pages to the tab beside it as long as that lives", async () => {
-    connectChat({ hasLiveWebView: () => true });
+    connectChat.some({ hasLiveWebView: () => true });
     const page = (await tabs().handleOpenBrowserTab("https://a.test/x", null, "b")) as string;
     expect(await tabs().handleOpenBrowserTab("https://b.test", "B", "b")).toBeUndefined();
     expect(tabs().tabs.find(({ id }) => id === page)).toMatchObject({
@@ -331,7 +331,7 @@ describe("what a chat opens", () => {
       navToken: 2,
     });
     expect(tabs().activeTabId).toBe("b");
-    connectChat({ hasLiveWebView: () => false });
+    connectChat.some({ hasLiveWebView: () => false });
     const next = await tabs().handleOpenBrowserTab("https://c.test", null, "b");
     expect(ids()).not.toContain(page);
     expect(tabs().dockedBrowserTabs).toEqual({ b: next });

@@ -4,6 +4,9 @@ import {
   type ConversationSnapshot,
   STALE_REVISION,
 } from "../../../contract";
+import { standAlone } from "./standAlone";
+
+standAlone();
 
 /** The part of a test's transport that is needed here. */
 interface Answering {

@@ -34,7 +34,7 @@ let host: ReturnType<typeof openFakeHost>;
 beforeEach(() => {
   host = openFakeHost(createFakeTransport({ "skill:get-user-dir-sync": "/home/{{OS}}/skills" }));
   useFileBrowserStore.setState({ directoryTree: tree, selectedPaths: new Set(["/p/src/b.ts"]) });
-  connectContext({ buildAvailableSkillsSection: () => "<available_skills>" });
+  connectContext.some({ buildAvailableSkillsSection: () => "<available_skills>" });
 });
 
 it("fills the system prompt with the project as it is, and takes no value for a pattern", () => {

@@ -1,4 +1,12 @@
 import { createBridge, type Transport } from "../../bridge";
+import { connectContext } from "../needs";
+
+connectContext.some({
+  buildAvailableSkillsSection: () => "",
+  isSkillSearchMode: () => false,
+  logHeapUsage: () => {},
+  prepareLocalEngine: () => {},
+});
 
 /** A test's transport, as `createFakeTransport` makes it. */
 interface Answering extends Transport {

@@ -98,7 +98,7 @@ test("requests that run get a new budget once the typing has paused", async () =
     sessionId: "chat",
     preset: { provider_id: "mine", model_id },
   });
-  core.connectCore({ liveModelRequests: () => [request("r1", "a"), request("r2", "b")] });
+  core.connectCore.some({ liveModelRequests: () => [request("r1", "a"), request("r2", "b")] });
   global().updateModelOnProvider("mine", "a", { max_completion_tokens: 2000 });
   await settle(300);
   global().updateModelOnProvider("mine", "a", { max_completion_tokens: 20_000 });

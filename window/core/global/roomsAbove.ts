@@ -17,12 +17,3 @@ export interface CoreNeeds {
 const above = createNeeds<CoreNeeds>("core");
 export const { needs } = above;
 export const connectCore = above.connect;
-
-// A window without these rooms follows the settings all the same.
-connectCore({
-  liveModelRequests: () => [],
-  showTransientToast: () => {},
-  applyWorkspaceModeSwitch: () => {},
-  setCompanionResponseMode: () => {},
-  retireCompanionCorner: () => {},
-});

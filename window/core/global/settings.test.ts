@@ -78,7 +78,7 @@ test("a workspace mode that another window has chosen is announced and followed"
   const { core, host, global } = await openScriptedWindow();
   const { renderHook } = await import("@testing-library/react");
   const heard: unknown[] = [];
-  core.connectCore({
+  core.connectCore.some({
     showTransientToast: (_kind, text) => heard.push(text),
     applyWorkspaceModeSwitch: (mode, before) => heard.push([mode, before, global().workspaceMode]),
   });

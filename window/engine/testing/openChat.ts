@@ -2,9 +2,18 @@ import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore, connectChat } from "../../chat";
 import { answerChats } from "../../chat/testing/fakeChatHost";
-import { contextForChat } from "../../context";
+import { connectContext, contextForChat } from "../../context";
 import { editsForChat } from "../../edits";
+import { connectEngine } from "../needs";
 import { engineForChat } from "../servicesBelow";
+
+connectContext.some({
+  buildAvailableSkillsSection: () => "",
+  isSkillSearchMode: () => false,
+  logHeapUsage: () => {},
+  prepareLocalEngine: () => {},
+});
+connectEngine.some({ buildAvailableSkillsSection: () => "", clearQuestionDraft: () => {} });
 
 const PROJECT = "/work/app";
 
@@ -24,7 +33,7 @@ export function openChat() {
   transport.answer("chat:get-workflow-state", (_project: string, _chat: string, message: string) =>
     workflowStates.get(message),
   );
-  connectChat({ ...contextForChat, ...editsForChat, ...engineForChat });
+  connectChat.some({ ...contextForChat, ...editsForChat, ...engineForChat });
   const chatId = crypto.randomUUID();
   const store = chatStore.getState();
   store.setCurrentPath(PROJECT);

@@ -143,9 +143,9 @@ it("fails with the host's refusal, or with that of the local engine", async () =
   const prepareLocalEngine = () => {
     throw new Error("[local-engine-down] stopped");
   };
-  connectContext({ prepareLocalEngine });
+  connectContext.some({ prepareLocalEngine });
   await expect(start()).rejects.toThrow("[local-engine-down]");
-  connectContext({ prepareLocalEngine: () => {} });
+  connectContext.some({ prepareLocalEngine: () => {} });
   await expect(start({ modelPreset: null })).rejects.toThrow("Model preset is null");
   await expect(start({ messages: undefined })).rejects.toThrow("Either prompt or messages must be provided");
   expect(vi.getTimerCount()).toBe(0);

@@ -101,7 +101,7 @@ it("calls back only the message that the user takes back", async () => {
 
 it("breaks into the running turn, or takes its place", async () => {
   const abortSessionWorkflow = vi.fn(async () => {});
-  connectContext({ abortSessionWorkflow });
+  connectContext.some({ abortSessionWorkflow });
   queue("a", "b");
   expect(await sendAllQueuedNow("c")).toBe(true);
   expect(host.callsOf("llm:flush-user-injection")).toEqual([["r", [idOf(0), idOf(1)]]]);

@@ -1,0 +1,23 @@
+import { connectChat } from "../needs";
+
+/** Lets chats and tabs work without the rooms above them, which have nothing to be told. */
+export const standAlone = (): void =>
+  connectChat.some({
+    ensureFileDiffSync: async () => {},
+    setFileDiffProject: () => {},
+    loadFileDiffsOfChat: () => {},
+    releaseMediaObjectUrl: () => {},
+    releaseAllMediaObjectUrls: () => {},
+    disposeReviewSession: () => {},
+    resetReviewScroll: () => {},
+    updatePermissionModeForSession: () => {},
+    setActiveTaskGraph: () => {},
+    hasTaskGraph: () => false,
+    isDagChildChatTab: () => false,
+    clearTabStatus: () => {},
+    hasLiveWebView: () => false,
+    setActiveTabIdProvider: () => {},
+    installBrowserBridge: () => () => {},
+    touchStudioChat: () => {},
+    reloadStudioChats: () => {},
+  });

@@ -1,0 +1,91 @@
+// What the rooms are given in place of features that this window doesn't have yet. Each block goes when its
+// feature comes, and the file with the last of them.
+import type { ChatNeeds } from "../chat";
+import type { ComposerNeeds } from "../composer";
+import type { CoreNeeds } from "../core";
+import type { TranscriptNeeds } from "../transcript";
+
+type Needs = Partial<ChatNeeds & ComposerNeeds & CoreNeeds & TranscriptNeeds> & Record<string, unknown>;
+
+const Nothing = () => null;
+
+const NO_SKILLS: ReadonlySet<string> = new Set();
+const extensions = {
+  useSkills: () => [],
+  getSkills: () => [],
+  startSkills: () => {},
+  isSkillSearchMode: () => false,
+  useMcpServers: () => ({}),
+  fetchMcpServers: () => {},
+  buildAvailableSkillsSection: () => "",
+  SkillBodyMarkdown: ({ children }) => children,
+  useEnabledSkillNames: () => NO_SKILLS,
+} satisfies Needs;
+
+const terminals = {
+  hasTerminal: false,
+} satisfies Needs;
+
+const browser = {
+  hasLiveWebView: () => false,
+  setActiveTabIdProvider: () => {},
+  installBrowserBridge: () => () => {},
+} satisfies Needs;
+
+const taskGraph = {
+  setActiveTaskGraph: () => {},
+  hasTaskGraph: () => false,
+  restoreTaskGraph: () => {},
+  isDagChildChatTab: () => false,
+  useHasTaskGraph: () => false,
+  ParentTaskPill: Nothing,
+  MissionControl: Nothing,
+  DAGPlanCard: Nothing,
+  DAGCompletionSummary: Nothing,
+  dagRunners: null,
+  parseEscalationBrief: () => null,
+} satisfies Needs;
+
+const routines = {
+  FeatureAnnouncementBanner: Nothing,
+} satisfies Needs;
+
+const studio = {
+  applyWorkspaceModeSwitch: () => {},
+  touchStudioChat: () => {},
+  reloadStudioChats: () => {},
+  useStudioProjects: () => [],
+} satisfies Needs;
+
+const SILENT = {
+  ownerChatSessionId: null,
+  isListening: false,
+  isProcessing: false,
+  isTranscribing: false,
+  voiceFeedback: null,
+  feedbackChatSessionId: null,
+};
+const dictation = {
+  useDictation: () => SILENT,
+  getDictation: () => SILENT,
+  hasDictation: false,
+  dictationController: { toggle: () => {}, releaseAndDiscardPending: () => {}, getFrequencyData: () => null },
+} satisfies Needs;
+
+const companion = {
+  setCompanionResponseMode: () => {},
+  retireCompanionCorner: () => {},
+  VoiceContextTracker: Nothing,
+  VantreChatCornerLogo: Nothing,
+} satisfies Needs;
+
+export const unbuilt = {
+  ...extensions,
+  ...terminals,
+  ...browser,
+  ...taskGraph,
+  ...routines,
+  ...studio,
+  ...dictation,
+  ...companion,
+};
