@@ -11,6 +11,7 @@ import { createBridge } from "../window/bridge";
 import { withHistoryCopies } from "../window/bridge/historyCopies";
 import { connectChat, DEFAULT_INPUT, streamRegistry, useChatStore } from "../window/chat";
 import {
+  connectContext,
   contextForChat,
   createChatTurnReservation,
   isDesktopSubmissionCancelled,
@@ -44,6 +45,12 @@ beforeEach(async () => {
   const transport = withHistoryCopies(createHostTransport(client));
   Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
   connectChat.some(contextForChat);
+  connectContext.some({
+    buildAvailableSkillsSection: () => "",
+    isSkillSearchMode: () => false,
+    logHeapUsage: () => {},
+    prepareLocalEngine: () => {},
+  });
   await client.request("chat:create-chat", project.path, "Chat", chatId);
   getState().purgeSession(chatId);
   getState().ensureSessionInitialized(chatId);
