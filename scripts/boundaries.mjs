@@ -45,6 +45,8 @@ for (const file of files) {
     /new WebSocket\(|contract\/wire/.test(text)
   )
     report("only window/bridge/ talks to the host");
+  if (top === "host" && !isTest && file !== "host/instance.ts" && /(await|return|=>|=) fetch\(/.test(text))
+    report("the host fetches with hostFetch of host/network/, which knows the user's proxy");
   if (top === "window" && room !== "i18n" && /from "(react-)?i18next"/.test(text))
     report("texts come from window/i18n: import { useTranslation } from its index");
   if (room !== "kit" && /["']lucide-react["'/]/.test(text))

@@ -1,3 +1,5 @@
+import { isThisMachine } from "../network/isThisMachine";
+
 /**
  * Where a request to a model provider really goes. VANTRE_PROVIDER_HOSTS sends hosts elsewhere, for tests
  * and for trying Vantre without internet: "api.example.com=http://127.0.0.1:4000", several separated by
@@ -12,6 +14,3 @@ export function providerAddress(address: string, rules = process.env.VANTRE_PROV
   }
   return url;
 }
-
-const isThisMachine = (url: URL): boolean =>
-  /^(localhost|127\.[\d.]+|0\.0\.0\.0|\[::1?\])$/.test(url.hostname);

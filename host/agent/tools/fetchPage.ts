@@ -1,3 +1,4 @@
+import { hostFetch } from "../../network/hostFetch";
 import { ToolError } from "./tool";
 
 const WAIT_MS = 30_000;
@@ -16,7 +17,7 @@ export async function fetchPage(
 ): Promise<Page> {
   const wait = AbortSignal.timeout(WAIT_MS);
   try {
-    const response = await fetch(address, { headers, signal: AbortSignal.any([signal, wait]) });
+    const response = await hostFetch(address, { headers, signal: AbortSignal.any([signal, wait]) });
     if (!response.ok)
       throw new ToolError(`${address.host} answered ${response.status} ${response.statusText}.`);
     const type = response.headers.get("content-type") ?? "";
@@ -29,8 +30,8 @@ export async function fetchPage(
     signal.throwIfAborted();
     if (error instanceof ToolError) throw error;
     if (wait.aborted) throw new ToolError(`${address.host} didn't answer within ${WAIT_MS / 1000} s.`);
-    const cause = (error as Error).cause as Error | undefined;
-    throw new ToolError(`${address.host} can't be reached: ${cause?.message || (error as Error).message}`);
+    const { message, code } = error as NodeJS.ErrnoException;
+    throw new ToolError(`${address.host} can't be reached: ${message || code}`);
   }
 }
 

@@ -1,0 +1,25 @@
+import http from "node:http";
+import https from "node:https";
+import { proxyFor } from "./proxyFor";
+
+/** Long enough for the pauses between the rounds of an agent. */
+const KEPT = { keepAlive: true, timeout: 60_000 };
+const agents = new Map<string, Promise<http.Agent>>();
+
+/** The connections to an address: direct, or through the proxy that the environment names for it. */
+export function agentFor(url: URL): Promise<http.Agent> {
+  const proxy = proxyFor(url);
+  const key = `${url.protocol} ${proxy}`;
+  const agent = agents.get(key) ?? createAgent(proxy, url.protocol === "https:");
+  agents.set(key, agent);
+  return agent;
+}
+
+async function createAgent(proxy: string, isSecure: boolean): Promise<http.Agent> {
+  if (!proxy) return new (isSecure ? https : http).Agent(KEPT);
+  if (!URL.canParse(proxy)) throw new Error("The proxy that the environment names is no address.");
+  if (proxy.startsWith("socks")) return new (await import("socks-proxy-agent")).SocksProxyAgent(proxy, KEPT);
+  return isSecure
+    ? new (await import("https-proxy-agent")).HttpsProxyAgent(proxy, KEPT)
+    : new (await import("http-proxy-agent")).HttpProxyAgent(proxy);
+}

@@ -1,0 +1,97 @@
+import { createServer, type IncomingMessage, type RequestListener, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { text } from "node:stream/consumers";
+import { gzipSync } from "node:zlib";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { hostFetch } from "./hostFetch";
+import { proxyFor } from "./proxyFor";
+
+const servers: Server[] = [];
+async function serve(listener: RequestListener) {
+  const server = createServer(listener);
+  servers.push(server);
+  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+  return { server, address: `http://127.0.0.1:${(server.address() as AddressInfo).port}` };
+}
+beforeEach(() => {
+  for (const name of Object.keys(process.env)) if (/_proxy$/i.test(name)) vi.stubEnv(name, undefined);
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  for (const server of servers.splice(0)) server.close().closeAllConnections();
+});
+
+it.each<[string, Record<string, string>, string, string]>([
+  ["a secure address", { HTTPS_PROXY: "http://@" }, "https://a.invalid/x", "CONNECT a.invalid:443"],
+  ["a proxy without a scheme", { https_proxy: "@" }, "https://a.invalid/x", "CONNECT a.invalid:443"],
+  ["a plain address", { HTTP_PROXY: "http://@" }, "http://a.invalid/x", "GET http://a.invalid/x"],
+  ["the proxy for all", { ALL_PROXY: "http://@" }, "https://a.invalid/x", "CONNECT a.invalid:443"],
+])("takes the right way for %s", async (_what, env, address, asked) => {
+  let seen: string | undefined;
+  const note = ({ method, url }: IncomingMessage) => {
+    seen = `${method} ${url}`;
+  };
+  const proxy = await serve((request, response) => {
+    note(request);
+    response.end();
+  });
+  proxy.server.on("connect", (request, socket) => {
+    note(request);
+    socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
+  });
+  for (const [name, value] of Object.entries(env))
+    vi.stubEnv(name, value.replace("@", new URL(proxy.address).host));
+  await hostFetch(address);
+  expect(seen).toBe(asked);
+});
+
+it.each([
+  ["", "http://localhost:1/", true],
+  ["", "http://127.evil.invalid/", false],
+  ["other, corp.invalid", "https://git.corp.invalid/", true],
+  [".corp.invalid", "https://corp.invalid/", true],
+  ["corp.invalid", "https://notcorp.invalid/", false],
+  ["corp.invalid:8443", "https://corp.invalid/", false],
+  ["192.0.2.0/24", "http://192.0.2.7:8000/", true],
+  ["192.0.2.0/24", "https://corp.invalid/", false],
+  ["*", "https://corp.invalid/", true],
+])("with NO_PROXY=%j, goes to %s directly: %s", (exempt, address, isDirect) => {
+  vi.stubEnv("ALL_PROXY", "socks5://proxy.invalid");
+  vi.stubEnv("NO_PROXY", exempt);
+  expect(proxyFor(new URL(address))).toBe(isDirect ? "" : "socks5://proxy.invalid");
+});
+
+it("follows a redirect to another origin with the form, and without the keys", async () => {
+  const other = await serve(async (request, response) => {
+    response.setHeader("content-encoding", "gzip");
+    response.end(gzipSync(JSON.stringify({ ...request.headers, body: await text(request) })));
+  });
+  const first = await serve((_request, response) =>
+    response.writeHead(307, { location: other.address }).end(),
+  );
+  const headers = { authorization: "Bearer k", "x-api-key": "k", range: "bytes=5-" };
+  const response = await hostFetch(first.address, {
+    method: "POST",
+    headers,
+    body: new URLSearchParams("a=1"),
+  });
+  const seen = await response.json();
+  expect(seen).toMatchObject({
+    range: "bytes=5-",
+    body: "a=1",
+    "content-type": expect.stringMatching(/form/),
+  });
+  expect([seen.authorization, seen["x-api-key"], response.url]).toEqual([
+    undefined,
+    undefined,
+    `${other.address}/`,
+  ]);
+});
+
+it("ends an answer under way with the signal's reason", async () => {
+  const { address } = await serve((_request, response) => response.write("half"));
+  const controller = new AbortController();
+  const reading = (await hostFetch(address, { signal: controller.signal })).text();
+  controller.abort(new Error("enough"));
+  await expect(reading).rejects.toThrow("enough");
+});

@@ -1,0 +1,52 @@
+import { type Outgoing, sendRequest } from "./sendRequest";
+
+const MOST_REDIRECTS = 20;
+const REDIRECTS = new Set([301, 302, 303, 307, 308]);
+/** Any other header may hold a key, and stays with the origin that it was meant for. */
+const HARMLESS = /^(accept(-.+)?|content-type|range|if-range|user-agent)$/;
+
+/**
+ * The `fetch` for everything that the host gets from the network. Unlike Node's it honours HTTPS_PROXY,
+ * HTTP_PROXY, ALL_PROXY and NO_PROXY, with this machine exempt, and doesn't give up on a silent server
+ * after five minutes. A failed connection is thrown as the system's own error, with its `code`.
+ */
+export async function hostFetch(address: string | URL, init: RequestInit = {}): Promise<Response> {
+  let url = new URL(address);
+  let outgoing = await readInit(init);
+  for (let redirects = 0; redirects <= MOST_REDIRECTS; redirects++) {
+    const response = await sendRequest(url, outgoing);
+    const location = response.headers.get("location");
+    if (!REDIRECTS.has(response.status) || !location || init.redirect === "manual") return response;
+    await response.body?.cancel();
+    if (init.redirect === "error") throw new TypeError(`${url.host} answered with a redirect.`);
+    const next = new URL(location, url);
+    outgoing = redirected(outgoing, response.status, next.origin === url.origin);
+    url = next;
+  }
+  throw new TypeError(`${url.host} redirects too often.`);
+}
+
+async function readInit({ method = "GET", headers: given, body, signal }: RequestInit): Promise<Outgoing> {
+  const headers = { accept: "*/*", "user-agent": "Vantre", ...Object.fromEntries(new Headers(given)) };
+  const head = { method: method.toUpperCase(), headers, signal: signal ?? undefined };
+  if (body == null || typeof body === "string") return { ...head, body: body ?? undefined };
+  // It knows how forms and their kin are written, and under which type.
+  const written = new Response(body);
+  return {
+    ...head,
+    headers: { ...Object.fromEntries(written.headers), ...headers },
+    body: new Uint8Array(await written.arrayBuffer()),
+  };
+}
+
+function redirected(outgoing: Outgoing, status: number, isSameOrigin: boolean): Outgoing {
+  const becomesGet = status === 303 ? outgoing.method !== "HEAD" : status < 303 && outgoing.method === "POST";
+  const headers = Object.entries(outgoing.headers).filter(
+    ([name]) => (isSameOrigin || HARMLESS.test(name)) && !(becomesGet && name.startsWith("content-")),
+  );
+  return {
+    ...outgoing,
+    ...(becomesGet && { method: "GET", body: undefined }),
+    headers: Object.fromEntries(headers),
+  };
+}

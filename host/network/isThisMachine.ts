@@ -1,0 +1,2 @@
+export const isThisMachine = ({ hostname }: URL): boolean =>
+  /^((.+\.)?localhost|127(\.\d+){3}|0\.0\.0\.0|\[::1?\])$/.test(hostname);

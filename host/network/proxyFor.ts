@@ -1,0 +1,32 @@
+import { BlockList, isIP } from "node:net";
+import { isThisMachine } from "./isThisMachine";
+
+const variable = (name: string): string =>
+  (process.env[name] || process.env[name.toUpperCase()] || "").trim();
+
+/** The address of the proxy that the environment names for an address, read as curl reads it; "" for none. */
+export function proxyFor(url: URL): string {
+  const proxy = variable(`${url.protocol.slice(0, -1)}_proxy`) || variable("all_proxy");
+  if (!proxy || isThisMachine(url)) return "";
+  const exempt = variable("no_proxy")
+    .toLowerCase()
+    .split(/[,\s]+/);
+  if (exempt.some((entry) => entry && covers(entry, url))) return "";
+  return proxy.includes("://") ? proxy : `http://${proxy}`;
+}
+
+/** An entry is "*", a range of numbers, or a name with everything below it and perhaps a port. */
+function covers(entry: string, { hostname, port, protocol }: URL): boolean {
+  const host = hostname.replace(/^\[|\]$/g, "");
+  const [network, bits] = entry.split("/");
+  if (bits && isIP(network)) {
+    const family = isIP(network) === 6 ? "ipv6" : "ipv4";
+    if (!(Number(bits) <= (family === "ipv6" ? 128 : 32))) return false;
+    const range = new BlockList();
+    range.addSubnet(network, Number(bits), family);
+    return range.check(host, family);
+  }
+  const name = entry.replace(/^\*?\./, "");
+  const withPort = `${host}:${port || (protocol === "https:" ? 443 : 80)}`;
+  return entry === "*" || [host, withPort].some((own) => own === name || own.endsWith(`.${name}`));
+}

@@ -1,0 +1,81 @@
+import http, { type IncomingMessage } from "node:http";
+import https from "node:https";
+import type { Socket } from "node:net";
+import { pipeline, Readable, type Transform } from "node:stream";
+import { createBrotliDecompress, createUnzip } from "node:zlib";
+import { agentFor } from "./agentFor";
+
+export interface Outgoing {
+  method: string;
+  headers: Record<string, string>;
+  body?: string | Uint8Array;
+  signal?: AbortSignal;
+}
+
+const CONNECT_LIMIT_MS = 15_000;
+
+/** One request and its answer, which may take as long as it likes once the connection stands. */
+export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Response> {
+  const { body, signal, ...head } = outgoing;
+  if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
+  const agent = await agentFor(url);
+  signal?.throwIfAborted();
+  return new Promise((resolve, reject) => {
+    const request = (url.protocol === "https:" ? https : http).request(url, { ...head, agent });
+    let answer: IncomingMessage | undefined;
+    const fail = (error: Error) => {
+      (answer ?? request).destroy(error);
+      // A request that still waits for its proxy has no socket that would tell of its end.
+      reject(error);
+    };
+    const abort = () => fail(signal?.reason);
+    signal?.addEventListener("abort", abort);
+    const timer = setTimeout(
+      () => fail(Object.assign(new Error("connect ETIMEDOUT"), { code: "ETIMEDOUT" })),
+      CONNECT_LIMIT_MS,
+    ).unref();
+    request.on("socket", (socket: Socket) => {
+      if (socket.connecting) socket.once("connect", () => clearTimeout(timer));
+      else clearTimeout(timer);
+    });
+    request.on("close", () => {
+      clearTimeout(timer);
+      signal?.removeEventListener("abort", abort);
+    });
+    request.on("response", (message) => {
+      answer = message;
+      try {
+        resolve(toResponse(message, url, head.method));
+      } catch (error) {
+        fail(error as Error);
+      }
+    });
+    request.on("error", (error: NodeJS.ErrnoException) => {
+      // The server closed a resting connection just as it was used again: nothing was lost.
+      if (!answer && request.reusedSocket && error.code === "ECONNRESET") resolve(sendRequest(url, outgoing));
+      else reject(error);
+    });
+    request.end(body);
+  });
+}
+
+/** Nobody is asked to compress, and some servers do it all the same. */
+const UNPACKERS: Record<string, (() => Transform) | undefined> = {
+  gzip: createUnzip,
+  deflate: createUnzip,
+  br: createBrotliDecompress,
+};
+
+function toResponse(message: IncomingMessage, url: URL, method: string): Response {
+  const { statusCode: status = 500, statusMessage = "", headers } = message;
+  const hasBody = method !== "HEAD" && ![204, 205, 304].includes(status);
+  if (!hasBody) message.resume();
+  const unpack = hasBody ? UNPACKERS[headers["content-encoding"] ?? ""] : undefined;
+  const bytes = unpack ? pipeline(message, unpack(), () => {}) : message;
+  const response = new Response(hasBody ? (Readable.toWeb(bytes) as ReadableStream<Uint8Array>) : null, {
+    status,
+    statusText: statusMessage,
+    headers: Object.entries(headers).map(([name, value]) => [name, String(value)]),
+  });
+  return Object.defineProperty(response, "url", { value: url.href });
+}
