@@ -1,0 +1,63 @@
+import { execSync } from "node:child_process";
+import { existsSync } from "node:fs";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, it, onTestFinished } from "vitest";
+import { needsProgram } from "../../../tests/support/programs";
+import { readGit } from "./readGit";
+import { runGit } from "./runGit";
+
+needsProgram("git");
+
+const COMMIT = "git add -A; git -c user.name=a -c user.email=a@b commit -m One";
+const FILTER = "git config filter.x.clean $TRAP; echo '* filter=x' > .git/info/attributes; echo 2 > a";
+const filterNamed = (name: string) =>
+  `printf '[filter "${name}"]\\nclean=%s' $TRAP >> .git/config; printf '* filter=${name}' > .gitattributes; echo 2 > a`;
+
+it.each([
+  ["a filter", "status", `${FILTER}; git config filter.x.required true`, true],
+  [
+    "a filter in an included file",
+    "status",
+    "git config -f more filter.x.process $TRAP; git config include.path ../more; echo '* filter=x' > .gitattributes; echo 2 > a",
+    true,
+  ],
+  ["a filter with = in its name", "status", filterNamed("a=b"), false],
+  ["a filter whose name is no text", "status", filterNamed("\\377"), false],
+  [
+    "a submodule's filter",
+    "status",
+    `git init sub; (cd sub; echo 1 > a; ${COMMIT}); git config -f .gitmodules submodule.s.path sub; git config submodule.s.ignore none; ${COMMIT}; cd sub; ${FILTER}`,
+    true,
+  ],
+  ["a hook", "diff", "cp $TRAP .git/hooks/post-index-change; touch -t 200001010000 a", true],
+  ["a program for differences", "diff", "git config diff.external $TRAP; echo 2 > a", true],
+  ["a converter", "show", "git config diff.x.textconv $TRAP; echo '* diff=x' > .gitattributes", true],
+  [
+    "the remote of a partial clone",
+    "show",
+    "git remote add origin ext::$TRAP; git config remote.origin.promisor true; git config protocol.ext.allow always; rm -rf .git/objects/$(git rev-parse HEAD:a | cut -c1-2)",
+    false,
+  ],
+])("doesn't start %s", async (_what, command, setUp, isReadable) => {
+  const folder = await mkdtemp(join(tmpdir(), "git-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  const trap = join(folder, "trap");
+  execSync(
+    `printf '#!/bin/sh\\ntouch ${trap}.ran' > trap; chmod +x trap; git init r; cd r; echo 1 > a; ${COMMIT}; ${setUp}`,
+    { cwd: folder, env: { ...process.env, TRAP: trap }, stdio: "ignore" },
+  );
+  const succeeds = (run: typeof readGit) =>
+    run(join(folder, "r"), [command]).then(
+      () => true,
+      () => false,
+    );
+  expect(await succeeds(readGit)).toBe(isReadable);
+  expect(existsSync(`${trap}.ran`)).toBe(false);
+
+  // The trap is a real one.
+  execSync("touch -c -t 200101010000 r/a", { cwd: folder });
+  await succeeds(runGit);
+  expect(existsSync(`${trap}.ran`)).toBe(true);
+});
