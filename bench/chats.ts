@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { ChatMessage, ConversationSnapshot } from "../contract";
 import type { ValueChange } from "../contract/valueChange";
 import { OpenChats } from "../host/chats/openChats";
+import { createSeals } from "../host/storage/seals";
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
 import { makeFolder, startVantre } from "../tests/support/vantre";
 import { type Figure, median, timeOf } from "./figure";
@@ -103,8 +104,16 @@ const grownReply = (round: number): ValueChange => ({
   },
 });
 
+const openChats = () =>
+  new OpenChats({
+    profile: "default",
+    newChatMode: () => 4,
+    seals: createSeals(),
+    reportDamage: console.error,
+  });
+
 async function writeLongChat(project: string): Promise<void> {
-  const chats = new OpenChats({ profile: "default", newChatMode: () => 4, reportDamage: console.error });
+  const chats = openChats();
   const { messages, activeBranchPath } = longConversation();
   await chats.writeHistory(project, "long", messages, activeBranchPath);
   await chats.withHistory(project, "long", async (history) => {
@@ -121,7 +130,7 @@ async function writeManyChats(project: string): Promise<void> {
     await mkdir(join(folder, `chat-${id}`));
     await writeFile(join(folder, `chat-${id}`, "chat.json"), JSON.stringify({ ...chat, permissionMode: 2 }));
   }
-  const chats = new OpenChats({ profile: "default", newChatMode: () => 4, reportDamage: console.error });
+  const chats = openChats();
   await chats.records(project);
 }
 

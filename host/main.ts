@@ -19,6 +19,7 @@ import { startWindowServer } from "./server/windowServer";
 import { openSettings } from "./settings/openSettings";
 import { openVault } from "./settings/openVault";
 import { readStart } from "./startReads";
+import { openSeals } from "./storage/seals";
 import { createThreads } from "./threads/threads";
 import { OpenTurns } from "./turns/openTurns";
 import { openAppWindow } from "./windows/openBrowser";
@@ -46,8 +47,9 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
 
   const windows = new Windows();
   const tellUser = createTellUser(windows);
-  const [vault, settings, projects] = await Promise.all([
+  const [vault, seals, settings, projects] = await Promise.all([
     openVault(join(dataDir, "keys")),
+    openSeals(dataDir),
     openSettings(join(dataDir, "settings.json"), tellUser),
     openWindowProjects(join(dataDir, "windows.json"), windows, tellUser),
     mkdir(folders.skillsDir, { recursive: true }),
@@ -57,6 +59,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const chats = new OpenChats({
     profile: "default",
     newChatMode: () => settings.preferences().lastChosenPermissionMode,
+    seals,
     reportDamage: tellUser,
   });
   const media = createMedia(chats);

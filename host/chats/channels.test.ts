@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { Answer, ChatMessage, PermissionMode, RequestChannel, Requests } from "../../contract";
+import { createSeals } from "../storage/seals";
 import { chatsChannels } from "./channels";
 import type { ChatChange } from "./chats";
 import { message } from "./history/testTree";
@@ -11,6 +12,7 @@ import { OpenChats } from "./openChats";
 let project: string;
 let chats: OpenChats;
 let lastChosenMode: PermissionMode;
+const seals = createSeals();
 const page = { windowId: "1", pageId: "1" };
 
 /** As after a restart: nothing is in memory. */
@@ -18,6 +20,7 @@ const start = () => {
   chats = new OpenChats({
     profile: "default",
     newChatMode: () => lastChosenMode,
+    seals,
     reportDamage: console.error,
   });
 };

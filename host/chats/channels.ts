@@ -87,5 +87,6 @@ const toMetadata = ({
   isOpen: _isOpen,
   permissionMode: _mode,
   grants: _grants,
+  seal: _seal,
   ...metadata
 }: ChatRecord): ChatMetadata => metadata;

@@ -1,5 +1,6 @@
 import type { ChatMessage, ChatMetadata, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
+import type { Seal } from "../storage/seals";
 import type { ChatFolder } from "./chatFolder";
 
 /** What is kept about a chat beside its messages. */
@@ -9,6 +10,8 @@ export interface ChatRecord extends ChatMetadata {
   permissionMode: PermissionMode;
   /** what the user allowed for the rest of the chat; commands stand in `allowedCommands` */
   grants?: ChatGrant[];
+  /** vouches for the mode and all grants */
+  seal?: string;
 }
 
 export interface ChatGrant {
@@ -44,6 +47,8 @@ export interface Chats {
   newChatMode(): PermissionMode;
   /** where a chat keeps its files; asking makes nothing */
   folder(project: string, chatId: string): ChatFolder;
+  /** vouches for whatever else gives a right or starts something and lies in the project's folder */
+  seal(project: string): Seal;
   /** null for a chat without a record */
   record(project: string, chatId: string): Promise<ChatRecord | null>;
   /** newest first, agents' chats included */

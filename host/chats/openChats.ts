@@ -3,6 +3,7 @@ import { cp } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
+import type { Seal, Seals } from "../storage/seals";
 import { type ChatFolder, chatFolder, chatsFolder, type DataProfile } from "./chatFolder";
 import type { ChatChange, ChatRecord, Chats, NewChat } from "./chats";
 import { copyHistory } from "./history/copyHistory";
@@ -15,11 +16,13 @@ import { StoredMessage } from "./history/storedMessage";
 import { ignoreMissing } from "./ignoreMissing";
 import { makeFolder } from "./makeFolder";
 import { ChatRecords } from "./records/chatRecords";
+import { createChatRights } from "./records/chatRights";
 
 export interface ChatsOptions {
   profile: DataProfile;
   /** the mode that a chat starts in */
   newChatMode(): PermissionMode;
+  seals: Seals;
   reportDamage(what: string): void;
 }
 
@@ -45,6 +48,10 @@ export class OpenChats implements Chats {
     return this.options.newChatMode();
   }
 
+  seal(project: string): Seal {
+    return this.options.seals(project);
+  }
+
   makeProjectFolder(project: string): Promise<void> {
     return makeFolder(this.projectFolder(project));
   }
@@ -54,7 +61,7 @@ export class OpenChats implements Chats {
     const folder = this.projectFolder(project);
     const known = this.projects.get(folder);
     if (known) return known;
-    const opened = ChatRecords.open(folder, this.options.newChatMode);
+    const opened = ChatRecords.open(folder, createChatRights(this.seal(project), this.options.newChatMode));
     this.projects.set(folder, opened);
     opened.catch(() => this.projects.delete(folder));
     return opened;

@@ -1,4 +1,4 @@
-import { join } from "node:path";
+import { join, relative } from "node:path";
 import type { ChatModelConfig, PersistedWorkflowState } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { isFileName } from "./chatFolder";
@@ -28,6 +28,25 @@ export function sideRecordChannels(chats: OpenChats) {
   const clear = (name: string) => (_caller: unknown, project: string, chatId: string) =>
     records.write(at(project, chatId, `${name}.json`), null);
 
+  /** For records that start something: what isn't the user's own passes `harmless` first. */
+  const sealed = <Value>(
+    path: string,
+    project: string,
+    harmless: (value: unknown) => Value | Promise<Value>,
+  ) => {
+    const seal = (text: string) => chats.seal(project)(relative(project, path), text);
+    return {
+      save: (value: unknown) => records.write(path, value, seal),
+      read: async () => {
+        const { value, isOwn } = await records.readSealed(path, seal);
+        return isOwn ? (value as Value) : harmless(value);
+      },
+    };
+  };
+  /** Its tasks run with every permission, and it names the scripts that test them. */
+  const taskGraph = (project: string, chatId: string) =>
+    sealed(at(project, chatId, "task-graph.json"), project, () => null);
+
   const plan = (project: string, key: string) =>
     key.endsWith(TEST_PLAN)
       ? at(project, key.slice(0, -TEST_PLAN.length), "test-plan.json")
@@ -45,8 +64,8 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:save-chat-file-diffs": save("file-diffs"),
     "chat:get-chat-file-diffs": readOr("file-diffs", {}),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
-    "chat:save-dag-state": save("task-graph"),
-    "chat:get-dag-state": read("task-graph"),
+    "chat:save-dag-state": (_caller, project, chatId, state) => taskGraph(project, chatId).save(state),
+    "chat:get-dag-state": (_caller, project, chatId) => taskGraph(project, chatId).read(),
     "chat:save-model-config": save("model-config"),
     "chat:get-model-config": readOr<ChatModelConfig | null>("model-config", null),
     "chat:save-save-state": save("save-state"),

@@ -6,6 +6,7 @@ import type { ChatRecord, NewChat } from "../chats";
 import { HISTORY_FILE } from "../history/openHistories";
 import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
+import type { ChatRights } from "./chatRights";
 import { type IndexContent, RecordIndex } from "./recordIndex";
 
 /** The title of a chat that nobody has named; only such a title is replaced by a made-up one. */
@@ -28,12 +29,12 @@ export class ChatRecords {
     private readonly folder: string,
     private readonly index: RecordIndex,
     private readonly content: IndexContent,
-    private readonly newChatMode: () => ChatRecord["permissionMode"],
+    private readonly rights: ChatRights,
   ) {}
 
-  static async open(folder: string, newChatMode: () => ChatRecord["permissionMode"]): Promise<ChatRecords> {
+  static async open(folder: string, rights: ChatRights): Promise<ChatRecords> {
     const index = new RecordIndex(join(folder, "index.jsonl"));
-    const records = new ChatRecords(folder, index, await index.read(), newChatMode);
+    const records = new ChatRecords(folder, index, await index.read(rights.checked), rights);
     const reconciled = records.reconcile();
     // The folders are only asked first when there is no index; a list needn't wait for them.
     if (records.content.chats.size === 0) await reconciled;
@@ -86,7 +87,7 @@ export class ChatRecords {
       createdAt: now,
       updatedAt: now,
       isOpen: !chat.sessionType,
-      permissionMode: permissionMode ?? this.newChatMode(),
+      permissionMode: permissionMode ?? this.rights.newChatMode(),
     };
   }
 
@@ -104,7 +105,8 @@ export class ChatRecords {
     await this.index.add({ current: chatId });
   }
 
-  private async store(record: ChatRecord): Promise<ChatRecord> {
+  private async store(changed: ChatRecord): Promise<ChatRecord> {
+    const record = this.rights.sealed(changed);
     this.unstored.delete(record.id);
     this.removed.delete(record.id);
     this.content.chats.set(record.id, record);
@@ -195,7 +197,7 @@ export class ChatRecords {
       stat(join(path, HISTORY_FILE)).catch(() => null),
     ]);
     if (!stored && !history) return null;
-    const record: ChatRecord = { ...this.make({ id, title: DEFAULT_TITLE }), ...stored, id };
+    const record = this.rights.checked({ ...this.make({ id, title: DEFAULT_TITLE }), ...stored, id });
     const changedAt = history?.mtimeMs ?? record.updatedAt;
     return { ...record, updatedAt: Math.max(stored?.updatedAt ?? 0, Math.floor(changedAt)) };
   }

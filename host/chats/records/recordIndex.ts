@@ -19,7 +19,7 @@ export class RecordIndex {
 
   constructor(private readonly path: string) {}
 
-  async read(): Promise<IndexContent> {
+  async read(check: (record: ChatRecord) => ChatRecord): Promise<IndexContent> {
     const text = await readFile(this.path, "utf8").catch(() => "");
     const content: IndexContent = { chats: new Map(), current: null };
     const pause = createPause();
@@ -27,6 +27,11 @@ export class RecordIndex {
     for (const line of text.split("\n")) {
       if (line) applyLine(content, line);
       if (++lines % 100 === 0) await pause();
+    }
+    let checked = 0;
+    for (const [id, record] of content.chats) {
+      content.chats.set(id, check(record));
+      if (++checked % 100 === 0) await pause();
     }
     if (lines > 2 * content.chats.size + 500) await this.replace(content);
     return content;

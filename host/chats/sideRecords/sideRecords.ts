@@ -4,6 +4,10 @@ import { replaceFile } from "../../storage/replaceFile";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
+type SealOfText = (text: string) => string;
+
+const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
+
 /** What a window keeps beside a chat's messages: one file for each, given back as it came. */
 export class SideRecords {
   private readonly work = new Map<string, Promise<unknown>>();
@@ -16,10 +20,20 @@ export class SideRecords {
     });
   }
 
-  /** null deletes */
-  async write(path: string, value: unknown): Promise<true> {
-    await this.inOrder(path, () => store(path, value));
+  /** null deletes; what is written with a seal is read with `readSealed` */
+  async write(path: string, value: unknown, seal?: SealOfText): Promise<true> {
+    await this.inOrder(path, () => store(path, value, seal));
     return true;
+  }
+
+  /** `isOwn` says that it was stored with this seal, and not brought along or changed by somebody else. */
+  readSealed(path: string, seal: SealOfText): Promise<{ value: unknown; isOwn: boolean }> {
+    return this.inOrder(path, async () => {
+      const stored = await readFile(path, "utf8").catch(() => null);
+      if (stored === null) return { value: null, isOwn: true };
+      const [, storedSeal, text = stored] = SEALED.exec(stored) ?? [];
+      return { value: await fromSteppedJson(text), isOwn: storedSeal === seal(text) };
+    });
   }
 
   /** Puts the fields over those that are there. */
@@ -53,8 +67,9 @@ export class SideRecords {
   }
 }
 
-async function store(path: string, value: unknown): Promise<void> {
+async function store(path: string, value: unknown, seal?: SealOfText): Promise<void> {
   if (value === null || value === undefined) return rm(path, { force: true });
   await makeFolder(dirname(path));
-  await replaceFile(path, await toSteppedJson(value));
+  const text = await toSteppedJson(value);
+  await replaceFile(path, seal ? `{"seal":"${seal(text)}","value":${text}}` : text);
 }
