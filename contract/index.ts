@@ -12,9 +12,10 @@ import type { FileEvents, FileMessages, FileRequests } from "./files";
 import type { LocalEngineEvents, LocalEngineMessages, LocalEngineRequests } from "./localEngine";
 import type { ModelRequests } from "./models";
 import type { PermissionEvents, PermissionMessages, PermissionRequests } from "./permissions";
+import type { RoutineEvents, RoutineMessages, RoutineRequests } from "./routines";
 import type { SettingsEvents, SettingsMessages, SettingsRequests } from "./settings";
 import type { SourceControlEvents, SourceControlRequests } from "./sourceControl";
-import type { StudioEvents, StudioMessages, StudioRequests } from "./studio";
+import type { StudioEvents, StudioRequests } from "./studio";
 import type { TaskGraphEvents, TaskGraphRequests } from "./taskGraph";
 import type { TerminalEvents, TerminalMessages, TerminalRequests } from "./terminals";
 import type { TurnEvents, TurnMessages, TurnRequests } from "./turns";
@@ -43,6 +44,7 @@ export interface Requests
     ModelRequests,
     NotificationRequests,
     PermissionRequests,
+    RoutineRequests,
     SettingsRequests,
     SourceControlRequests,
     StudioRequests,
@@ -61,8 +63,8 @@ export interface Messages
     FileMessages,
     LocalEngineMessages,
     PermissionMessages,
+    RoutineMessages,
     SettingsMessages,
-    StudioMessages,
     TerminalMessages,
     TurnMessages,
     VoiceMessages {}
@@ -81,6 +83,7 @@ export interface Events
     FileEvents,
     LocalEngineEvents,
     PermissionEvents,
+    RoutineEvents,
     SettingsEvents,
     SourceControlEvents,
     StudioEvents,
@@ -133,6 +136,9 @@ export * from "./preferences";
 export type * from "./providerMessages";
 export * from "./railWidths";
 export * from "./records";
+export * from "./routineFailures";
+export * from "./routineRecords";
+export type * from "./routines";
 export * from "./samplingParams";
 export type * from "./settings";
 export type * from "./sourceControl";

@@ -1,4 +1,4 @@
-/** Studio projects, local apps and scheduled routines. */
+/** Studio projects and local apps. */
 
 export type StudioResult<Data = Record<string, unknown>> =
   ({ ok: true } & Data) | { ok: false; code?: string; message?: string };
@@ -16,40 +16,6 @@ export interface AppRecord {
 }
 
 export type AppResult<Data = Record<string, unknown>> = ({ ok: true } & Data) | { ok: false; error?: string };
-
-export interface Routine {
-  id: string;
-  name: string;
-  [field: string]: unknown;
-}
-
-export interface RoutineInput {
-  [field: string]: unknown;
-}
-
-export interface RoutineRun {
-  id: string;
-  [field: string]: unknown;
-}
-
-/** A refused routine request answers a record with an error text. */
-type OrError<Answer> = Answer | { error: string };
-
-export interface DueRun {
-  runId: string;
-  routine: { name: string; [field: string]: unknown };
-  prompt: string;
-  /** a model preset as JSON */
-  modelPreset: string | null;
-  permissionMode: string;
-  targetProject: string | null;
-}
-
-export type RunReport = { runId: string } & (
-  | { chatSessionId: string }
-  | { heartbeat: true }
-  | { status: "done" | "failed"; note: string | null; deferred?: true }
-);
 
 export interface ShelfEntry {
   name: string;
@@ -100,28 +66,6 @@ export interface StudioRequests {
   "apps:resolveUrl"(appId: string): AppResult;
   "apps:health"(appId: string): unknown;
   "apps:releaseServer"(appId: string): void;
-
-  "routines:list"(filter?: unknown): OrError<Routine[]>;
-  "routines:get"(routineId: string): OrError<Routine>;
-  "routines:create"(input: RoutineInput): OrError<Routine>;
-  "routines:update"(routineId: string, input: RoutineInput): OrError<Routine>;
-  "routines:delete"(routineId: string): OrError<void>;
-  "routines:setEnabled"(routineId: string, enabled: boolean): OrError<void>;
-  "routines:runNow"(routineId: string): OrError<RoutineRun>;
-  "routines:stopRun"(runId: string): OrError<void>;
-  "routines:listRuns"(routineId: string, options?: unknown): OrError<{ runs: RoutineRun[] }>;
-  "routines:countRunsSince"(time: unknown): OrError<{ count: number }>;
-  "routines:runDigest"(): OrError<{ digest: unknown }>;
-  "routines:listTriggers"(routineId: string): unknown;
-  "routines:getRunArtifacts"(runId: string): unknown;
-  "routines:previewRuns"(schedule: unknown): unknown;
-  "routines:validateCron"(expression: string): unknown;
-  "routines:listBranches"(project: string): OrError<{ branches: string[]; current: string | null }>;
-  "routines:reportRun"(report: RunReport): void;
-}
-
-export interface StudioMessages {
-  "routines:executorReady"(): void;
 }
 
 export interface StudioEvents {
@@ -129,9 +73,4 @@ export interface StudioEvents {
   "apps:notify"(notice: unknown): void;
   "apps:open"(request: unknown): void;
   "apps:window-focus"(): void;
-  "routines:due"(run: DueRun): void;
-  "routines:stop"(run: { runId: string; sessionId?: string }): void;
-  "routines:notify"(notice: { level?: string; [field: string]: unknown }): void;
-  "routines:run-finished"(run: unknown): void;
-  "routines:changed"(change?: unknown): void;
 }

@@ -34,7 +34,7 @@ export const studioChannels = {
   requests: {
     "studio:list-projects": () => [],
     "apps:list": () => [],
-    "routines:list": () => [],
+    "routines:list": () => ({ routines: [] }),
     "routines:countRunsSince": () => ({ count: 0 }),
     "routines:runDigest": () => ({ digest: {} }),
     ...refuse("Studio projects, apps and routines", [

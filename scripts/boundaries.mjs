@@ -21,6 +21,7 @@ const ROOMS = [
   "composer",
   "workspace",
   "settings",
+  "routines",
   "studio",
   "shell",
 ];

@@ -1,11 +1,11 @@
-import { i18n } from "../i18n";
+import { ROUTINE_FAILURE_MESSAGES } from "../../contract";
 
 /** An error as the one-sentence note of a run that failed. */
 export function tidyRunErrorText(error: unknown): string {
   const text = (error instanceof Error ? error.message : String(error ?? ""))
     .trim()
     .replace(/^error:\s*/i, "");
-  if (!text) return i18n.t("routines:note.noDetails");
+  if (!text) return ROUTINE_FAILURE_MESSAGES.noDetails;
   const sentence = text[0].toUpperCase() + text.slice(1);
   return /[.!?]$/.test(sentence) ? sentence : `${sentence}.`;
 }

@@ -2,6 +2,7 @@ import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
 import { useNotificationQueueStore } from "../../notices";
+import { followRoutines } from "../../routines";
 import { followAgents } from "../../transcript";
 import { followEditorRequests, followProjectFiles, markBackgroundChats } from "../../workspace";
 import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
@@ -64,6 +65,7 @@ export const START_STEPS: readonly StartStep[] = [
     failure: "[initStores] Failed to watch over the queued messages",
   },
   { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
+  { begin: followRoutines, roles: MAIN, failure: "[initStores] Failed to init routines listener" },
   {
     begin: forgetEndedStreams,
     roles: WITH_CHATS,

@@ -1,0 +1,19 @@
+/**
+ * Routines: prompts that an agent runs unattended. The host keeps them and knows when one is due
+ * (`host/routines/`); this room shows and edits them, and runs a due one in the page that the host chose.
+ *
+ * - `stores/`: the only way in which views read or change routines, and what the user hasn't looked at yet.
+ * - `executor/`: makes a run's chat, watches its turn and reports the outcome.
+ * - `page/`, `list/`, `detail/`, `editor/`: the routines tab. `draft/` makes a routine of one sentence.
+ * - `texts/`, `parts/`: words and small views that those share.
+ * - `apps/`: the installed apps, since they can bring routines of their own.
+ */
+export * from "./apps/appsCache";
+export { useAppsTranslation } from "./apps/useAppsTranslation";
+export { followRoutines } from "./stores/followRoutines";
+export { useRoutinesStore } from "./stores/routinesStore";
+export type { RoutineDraft, RoutinesView } from "./stores/routinesView";
+export { isRoutineUnread, useRoutineUnreadStore } from "./stores/unreadStore";
+export { formatCadence, summarizeTriggers } from "./texts/cadence";
+export { projectDisplayName, routineStatus } from "./texts/labels";
+export { formatTimeAgo, formatTimeUntil } from "./texts/times";

@@ -1,0 +1,37 @@
+import { type ModelPreset, type ModelProvider, parseJsonRecord, type Routine } from "../../../contract";
+import { i18n } from "../../i18n";
+
+export type RoutineStatus = "active" | "paused" | "failing";
+
+export function routineStatus({ consecutive_failures, enabled }: Routine): RoutineStatus {
+  if (consecutive_failures > 0) return "failing";
+  return enabled ? "active" : "paused";
+}
+
+export const projectDisplayName = (path: string | null | undefined): string =>
+  path?.split(/[/\\]/).findLast(Boolean) ?? i18n.t("routines:project.currentProject");
+
+export function runNowRefusalText(reason: string): string {
+  if (reason === "already running") return i18n.t("routines:error.alreadyRunning");
+  return i18n.t(reason === "at capacity" ? "routines:error.atCapacity" : "routines:error.runFailed");
+}
+
+const UUID_PATTERN = /^[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}$/i;
+
+export function modelPresetLabel(
+  preset: Partial<ModelPreset> | null,
+  providers: readonly ModelProvider[],
+): string | null {
+  if (!preset) return null;
+  const provider = providers.find(({ id }) => id === preset.provider_id);
+  const model = provider?.models.find(({ id }) => id === preset.model_id);
+  const listedName = model?.displayName || model?.name;
+  if (listedName) return provider?.name ? `${provider.name} ${listedName}` : listedName;
+  const readableId = UUID_PATTERN.test(preset.model_id ?? "") ? null : preset.model_id;
+  return preset.displayName || preset.name || preset.model || readableId || null;
+}
+
+export const modelPresetJsonLabel = (
+  json: string | null,
+  providers: readonly ModelProvider[],
+): string | null => modelPresetLabel(parseJsonRecord<Partial<ModelPreset>>(json), providers);

@@ -1,0 +1,48 @@
+import { ROUTINE_FAILURE_MESSAGES, type RunFailureReason, reasonKeyForRunNote } from "../../../contract";
+import { i18n } from "../../i18n";
+import { tidyRunErrorText } from "../../kit";
+
+const status = (code: string) => String.raw`\b(?:https?|status|code|error)\b\D{0,8}${code}(?!\d)`;
+const anyOf = (...patterns: string[]) => new RegExp(patterns.join("|"), "i");
+
+const PROVIDER_FAILURES: [RunFailureReason, RegExp][] = [
+  ["apiKeyRejected", anyOf(status("401"), "invalid[^.]*api key", "unauthoriz")],
+  ["modelBusy", anyOf(status("429"), "rate[ -]?limit", "too many requests")],
+  ["billingProblem", anyOf(status("402"), "insufficient[^.]*(?:balance|credit|quota|funds)")],
+  [
+    "serviceProblem",
+    anyOf(status("5\\d\\d"), "overloaded", "service unavailable", "bad gateway", "internal server error"),
+  ],
+  ["networkProblem", /econnrefused|enotfound|etimedout|fetch failed|socket hang ?up|network error|dns/i],
+];
+
+const TECHNICAL = [/[\r\n{}[\]<>]/, /\bat\s+\S+[:(]\d+:\d+/, /\.[cm]?[jt]sx?:\d+/, /\b[A-Z]\w*Error\b/];
+
+const CREDENTIALS = [
+  /\bsk-[A-Za-z0-9-]{10,}/,
+  /\b(?:gh[pousr]|github_pat)_[A-Za-z0-9]{20,}/,
+  /\bxox[abprs]-[A-Za-z0-9-]{10,}/,
+  /\bAKIA[A-Z0-9]{16}\b/,
+  /\bbearer\s+[\w.-]{12,}/i,
+  /(?:api[ _-]?key|secret|token|password|passwd)\s*[:=]\s*\S{6,}/i,
+];
+
+const LONGEST_SHOWN = 200;
+
+/** An error as an English sentence that is fit to be shown. */
+export function describeRunError(error: unknown): string | null {
+  const text = (error instanceof Error ? error.message : String(error ?? "")).trim();
+  if (!text) return null;
+  const known = PROVIDER_FAILURES.find(([, pattern]) => pattern.test(text));
+  if (known) return ROUTINE_FAILURE_MESSAGES[known[0]];
+  const isUnfit =
+    text.length > LONGEST_SHOWN || [...TECHNICAL, ...CREDENTIALS].some((form) => form.test(text));
+  return isUnfit ? ROUTINE_FAILURE_MESSAGES.genericFailure : tidyRunErrorText(text);
+}
+
+/** A run's note in the user's language, as far as its reason is known. */
+export function runNoteText(note: string | null): string | null {
+  const described = reasonKeyForRunNote(note) ? note : describeRunError(note);
+  const reason = reasonKeyForRunNote(described);
+  return reason ? i18n.t(`routines:note.${reason}`) : described;
+}
