@@ -27,6 +27,8 @@ export interface LLMRequestPayload {
   subagentModelMode?: "helper" | "custom" | "llm";
   subagentModelPreset?: ModelPreset | null;
   helperModelPreset?: ModelPreset | null;
+  /** for side work: the chat's own model, which does it when the provider no longer has `modelPreset` */
+  standInPreset?: ModelPreset | null;
   vantreMediumPreset?: ModelPreset | null;
   availableProviders?: AvailableProvider[];
   subagentMaxTurnsEnabled?: boolean;
@@ -44,7 +46,10 @@ export interface AvailableProvider {
 }
 
 export interface RequestUsage {
+  /** absent for a model without prices */
   cost?: number;
+  /** the server read only so many tokens of a longer prompt */
+  promptCutAt?: number;
   prompt_tokens?: number;
   completion_tokens?: number;
   tokens_per_second?: number;
@@ -56,6 +61,9 @@ export interface RequestUsage {
   last_round_prompt_tokens?: number;
   last_round_completion_tokens?: number;
 }
+
+/** Begins the error of a request that the provider wouldn't answer; its explanation may follow a colon. */
+export const PROVIDER_DECLINED = "The provider declined to answer";
 
 export interface TransientRetry {
   attempt: number;

@@ -136,6 +136,8 @@ export interface MessageUsage {
   completionTokens: number;
   lastRoundPromptTokens?: number;
   lastRoundCompletionTokens?: number;
+  /** the server read only so many tokens of a longer prompt */
+  promptCutAt?: number;
   [field: string]: unknown;
 }
 

@@ -109,7 +109,7 @@ export type EventChannel = keyof Events;
 export type Answer<C extends RequestChannel> = ReturnType<Requests[C]>;
 
 export type * from "./account";
-export type * from "./agent";
+export * from "./agent";
 export type * from "./application";
 export type * from "./assistance";
 export * from "./autoAnswerNotes";

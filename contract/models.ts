@@ -49,6 +49,8 @@ export interface ProviderModel {
   outputModalities?: string[];
   /** false marks a discovered model, which the next discovery replaces */
   isManual?: boolean;
+  /** its vendor no longer lists it */
+  isRetired?: boolean;
 }
 
 export interface ModelCapabilities {
@@ -102,6 +104,8 @@ export interface ModelPreset extends ModelSelection {
   isVantreProvider?: boolean;
   enableWebSearch?: boolean;
   enableGraphAugmentation?: boolean;
+  /** on a helper model that was chosen for side work: the chat whose work that is */
+  helpsChatId?: string;
 }
 
 /** One step of the model ladder that the task-graph orchestrator climbs when an attempt fails. */
@@ -116,6 +120,8 @@ export interface KeyCheckResult {
   error?: string;
   message?: string;
   unsupported?: boolean;
+  /** all that the vendor has, where the check got its complete list */
+  models?: DiscoveredModel[];
 }
 
 /** Fields the server doesn't tell are left out: a false media flag would block attachments. */

@@ -2,7 +2,7 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
-import { type ScriptedProvider, startProvider } from "./support/provider";
+import { type ScriptedProvider, startProvider, VENDORS } from "./support/provider";
 import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -127,5 +127,62 @@ it("finds a local server again by itself, and sends its chats nowhere else while
   await send(page, "Are you back?");
   await expectTurn(local, `localhost:${port}  qwen3:8b`);
   expect(turns(vendors)).toEqual([]);
+  await local.stop();
+});
+
+async function enterKey(page: Page, provider: string): Promise<void> {
+  await page.getByRole("button", { name: "Connect your AI model(s)" }).click();
+  await page.getByLabel(`${provider} API Key`).fill("good-key");
+  await page.getByRole("status", { name: "Valid API Key" }).waitFor();
+  await page.keyboard.press("Escape");
+}
+
+it("offers a vendor's own models when it has retired all of the catalogue's, also after a restart", async () => {
+  await vendors.stop();
+  vendors = await startProvider({ models: [{ id: "deepseek-embedding" }, { id: "deepseek-v4-pro" }] });
+  const page = await start();
+  await enterKey(page, "Deepseek");
+  await openProject(page);
+  await send(page, "Hello");
+  await expectTurn(vendors, "api.deepseek.com good-key deepseek-v4-pro");
+  await picker(await restart(page), "Deepseek deepseek-v4-pro").waitFor();
+  expect(new Set(vendors.requests.map(({ model }) => model))).toEqual(new Set(["deepseek-v4-pro"]));
+});
+
+it("lets the chat's model write the title when the helper model is gone, and tells why nothing was answered", async () => {
+  vendors.whenever(
+    ({ model }) => model === "gpt-5-nano",
+    [{ refuse: 404, message: "The model does not exist" }],
+  );
+  vendors.whenever(({ tools }) => !tools.length, ["Greeting the agent"]);
+  const page = await start();
+  await enterKey(page, "OpenAI");
+  await openProject(page);
+  await send(page, "Hello");
+  await page.getByRole("tab", { name: "Greeting the agent" }).waitFor();
+  const titles = vendors.requests.filter(({ tools }) => !tools.length);
+  expect(titles.map(({ body }) => [body.model, body.max_output_tokens])).toContainEqual(["gpt-5.1", 4096]);
+  await page.getByText("Completed", { exact: false }).waitFor();
+
+  vendors.nextRound({ stop: "content_filter" });
+  await send(page, "Something forbidden");
+  await page.getByText("The provider declined to answer.").waitFor();
+  for (let round = 0; round < 3; round++) vendors.nextRound({ stop: "length" });
+  await send(page, "Something long");
+  await page.getByText("The model hit its output limit").waitFor();
+  await page.getByText("Something forbidden").waitFor();
+});
+
+it("says what to set when a local server reads only a part of the prompt", async () => {
+  const local = await startProvider({ vendor: VENDORS.ollama, models: [{ id: "qwen3:8b" }] });
+  const page = await start();
+  await page.getByRole("button", { name: "Connect your AI model(s)" }).click();
+  await page.getByLabel("http://localhost:").fill(new URL(local.address).port);
+  await page.getByRole("status", { name: "Connection Successful" }).waitFor();
+  await page.keyboard.press("Escape");
+  await openProject(page);
+  await send(page, "Hello");
+  await page.getByText(/read only 4096 tokens.*OLLAMA_CONTEXT_LENGTH/).waitFor();
+  expect(await page.getByTestId("response-summary").innerText()).not.toContain("$");
   await local.stop();
 });

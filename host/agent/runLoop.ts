@@ -1,19 +1,36 @@
-import type { CallModel } from "../models/modelCall";
-import { type LoopEnd, runToolLoop, type ToolLoop } from "./loop/runToolLoop";
+import type { ModelPreset } from "../../contract";
+import { type CallModel, isModelGone } from "../models/modelCall";
+import { type LoopEnd, LoopFailure, runToolLoop, type ToolLoop } from "./loop/runToolLoop";
 import type { Consent } from "./permissions/consent";
 import type { ToolTable } from "./tools/toolTable";
 
 /** Runs a tool loop with all that loops share. Without an actor the model gets no tools. */
 export type RunLoop = (
-  loop: Omit<ToolLoop, "callModel" | "consent" | "tools" | "warmUp">,
+  loop: Omit<ToolLoop, "callModel" | "consent" | "tools" | "warmUp"> & {
+    /** does the work when the provider no longer has the helper model */
+    standIn?: ModelPreset | null;
+  },
 ) => Promise<LoopEnd>;
 
-export const createRunLoop =
-  (shared: { callModel: CallModel; consent: Consent; warmUp(): void; table(): ToolTable }): RunLoop =>
-  (loop) =>
+export function createRunLoop(shared: {
+  callModel: CallModel;
+  consent: Consent;
+  warmUp(): void;
+  table(): ToolTable;
+}): RunLoop {
+  const run: RunLoop = ({ standIn, ...loop }) =>
     runToolLoop({
       ...shared,
       ...loop,
       tools: async () =>
         loop.actor ? shared.table().offer({ ...loop.actor, preset: loop.preset, signal: loop.signal }) : [],
+    }).catch((error) => {
+      if (standIn && foundNoModel(error)) return run({ ...loop, preset: { ...standIn } });
+      throw error;
     });
+  return run;
+}
+
+/** At its first request, so that nothing is done twice. */
+const foundNoModel = (error: unknown): boolean =>
+  error instanceof LoopFailure && !error.usage.prompt_tokens && isModelGone((error.cause as Error).cause);

@@ -12,6 +12,8 @@ interface Failure {
   responseHeaders?: Record<string, string>;
   value?: unknown;
   error?: unknown;
+  /** a gateway passes on what the vendor behind it answered */
+  metadata?: { raw?: unknown };
 }
 
 /** A refused or failed request, told in the provider's own words. */
@@ -28,6 +30,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   return failed(refusalWords(responseBody) ?? failure.message ?? "", {
     status,
     retryAfterMs: retryAfter(responseHeaders, responseBody),
+    quota: quotaOf(responseBody),
   });
 }
 
@@ -40,8 +43,8 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   const connection = connectionError(failure);
   if (connection) return new ModelCallError(withoutKey(connection, apiKey), { connectionLost: true });
   const raw = ((failure.value as Failure | undefined)?.error ?? failure.value ?? event) as Failure | string;
-  const { message, type, code } = typeof raw === "string" ? { message: raw } : raw;
-  const words = withoutKey(message ?? JSON.stringify(raw), apiKey);
+  const { message, type, code, metadata }: Failure = typeof raw === "string" ? { message: raw } : raw;
+  const words = withoutKey(withVendorWords(message ?? JSON.stringify(raw), metadata), apiKey);
   const kind = String(type ?? code ?? "");
   const status = Number(code) >= 400 && Number(code) < 600 ? Number(code) : STATUS_OF_KIND[kind];
   if (!hasBegun && status) return new ModelCallError(words, { status });
@@ -91,10 +94,22 @@ function refusalWords(body: string): string | undefined {
     const message = typeof error === "string" ? error : (error.message ?? error.detail);
     if (typeof message !== "string" || !message) return body.slice(0, 2000) || undefined;
     const code = typeof error.code === "string" && !message.includes(error.code) ? `(${error.code}) ` : "";
-    return `${code}${message}`;
+    return withVendorWords(`${code}${message}`, error.metadata);
   } catch {
     return undefined;
   }
+}
+
+function withVendorWords(message: string, metadata: Failure["metadata"]): string {
+  if (!metadata?.raw) return message;
+  const raw = typeof metadata.raw === "string" ? metadata.raw : JSON.stringify(metadata.raw);
+  return `${message}: ${refusalWords(raw) ?? raw.slice(0, 2000)}`;
+}
+
+/** Google words all its limits alike; only the names of the quotas tell them apart. */
+function quotaOf(body: string): ModelCallError["details"]["quota"] {
+  if (/insufficient_quota|quotaId"?:\s*"[^"]*PerDay/.test(body)) return "spent";
+  return /quotaId"?:\s*"[^"]*PerMinute/.test(body) ? "passing" : undefined;
 }
 
 /** Most providers say it in a header, some only in the body. */

@@ -144,7 +144,7 @@ describe.each(Object.entries(PRESETS))("%s", (_name, model) => {
     await run({ preset: model, tools: [READ], messages });
     expect(provider.problems()).toEqual([]);
     const thoughts = provider.requests[2].messages.map((message) => message.reasoning).join("");
-    expect(thoughts).toBe(_name === "chat completions" ? "" : "Two files.Two files.");
+    expect(thoughts).toBe("Two files.Two files.");
   });
 
   const call = (id: string): ContentBlock => ({ type: "tool_use", id, name: "Commit", input: {} });
@@ -336,7 +336,7 @@ describe("a server that the user added", () => {
     expect((await run({ preset: model }))[0].type).not.toBe("protocol-found");
     expect(provider.requests.map(({ path }) => path)).toEqual(Array(2).fill("/anthropic/v1/messages"));
     const pinned = { apiCompatibility: "openai-responses", apiCompatibilitySource: "user" } as const;
-    expect((await failure({ preset: preset(pinned) })).details.status).toBe(404);
+    expect((await failure({ preset: { ...model, ...pinned } })).details.status).toBe(404);
   });
 
   it.each([401, 402, 429, 500])("isn't asked in another way after a %i", async (refuse) => {
@@ -360,6 +360,18 @@ describe("a server that the user added", () => {
       [undefined, 0.5],
       [undefined, 0.5],
     ]);
+  });
+
+  it("is asked for no longer an answer than its credit covers", async () => {
+    provider.next({ refuse: 402, message: "You requested up to 25000 tokens, but can only afford 2000." });
+    await run();
+    expect(provider.requests.map(({ body }) => body.max_tokens)).toEqual([expect.any(Number), 1800]);
+  });
+
+  it("tells what the vendor behind a gateway said", async () => {
+    const metadata = { raw: JSON.stringify({ error: { message: "prompt is too long" } }) };
+    provider.next({ refuse: 400, message: "Provider returned error", more: { metadata } });
+    expect((await failure()).message).toBe("Provider returned error: prompt is too long");
   });
 
   it("gets the stored key of its provider when the preset has none", async () => {

@@ -1,7 +1,7 @@
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
 import { callFailure } from "./callFailure";
 import { callOptions } from "./callOptions";
-import { type Extra, refusedExtra } from "./extras";
+import { affordableLimit, type Extra, refusedExtra } from "./extras";
 import { languageModel } from "./languageModel";
 import type { CallModel, ModelCall, ModelCallError, ModelPart, ModelTool } from "./modelCall";
 import { createBuildPrompt } from "./prompt/buildPrompt";
@@ -19,8 +19,9 @@ interface Learnt {
 }
 
 /**
- * Calls models of every provider. What fails stays failed, with two exceptions that cost nothing: a server
- * that doesn't know the way it was asked is asked in another, and one that refuses an extra gets none.
+ * Calls models of every provider. What fails stays failed, with exceptions that cost nothing: a server that
+ * doesn't know the way it was asked is asked in another, one that refuses an extra gets none, and one whose
+ * credit doesn't cover the longest answer is asked for a shorter.
  * Presets are stored without their provider's key; `storedKey` finds it.
  */
 export function createCallModel(
@@ -30,22 +31,38 @@ export function createCallModel(
   const buildPrompt = createBuildPrompt(mediaFolder);
   const learnt = new Map<string, Learnt>();
 
-  async function open(call: ModelCall, route: Route, refused: Set<Extra>) {
+  /** Writes the request for one route. */
+  async function prepare(call: ModelCall, route: Route, refused: Set<Extra>) {
     const { preset, tools } = call;
-    const reader = readerOf(preset, route.protocol, tools.length > 0);
+    const { protocol } = route;
+    const reader = readerOf(preset, protocol, tools.length > 0, refused);
     const prompt = await buildPrompt(
       call.messages,
       refused.has("thoughts") ? { ...reader, stateOwner: "" } : reader,
     );
-    const model = await languageModel(route, preset);
-    const { stream } = await model.doStream({
-      prompt,
-      ...callOptions({ preset, protocol: route.protocol, prompt, refused }, call.maxOutputTokens),
-      tools: tools.map(functionTool),
-      abortSignal: call.signal,
-    });
-    const toolNames = new Map(tools.map(({ name }) => [wireToolName(name), name]));
-    return readAnswer(stream, { stateOwner: reader.stateOwner, toolNames, apiKey: preset.apiKey });
+    const options = callOptions({ preset, protocol, prompt, refused }, call.maxOutputTokens);
+    const isChat = protocol === "openai-chat-completions";
+    const held: Partial<Record<Extra, boolean>> = {
+      reasoning: preset.supportsReasoningEffort === true,
+      "bare answers": reader.reasoning === "as it came",
+      "returned reasoning": prompt.some(({ providerOptions }) => providerOptions?.openaiCompatible),
+    };
+    return {
+      limit: options.maxOutputTokens ?? Number.POSITIVE_INFINITY,
+      holds: (extra: Extra) => !refused.has(extra) && held[extra] !== false,
+      async send() {
+        const model = await languageModel(route, preset);
+        const { stream } = await model.doStream({
+          prompt,
+          ...options,
+          tools: tools.map((tool) => functionTool(tool, protocol)),
+          includeRawChunks: isChat,
+          abortSignal: call.signal,
+        });
+        const toolNames = new Map(tools.map(({ name }) => [wireToolName(name), name]));
+        return readAnswer(stream, { stateOwner: reader.stateOwner, toolNames, apiKey: preset.apiKey });
+      },
+    };
   }
 
   /** Finds the first way that the server takes. */
@@ -55,13 +72,17 @@ export function createCallModel(
     const known = learnt.get(place);
     const routes = routesTo(preset);
     const expected = routes[0].protocol;
-    if (known?.route) routes.unshift(known.route);
+    // The user may have pinned another protocol since.
+    if (known?.route && routes.some(({ protocol }) => protocol === known.route?.protocol))
+      routes.unshift(known.route);
+    let { maxOutputTokens } = call;
     const refused = new Set(known?.refused);
     let firstFailure: ModelCallError | undefined;
     for (let at = 0; at < routes.length; ) {
       const route = routes[at];
+      const request = await prepare({ ...call, maxOutputTokens }, route, refused);
       try {
-        const parts = await open(call, route, refused);
+        const parts = await request.send();
         // a later history may fit again
         refused.delete("thoughts");
         learnt.set(place, { route: at > 0 ? route : known?.route, refused });
@@ -69,8 +90,10 @@ export function createCallModel(
       } catch (error) {
         const failure = callFailure(error, preset.apiKey);
         const { status } = failure.details;
-        const extra = refusedExtra(status, failure.message);
-        if (extra && !refused.has(extra)) refused.add(extra);
+        const extra = refusedExtra(status, failure.message, request.holds);
+        const affordable = affordableLimit(status, failure.message);
+        if (extra) refused.add(extra);
+        else if (affordable && affordable < request.limit) maxOutputTokens = affordable;
         else if (refusesRoute(status, failure.message)) at++;
         else throw failure;
         firstFailure ??= failure;
@@ -92,9 +115,14 @@ export function createCallModel(
   };
 }
 
-const functionTool = ({ name, description, parameters }: ModelTool): LanguageModelV3FunctionTool => ({
+const functionTool = (
+  { name, description, parameters }: ModelTool,
+  protocol: Protocol,
+): LanguageModelV3FunctionTool => ({
   type: "function",
   name: wireToolName(name),
   description,
   inputSchema: parameters,
+  // This interface is strict unless told otherwise, and the model must then fill in every optional argument.
+  ...(protocol === "openai-responses" && { strict: false }),
 });

@@ -50,6 +50,9 @@ export function outputLimit({
   return limit > 0 && !(window && limit >= window) ? limit : defaultCompletionReserve(window);
 }
 
+/** With room for a little thought before a title or the like. */
+export const shortAnswerLimit = (preset: ModelPreset): number => Math.min(outputLimit(preset) ?? 4096, 4096);
+
 /** OpenAI's reasoning models refuse sampling settings, wherever they are served. */
 export const isOpenAIReasoningModel = (model: string): boolean =>
   /(^|\/)(o\d|gpt-[5-9])(?!.*chat)/i.test(model);

@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import { isLocalEndpoint } from "../../contract";
+import { isLocalEndpoint, normalizeEndpointUrl } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import type { Settings } from "../settings/openSettings";
 import { customProviders, type HostModels } from "./hostModels";
@@ -17,6 +17,7 @@ interface ModelServices {
 
 export function modelsChannels({ dataDir, settings, hostModels }: ModelServices) {
   const notes = openModelNotes(join(dataDir, "models.json"), console.error);
+  const takenPorts = () => localPorts(customProviders(settings).map(({ apiEndpoint }) => apiEndpoint));
   const requests = {
     "providers:get": () => customProviders(settings),
     "providers:set": (_caller, providers) =>
@@ -30,14 +31,20 @@ export function modelsChannels({ dataDir, settings, hostModels }: ModelServices)
       checkKey(provider, apiEndpoint, apiKey),
     "provider:discover-models": async (_caller, { endpoint, apiKey }) => {
       const result = await discoverModels(endpoint, apiKey);
-      if (result.ok && isLocalEndpoint(result.endpoint))
-        notes.setLocalPort(Number(new URL(result.endpoint).port || 80)).catch(console.error);
+      const [port] = result.ok ? localPorts([result.endpoint]) : [];
+      if (port && !takenPorts().includes(port)) notes.setLocalPort(port).catch(console.error);
       return result;
     },
     "provider:model-info": (_caller, { endpoint, apiKey }) => readModelInfo(endpoint, apiKey),
-    "probe-local-models": async () => probeLocalModels(await notes.localPort()),
+    "probe-local-models": async () => probeLocalModels(await notes.localPort(), takenPorts()),
     "project:set-merge-model": (_caller, project, selection) => notes.setHelperModel(project, selection),
     "project:get-merge-model": (_caller, project) => notes.helperModel(project),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
 }
+
+const localPorts = (endpoints: string[]): number[] =>
+  endpoints
+    .map((endpoint) => normalizeEndpointUrl(endpoint))
+    .filter((endpoint) => URL.canParse(endpoint) && isLocalEndpoint(endpoint))
+    .map((endpoint) => Number(new URL(endpoint).port || 80));

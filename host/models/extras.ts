@@ -1,17 +1,40 @@
-/** What a request can do without, when a server refuses it. */
-export type Extra = "sampling" | "reasoning" | "summary" | "thoughts";
+/**
+ * What a request can do without, when a server refuses it. "bare answers" are earlier answers that come back
+ * without reasoning, so a server that refuses those gets more, not less.
+ */
+export type Extra = "sampling" | "reasoning" | "summary" | "thoughts" | "returned reasoning" | "bare answers";
 
 /** Words of refusals, the narrower ones first. */
 const REFUSALS: [Extra, RegExp][] = [
   // an account without the right to see summaries, of a vendor that otherwise gives them
   ["summary", /reasoning.?summar/i],
+  [
+    "bare answers",
+    /reasoning.content.{0,60}(must be passed|is missing|is required)|missing.{0,20}reasoning.content/i,
+  ],
   // signed or encrypted reasoning that no longer fits, such as after a shortened history
   ["thoughts", /signature|encrypted.content|thinking.{0,20} blocks?\b|bound to a different/i],
+  ["returned reasoning", /reasoning(?!.?effort)/i],
   ["reasoning", /reasoning|thinking|effort/i],
   ["sampling", /temperature|top_p/i],
 ];
 
-export function refusedExtra(status: number | undefined, text: string): Extra | undefined {
+/** What a refusal names of the things that the request may have held. */
+export function refusedExtra(
+  status: number | undefined,
+  text: string,
+  wasSent: (extra: Extra) => boolean,
+): Extra | undefined {
   if (status !== 400 && status !== 422) return undefined;
-  return REFUSALS.find(([, words]) => words.test(text))?.[0];
+  return REFUSALS.find(([extra, words]) => words.test(text) && wasSent(extra))?.[0];
+}
+
+/** Below this an answer would end before it has said anything. */
+const SHORTEST_ANSWER = 256;
+
+/** A gateway holds the whole limit of an answer against the credit, and tells which it would take. */
+export function affordableLimit(status: number | undefined, text: string): number | undefined {
+  const afforded = status === 402 ? Number(/can only afford (\d+)/i.exec(text)?.[1]) : 0;
+  // The credit shrinks while other requests run.
+  return afforded >= SHORTEST_ANSWER ? Math.floor(afforded * 0.9) : undefined;
 }

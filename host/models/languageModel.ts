@@ -1,6 +1,7 @@
 import type { LanguageModelV3 } from "@ai-sdk/provider";
 import type { ModelPreset } from "../../contract";
 import { isOpenAIReasoningModel } from "./callOptions";
+import { mendResponseEvents } from "./mendResponseEvents";
 import { providerFetch } from "./providerFetch";
 import type { Route } from "./route";
 
@@ -19,7 +20,7 @@ export async function languageModel(
     }
     case "openai-responses": {
       const { createOpenAI } = await import("@ai-sdk/openai");
-      return createOpenAI(settings).responses(preset.model);
+      return createOpenAI({ ...settings, fetch: mendingFetch as typeof fetch }).responses(preset.model);
     }
     case "google": {
       const { createGoogleGenerativeAI } = await import("@ai-sdk/google");
@@ -37,6 +38,9 @@ export async function languageModel(
     }
   }
 }
+
+const mendingFetch: typeof providerFetch = (address, init) =>
+  providerFetch(address, init).then(mendResponseEvents);
 
 const renameLimit = ({ max_tokens, ...body }: Record<string, unknown>) => ({
   ...body,

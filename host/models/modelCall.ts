@@ -40,6 +40,8 @@ export type ModelPart =
       /** "stop", "tool-calls", "length", "content-filter", or the provider's own word */
       reason: string;
       usage: ModelUsage;
+      /** why the provider declined, in its own words */
+      explanation?: string;
       /** what the provider wants back with this answer in the next round, such as signed reasoning */
       providerState?: unknown;
     };
@@ -49,6 +51,9 @@ export interface ModelUsage {
   inputTokens?: number;
   outputTokens?: number;
   cachedInputTokens?: number;
+  cacheWriteTokens?: number;
+  /** in dollars, where the provider tells it */
+  cost?: number;
 }
 
 /** A failed call. The message is the provider's own words; the agent decides what to do about it. */
@@ -59,6 +64,8 @@ export class ModelCallError extends Error {
       status?: number;
       /** from the provider's header */
       retryAfterMs?: number;
+      /** a quota that the provider names: one that is back within a minute, or one that is not */
+      quota?: "passing" | "spent";
       /** the connection failed or broke off */
       connectionLost?: boolean;
     } = {},
@@ -66,6 +73,15 @@ export class ModelCallError extends Error {
     super(message);
   }
 }
+
+/** The provider doesn't have the model, or not any more. */
+export const isModelGone = (error: unknown): boolean =>
+  error instanceof ModelCallError &&
+  (error.details.status === 404 ||
+    (error.details.status === 400 &&
+      /model.{0,60}(not.(exist|found)|decommissioned|deprecated)|(invalid|unknown|not a valid) model/i.test(
+        error.message,
+      )));
 
 /** Throws a ModelCallError; an aborted call ends quietly. */
 export type CallModel = (call: ModelCall) => AsyncIterable<ModelPart>;

@@ -1,8 +1,10 @@
-import type { LanguageModelV3StreamPart } from "@ai-sdk/provider";
+import type { LanguageModelV3StreamPart, SharedV3ProviderMetadata } from "@ai-sdk/provider";
+import { isRecord } from "../../contract";
 import { brokenAnswer } from "./callFailure";
 import { ModelCallError, type ModelPart } from "./modelCall";
 import { StateCollector } from "./prompt/providerState";
 import { newWireId } from "./prompt/wireId";
+import { readUsage } from "./readUsage";
 
 interface AnswerSource {
   stateOwner: string;
@@ -21,11 +23,22 @@ export async function* readAnswer(
   /** Even the calls of one answer can share an id. They end in the order they began. */
   const openCalls = new Map<string, string[]>();
   let hasBegun = false;
+  /** as the server sent it: the package keeps only the fields that it knows */
+  let rawError: unknown;
 
   for await (const part of stream as AsyncIterable<LanguageModelV3StreamPart>) {
     hasBegun ||= /^(text|reasoning|tool-input)-start$/.test(part.type);
     switch (part.type) {
+      case "raw":
+        collector.chunk(part.rawValue);
+        rawError = isRecord(part.rawValue) ? part.rawValue.error : undefined;
+        break;
+      case "text-start":
+      case "text-end":
+        collector.say(part);
+        break;
       case "text-delta":
+        collector.say(part);
         if (part.delta) yield { type: "text", text: part.delta };
         break;
       case "reasoning-start":
@@ -52,19 +65,15 @@ export async function* readAnswer(
         break;
       }
       case "error":
-        throw brokenAnswer(part.error, hasBegun, apiKey);
+        throw brokenAnswer(rawError ?? part.error, hasBegun, apiKey);
       case "finish": {
         const { unified, raw } = part.finishReason;
         if (unified === "other" && raw === undefined) throw brokenOff();
-        const { inputTokens, outputTokens } = part.usage;
         yield {
           type: "finish",
           reason: unified === "other" || unified === "error" ? (raw ?? unified) : unified,
-          usage: {
-            inputTokens: inputTokens.total,
-            outputTokens: outputTokens.total,
-            cachedInputTokens: inputTokens.cacheRead,
-          },
+          usage: readUsage(part.usage),
+          explanation: explanationIn(part.providerMetadata),
           providerState: collector.state,
         };
         return;
@@ -72,6 +81,15 @@ export async function* readAnswer(
     }
   }
   throw brokenOff();
+}
+
+function explanationIn({ anthropic, google }: SharedV3ProviderMetadata = {}): string | undefined {
+  const details = [anthropic?.stopDetails, google?.promptFeedback].find(isRecord) as
+    | Record<string, unknown>
+    | undefined;
+  return [details?.explanation, details?.category, details?.blockReason, google?.finishMessage].find(
+    (words): words is string => typeof words === "string" && words !== "",
+  );
 }
 
 /** The connection closed in good order, but before the answer's end. */

@@ -68,13 +68,14 @@ function anthropicThinking(
     };
   }
   const budget = Math.min(BUDGETS[effort] ?? LARGEST_BUDGET, Math.floor(limit / 2));
-  // With a budget, an answer that called tools must go on as it began: with its signed thinking.
+  // With a budget, a turn must go on as it began. One that is taken up from the history has no signed thinking.
   if (budget < SMALLEST_BUDGET || lacksThinking(prompt)) return {};
   return { options: { thinking: { type: "enabled", budgetTokens: budget } }, budget };
 }
 
+/** These models think at a turn's start only, so it is the first answer of the running turn that counts. */
 function lacksThinking(prompt: LanguageModelV3Prompt): boolean {
-  const answer = prompt.findLast(({ role }) => role === "assistant");
-  const answersTools = prompt.findLastIndex(({ role }) => role === "tool") > prompt.indexOf(answer as never);
-  return answersTools && answer?.role === "assistant" && answer.content[0]?.type !== "reasoning";
+  const start = prompt.findLastIndex(({ role }, at) => role === "user" && prompt[at - 1]?.role !== "tool");
+  const first = prompt[start + 1];
+  return first?.role === "assistant" && first.content[0]?.type !== "reasoning";
 }

@@ -1,5 +1,6 @@
 import { type ModelPreset, modelInfoUrlCandidates } from "../../contract";
 import type { Protocol } from "./protocol";
+import { habitsOf } from "./vendors";
 
 /** One way to reach a model: a protocol at a base address. */
 export interface Route {
@@ -7,22 +8,11 @@ export interface Route {
   base: string;
 }
 
-/** Vendors are known by the provider's id: users may give any name to their own. */
-const VENDOR_PROTOCOLS: Record<string, Protocol> = {
-  "1": "anthropic-messages",
-  "2": "openai-responses",
-  "03": "google",
-  "3": "openai-chat-completions",
-  "8": "openai-chat-completions",
-  "9": "openai-chat-completions",
-  vantre: "openai-chat-completions",
-};
-
 const PROTOCOLS: Protocol[] = ["openai-chat-completions", "openai-responses", "anthropic-messages"];
 
 /** The ways to try, in order. Only servers that the user added can have more than one. */
 export function routesTo(preset: ModelPreset): Route[] {
-  const vendor = VENDOR_PROTOCOLS[preset.provider_id];
+  const vendor = habitsOf(preset).protocol;
   const bases = modelInfoUrlCandidates(preset.apiEndpoint);
   if (vendor === "google") return [{ protocol: vendor, base: bases.length > 1 ? bases[1] : bases[0] }];
   if (vendor) return [{ protocol: vendor, base: bases[0] }];

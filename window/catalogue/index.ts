@@ -4,6 +4,7 @@ export * from "./keyValidation";
 export * from "./localizeModelNames";
 export * from "./localModels";
 export * from "./modelInfo";
+export * from "./modelListings";
 export * from "./modelRefs";
 export * from "./modelTiers";
 export { PREDEFINED_PROVIDERS } from "./predefined";

@@ -1,4 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
+import { findBash } from "./findBash";
 
 /**
  * Ends the commands of shells when the host dies without doing it: killed, crashed or out of memory. A tiny
@@ -36,7 +37,11 @@ export function startProcessGuard(): ProcessGuard {
   const watched = new Set<number>();
 
   function start(): ChildProcess {
-    const shell = spawn("bash", ["-c", GUARD], { detached: true, stdio: ["pipe", "ignore", "ignore"] });
+    const shell = spawn(findBash() ?? "bash", ["-c", GUARD], {
+      detached: true,
+      windowsHide: true,
+      stdio: ["pipe", "ignore", "ignore"],
+    });
     shell.on("error", () => {});
     shell.stdin.on("error", () => {});
     shell.unref();

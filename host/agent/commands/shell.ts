@@ -46,11 +46,12 @@ export interface Shell {
   ended: Promise<void>;
 }
 
-export function startShell(environment: Record<string, string>): Shell {
+export function startShell(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
-  const shell = spawn("bash", ["-c", SERVE], {
+  const shell = spawn(bash, ["-c", SERVE], {
     env: { ...process.env, ...environment },
     detached: true,
+    windowsHide: true,
     stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
   });
   const [, stdout, stderr, input, told] = shell.stdio as [null, Readable, Readable, Writable, Readable];

@@ -1,5 +1,6 @@
 import type { Readable } from "node:stream";
 import { type CommandProcesses, endProcesses, isRunning } from "./commandProcesses";
+import { findBash, NO_BASH } from "./findBash";
 import { startProcessGuard } from "./processGuard";
 import { shellQuote } from "./quote";
 import { type Shell, startShell } from "./shell";
@@ -55,17 +56,17 @@ export function createShells(environment: Record<string, string> = {}): Shells {
     shell.ended.then(() => resting.delete(shell));
   }
 
-  function start(): Shell {
-    const shell = startShell(environment);
-    const { pid } = shell;
-    if (pid) {
-      guard.watch(pid);
-      shell.ended.then(() => guard.forget(pid));
-    }
+  function start(): Shell | undefined {
+    const bash = findBash();
+    const shell = bash ? startShell(bash, environment) : undefined;
+    const pid = shell?.pid;
+    if (!shell || !pid) return undefined;
+    guard.watch(pid);
+    shell.ended.then(() => guard.forget(pid));
     return shell;
   }
 
-  function take(): Shell {
+  function take(): Shell | undefined {
     const [known] = resting;
     if (!known) return start();
     const [shell, timer] = known;
@@ -83,11 +84,12 @@ export function createShells(environment: Record<string, string> = {}): Shells {
       `cd ${shellQuote(cwd)} || exit 1`,
     ].join("; ");
     const shell = take();
+    if (!shell) throw new Error(NO_BASH);
     const { group, stdout, stderr, code } = shell.run(`${setUp}; ${text}`);
     const processes = group.then((id) => (id && shell.pid ? { group: id, shell: shell.pid } : null));
 
     /** What a command left running would hold its output open, and nobody would see it any more. */
-    async function end(): Promise<CommandEnd> {
+    const end = async (): Promise<CommandEnd> => {
       const exitCode = await code;
       const started = await processes;
       const leftProcesses = started !== null && (await endWhatIsLeft(started));
@@ -95,7 +97,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
       if (exitCode === null || leftProcesses) shell.close();
       else rest(shell);
       return { code: exitCode, leftProcesses };
-    }
+    };
     const command: RunningCommand = {
       stdout,
       stderr,
@@ -112,7 +114,8 @@ export function createShells(environment: Record<string, string> = {}): Shells {
 
   return {
     warmUp: () => {
-      if (!resting.size) rest(start());
+      const shell = !resting.size && start();
+      if (shell) rest(shell);
     },
     run,
     stopAll: async () => {

@@ -16,6 +16,7 @@ export class Answer {
   reasoning = "";
   calls: AnswerCall[] = [];
   reason: string | undefined;
+  explanation: string | undefined;
   usage: ModelUsage = {};
   firstPartAt: number | undefined;
   private blocks: ContentBlock[] = [];
@@ -49,6 +50,7 @@ export class Answer {
         return;
       case "finish":
         this.reason = part.reason;
+        this.explanation = part.explanation;
         this.usage = part.usage;
         this.providerState = part.providerState;
     }

@@ -48,7 +48,7 @@ export async function askModel(question: Question): Promise<Answer> {
       if (!(error instanceof ModelCallError)) throw error;
       const delay = answer.isShown ? undefined : retryDelay(error, tries);
       answer.discardCalls(true);
-      if (!delay) throw new RunFailure(failureText(error, tries));
+      if (!delay) throw new RunFailure(failureText(error, tries), { cause: error });
       if (delay.kind) {
         const { kind, ms, maxAttempts } = delay;
         emit({ transientRetry: { attempt: tries + 1, maxAttempts, kind, retryInMs: ms } });

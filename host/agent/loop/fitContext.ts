@@ -1,5 +1,5 @@
 import { getUsableInputWindow, isLocalEndpoint, type ModelPreset } from "../../../contract";
-import type { CallModel } from "../../models/modelCall";
+import { type CallModel, isModelGone } from "../../models/modelCall";
 import { RunFailure } from "./askModel";
 import type { Conversation } from "./conversation";
 import type { Emit } from "./events";
@@ -36,14 +36,17 @@ export async function fitContext(
   if (conversation.tokens <= budget) return;
 
   emit({ contextCompacting: true });
-  const writer = summaryWriter(preset, helper);
-  try {
-    await summarize(conversation, budget * KEPT_SHARE, {
+  const summarizeBy = (writer: ModelPreset) =>
+    summarize(conversation, budget * KEPT_SHARE, {
       callModel,
       preset: writer,
       signal,
       onUsage: (spent) => usage.addCost(spent, writer),
     });
+  try {
+    await summarizeBy(summaryWriter(preset, helper)).catch(
+      (error) => helper && isModelGone(error) && summarizeBy(preset),
+    );
   } catch {
     // The check below decides.
   } finally {

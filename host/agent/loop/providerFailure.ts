@@ -18,8 +18,11 @@ export function failureText(error: unknown, attempts: number): string {
   return message;
 }
 
-export const isRateLimit = ({ message, details }: ModelCallError): boolean =>
-  details.status === 429 && !NO_MONEY.test(message);
+/** A limit that time lifts. Where the provider tells how long that takes, its talk of billing is an offer. */
+export function isRateLimit({ message, details: { status, quota, retryAfterMs } }: ModelCallError): boolean {
+  if (status !== 429) return false;
+  return quota ? quota === "passing" : retryAfterMs !== undefined || !NO_MONEY.test(message);
+}
 
 /** What kind of passing trouble this is; nothing when repeating wouldn't help. */
 export function passingTrouble({ details }: ModelCallError): TransientRetry["kind"] | undefined {

@@ -1,6 +1,7 @@
 import {
   isLocalEndpoint,
   type ModelPreset,
+  PROVIDER_DECLINED,
   type RequestUsage,
   TOOL_CANCELLED_BY_USER,
 } from "../../../contract";
@@ -13,6 +14,7 @@ import { askModel, RunFailure } from "./askModel";
 import { Conversation } from "./conversation";
 import type { Emit } from "./events";
 import { fitContext } from "./fitContext";
+import { isPromptCut } from "./isPromptCut";
 import { keepAlive } from "./keepAlive";
 import { linkedAbort } from "./linkedAbort";
 import { runCalls } from "./runCalls";
@@ -139,10 +141,16 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       );
       last = answer;
       if (answer.text) text = answer.text;
-      countUsage(answer, conversation, usage);
+      countUsage(answer, conversation, usage, preset);
       answer.discardCalls(signal.aborted || answer.reason === undefined);
       if (signal.aborted) break;
       answer.discardCutCall();
+      if (answer.reason === "content-filter") {
+        // Calls that a filter cut short may lack the end of their arguments.
+        answer.discardCalls(true);
+        if (!answer.text.trim())
+          throw new RunFailure([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": "));
+      }
 
       if (answer.calls.length && actor) {
         const asked = answer.calls;
@@ -196,12 +204,20 @@ function addAnswer(answer: Answer, conversation: Conversation): void {
 }
 
 /** Where the provider tells no figures, such as for a broken-off answer, they are estimated. */
-function countUsage(answer: Answer, conversation: Conversation, usage: UsageTotals): void {
+function countUsage(
+  answer: Answer,
+  conversation: Conversation,
+  usage: UsageTotals,
+  preset: ModelPreset,
+): void {
   if (answer.firstPartAt === undefined) return;
   const { inputTokens, outputTokens, cachedInputTokens = 0 } = answer.usage;
   const promptTokens = inputTokens ?? conversation.tokens;
+  const isCut = isPromptCut(inputTokens, conversation, preset);
   usage.add({
+    isCut,
     usage: {
+      ...answer.usage,
       inputTokens: promptTokens,
       outputTokens: outputTokens ?? textTokens(answer.text + answer.reasoning),
       cachedInputTokens,
@@ -209,7 +225,7 @@ function countUsage(answer: Answer, conversation: Conversation, usage: UsageTota
     estimated: inputTokens === undefined || outputTokens === undefined,
     streamedMs: performance.now() - answer.firstPartAt,
   });
-  if (inputTokens) conversation.measured(inputTokens);
+  if (inputTokens && !isCut) conversation.measured(inputTokens);
 }
 
 const WINDOW_WORDS: Record<string, string> = {

@@ -3,7 +3,7 @@ import type { ModelMessage } from "../../models/modelCall";
 
 const CHARACTERS_A_TOKEN = 3.5;
 /** About what a picture or a page costs; its bytes say nothing about it. */
-const MEDIA_TOKENS = 1500;
+export const MEDIA_TOKENS = 1500;
 
 const sizes = new WeakMap<ModelMessage, number>();
 
@@ -36,6 +36,15 @@ export function blockTokens(block: ContentBlock): number {
     default:
       return MEDIA_TOKENS;
   }
+}
+
+export function mediaCount(content: unknown): number {
+  if (!Array.isArray(content)) return 0;
+  return (content as ContentBlock[]).reduce(
+    (sum, block) =>
+      sum + (block.type === "tool_result" ? mediaCount(block.content) : Number("source" in block)),
+    0,
+  );
 }
 
 export const resultText = (content: unknown): string =>

@@ -1,5 +1,6 @@
 import type { ModelPreset, RequestUsage } from "../../../contract";
 import type { ModelUsage } from "../../models/modelCall";
+import { priceOf } from "../../models/priceOf";
 
 /** Adds up what a run costs, round by round. */
 export interface UsageTotals {
@@ -11,25 +12,31 @@ export interface UsageTotals {
   readonly cost: number;
 }
 
+type Counted = ModelUsage & Required<Pick<ModelUsage, "inputTokens" | "outputTokens" | "cachedInputTokens">>;
+
 export interface RoundUsage {
-  usage: Required<ModelUsage>;
+  usage: Counted;
   /** the provider told no figures */
   estimated: boolean;
   streamedMs: number;
+  /** the server read only the prompt's end, without a word */
+  isCut?: boolean;
 }
-
-const priceOf = ({ inputTokens = 0, outputTokens = 0 }: ModelUsage, preset: ModelPreset): number =>
-  (inputTokens * (preset.input_cpm ?? 0) + outputTokens * (preset.output_cpm ?? 0)) / 1_000_000;
 
 export function createUsageTotals(preset: ModelPreset): UsageTotals {
   let prompt = 0;
   let completion = 0;
   let cached = 0;
-  let cost = 0;
+  let cost: number | undefined;
+  let promptCutAt: number | undefined;
   let streamedMs = 0;
   let estimated = false;
-  let first: Required<ModelUsage> | undefined;
-  let last: Required<ModelUsage> = { inputTokens: 0, outputTokens: 0, cachedInputTokens: 0 };
+  let first: Counted | undefined;
+  let last: Counted = { inputTokens: 0, outputTokens: 0, cachedInputTokens: 0 };
+  const addCost = (usage: ModelUsage, of: ModelPreset) => {
+    const price = priceOf(usage, of);
+    if (price !== undefined) cost = (cost ?? 0) + price;
+  };
   return {
     add(round) {
       const { usage } = round;
@@ -38,13 +45,12 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
       prompt += usage.inputTokens;
       completion += usage.outputTokens;
       cached += usage.cachedInputTokens;
-      cost += priceOf(usage, preset);
+      addCost(usage, preset);
+      if (round.isCut) promptCutAt = usage.inputTokens;
       streamedMs += round.streamedMs;
       estimated ||= round.estimated;
     },
-    addCost: (usage, of) => {
-      cost += priceOf(usage, of);
-    },
+    addCost,
     live: () => ({
       prompt_tokens: prompt,
       completion_tokens: completion,
@@ -60,6 +66,7 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
       last_round_prompt_tokens: last.inputTokens,
       last_round_completion_tokens: last.outputTokens,
       ...(estimated ? { usageIsEstimated: true } : {}),
+      ...(promptCutAt ? { promptCutAt } : {}),
       cacheMetrics: {
         totalInputTokens: prompt,
         cacheHitRate: prompt > 0 ? (cached / prompt) * 100 : 0,
@@ -68,7 +75,7 @@ export function createUsageTotals(preset: ModelPreset): UsageTotals {
       },
     }),
     get cost() {
-      return cost;
+      return cost ?? 0;
     },
   };
 }

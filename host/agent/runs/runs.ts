@@ -1,5 +1,6 @@
 import type { LLMRequestPayload, ModelPreset } from "../../../contract";
 import type { Caller } from "../../channels";
+import { shortAnswerLimit } from "../../models/callOptions";
 import type { Page, Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
 import type { LoopEvent } from "../loop/events";
@@ -85,6 +86,7 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
       const { usage } = await runLoop({
         preset,
         helper: request.helperModelPreset,
+        standIn: request.standInPreset && sizedFor(request, request.standInPreset),
         messages: request.messages,
         actor: await actorOf(run, request),
         steering,
@@ -124,7 +126,7 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
         id,
         chatId: request.chatId,
         page,
-        preset: { ...modelPreset },
+        preset: sizedFor(request, modelPreset),
         steering: new Steering(),
         abort: new AbortController(),
         isMuted: false,
@@ -161,9 +163,14 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
   };
 }
 
+/** Gateways hold the whole limit of an answer against the credit, and a title needs little of it. */
+const sizedFor = ({ utilityRequest }: LLMRequestPayload, preset: ModelPreset): ModelPreset =>
+  utilityRequest ? { ...preset, max_completion_tokens: shortAnswerLimit(preset) } : { ...preset };
+
 const secretsOf = ({
   modelPreset,
   helperModelPreset,
+  standInPreset,
   availableProviders = [],
 }: LLMRequestPayload): string[] =>
-  [modelPreset, helperModelPreset, ...availableProviders].flatMap((one) => one?.apiKey ?? []);
+  [modelPreset, helperModelPreset, standInPreset, ...availableProviders].flatMap((one) => one?.apiKey ?? []);

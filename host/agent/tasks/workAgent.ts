@@ -57,6 +57,7 @@ export async function workAgent(
       live.start();
       const { text, ranOut, usage } = await runLoop({
         preset,
+        standIn: parent.models?.mode === "helper" ? parent.models.main : undefined,
         messages: [
           { role: "system", content: instructions(project) },
           { role: "user", content: prompt },

@@ -10,8 +10,8 @@ import { type BashServices, createBash } from "./bash";
 import { createCheckTaskOutput } from "./checkTaskOutput";
 import { createEdit } from "./edit";
 import { endTurn } from "./endTurn";
-import { createGlob } from "./glob";
-import { createGrep } from "./grep";
+import { globTool } from "./glob";
+import { grepTool } from "./grep";
 import { createListTasks } from "./listTasks";
 import { createMessageAgent } from "./messageAgent";
 import { createNotebookEdit } from "./notebookEdit";
@@ -42,7 +42,7 @@ export interface ToolServices extends BashServices {
 }
 
 export const allTools = (services: ToolServices): Tool[] => {
-  const { shells, fileChanges, windows, vault, threads, chats, tasks, notifications, agents } = services;
+  const { fileChanges, windows, vault, threads, chats, tasks, notifications, agents } = services;
   const read = createRead(threads);
   return [
     read,
@@ -51,8 +51,8 @@ export const allTools = (services: ToolServices): Tool[] => {
     createEdit(fileChanges),
     createNotebookEdit(fileChanges),
     createBash(services),
-    createGrep(shells),
-    createGlob(shells),
+    grepTool,
+    globTool,
     createWebFetch(threads),
     createSearchWeb(vault),
     askUserQuestion,

@@ -9,8 +9,8 @@ import { createChatPaths } from "../paths/chatPaths";
 import { checkArguments } from "./checkArguments";
 import { createEdit } from "./edit";
 import type { WriteKeeper } from "./fileChange";
-import { createGlob } from "./glob";
-import { createGrep } from "./grep";
+import { globTool } from "./glob";
+import { grepTool } from "./grep";
 import { createNotebookEdit } from "./notebookEdit";
 import { createRead } from "./read";
 import type { PreparedCall, Tool, ToolContext } from "./tool";
@@ -244,7 +244,7 @@ it("finds text and files, and leaves ignored ones out", async () => {
   await put("a.ts", "hay\nneedle's end\n");
   await put("b.js", "needle");
   await utimes(join(project, "a.ts"), 1, 1);
-  const grep = createGrep(shells);
+  const grep = grepTool;
   expect(await use(grep, { pattern: "needle", glob: "*.ts" })).toEqual({
     raw: "a.ts:2:needle's end",
     forModel: "a.ts:2:needle's end",
@@ -254,7 +254,7 @@ it("finds text and files, and leaves ignored ones out", async () => {
   );
   expect((await use(grep, { pattern: "nothing" })).raw).toBe("");
   await expect(use(grep, { pattern: "(" })).rejects.toThrow(/search failed.*unclosed/s);
-  expect((await use(createGlob(shells), { pattern: ["**/*.ts", "*.js"] })).raw).toBe("b.js\na.ts");
+  expect((await use(globTool, { pattern: ["**/*.ts", "*.js"] })).raw).toBe("b.js\na.ts");
   await mkdir(join(project, "src/deep"), { recursive: true });
   await put("src/deep/c.ts", "needle");
   for (const where of [
@@ -262,6 +262,6 @@ it("finds text and files, and leaves ignored ones out", async () => {
     { pattern: join(project, "src/**/*.ts") },
     { pattern: "deep/*.ts", path: "src" },
   ])
-    expect((await use(createGlob(shells), where)).raw).toBe("src/deep/c.ts");
+    expect((await use(globTool, where)).raw).toBe("src/deep/c.ts");
   expect((await use(grep, { pattern: "needle", glob: "src/**/*.ts" })).raw).toBe("src/deep/c.ts:1:needle");
 });

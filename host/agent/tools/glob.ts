@@ -1,6 +1,5 @@
 import { stat } from "node:fs/promises";
 import { relative, resolve } from "node:path";
-import type { Shells } from "../commands/shells";
 import { expandHome } from "../paths/chatPaths";
 import { fileFilter } from "./fileFilter";
 import { readingConsent } from "./readingConsent";
@@ -11,7 +10,7 @@ const MOST_FILES = 500;
 /** Finding the newest among more files would take longer than it's worth. */
 const MOST_LISTED = 20_000;
 
-export const createGlob = (shells: Shells): Tool => ({
+export const globTool: Tool = {
   name: "Glob",
   description:
     'Finds files by name, such as "**/*.test.ts", the newest first. Ignored files are left out. Give a list to look for several patterns at once.',
@@ -36,7 +35,7 @@ export const createGlob = (shells: Shells): Tool => ({
     return {
       consent: await readingConsent("Glob", [folder], context),
       run: async () => {
-        const { lines, cut } = await runRipgrep(shells, { args, filter, most: MOST_LISTED }, context);
+        const { lines, cut } = await runRipgrep({ args, filter, most: MOST_LISTED }, context);
         const files = lines.map((line) => line.replace(/^\.\//, ""));
         const newest = cut ? files : await sortByAge(files, context.projectDir);
         const shown = newest.slice(0, MOST_FILES);
@@ -49,7 +48,7 @@ export const createGlob = (shells: Shells): Tool => ({
       },
     };
   },
-});
+};
 
 /** Models often write a pattern with the whole path. */
 function countFrom(folder: string, glob: string, label: string): string {

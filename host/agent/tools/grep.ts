@@ -1,4 +1,3 @@
-import type { Shells } from "../commands/shells";
 import { fileFilter } from "./fileFilter";
 import { readingConsent } from "./readingConsent";
 import { runRipgrep } from "./runRipgrep";
@@ -7,7 +6,7 @@ import type { Tool } from "./tool";
 const MOST_MATCHES = 300;
 const LONGEST_LINE = 400;
 
-export const createGrep = (shells: Shells): Tool => ({
+export const grepTool: Tool = {
   name: "Grep",
   description:
     "Searches the text of files by regular expression (ripgrep). Ignored and hidden files are left out. Gives one match a line as path:line:text, or only the paths of the files. Search for several patterns with one call by giving a list.",
@@ -50,11 +49,11 @@ export const createGrep = (shells: Shells): Tool => ({
     return {
       consent: await readingConsent("Grep", places, context),
       run: async () => {
-        const found = await runRipgrep(shells, { args, filter, most }, context);
+        const found = await runRipgrep({ args, filter, most }, context);
         const text = found.lines.map((line) => line.replace(/^\.\//, "")).join("\n");
         const note = found.cut ? `\n[Only the first ${most} lines; narrow the search to see others.]` : "";
         return { raw: text, forModel: text ? text + note : "No match." };
       },
     };
   },
-});
+};

@@ -1,7 +1,6 @@
-import { finished } from "node:stream/promises";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { rgPath } from "@vscode/ripgrep";
-import { shellQuote } from "../commands/quote";
-import type { Shells } from "../commands/shells";
 import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
@@ -18,16 +17,20 @@ const pathOf = (line: string): string => line.split("\0", 1)[0];
 
 /** Runs ripgrep in the project and ends it as soon as it has found enough. */
 export async function runRipgrep(
-  shells: Shells,
   { args, filter, most }: { args: string[]; filter: FileFilter; most: number },
   { projectDir, signal }: ToolContext,
 ): Promise<FoundLines> {
   signal.throwIfAborted();
-  const command = shells.run({
-    text: `exec ${[rgPath, "--no-config", "--color=never", "--null", ...filter.args, ...args].map(shellQuote).join(" ")}`,
-    cwd: projectDir,
-  });
-  signal.addEventListener("abort", command.stop, { once: true });
+  const command = spawn(
+    rgPath,
+    ["--no-config", "--color=never", "--null", "--path-separator=/", ...filter.args, ...args],
+    {
+      cwd: projectDir,
+      stdio: ["ignore", "pipe", "pipe"],
+      windowsHide: true,
+      signal,
+    },
+  );
   // Lists of files have nothing but NULs between the paths.
   const separator = args.some((arg) => arg === "--files" || arg === "--files-with-matches") ? "\0" : "\n";
   const lines: string[] = [];
@@ -42,13 +45,15 @@ export async function runRipgrep(
     if (lines.length <= most) return;
     cut = true;
     lines.length = most;
-    command.stop();
+    command.kill();
   });
   command.stderr.setEncoding("utf8").on("data", (text: string) => {
     complaint = (complaint + text).slice(0, 2000);
   });
-  const [{ code }] = await Promise.all([command.ended, finished(command.stdout), finished(command.stderr)]);
-  signal.removeEventListener("abort", command.stop);
+  const [code] = await once(command, "close").catch((error: Error) => {
+    complaint = error.message;
+    return [null];
+  });
   signal.throwIfAborted();
   if (!cut && code !== 0 && code !== NOTHING_FOUND && !lines.length)
     throw new ToolError(`The search failed: ${complaint.trim() || `exit code ${code}`}`);

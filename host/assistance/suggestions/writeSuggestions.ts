@@ -8,6 +8,7 @@ import type {
   UserMessageData,
 } from "../../../contract";
 import type { Chats } from "../../chats/chats";
+import { shortAnswerLimit } from "../../models/callOptions";
 import type { CallModel } from "../../models/modelCall";
 
 export const KINDS = ["continuation", "project-state", "stretch"] as const;
@@ -42,6 +43,7 @@ export async function writeSuggestions(
       { role: "user", content: await describe(project, context, services.chats) },
     ],
     tools: [],
+    maxOutputTokens: shortAnswerLimit(services.preset),
     signal: AbortSignal.timeout(WAIT_MS),
   }))
     if (part.type === "text") answer += part.text;

@@ -1,12 +1,20 @@
 import { setTimeout as wait } from "node:timers/promises";
-import { type KeyCheckResult, modelInfoUrlCandidates } from "../../../contract";
+import {
+  type DiscoveredModel,
+  isRecord,
+  type KeyCheckResult,
+  modelInfoUrlCandidates,
+} from "../../../contract";
 import type { ModelCallError } from "../modelCall";
 import { anthropicHeaders } from "./anthropicHeaders";
 import { askForJson } from "./askForJson";
+import { readModelList } from "./readModelList";
 
 interface Question {
   url: string;
   headers: Record<string, string>;
+  /** where the models are listed, when the answer isn't that list */
+  listUrl?: string;
 }
 
 /** A question that only a working key gets answered. */
@@ -15,12 +23,12 @@ function question(provider: string, endpoint: string, apiKey: string): Question 
   const bearer = { authorization: `Bearer ${apiKey}` };
   switch (provider) {
     case "Anthropic":
-      return { url: `${first}/models`, headers: anthropicHeaders(apiKey) };
+      return { url: `${first}/models?limit=1000`, headers: anthropicHeaders(apiKey) };
     case "Google":
-      return { url: `${plain}/models`, headers: { "x-goog-api-key": apiKey } };
+      return { url: `${plain}/models?pageSize=1000`, headers: { "x-goog-api-key": apiKey } };
     case "OpenRouter":
       // its list of models is public
-      return { url: `${first}/key`, headers: bearer };
+      return { url: `${first}/key`, headers: bearer, listUrl: `${first}/models` };
     default:
       return { url: `${first}/models`, headers: bearer };
   }
@@ -32,13 +40,14 @@ const PAUSES_MS = [0, 500, 1500];
 /** An "invalid" is kept and never checked again by itself, so a mere outage gets more than one chance. */
 export async function checkKey(provider: string, endpoint = "", apiKey = ""): Promise<KeyCheckResult> {
   if (!endpoint.trim()) return { ok: false, error: "This provider has no address yet." };
-  const { url, headers } = question(provider, endpoint, apiKey);
+  const { url, headers, listUrl } = question(provider, endpoint, apiKey);
+  const ask = (url: string) => askForJson({ url, headers, apiKey, signal: AbortSignal.timeout(ANSWER_MS) });
   let failure: ModelCallError | undefined;
   for (const pause of PAUSES_MS) {
     await wait(pause);
     try {
-      await askForJson({ url, headers, apiKey, signal: AbortSignal.timeout(ANSWER_MS) });
-      return { ok: true };
+      const answer = await ask(url);
+      return { ok: true, models: completeList(listUrl ? await ask(listUrl).catch(() => undefined) : answer) };
     } catch (error) {
       failure = error as ModelCallError;
       const { status = 0 } = failure.details;
@@ -47,4 +56,10 @@ export async function checkKey(provider: string, endpoint = "", apiKey = ""): Pr
     }
   }
   return { ok: false, error: failure?.message };
+}
+
+/** Nothing for a first page: what it lacks may still be there. */
+function completeList(listing: unknown): DiscoveredModel[] | undefined {
+  if (isRecord(listing) && (listing.has_more || listing.nextPageToken)) return undefined;
+  return readModelList(listing)?.map((model) => ({ ...model, id: model.id.replace(/^models\//, "") }));
 }

@@ -26,7 +26,10 @@ const VENDORS = {
   Deepseek: "https://api.deepseek.com/v1",
 };
 it.each(Object.entries(VENDORS))("tells a working key of %s from a wrong one", async (name, endpoint) => {
-  expect(await checkKey(name, endpoint, "good-key")).toEqual({ ok: true });
+  expect(await checkKey(name, endpoint, "good-key")).toMatchObject({
+    ok: true,
+    models: [{ id: "text-embedding-3" }, { id: "chat" }],
+  });
   expect(await checkKey(name, endpoint, "wrong-key")).toMatchObject({ ok: false, error: "Invalid API key" });
 });
 
@@ -64,6 +67,7 @@ it("finds a server on this machine by its port, without what can't chat", async 
     port,
     models: [{ name: "chat", maxTokens: 32_768, maxOutTokens: 8192 }],
   });
+  expect((await probeLocalModels(port, [port])).port).not.toBe(port);
 });
 
 it.each([

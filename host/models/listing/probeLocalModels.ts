@@ -8,8 +8,11 @@ const USUAL_PORTS = [11434, 1234, 8000, 8080];
 const ANSWER_MS = 800;
 const UNKNOWN_WINDOW = 8192;
 
-export async function probeLocalModels(lastPort?: number): Promise<LocalModelsFound> {
-  const ports = [...new Set([...(lastPort ? [lastPort] : []), ...USUAL_PORTS])];
+/** `taken` are the ports of servers that the user has added as providers of their own. */
+export async function probeLocalModels(lastPort?: number, taken: number[] = []): Promise<LocalModelsFound> {
+  const ports = [...new Set([...(lastPort ? [lastPort] : []), ...USUAL_PORTS])].filter(
+    (port) => !taken.includes(port),
+  );
   const signal = AbortSignal.timeout(ANSWER_MS);
   const found = await Promise.all(ports.map((port) => modelsAt(port, signal)));
   const at = found.findIndex((models) => models.length > 0);

@@ -32,6 +32,7 @@ function readModel(entry: Entry): DiscoveredModel[] {
   const inputs = textList(find("input_modalities", "inputModalities"));
   const abilities = { ...switchedOn(entry.capabilities), ...switchedOn(entry.supported_parameters) };
   const image = inputs?.includes("image") ?? abilities.vision;
+  const canWrite = textList(entry.supportedGenerationMethods)?.includes("generateContent") ?? true;
 
   return [
     withoutGaps({
@@ -52,7 +53,8 @@ function readModel(entry: Entry): DiscoveredModel[] {
       input_cpm: price("prompt", "input_cost_per_token"),
       output_cpm: price("completion", "output_cost_per_token"),
       visionEnabled: image,
-      outputModalities: textList(find("output_modalities", "outputModalities")),
+      outputModalities:
+        textList(find("output_modalities", "outputModalities")) ?? (canWrite ? undefined : ["other"]),
       capabilities: withoutGaps({
         supportsImage: image,
         supportsPdf: inputs?.includes("file") || undefined,

@@ -33,9 +33,12 @@ export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
       turns.push({
         role: message.role === "assistant" ? "assistant" : "user",
         parts: await partsOf(message),
+        isOfThisRun: message.providerState !== undefined,
       });
 
-    const prompt: LanguageModelV3Prompt = orderTurns(turns).flatMap(toMessages);
+    const prompt: LanguageModelV3Prompt = orderTurns(turns, reader).flatMap((turn) =>
+      toMessages(turn, reader),
+    );
     if (reader.thinkingOff) prompt.forEach(turnThinkingOff);
     const instructions = (await Promise.all(system.map(partsOf)))
       .flat()
@@ -49,14 +52,25 @@ export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
 
 const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart => part.type === "tool-result";
 
-function toMessages({ role, parts }: Turn): LanguageModelV3Message[] {
-  if (role === "assistant") return [{ role, content: parts }];
+function toMessages({ role, parts }: Turn, reader: Reader): LanguageModelV3Message[] {
+  if (role === "assistant")
+    return [{ role, content: parts, providerOptions: reasoningFields(parts, reader) }];
   const results = parts.filter(isResult);
   const others = parts.filter((part) => part.type === "text" || part.type === "file");
   return [
     ...(results.length ? [{ role: "tool" as const, content: results }] : []),
     ...(others.length ? [{ role: "user" as const, content: others }] : []),
   ];
+}
+
+/** A server that demands reasoning takes any; the history doesn't have it for every answer. */
+function reasoningFields(parts: MessagePart[], { reasoning }: Reader): SharedV3ProviderOptions | undefined {
+  if (reasoning === "none") return undefined;
+  const fields = Object.assign(
+    reasoning === "always" ? { reasoning_content: "..." } : {},
+    ...parts.map((part) => part.type === "reasoning" && part.providerOptions?.openaiCompatible),
+  );
+  return Object.keys(fields).length ? { openaiCompatible: fields } : undefined;
 }
 
 /** In every turn, so that a local server finds the same beginning again and needn't read it anew. */

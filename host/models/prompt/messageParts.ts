@@ -8,7 +8,8 @@ import type {
 import type { ContentBlock } from "../../../contract";
 import type { ModelMessage } from "../modelCall";
 import { mediaPart } from "./mediaPart";
-import { stateFor } from "./providerState";
+import { withPhases } from "./phases";
+import { type ProviderState, stateFor } from "./providerState";
 import type { Reader } from "./reader";
 import type { MediaFolder } from "./readMedia";
 import { wireToolName } from "./toolName";
@@ -35,7 +36,7 @@ export async function messageParts(
   for (const block of blocks)
     switch (block.type) {
       case "text":
-        if (block.text.trim()) parts.push(textPart(block));
+        parts.push(textPart(block));
         break;
       case "tool_use": {
         if (!reader.tools) {
@@ -66,11 +67,26 @@ export async function messageParts(
       case "file":
         parts.push(await mediaPart(block, reader, mediaFolder));
     }
-  if (reader.protocol !== "openai-chat-completions") return parts;
-  const spoken = parts.filter((part) => part.type !== "reasoning");
-  if (!calls || !reader.reasoningWithCalls) return spoken;
-  const thought = parts.map((part) => (part.type === "reasoning" ? part.text : "")).join("");
-  return [{ type: "reasoning", text: thought || message.reasoning_content || "..." }, ...spoken];
+  const phased = message.role === "assistant" ? withPhases(parts, state?.texts, reader) : parts;
+  const filled = phased.filter((part) => part.type !== "text" || part.text.trim());
+  if (reader.protocol !== "openai-chat-completions") return filled;
+  const spoken = filled.filter((part) => part.type !== "reasoning");
+  return spoken.length ? [...chatReasoningPart(message, state, calls > 0, reader), ...spoken] : [];
+}
+
+/** It has no text of its own: its options are the fields of the message that it will stand in. */
+function chatReasoningPart(
+  { reasoning_content: told }: ModelMessage,
+  state: ProviderState | undefined,
+  hasCalls: boolean,
+  { reasoning }: Reader,
+): LanguageModelV3ReasoningPart[] {
+  const fields =
+    reasoning === "always" || (reasoning === "as it came" && hasCalls) ? { ...state?.chatReasoning } : {};
+  if (reasoning === "always" && (fields.reasoning || told))
+    fields.reasoning_content ??= fields.reasoning ?? told;
+  if (!Object.keys(fields).length) return [];
+  return [{ type: "reasoning", text: "", providerOptions: { openaiCompatible: fields } }];
 }
 
 const textPart = ({

@@ -3,6 +3,7 @@ import type {
   LanguageModelV3StreamPart,
   SharedV3ProviderMetadata,
 } from "@ai-sdk/provider";
+import { type ChatReasoning, gatherChatReasoning } from "./chatReasoning";
 import type { Reader } from "./reader";
 
 /**
@@ -13,6 +14,14 @@ export interface ProviderState {
   owner: string;
   /** by the calls' ids */
   calls: Record<string, CallState>;
+  chatReasoning: ChatReasoning;
+  /** the messages that the answer's text came in, in order */
+  texts: SaidText[];
+}
+
+export interface SaidText {
+  length: number;
+  phase?: string;
 }
 
 interface CallState {
@@ -27,13 +36,28 @@ export function stateFor(state: unknown, reader: Reader): ProviderState | undefi
 
 type ReasoningStreamPart = Extract<LanguageModelV3StreamPart, { type: `reasoning-${string}` }>;
 
+type TextStreamPart = Extract<LanguageModelV3StreamPart, { type: `text-${string}` }>;
+
 /** Gathers the state of an answer while it streams. */
 export class StateCollector {
   readonly state: ProviderState;
   private thoughts = new Map<string, LanguageModelV3ReasoningPart>();
 
   constructor(owner: string) {
-    this.state = { owner, calls: {} };
+    this.state = { owner, calls: {}, chatReasoning: {}, texts: [] };
+  }
+
+  chunk(raw: unknown): void {
+    gatherChatReasoning(this.state.chatReasoning, raw);
+  }
+
+  say(part: TextStreamPart): void {
+    const { texts } = this.state;
+    if (part.type === "text-start" || !texts.length) texts.push({ length: 0 });
+    const text = texts[texts.length - 1];
+    if (part.type === "text-delta") text.length += part.delta.length;
+    const phase = part.providerMetadata?.openai?.phase;
+    if (typeof phase === "string") text.phase = phase;
   }
 
   /** A signature can come with any part of a thought. */

@@ -1,5 +1,7 @@
 import type { ModelPreset } from "../../../contract";
+import type { Extra } from "../extras";
 import type { Protocol } from "../protocol";
+import { habitsOf } from "../vendors";
 
 /** What matters about the model that will read a conversation. */
 export interface Reader {
@@ -11,23 +13,41 @@ export interface Reader {
   videos: boolean;
   /** without tools, earlier calls are told as text: some providers refuse calls of tools they don't know */
   tools: boolean;
-  /** wants its reasoning back with its tool calls */
-  reasoningWithCalls: boolean;
+  /** over chat completions: gets none of its reasoning back, what came with its calls, or some with every answer */
+  reasoning: "none" | "as it came" | "always";
+  numbersCalls: boolean;
+  hasPhases: boolean;
   /** thinks unless told not to, and takes the word in the user's text */
   thinkingOff: boolean;
 }
 
-export function readerOf(preset: ModelPreset, protocol: Protocol, tools: boolean): Reader {
+export function readerOf(
+  preset: ModelPreset,
+  protocol: Protocol,
+  tools: boolean,
+  refused: Set<Extra>,
+): Reader {
   const can = preset.capabilities ?? {};
+  const habits = habitsOf(preset);
+  const isChat = protocol === "openai-chat-completions";
+  const demandsReasoning =
+    can.requiresReasoningContentWithToolCalls || habits.demandsReasoning || refused.has("bare answers");
   return {
     protocol,
     stateOwner: `${protocol} ${preset.provider_id} ${preset.model}`,
     images: preset.visionEnabled !== false && can.supportsImage !== false,
     // many servers that speak chat completions fail on documents
-    pdfs: protocol === "openai-chat-completions" ? can.supportsPdf === true : can.supportsPdf !== false,
+    pdfs: isChat ? can.supportsPdf === true : can.supportsPdf !== false,
     videos: protocol === "google" && can.supportsVideo !== false,
     tools,
-    reasoningWithCalls: can.requiresReasoningContentWithToolCalls === true,
+    reasoning:
+      !isChat || !tools || refused.has("returned reasoning")
+        ? "none"
+        : demandsReasoning
+          ? "always"
+          : "as it came",
+    numbersCalls: isChat && habits.numbersCalls === true,
+    hasPhases: protocol === "openai-responses" && habits.hasPhases === true,
     thinkingOff: preset.supportsReasoningEffort === true && preset.reasoning_effort === "off",
   };
 }

@@ -1,30 +1,64 @@
 import type { LanguageModelV3ToolCallPart, LanguageModelV3ToolResultPart } from "@ai-sdk/provider";
 import type { MessagePart } from "./messageParts";
+import type { Reader } from "./reader";
 import { wireId } from "./wireId";
 
 export interface Turn {
   role: "user" | "assistant";
   parts: MessagePart[];
+  /** an answer as the model gave it, not a stored reply with all its rounds folded into one */
+  isOfThisRun?: boolean;
+  /** holds a message of the user, and not only what came with results */
+  isSpoken?: boolean;
 }
 
 /**
  * Makes a conversation that every provider takes: turns alternate, begin and end with the user, and each
  * tool call has exactly one result, at the beginning of the next turn.
  */
-export function orderTurns(messages: Turn[]): Turn[] {
+export function orderTurns(messages: Turn[], reader: Reader): Turn[] {
   const turns: Turn[] = [];
-  for (const { role, parts } of messages) {
+  for (const { role, parts, isOfThisRun } of messages) {
     if (!parts.length) continue;
-    const last = turns.at(-1);
-    if (last?.role === role) last.parts.push(...parts);
-    else turns.push({ role, parts: [...parts] });
+    if (turns.at(-1)?.role !== role) turns.push({ role, parts: [] });
+    const turn = turns[turns.length - 1];
+    turn.parts.push(...parts);
+    turn.isOfThisRun ||= isOfThisRun;
+    turn.isSpoken ||= role === "user" && !parts.some(isResult);
   }
   if (turns[0]?.role !== "user") turns.unshift(said("The conversation so far:"));
   if (turns.at(-1)?.role !== "user") turns.push({ role: "user", parts: [] });
-  pairCalls(turns);
+  pairCalls(turns, reader);
   const end = turns.at(-1) as Turn;
   if (!end.parts.length) end.parts.push(...said("Continue.").parts);
-  return turns;
+  return answerResults(turns, reader);
+}
+
+/**
+ * What a reply said after its last call rests on that call's result, so it goes after it. And some models
+ * refuse a word of the user that follows a result directly.
+ */
+function answerResults(turns: Turn[], { protocol }: Reader): Turn[] {
+  return turns.flatMap((turn, index): Turn[] => {
+    const results = turn.parts.filter(isResult);
+    if (!results.length) return [turn];
+    const [asked, next] = [turns[index - 1], turns[index + 1]];
+    const rest = turn.parts.slice(results.length);
+    const takeClosing = () =>
+      asked.isOfThisRun ? [] : asked.parts.splice(asked.parts.findLastIndex(isCall) + 1);
+    if (!rest.length && next && !next.isOfThisRun) next.parts.unshift(...takeClosing());
+    // The other protocols take what belongs to results in one message with them.
+    if (!rest.length || (!turn.isSpoken && protocol !== "openai-chat-completions")) return [turn];
+    const closing = takeClosing();
+    return [
+      { role: "user", parts: results },
+      {
+        role: "assistant",
+        parts: closing.length ? closing : [{ type: "text", text: "I have the results." }],
+      },
+      { role: "user", parts: rest },
+    ];
+  });
 }
 
 const said = (text: string): Turn => ({ role: "user", parts: [{ type: "text", text }] });
@@ -32,8 +66,9 @@ const said = (text: string): Turn => ({ role: "user", parts: [{ type: "text", te
 const isCall = (part: MessagePart): part is LanguageModelV3ToolCallPart => part.type === "tool-call";
 const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart => part.type === "tool-result";
 
-/** Also gives calls and results ids that are unique and fit every provider. */
-function pairCalls(turns: Turn[]): void {
+/** Also gives calls and results ids that are unique and fit the reader. */
+function pairCalls(turns: Turn[], { numbersCalls }: Reader): void {
+  let count = 0;
   const used = new Map<string, number>();
   turns.forEach((turn, index) => {
     if (turn.role !== "user") return;
@@ -46,7 +81,9 @@ function pairCalls(turns: Turn[]): void {
       used.set(call.toolCallId, times + 1);
       return {
         ...(result ?? missingResult),
-        toolCallId: wireId(times ? `${call.toolCallId}#${times}` : call.toolCallId),
+        toolCallId: numbersCalls
+          ? `functions.${call.toolName}:${count++}`
+          : wireId(times ? `${call.toolCallId}#${times}` : call.toolCallId),
         toolName: call.toolName,
       };
     });

@@ -1,9 +1,10 @@
 import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { everydayAnswer } from "./everyday";
-import { DEFAULT_MODELS, type ListedModel, listing } from "./listings";
+import { type ListedModel, listing, modelsAt } from "./listings";
 import { play } from "./play";
 import type { Part, Script, SeenRequest } from "./script";
+import { type Vendor, vendorAt } from "./vendors";
 import { anthropicMessages } from "./wire/anthropicMessages";
 import { chatCompletions } from "./wire/chatCompletions";
 import { Problems, type WireForm } from "./wire/form";
@@ -12,6 +13,7 @@ import { openaiResponses } from "./wire/openaiResponses";
 
 export type { ListedModel } from "./listings";
 export type { Part, Script, SeenMessage, SeenRequest, Stop, Usage } from "./script";
+export { VENDORS, type Vendor } from "./vendors";
 
 const FORMS: WireForm[] = [anthropicMessages, chatCompletions, openaiResponses, google];
 
@@ -19,12 +21,14 @@ export interface ProviderOptions {
   port?: number;
   /** protocols it answers; others get a 404 */
   speaks?: SeenRequest["protocol"][];
-  /** null for a provider that doesn't list its models */
+  /** by default a known vendor's catalogue, or two practice models; null for a provider that lists none */
   models?: ListedModel[] | null;
   /** refused with a 401: by default a missing key when another host than this machine was asked, and "wrong-key" */
   acceptsKey?: (key: string, host: string) => boolean;
   /** milliseconds between two words */
   pace?: number;
+  /** whose rules hold; by default those of the host that was asked */
+  vendor?: Vendor;
 }
 
 /** A model provider on this machine that speaks four protocols, plays scripts and refuses what real ones refuse. */
@@ -49,7 +53,7 @@ export interface ScriptedProvider {
 }
 
 export async function startProvider(options: ProviderOptions = {}): Promise<ScriptedProvider> {
-  const { speaks, models = DEFAULT_MODELS, acceptsKey = defaultKeyRule, pace = 0 } = options;
+  const { speaks, models, acceptsKey = defaultKeyRule, pace = 0 } = options;
   const rules: { fits: (request: SeenRequest) => boolean; script: Script }[] = [];
   const queue: { rounds: boolean; parts: Part[] }[] = [];
   const requests: SeenRequest[] = [];
@@ -76,7 +80,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
 
     if (incoming.method === "GET") {
       const key = headers["x-goog-api-key"] ?? anthropicMessages.key(headers);
-      const answer = models && listing(path, headers, models);
+      const answer = models !== null && listing(path, headers, models ?? modelsAt(host));
       if (!answer) return json(404, { error: { message: "Not found" } });
       // OpenRouter shows its models to everyone
       const open = path.endsWith("/api/v1/models");
@@ -101,13 +105,14 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
       problems: problems.list,
       receivedAt,
     };
-    form.check(parsedBody, problems, headers);
+    const vendor = options.vendor ?? vendorAt(host);
+    form.check(parsedBody, problems, headers, vendor);
     requests.push(request);
     for (const check of waiting) check();
     if (!acceptsKey(request.key, host))
       return json(401, form.refusal(401, "Invalid API key", "authentication_error", "invalid_api_key"));
     if (problems.list.length) return json(400, form.refusal(400, problems.list.join("; ")));
-    await play(scriptFor(request), request, form, response, pace);
+    await play(scriptFor(request), request, form, response, pace, vendor);
   });
 
   await new Promise<void>((resolve, reject) => {

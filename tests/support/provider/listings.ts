@@ -1,3 +1,4 @@
+import { PREDEFINED_PROVIDERS } from "../../../window/catalogue/predefined";
 import type { Json } from "./wire/form";
 
 export interface ListedModel {
@@ -10,10 +11,18 @@ export interface ListedModel {
   more?: Record<string, unknown>;
 }
 
-export const DEFAULT_MODELS: ListedModel[] = [
+const DEFAULT_MODELS: ListedModel[] = [
   { id: "practice-large", context: 200_000, output: 32_000 },
   { id: "practice-small", context: 32_768, output: 4_096 },
 ];
+
+export function modelsAt(host: string): ListedModel[] {
+  const vendor = PREDEFINED_PROVIDERS.find(
+    ({ apiEndpoint, isLocal, isVantreProvider }) =>
+      !isLocal && !isVantreProvider && new URL(apiEndpoint).host === host,
+  );
+  return vendor?.models.map(({ name }) => ({ id: name })) ?? DEFAULT_MODELS;
+}
 
 /** What a GET answers: the lists of models of each vendor, and the check of a key. */
 export function listing(path: string, headers: Record<string, string>, models: ListedModel[]): Json {

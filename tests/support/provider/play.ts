@@ -1,6 +1,7 @@
 import type { ServerResponse } from "node:http";
 import { setTimeout as wait } from "node:timers/promises";
 import type { Part, SeenRequest, Stop, Usage } from "./script";
+import type { Vendor } from "./vendors";
 import { freshId, type WireForm } from "./wire/form";
 
 const now = () => performance.timeOrigin + performance.now();
@@ -12,13 +13,21 @@ export async function play(
   form: WireForm,
   response: ServerResponse,
   pace: number,
+  vendor: Vendor,
 ): Promise<void> {
   const usage = totalUsage(parts, request);
+  usage.input = Math.min(usage.input, vendor.silentWindow ?? usage.input);
   let stop: Stop | undefined;
-  const answer = form.answer((data, event) => {
-    const text = typeof data === "string" ? data : JSON.stringify(data);
-    response.write(`${event ? `event: ${event}\n` : ""}data: ${text}\n\n`);
-  }, request.model);
+  let explanation: string | undefined;
+  const answer = form.answer(
+    (data, event) => {
+      const text = typeof data === "string" ? data : JSON.stringify(data);
+      response.write(`${event ? `event: ${event}\n` : ""}data: ${text}\n\n`);
+    },
+    request.model,
+    vendor,
+    parts.some((part) => typeof part === "object" && "call" in part),
+  );
 
   const begin = () => {
     if (response.headersSent) return;
@@ -44,7 +53,7 @@ export async function play(
       const input = typeof part.input === "string" ? part.input : JSON.stringify(part.input ?? {});
       answer.call(part.id ?? freshId("call_"), part.call, input.match(/.{1,200}/gs) ?? []);
     } else if ("pause" in part) await wait(part.pause);
-    else if ("stop" in part) stop = part.stop;
+    else if ("stop" in part) ({ stop, explanation } = part);
     else if ("errorEvent" in part) {
       begin();
       answer.error(part.errorEvent, part.type);
@@ -59,14 +68,15 @@ export async function play(
       await new Promise((resolve) => response.once("close", resolve));
       return;
     } else if ("refuse" in part) {
-      const { refuse, message = "Refused by the script", type, code, headers } = part;
+      const { refuse, message = "Refused by the script", type, code, headers, more } = part;
       response.writeHead(refuse, { "content-type": "application/json", ...headers });
-      response.end(JSON.stringify(form.refusal(refuse, message, type, code)));
+      const refusal = form.refusal(refuse, message, type, code);
+      response.end(JSON.stringify({ ...refusal, error: { ...refusal.error, ...more } }));
       return;
     }
   }
   begin();
-  answer.end(stop, usage);
+  answer.end(stop, usage, explanation);
   response.end();
   request.answeredAt = now();
 }

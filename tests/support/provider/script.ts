@@ -15,7 +15,7 @@ export type Part =
   | { pause: number }
   | { usage: Partial<Usage> }
   /** why the model stops; without it, the reason that fits what it did */
-  | { stop: Stop }
+  | { stop: Stop; explanation?: string }
   /** an error inside the running stream */
   | { errorEvent: string; type?: string }
   /** closes the connection without an end */
@@ -23,7 +23,15 @@ export type Part =
   /** never goes on, until the client gives up */
   | { silence: true }
   /** an error status in place of an answer */
-  | { refuse: number; message?: string; type?: string; code?: string; headers?: Record<string, string> };
+  | {
+      refuse: number;
+      message?: string;
+      type?: string;
+      code?: string;
+      headers?: Record<string, string>;
+      /** more fields of the error */
+      more?: object;
+    };
 
 /** The first two are told in each provider's own words; any other text goes out as it stands. */
 export type Stop = "length" | "content_filter" | (string & {});
@@ -33,6 +41,11 @@ export interface Usage {
   input: number;
   output: number;
   cached: number;
+  cacheWritten?: number;
+  /** among the output */
+  reasoning?: number;
+  /** dollars, as a gateway tells them */
+  cost?: number;
 }
 
 /** A request as the provider saw it, in one form for all four protocols. */

@@ -28,18 +28,23 @@ export interface ProviderWithModel {
 
 const MOST_PRICE_FOR_HELPER = 10;
 
+const choosable = (providers: readonly ModelProvider[], states: KeyValidationStates): ModelProvider[] =>
+  providers
+    .filter((provider) => isProviderValid(states, provider))
+    .map((provider) => ({ ...provider, models: provider.models.filter(({ isRetired }) => !isRetired) }));
+
 /** The model for chats when the user has chosen none. */
 export function selectDefaultModel(
   providers: readonly ModelProvider[],
   states: KeyValidationStates,
   tier?: string | null,
 ): DefaultModelChoice {
-  const valid = providers.filter((provider) => isProviderValid(states, provider));
+  const valid = choosable(providers, states);
   const hosted = findHosted(valid, tier ? MODEL_TIER_IDS[tier] : DEFAULT_VANTRE_MODEL_ID);
   if (hosted) return chosen(hosted, "vantre_preferred");
   const best = bestInTier(valid, "large") ?? bestInTier(valid, "medium");
   if (best) return chosen(best, "best_in_tier");
-  const [provider] = valid;
+  const provider = valid.find(({ models }) => models.length > 0) ?? valid[0];
   const model = provider?.models.find(isChatModel) ?? provider?.models[0];
   if (provider && model) return chosen({ provider, model }, "fallback_first");
   return { preset: null, reason: "no_valid_provider", details: provider && "Valid provider has no models" };
@@ -50,7 +55,7 @@ export function selectDefaultMergeModel(
   providers: readonly ModelProvider[],
   states: KeyValidationStates,
 ): DefaultModelChoice {
-  const choice = chooseMergeModel(providers.filter((provider) => isProviderValid(states, provider)));
+  const choice = chooseMergeModel(choosable(providers, states));
   return choice.preset ? { ...choice, preset: { ...choice.preset, reasoning_effort: "low" } } : choice;
 }
 

@@ -53,6 +53,7 @@ function readUsage(usage: Partial<MessageUsage> | undefined): MessageUsage | und
     completionTokens,
     ...(isNumber(lastRoundPromptTokens) && lastRoundPromptTokens > 0 && { lastRoundPromptTokens }),
     ...(Number.isFinite(lastRoundCompletionTokens) && { lastRoundCompletionTokens }),
+    ...(isAboveZero(usage?.promptCutAt) && { promptCutAt: usage.promptCutAt }),
   };
 }
 

@@ -1,5 +1,5 @@
 import { isRecord, normalizeCompanionConfig, normalizePreferences } from "../../../contract";
-import { PREDEFINED_PROVIDERS } from "../../catalogue";
+import { PREDEFINED_PROVIDERS, readModelListings, withModelListings } from "../../catalogue";
 import { initialSettings } from "../settings/host";
 import { readGlobalDictationSettings } from "../settings/voiceConfig";
 import { attachApiKeys } from "./providers/apiKeys";
@@ -12,12 +12,17 @@ export function createInitialState(): GlobalState {
   const stored = initialSettings();
   const providerApiKeys = isRecord(stored.providerApiKeys) ? { ...stored.providerApiKeys } : {};
   const customProviders = Array.isArray(stored.customProviders) ? stored.customProviders : [];
-  const providers = attachApiKeys([...PREDEFINED_PROVIDERS, ...customProviders], providerApiKeys);
+  const modelListings = readModelListings(stored.modelListings);
+  const providers = attachApiKeys(
+    [...withModelListings(PREDEFINED_PROVIDERS, modelListings), ...customProviders],
+    providerApiKeys,
+  );
   return {
     ...normalizePreferences(stored.preferences),
     hasBraveSearchApiKey: false,
     ...readGlobalDictationSettings(stored.voiceConfig),
     providers,
+    modelListings,
     mediaRejections: {},
     apiKeyValidationStatus: readStoredKeyValidation(stored.apiKeyValidationStatus, providers),
     providerApiKeys,

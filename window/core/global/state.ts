@@ -5,7 +5,7 @@ import type {
   ModelProvider,
   Preferences,
 } from "../../../contract";
-import type { KeyValidationStates } from "../../catalogue";
+import type { KeyValidationStates, ModelListings } from "../../catalogue";
 import type { MediaRejections } from "../media/mediaRejections";
 import type { ApiKeyActions } from "./actions/apiKeyActions";
 import type { CodeMapActions } from "./actions/codeMapActions";
@@ -36,6 +36,7 @@ export interface GlobalState extends Preferences {
   globalDictationShortcut: string;
   /** the predefined ones first; each with its key from `providerApiKeys` */
   providers: ModelProvider[];
+  modelListings: ModelListings;
   mediaRejections: MediaRejections;
   apiKeyValidationStatus: KeyValidationStates;
   /** by provider id */

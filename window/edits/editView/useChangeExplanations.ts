@@ -95,7 +95,7 @@ async function ask(
     const message = getErrorMessage(error) || i18n.t("chat:streamBlock.unknownError");
     show(i18n.t("chat:streamBlock.errorGeneratingExplanation", { message }), false);
   });
-  const { cost } = await stream.response();
+  const { cost = 0 } = await stream.response();
   if (!hasFailed) show(text, false);
   logger.info(
     LogCategory.RENDERER,

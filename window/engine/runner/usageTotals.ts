@@ -43,6 +43,7 @@ function lastRounds(result: LLMResult): Partial<TurnUsage> {
   const { first_round_prompt_tokens: first = 0, last_round_prompt_tokens: last = 0 } = result;
   const completion = result.last_round_completion_tokens;
   return {
+    ...(result.promptCutAt && { promptCutAt: result.promptCutAt }),
     ...(last > 0 && { lastRoundPromptTokens: last }),
     ...(first > 0 && { firstRoundPromptTokens: first }),
     ...(Number.isFinite(completion) && { lastRoundCompletionTokens: completion }),

@@ -23,7 +23,7 @@ export async function discoverProviderModels(endpoint: string, apiKey?: string):
   return (answer.models ?? []).map((model) => toProviderModel(model, answer.endpoint));
 }
 
-const toProviderModel = (
+export const toProviderModel = (
   { id: name, displayName, ...told }: DiscoveredModel,
   apiEndpoint: string,
 ): ProviderModel => ({

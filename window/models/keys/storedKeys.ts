@@ -2,6 +2,7 @@ import type { ModelProvider } from "../../../contract";
 import { type ApiKeyValidationState, canFetchModels, type KeyValidationStates } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
 import { i18n } from "../../i18n";
+import { askForKeyCheck } from "./askForKeyCheck";
 import { toKeyValidationState } from "./toKeyValidationState";
 
 /** Keys that no listing of models proves. */
@@ -18,6 +19,18 @@ export function revalidateStoredKeys(): void {
     if (apiKeyValidationStatus[provider.id]?.status !== "valid") void validateProviderApiKey(provider);
 }
 
+const LISTING_HOLDS_MS = 24 * 60 * 60 * 1000;
+
+/** Asks the vendors of good keys for their models once a day. Whatever they answer, a key stays good. */
+export function refreshModelListings(now = Date.now()): void {
+  const { providers, apiKeyValidationStatus, modelListings } = useGlobalStore.getState();
+  for (const provider of findKeyedProviders(providers)) {
+    const isFresh = now - (modelListings[provider.id]?.listedAt ?? 0) < LISTING_HOLDS_MS;
+    if (provider.isPredefined && !isFresh && apiKeyValidationStatus[provider.id]?.status === "valid")
+      askForKeyCheck(provider).catch(() => {});
+  }
+}
+
 async function validateProviderApiKey(provider: ModelProvider): Promise<void> {
   const { id, name, apiKey } = provider;
   const tell = (state: ApiKeyValidationState) => {
@@ -32,9 +45,9 @@ async function validateProviderApiKey(provider: ModelProvider): Promise<void> {
   tell(state);
 }
 
-async function askHost({ name, apiKey, apiEndpoint }: ModelProvider): Promise<ApiKeyValidationState> {
+async function askHost(provider: ModelProvider): Promise<ApiKeyValidationState> {
   try {
-    return toKeyValidationState(await window.hostAPI.listModels(name, apiKey, apiEndpoint), {
+    return toKeyValidationState(await askForKeyCheck(provider), {
       unsupported: i18n.t("settings:models.provider.hint.modelListingUnsupported"),
       failed: i18n.t("settings:apiKeyValidation.validationFailed"),
     });

@@ -5,6 +5,7 @@ import { i18n } from "../../i18n";
 import { storeModelRefreshResults } from "../discovery/applyModelRefreshResults";
 import { refreshProviderModels } from "../discovery/refreshProviderModels";
 import { connectLocalServer } from "../localServer/connectLocalServer";
+import { askForKeyCheck } from "./askForKeyCheck";
 import { toKeyValidationState } from "./toKeyValidationState";
 
 /** Checks of what the user types, each with the key and address that the provider has by then. */
@@ -78,13 +79,13 @@ async function loadModels(
   }
 }
 
-async function checkKey({ id, name, apiKey, apiEndpoint }: ModelProvider): Promise<ApiKeyValidationState> {
+async function checkKey(provider: ModelProvider): Promise<ApiKeyValidationState> {
+  const { id, apiKey } = provider;
   if (!apiKey.trim()) return { status: "idle" };
   setState(id, { status: "loading" });
-  const ask = window.hostAPI?.listModels;
-  if (!ask) return { status: "invalid", message: "API unavailable" };
+  if (!window.hostAPI?.listModels) return { status: "invalid", message: "API unavailable" };
   try {
-    const { ok, error } = await ask(name, apiKey, apiEndpoint);
+    const { ok, error } = await askForKeyCheck(provider);
     return ok ? { status: "valid" } : { status: "invalid", message: error || "Validation failed" };
   } catch (error) {
     logFailure(`API Key validation (listModels) failed for provider ${id}`, error);

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useGlobalStore } from "../../core";
-import { hasUncheckedKey, revalidateStoredKeys } from "../keys/storedKeys";
+import { hasUncheckedKey, refreshModelListings, revalidateStoredKeys } from "../keys/storedKeys";
 
 const REVALIDATE = "migration:revalidate-api-keys";
 
@@ -14,5 +14,6 @@ export function useStoredKeyChecks(isHydrated: boolean): void {
     const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
     if (isHydrated && hasUncheckedKey(providers, apiKeyValidationStatus))
       window.dispatchEvent(new CustomEvent(REVALIDATE));
+    if (isHydrated) refreshModelListings();
   }, [isHydrated]);
 }

@@ -29,10 +29,11 @@ export const findUsableProviders = (
 
 const shownName = ({ displayName, name }: ProviderModel): string => displayName || name;
 
-/** Models without a name, or with one that stands before them already, can't be told apart. */
+/** Without retired models, and without those that have no name or that of one before them. */
 function listedModels({ models }: ModelProvider): ProviderModel[] {
   const names = new Set([""]);
-  return models.filter(({ name }) => {
+  return models.filter(({ name, isRetired }) => {
+    if (isRetired) return false;
     const isNew = !names.has(name?.trim() ?? "");
     names.add(name?.trim() ?? "");
     return isNew;
@@ -73,7 +74,7 @@ export const recentRows = (
     .flatMap(({ providerId, modelId }) => {
       const provider = providers.find(({ id }) => id === providerId);
       const model = provider?.models.find(({ id }) => id === modelId);
-      if (!provider || !model) return [];
+      if (!provider || !model || model.isRetired) return [];
       return [{ ...toRow(provider, model), key: `recent ${provider.id} ${model.id}`, detail: provider.name }];
     });
 

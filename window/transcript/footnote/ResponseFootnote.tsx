@@ -83,6 +83,11 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
           <Amounts data={data} />
         </div>
         {recovery}
+        {data.usage?.promptCutAt && (
+          <span className={styles.failure}>
+            {t("chat:errors.notice.promptCut", { tokens: data.usage.promptCutAt })}
+          </span>
+        )}
       </div>
     </div>
   );
@@ -177,7 +182,12 @@ interface FailureNoteProps {
 function FailureNote({ sessionId, data, hasTimedOut }: FailureNoteProps) {
   const { t } = useTranslation();
   const preset = useChatField(sessionId, "mainModelPreset");
-  const isLocal = isLocalPreset(preset, useProviders());
+  const providers = useProviders();
+  const isLocal = isLocalPreset(preset, providers);
+  const isRetired = providers.some(
+    ({ id, models }) =>
+      id === preset?.provider_id && models.some((model) => model.id === preset.model_id && model.isRetired),
+  );
   if (hasTimedOut) return <span className={styles.failure}>{t("chat:footnote.responseTimedOut")}</span>;
   const { errorMessage, modelLabel = "", responseContent = [] } = data;
   const separator = modelLabel.indexOf(" · ");
@@ -188,6 +198,7 @@ function FailureNote({ sessionId, data, hasTimedOut }: FailureNoteProps) {
     providerName,
     modelLabel,
     isLocal,
+    isRetired,
     omitBillingAction: needsCredit,
     streamedPartialResponse: hasPartialResponse(responseContent),
   });

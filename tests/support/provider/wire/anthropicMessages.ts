@@ -123,8 +123,8 @@ export const anthropicMessages: WireForm = {
             stop_reason: null,
             stop_sequence: null,
             usage: {
-              input_tokens: usage.input - usage.cached,
-              cache_creation_input_tokens: 0,
+              input_tokens: usage.input - usage.cached - (usage.cacheWritten ?? 0),
+              cache_creation_input_tokens: usage.cacheWritten ?? 0,
               cache_read_input_tokens: usage.cached,
               output_tokens: 1,
             },
@@ -144,11 +144,15 @@ export const anthropicMessages: WireForm = {
         for (const piece of pieces) delta({ type: "input_json_delta", partial_json: piece });
       },
       error: (message, type = "api_error") => event("error", { error: { type, message } }),
-      end(stop = called ? "tool_use" : "end_turn", usage) {
+      end(stop = called ? "tool_use" : "end_turn", usage, explanation) {
         close();
         const reason = STOP_REASONS[stop] ?? stop;
         event("message_delta", {
-          delta: { stop_reason: reason, stop_sequence: null },
+          delta: {
+            stop_reason: reason,
+            stop_sequence: null,
+            stop_details: explanation && { type: "refusal", explanation },
+          },
           usage: { output_tokens: usage.output },
         });
         event("message_stop", {});
@@ -195,8 +199,14 @@ function checkThinking(body: Json, problems: Problems): void {
   if (type !== "enabled") return;
   if (!(body.thinking.budget_tokens >= 1024 && body.thinking.budget_tokens < body.max_tokens))
     problems.add("thinking.budget_tokens: must be at least 1024 and less than max_tokens");
-  const last = (body.messages ?? []).filter((message: Json) => message.role === "assistant").at(-1);
-  const answers = blocksOf(body.messages?.at(-1)?.content).some((block) => block.type === "tool_result");
-  if (answers && last && !/thinking/.test(blocksOf(last.content)[0]?.type))
-    problems.add("Expected `thinking` or `redacted_thinking`, but found another block in the last tool turn");
+  const messages: Json[] = body.messages ?? [];
+  const start = messages.findLastIndex(
+    ({ role, content }) =>
+      role === "user" && !blocksOf(content).some((block) => block.type === "tool_result"),
+  );
+  const first = messages[start + 1];
+  if (first && !/thinking/.test(blocksOf(first.content)[0]?.type))
+    problems.add(
+      "Expected `thinking` or `redacted_thinking`, but the running turn begins with another block",
+    );
 }

@@ -1,4 +1,5 @@
 import type { SeenMessage } from "../script";
+import type { Vendor } from "../vendors";
 import {
   type AnswerWriter,
   asText,
@@ -6,6 +7,7 @@ import {
   emptyMessage,
   freshId,
   type Json,
+  type Problems,
   parsed,
   type WireForm,
 } from "./form";
@@ -34,7 +36,7 @@ export const chatCompletions: WireForm = {
       if (!(afterTool && message.role === "user")) messages.push(seen);
       afterTool = false;
       seen.text += asText(message.content ?? "");
-      seen.reasoning = message.reasoning_content ?? "";
+      seen.reasoning = message.reasoning_content ?? message.reasoning ?? "";
       for (const call of message.tool_calls ?? [])
         seen.calls.push({ id: call.id, name: call.function?.name, input: parsed(call.function?.arguments) });
       if (Array.isArray(message.content))
@@ -53,7 +55,8 @@ export const chatCompletions: WireForm = {
     };
   },
 
-  check(body, problems) {
+  check(body, problems, _headers, vendor) {
+    checkVendorRules(body, problems, vendor);
     problems.fields(
       "body",
       body,
@@ -68,13 +71,17 @@ export const chatCompletions: WireForm = {
         where,
         message,
         {
-          assistant: "role content tool_calls reasoning_content",
+          assistant: `role content tool_calls ${reasoningFields(vendor)}`,
           tool: "role content tool_call_id",
         }[message.role as string] ?? "role content",
       );
       if (message.role === "assistant" && message.tool_calls && message.content === null) return;
       if (message.role === "tool") {
-        problems.id(where, message.tool_call_id, /^[a-zA-Z0-9]{9}$|^call_[a-zA-Z0-9]+$/);
+        problems.id(
+          where,
+          message.tool_call_id,
+          /kimi/i.test(body.model) ? /^functions\.[\w-]+:\d+$/ : /^[a-zA-Z0-9]{9}$|^call_[a-zA-Z0-9]+$/,
+        );
         if (typeof message.content !== "string") problems.add(`${where}.content: must be a text`);
       } else if (Array.isArray(message.content)) {
         if (!message.content.length) problems.add(`${where}.content: must not be empty`);
@@ -97,9 +104,12 @@ export const chatCompletions: WireForm = {
     problems.conversation(this.read(body, "").messages);
   },
 
-  answer(send, model): AnswerWriter {
+  answer(send, model, vendor): AnswerWriter {
     const id = freshId("chatcmpl-");
     let calls = 0;
+    let hasThought = false;
+    const detail = (fields: object) =>
+      vendor.signsReasoning && { reasoning_details: [{ type: "reasoning.text", index: 0, ...fields }] };
     const chunk = (delta: object, finish: string | null = null, more: object = {}) =>
       send({
         id,
@@ -112,9 +122,14 @@ export const chatCompletions: WireForm = {
     return {
       start: () => chunk({ role: "assistant", content: "" }),
       text: (piece) => chunk({ content: piece }),
-      reasoning: (piece) => chunk({ reasoning_content: piece }),
+      reasoning(piece) {
+        hasThought = true;
+        chunk({ [vendor.reasoningField ?? "reasoning_content"]: piece, ...detail({ text: piece }) });
+      },
       call(callId, name, pieces) {
         const index = calls++;
+        if (!index && vendor.signsReasoning)
+          chunk({ ...detail({ ...(hasThought && { text: "" }), signature: freshId("sig_") }) });
         chunk({ tool_calls: [{ index, id: callId, type: "function", function: { name, arguments: "" } }] });
         for (const piece of pieces) chunk({ tool_calls: [{ index, function: { arguments: piece } }] });
       },
@@ -129,7 +144,9 @@ export const chatCompletions: WireForm = {
           choices: [],
           usage: {
             prompt_tokens: usage.input,
-            completion_tokens: usage.output,
+            completion_tokens: usage.output - (vendor.countsReasoningApart ? (usage.reasoning ?? 0) : 0),
+            completion_tokens_details: { reasoning_tokens: usage.reasoning ?? 0 },
+            cost: usage.cost,
             total_tokens: usage.input + usage.output,
             prompt_tokens_details: { cached_tokens: usage.cached },
           },
@@ -139,3 +156,32 @@ export const chatCompletions: WireForm = {
     };
   },
 };
+
+function reasoningFields({
+  returnedReasoning,
+  signsReasoning,
+  reasoningField = "reasoning_content",
+}: Vendor): string {
+  if (returnedReasoning === "refused") return "";
+  return signsReasoning ? "reasoning reasoning_content reasoning_details" : reasoningField;
+}
+
+function checkVendorRules({ messages = [], tools, model }: Json, problems: Problems, vendor: Vendor): void {
+  const turnStart = messages.findLastIndex(({ role }: Json) => role === "user");
+  const demandsReasoning =
+    (vendor.returnedReasoning === "demanded" && model !== "deepseek-chat") || /kimi-k3/.test(model);
+  messages.forEach((message: Json, index: number) => {
+    if (vendor.refusesUserAfterTool && message.role === "user" && messages[index - 1]?.role === "tool")
+      problems.add("Unexpected role 'user' after role 'tool'");
+    if (message.role !== "assistant" || !tools?.length) return;
+    if (demandsReasoning && !message.reasoning_content && !message.reasoning)
+      problems.add("The `reasoning_content` in the thinking mode must be passed back to the API.");
+    const [detail, ...more] = message.reasoning_details ?? [];
+    if (
+      vendor.signsReasoning &&
+      index > turnStart &&
+      (!detail?.signature || more.length || detail.text !== message.reasoning)
+    )
+      problems.add(`messages.${index}: reasoning details must be preserved`);
+  });
+}

@@ -1,4 +1,5 @@
 import type { SeenMessage, SeenRequest, Stop, Usage } from "../script";
+import type { Vendor } from "../vendors";
 
 // biome-ignore lint/suspicious/noExplicitAny: bodies from outside, read field by field
 export type Json = any;
@@ -10,9 +11,9 @@ export interface WireForm {
   key(headers: Record<string, string>): string;
   read(body: Json, path: string): Pick<SeenRequest, "model" | "system" | "messages" | "tools">;
   /** notes everything that the real provider would refuse */
-  check(body: Json, problems: Problems, headers: Record<string, string>): void;
+  check(body: Json, problems: Problems, headers: Record<string, string>, vendor: Vendor): void;
   refusal(status: number, message: string, type?: string, code?: string): Json;
-  answer(send: Send, model: string): AnswerWriter;
+  answer(send: Send, model: string, vendor: Vendor, willCall: boolean): AnswerWriter;
 }
 
 /** Sends one server-sent event. */
@@ -24,7 +25,7 @@ export interface AnswerWriter {
   reasoning(piece: string): void;
   call(id: string, name: string, argumentPieces: string[]): void;
   error(message: string, type?: string): void;
-  end(stop: Stop | undefined, usage: Usage): void;
+  end(stop: Stop | undefined, usage: Usage, explanation?: string): void;
 }
 
 export class Problems {

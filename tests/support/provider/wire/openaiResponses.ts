@@ -11,6 +11,8 @@ import {
 } from "./form";
 import { bearerKey, openaiRefusal } from "./openai";
 
+const hasPhases = (model: string): boolean => /^gpt-5\.[4-9]/.test(model);
+
 export const openaiResponses: WireForm = {
   protocol: "openai-responses",
   fits: (path) => path.endsWith("/responses"),
@@ -84,6 +86,14 @@ export const openaiResponses: WireForm = {
           );
       } else {
         problems.fields(where, item, "type role content id phase status");
+        if (item.role === "assistant" && hasPhases(body.model) && !item.phase)
+          problems.add(`${where}: phase is missing`);
+        if (
+          item.role === "assistant" &&
+          body.input[index - 1]?.type === "function_call" &&
+          body.input[index + 1]?.type === "function_call_output"
+        )
+          problems.add(`${where}: an answer stands between a call and its output`);
         if (typeof item.content === "string") problems.text(where, item.content);
         for (const part of Array.isArray(item.content) ? item.content : []) {
           if (/text$/.test(part.type)) problems.text(where, part.text);
@@ -94,16 +104,27 @@ export const openaiResponses: WireForm = {
         }
       }
     });
-    for (const tool of body.tools ?? []) problems.toolName("tools", tool.name);
+    for (const tool of body.tools ?? []) {
+      problems.toolName("tools", tool.name);
+      if (tool.strict !== false)
+        problems.add(`tools.${tool.name}: a strict schema makes every argument required`);
+    }
     problems.conversation(this.read(body, "").messages);
   },
 
-  answer(send, model): AnswerWriter {
+  answer(send, model, { hasLooseResponses }, willCall): AnswerWriter {
     const id = freshId("resp_");
     let sequence = 0;
     let index = -1;
     let item: Json;
-    const event = (type: string, data: object) => send({ type, sequence_number: sequence++, ...data }, type);
+    const event = (type: string, data: Json) => {
+      const loose =
+        hasLooseResponses &&
+        (data.item
+          ? { item: { ...data.item, id: freshId("it_") } }
+          : data.item_id && { item_id: freshId("it_") });
+      send({ type, sequence_number: sequence++, ...data, ...loose }, type);
+    };
     const response = (status: string, more: object = {}) => ({
       response: { id, object: "response", created_at: Math.floor(Date.now() / 1000), status, model, ...more },
     });
@@ -140,6 +161,7 @@ export const openaiResponses: WireForm = {
             id: freshId("msg_"),
             role: "assistant",
             content: [],
+            ...(hasPhases(model) && { phase: willCall ? "commentary" : "final_answer" }),
             status: "in_progress",
           })
         )
@@ -164,10 +186,10 @@ export const openaiResponses: WireForm = {
             summary_index: 0,
             part: { type: "summary_text", text: "" },
           });
-        event("response.reasoning_summary_text.delta", {
+        event(hasLooseResponses ? "response.reasoning_text.delta" : "response.reasoning_summary_text.delta", {
           item_id: item.id,
           output_index: index,
-          summary_index: 0,
+          [hasLooseResponses ? "content_index" : "summary_index"]: 0,
           delta: piece,
         });
       },

@@ -1,3 +1,4 @@
+import { PROVIDER_DECLINED } from "../../../../contract";
 import { i18n } from "../../../i18n";
 import {
   classifySubscriptionError,
@@ -35,6 +36,8 @@ export function buildProviderErrorNotice(
 ): string {
   if (!errorText) return "";
   if (isOwnErrorText(errorText)) return errorText;
+  if (errorText.startsWith(PROVIDER_DECLINED))
+    return withReason(i18n.t("chat:errors.notice.declined"), errorText.slice(PROVIDER_DECLINED.length + 1));
   if (isVerbatimErrorText(errorText)) return i18n.t("chat:errors.notice.modelNotSelected");
   const { message, attempts } = splitAttemptsSuffix(errorText);
   const status = statusCodeInText(message);
@@ -47,6 +50,11 @@ export function buildProviderErrorNotice(
     noticeOfStatus(status, options)
   );
 }
+
+const withReason = (notice: string, reason: string): string =>
+  reason.trim()
+    ? `${notice} ${i18n.t("chat:errors.notice.providerReason", { reason: shorten(reason.trim()) })}`
+    : notice;
 
 function noticeOfAccount(message: string): string | undefined {
   if (/project_not_allowed/i.test(message)) return i18n.t("chat:errors.notice.projectNotAllowed");
@@ -72,19 +80,24 @@ function noticeOfConversation(
     return i18n.t("chat:errors.notice.outputTruncated");
   if (/provider round produced no output/i.test(message)) return i18n.t("chat:errors.notice.emptyRound");
   const isRefusal = startsWithStatus(message) || /Upstream request failed:\s*\[4\d\d\]/.test(message);
-  if (isProviderAbortText(message) && !isRefusal) return i18n.t("chat:errors.notice.providerAbort");
+  if (isProviderAbortText(message) && !isRefusal)
+    return withReason(
+      i18n.t("chat:errors.notice.providerAbort"),
+      /^\[\w+\] (?:\w*_error |\d{3} )?(.*)/s.exec(message)?.[1] ?? "",
+    );
   return undefined;
 }
 
 function noticeOfModel(
   errorText: string,
   status: string | null,
-  { modelLabel = "", isLocal }: ProviderNoticeOptions,
+  { modelLabel = "", isLocal, isRetired }: ProviderNoticeOptions,
 ): string | undefined {
   if (isRegionBlockedError(errorText)) {
     const words = withoutStatus(errorText);
     return /\s/.test(words) ? shorten(words) : i18n.t("chat:errors.regionBlocked");
   }
+  if (isRetired && (status === "400" || status === "404")) return i18n.t("chat:errors.notice.modelRetired");
   if ((!status || status === "400" || status === "404") && isModelNotFoundError(errorText)) {
     const [, provider, model] = /^(.*?) · (.*)$/s.exec(modelLabel) ?? [];
     return provider?.trim() && model?.trim()

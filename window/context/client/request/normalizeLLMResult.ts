@@ -21,7 +21,8 @@ export function normalizeLLMResult(raw: RawResult): LLMResult {
   return {
     text,
     reasoning,
-    cost: usage.cost ?? 0,
+    cost: usage.cost,
+    promptCutAt: usage.promptCutAt,
     prompt_tokens: usage.prompt_tokens,
     completion_tokens: usage.completion_tokens,
     tokens_per_second: usage.tokens_per_second ?? 0,

@@ -70,7 +70,7 @@ const describeProvider = (
   isVantreProvider,
   isLocal,
   ...(apiKey && { apiKey }),
-  models: models.map(describeModel),
+  models: models.filter(({ isRetired }) => !isRetired).map(describeModel),
 });
 
 const describeModel = (model: ProviderModel): ProviderModel => ({

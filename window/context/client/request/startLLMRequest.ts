@@ -3,6 +3,7 @@ import { LogCategory, LogLevel, logger, stripApiKey, useGlobalStore } from "../.
 import { needs } from "../../needs";
 import { buildRequestLLMExtras } from "./requestExtras";
 import { splitPrompt } from "./splitPrompt";
+import { standInFor } from "./standInFor";
 import { createStream } from "./stream";
 import type { LLMRequestOptions, LLMStreamHandle } from "./types";
 
@@ -35,6 +36,7 @@ function buildPayload(
   const settings = useGlobalStore.getState();
   const extras = buildRequestLLMExtras(settings, options.modelPreset, { withApiKeys: true });
   const { modelPreset } = extras;
+  const standIn = standInFor(options);
   if (!modelPreset.max_tokens)
     logger.warn(
       LogCategory.CHAT,
@@ -59,6 +61,9 @@ function buildPayload(
     subagentMaxTurnsEnabled: settings.subagentMaxTurnsEnabled,
     subagentMaxTurns: settings.subagentMaxTurns,
     ...extras,
+    ...(standIn && {
+      standInPreset: buildRequestLLMExtras(settings, standIn, { withApiKeys: true }).modelPreset,
+    }),
   };
 }
 

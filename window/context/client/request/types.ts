@@ -43,7 +43,9 @@ export type StreamDelta = NonNullable<LLMResponseEvent["delta"]>;
 export interface LLMResult {
   text: string;
   reasoning: string;
-  cost: number;
+  /** absent for a model without prices */
+  cost?: number;
+  promptCutAt?: number;
   prompt_tokens?: number;
   completion_tokens?: number;
   tokens_per_second: number;

@@ -45,7 +45,8 @@ export function resolveCompactionModels(chatId: string): CompactionModels {
   const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
   const chosen = useChatStore.getState().getChatStateBySession(chatId)?.mainModelPreset;
   const mainPreset = resolveEffectiveMainPreset(chosen, providers, apiKeyValidationStatus).effectivePreset;
-  return { preset: chooseCompactionModel(getActiveMergePreset(), mainPreset, providers), mainPreset };
+  const preset = chooseCompactionModel(getActiveMergePreset(), mainPreset, providers);
+  return { preset: preset && { ...preset, helpsChatId: chatId }, mainPreset };
 }
 
 export const resolveCompactionModelPreset = (chatId: string): ModelPreset | null =>

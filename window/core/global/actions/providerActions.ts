@@ -1,5 +1,11 @@
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../../contract";
-import { catalogBudgetFields, isSamePresetIdentity } from "../../../catalogue";
+import {
+  catalogBudgetFields,
+  isSamePresetIdentity,
+  type ModelListing,
+  type ModelListings,
+  withModelListings,
+} from "../../../catalogue";
 import { useAuthStore } from "../../account/accountStore";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { getStoreApi } from "../../settings/host";
@@ -23,6 +29,9 @@ export interface ProviderActions {
   applyProvidersFromSync(providers: ModelProvider[]): void;
   updateProviderFields(providerId: string, fields: Partial<ModelProvider>): void;
   updateModelOnProvider(providerId: string, modelId: string, patch: Partial<ProviderModel>): void;
+  setModelListing(providerId: string, listing: ModelListing): void;
+  /** takes over what another window has stored */
+  applyModelListings(listings: ModelListings): void;
 }
 
 const DEFAULT_NAME = "Custom Provider";
@@ -35,7 +44,22 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
   const withChanged = (changed: ModelProvider): ModelProvider[] =>
     get().providers.map((provider) => (provider.id === changed.id ? changed : provider));
 
+  const applyModelListings = (listings: ModelListings): void => {
+    const modelListings = { ...get().modelListings, ...listings };
+    if (!isSameValue(modelListings, get().modelListings))
+      set({ modelListings, providers: withModelListings(get().providers, modelListings) });
+  };
+
   return {
+    applyModelListings,
+
+    setModelListing: (providerId, listing) => {
+      applyModelListings({ [providerId]: listing });
+      getStoreApi()
+        ?.set("modelListings", get().modelListings)
+        .catch(() => {});
+    },
+
     addProvider: (provider) => {
       const { providers } = get();
       const number = providers.filter(({ isPredefined }) => !isPredefined).length + 1;

@@ -1,5 +1,5 @@
 import type { ModelProvider } from "../../../../contract";
-import { PREDEFINED_PROVIDERS, toModelRef, toPreset } from "../../../catalogue";
+import { PREDEFINED_PROVIDERS, readModelListings, toModelRef, toPreset } from "../../../catalogue";
 import { LogCategory, logger } from "../../../logger";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { getProjectStoreState } from "../../project/currentProject";
@@ -31,6 +31,7 @@ const appliers: Record<string, (value: unknown) => void | Promise<void>> = {
   apiKeyValidationStatus: (value) => {
     if (!keyValidationEchoes.consume(value)) applyKeyValidation(value);
   },
+  modelListings: (value) => useGlobalStore.getState().applyModelListings(readModelListings(value)),
   customProviders: (value) => {
     if (!customProvidersEchoes.consume(value)) applyCustomProviders(value);
   },

@@ -10,14 +10,18 @@ const GO_ON =
 /** An answer that reached the limit of its length goes on in further requests. */
 export async function continueCutAnswer(call: TurnCall): Promise<void> {
   let emptyRounds = 0;
+  let hasAnswered = call.hasActed || Boolean(call.result?.text.trim());
   for (let round = 1; round <= MOST_CONTINUATIONS && call.result?.finish_reason === "length"; round++) {
     const attempt = await continueReply(call, {
       reason: `Output truncated at length limit (${round}/${MOST_CONTINUATIONS})`,
       message: GO_ON,
       withinText: true,
     });
-    if (!attempt) return;
+    if (!attempt) break;
     emptyRounds = attempt.hasActed || attempt.result?.text.trim() ? 0 : emptyRounds + 1;
-    if (emptyRounds === MOST_EMPTY_ROUNDS) return;
+    hasAnswered ||= emptyRounds === 0;
+    if (emptyRounds === MOST_EMPTY_ROUNDS) break;
   }
+  if (!hasAnswered && !call.failure && !call.isStopped && call.result?.finish_reason === "length")
+    call.fail(new Error("Output truncated by max_tokens before the answer began"));
 }

@@ -1,0 +1,25 @@
+import type { ModelPreset } from "../../../contract";
+import { habitsOf } from "../../models/vendors";
+import type { Conversation } from "./conversation";
+import { MEDIA_TOKENS, mediaCount } from "./tokenSize";
+
+const SMALLEST_WINDOW = 2048;
+/** No tokenizer needs so much less than the estimate. */
+const FAR_BELOW = 0.7;
+
+/**
+ * Some servers drop what doesn't fit their window and say nothing. It shows in their count: it stops at a
+ * power of two, far below what was sent.
+ */
+export function isPromptCut(
+  counted: number | undefined,
+  conversation: Conversation,
+  preset: ModelPreset,
+): boolean {
+  if (!counted || counted >= conversation.tokens * FAR_BELOW || habitsOf(preset).protocol) return false;
+  const window = 2 ** Math.round(Math.log2(counted));
+  if (window < SMALLEST_WINDOW || counted < window * 0.85 || counted > window + 16) return false;
+  // A model that sees no pictures was sent none.
+  const media = conversation.messages.reduce((sum, { content }) => sum + mediaCount(content), 0);
+  return counted < (conversation.tokens - media * MEDIA_TOKENS) * FAR_BELOW;
+}

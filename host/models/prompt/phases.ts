@@ -1,0 +1,42 @@
+import type { LanguageModelV3TextPart } from "@ai-sdk/provider";
+import type { MessagePart } from "./messageParts";
+import type { SaidText } from "./providerState";
+import type { Reader } from "./reader";
+
+/**
+ * Marks an answer's texts as remarks or as the final answer: as the model did, or, for a stored reply, by
+ * whether a call follows.
+ */
+export function withPhases(
+  parts: MessagePart[],
+  said: SaidText[] | undefined,
+  reader: Reader,
+): MessagePart[] {
+  if (said) return said.some(({ phase }) => phase) ? cutAsSaid(parts, said) : parts;
+  if (!reader.hasPhases) return parts;
+  const lastCall = parts.findLastIndex(({ type }) => type === "tool-call");
+  return parts.map((part, at) =>
+    part.type === "text" ? inPhase(part.text, at < lastCall ? "commentary" : "final_answer") : part,
+  );
+}
+
+/** Messages that followed each other have become one text. */
+function cutAsSaid(parts: MessagePart[], said: SaidText[]): MessagePart[] {
+  const left = said.filter(({ length }) => length > 0);
+  return parts.flatMap((part): MessagePart[] => {
+    if (part.type !== "text") return [part];
+    const pieces: MessagePart[] = [];
+    for (let at = 0; at < part.text.length; ) {
+      const { length, phase }: SaidText = left.shift() ?? { length: part.text.length };
+      pieces.push(inPhase(part.text.slice(at, at + length), phase));
+      at += length;
+    }
+    return pieces;
+  });
+}
+
+const inPhase = (text: string, phase: string | undefined): LanguageModelV3TextPart => ({
+  type: "text",
+  text,
+  providerOptions: { openai: { phase } },
+});

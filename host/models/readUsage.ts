@@ -1,0 +1,30 @@
+import type { LanguageModelV3Usage } from "@ai-sdk/provider";
+import type { ModelUsage } from "./modelCall";
+
+/** What servers of chat completions tell beyond the common fields. */
+interface RawUsage {
+  prompt_tokens?: number;
+  total_tokens?: number;
+  cached_tokens?: number;
+  prompt_cache_hit_tokens?: number;
+  prompt_tokens_details?: { cache_write_tokens?: number } | null;
+  cost?: unknown;
+  /** the user's own key at the vendor behind a gateway pays, and `cost` is only the gateway's fee */
+  is_byok?: boolean;
+  cost_details?: { upstream_inference_cost?: number | null } | null;
+}
+
+export function readUsage({ inputTokens, outputTokens, raw }: LanguageModelV3Usage): ModelUsage {
+  const told = (raw ?? {}) as RawUsage;
+  const input = inputTokens.total;
+  // Some count reasoning in the total alone.
+  const beyondInput = told.total_tokens && input ? told.total_tokens - input : 0;
+  const upstream = told.is_byok ? (told.cost_details?.upstream_inference_cost ?? 0) : 0;
+  return {
+    inputTokens: input,
+    outputTokens: beyondInput > (outputTokens.total ?? 0) ? beyondInput : outputTokens.total,
+    cachedInputTokens: told.prompt_cache_hit_tokens || told.cached_tokens || inputTokens.cacheRead,
+    cacheWriteTokens: inputTokens.cacheWrite || told.prompt_tokens_details?.cache_write_tokens || undefined,
+    cost: typeof told.cost === "number" && told.cost >= 0 ? told.cost + upstream : undefined,
+  };
+}

@@ -1,0 +1,54 @@
+import type { ModelPreset } from "../../contract";
+import type { Protocol } from "./protocol";
+
+/** What differs between vendors, and between the families of models wherever they are served. */
+export interface Habits {
+  /** the only one that the vendor is asked in */
+  protocol?: Protocol;
+  /** what a token that is read from the cache, or written to it, costs beside a plain one */
+  cacheReadPrice: number;
+  cacheWritePrice: number;
+  /** refuses an earlier answer that comes back without its reasoning */
+  demandsReasoning?: boolean;
+  /** reads the ids of calls in its prompt, and knows them only as "functions.Read:0" */
+  numbersCalls?: boolean;
+  /** tells remarks between calls from final answers, and stops early when they come back alike */
+  hasPhases?: boolean;
+}
+
+/** By the provider's id: users may give any name to their own. */
+const VENDORS: Record<string, Partial<Habits> | undefined> = {
+  "1": { protocol: "anthropic-messages" },
+  "2": { protocol: "openai-responses" },
+  "03": { protocol: "google" },
+  "3": { protocol: "openai-chat-completions" },
+  "8": { protocol: "openai-chat-completions", cacheReadPrice: 1, demandsReasoning: false },
+  "9": { protocol: "openai-chat-completions" },
+  vantre: { protocol: "openai-chat-completions" },
+};
+
+/** By the model's name. Every row that fits counts, a later one over an earlier. */
+const FAMILIES: [RegExp, Partial<Habits>][] = [
+  [/claude/i, { cacheReadPrice: 0.1, cacheWritePrice: 1.25 }],
+  [/(^|\/)(gpt-4o|o1|o3-mini)/i, { cacheReadPrice: 0.5 }],
+  [/(^|\/)(gpt-4\.1|o3(?!-mini)|o4)/i, { cacheReadPrice: 0.25 }],
+  [/(^|\/)gpt-[5-9]/i, { cacheReadPrice: 0.1 }],
+  [/(^|\/)gpt-(5\.3-codex|5\.[4-9]|[6-9])/i, { hasPhases: true }],
+  [/gemini/i, { cacheReadPrice: 0.1 }],
+  [/deepseek/i, { cacheReadPrice: 0.1 }],
+  [/deepseek-(reasoner|v3\.2|v[4-9])/i, { demandsReasoning: true }],
+  [/kimi/i, { cacheReadPrice: 0.2, numbersCalls: true }],
+  [/kimi-k(2-thinking|2\.[5-9]|[3-9])/i, { demandsReasoning: true }],
+  [/grok/i, { cacheReadPrice: 0.25 }],
+  [/glm|minimax|qwen/i, { cacheReadPrice: 0.2 }],
+];
+
+/** Where no discount is known, none is promised. */
+const PLAIN: Habits = { cacheReadPrice: 1, cacheWritePrice: 1 };
+
+export const habitsOf = ({ provider_id, model }: Pick<ModelPreset, "provider_id" | "model">): Habits =>
+  Object.assign(
+    { ...PLAIN },
+    ...FAMILIES.filter(([name]) => name.test(model)).map(([, habits]) => habits),
+    VENDORS[provider_id],
+  );

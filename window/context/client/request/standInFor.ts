@@ -1,0 +1,24 @@
+import type { ModelPreset } from "../../../../contract";
+import { isLocalPreset, isSamePresetIdentity } from "../../../catalogue";
+import { chatStore } from "../../../chat";
+import { getActiveMainPreset, getActiveMergePreset, useGlobalStore } from "../../../core";
+import type { LLMRequestOptions } from "./types";
+
+/** The chat's own model, for side work that is asked of the helper model. A turn's model is never replaced. */
+export function standInFor({
+  modelPreset,
+  chatId = modelPreset?.helpsChatId,
+  assistantMsgId,
+  disableTools,
+}: LLMRequestOptions): ModelPreset | null {
+  if (!disableTools || assistantMsgId) return null;
+  const { providers, selectedMergeModelPreset } = useGlobalStore.getState();
+  const helpers = [selectedMergeModelPreset, getActiveMergePreset()];
+  if (!helpers.some((helper) => isSamePresetIdentity(modelPreset, helper))) return null;
+  const chats = chatStore.getState();
+  const ownerId = chatId ?? chats._activeSessionId;
+  const own = (ownerId && chats.getChatStateBySession(ownerId)?.mainModelPreset) || getActiveMainPreset();
+  // Work that names no chat is asked for by a click, perhaps in another pane than the active one.
+  const leavesMachine = !chatId && isLocalPreset(modelPreset, providers) && !isLocalPreset(own, providers);
+  return leavesMachine || isSamePresetIdentity(modelPreset, own) ? null : own;
+}

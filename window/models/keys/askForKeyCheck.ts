@@ -1,0 +1,22 @@
+import type { KeyCheckResult, ModelProvider } from "../../../contract";
+import { compareWithCatalogue } from "../../catalogue";
+import { useGlobalStore } from "../../core";
+import { toProviderModel } from "../discovery/discoverProviderModels";
+
+/** Has the host check a key. The list that it gets for that tells which of the catalogue's models are retired. */
+export async function askForKeyCheck({
+  id,
+  name,
+  apiKey,
+  apiEndpoint,
+}: ModelProvider): Promise<KeyCheckResult> {
+  const result = await window.hostAPI.listModels(name, apiKey, apiEndpoint);
+  const { providers, modelListings, setModelListing } = useGlobalStore.getState();
+  // Another key may see other models.
+  const isSameKey = providers.some((provider) => provider.id === id && provider.apiKey === apiKey);
+  if (result.ok && result.models?.length && isSameKey) {
+    const listed = result.models.map((model) => toProviderModel(model, apiEndpoint));
+    setModelListing(id, compareWithCatalogue(id, listed, modelListings[id]));
+  }
+  return result;
+}
