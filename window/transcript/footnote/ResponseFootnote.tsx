@@ -31,6 +31,7 @@ interface ResponseFootnoteProps {
 
 /** The receipt of a reply, and the way on when it failed. */
 export function ResponseFootnote(props: ResponseFootnoteProps) {
+  const { t } = useTranslation();
   const { sessionId, messageId } = props;
   const message = useChatStore((state) => state.getMessage(sessionId, messageId));
   const isLatest = useChatStore((state) => state.isMessageLatest(sessionId, messageId));

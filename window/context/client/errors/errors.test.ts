@@ -34,7 +34,14 @@ it.each<[string, string, ProviderNoticeOptions?]>([
     "Error 400 prompt is too long: 210000 tokens",
     "The conversation exceeds the model's context window. Summarize it or start a new chat.",
   ],
-  ["[server_error] gone", "The model stopped before finishing its response. Continue to resume."],
+  [
+    "[api_error] overloaded_error Overloaded",
+    "The model stopped before finishing its response. Continue to resume. The provider says: Overloaded",
+  ],
+  [
+    "The provider declined to answer: Too long a token list",
+    "The provider declined to answer. The provider says: Too long a token list",
+  ],
   ["Error 403 Not available in your country.", "Not available in your country."],
   [
     "region_error",

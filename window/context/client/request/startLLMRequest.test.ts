@@ -51,7 +51,7 @@ it("joins text for 100 ms, but never lets a tool event overtake it", async () =>
   expect(log).toEqual(["content: e", "call"]);
   host.emit("llm:response", { id: "another", delta: { type: "content", text: "x" } });
   send({ done: true });
-  expect(await handle.response()).toMatchObject({ text: "abcde", reasoning: "hm", cost: 0 });
+  expect(await handle.response()).toMatchObject({ text: "abcde", reasoning: "hm", cost: undefined });
 });
 
 it("sends a prompt's instructions as the system message", async () => {
