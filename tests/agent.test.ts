@@ -91,7 +91,11 @@ it("takes a message of the user into the running turn, at once if it's urgent", 
   expect(agent.events().find((event) => event.userInjectionApplied)?.appliedInjectionIds).toEqual([
     "message-1",
   ]);
-  expect(provider.requests[1].messages.at(-1)).toMatchObject({ text: "Stop", results: [{}] });
+  expect(provider.requests[1].messages.slice(-3)).toMatchObject([
+    { results: [{}] },
+    { role: "assistant" },
+    { text: "Stop" },
+  ]);
   expect(running("sleep 65")).toEqual([]);
   await expect(client.request("llm:inject-user-message", "Late", agent.id, [], "message-2")).rejects.toThrow(
     "has ended",

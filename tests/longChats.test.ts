@@ -203,7 +203,7 @@ it("goes on after a provider broke off in mid-sentence, with what it had said", 
   expect(JSON.stringify(getState().getMessage(chatId, replyId))).toContain("Half a sen");
   provider.next("Where was I?");
   expect((await turn("Go on", anthropic)).error).toBeUndefined();
-  expect(wordsOf(provider.requests[2])).toMatch(/Half a sen.*echo out.*Go on/s);
+  expect(wordsOf(provider.requests[2])).toMatch(/echo out.*Half a sen.*Go on/s);
 });
 
 /** A chat that has written files and talked far more than a small model can read. */
