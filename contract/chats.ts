@@ -1,4 +1,5 @@
 import type { ChatMessage, PersistedWorkflowState, UserMessageVariant } from "./chatMessages";
+import type { PermissionMode } from "./permissionModes";
 import type { WorkspaceMode } from "./workspaceMode";
 
 /** Conversation files: the message history under its revision numbers, chat lists and side records. */
@@ -184,6 +185,8 @@ export interface StartNewChatRequest {
   sourceChatId?: string;
   sourceProjectDir?: string;
   closeCurrentTab?: boolean;
+  /** an agent's new chat gets no more than its source has */
+  permissionMode?: PermissionMode;
   paneId?: string;
   [option: string]: unknown;
 }

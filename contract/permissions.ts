@@ -21,6 +21,8 @@ export type PermissionInfo =
       filepath: string;
       action: "create" | "overwrite" | "edit";
       isExternal?: boolean;
+      /** the file can make programs run, so writing it counts as a command */
+      startsPrograms?: boolean;
       oldContent?: string;
       newContent?: string;
       editWhat?: string;
@@ -102,6 +104,8 @@ export interface ResumedPermission {
 
 export interface PermissionRequests {
   "chat:loadPermissions"(project: string, chatId: string): ChatPermissions;
+  /** whether a path that a model has named lies in the project, with its links followed */
+  "chat:staysInProject"(project: string, path: string): boolean;
   /** answers false when the host refuses the change */
   "chat:updatePermissionMode"(project: string, chatId: string, mode: PermissionMode): boolean;
   "chat:updateFileEditingPermission"(

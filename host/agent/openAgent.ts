@@ -11,7 +11,7 @@ import type { Actor } from "./actor";
 import { createShells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
-import { createChatModes } from "./permissions/chatModes";
+import { chatKey, createChatModes } from "./permissions/chatModes";
 import { createConsent } from "./permissions/consent";
 import { openPermissionRequests, type PermissionRequests } from "./permissions/permissionRequests";
 import { openProjectGrants, type ProjectGrants } from "./permissions/projectPermissions";
@@ -77,14 +77,12 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   /** What a chat has read is remembered from turn to turn. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (projectDir: string, chatId: string): Actor["paths"] => {
-    const known = chatPaths.get(chatId);
+    const known = chatPaths.get(chatKey(projectDir, chatId));
     if (known) return known;
     const { toolOutput } = chats.folder(projectDir, chatId);
-    const paths = createChatPaths(projectDir, toolOutput, async () => {
-      const { allowedDirectories } = await projectGrants.load(projectDir);
-      return allowedDirectories;
-    });
-    chatPaths.set(chatId, paths);
+    const allowed = async () => (await projectGrants.load(projectDir)).allowedDirectories;
+    const paths = createChatPaths(projectDir, toolOutput, allowed, dataDir);
+    chatPaths.set(chatKey(projectDir, chatId), paths);
     return paths;
   };
 

@@ -14,6 +14,7 @@ import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
 import { StoredMessage } from "./history/storedMessage";
 import { ignoreMissing } from "./ignoreMissing";
+import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { makeFolder } from "./makeFolder";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights } from "./records/chatRights";
@@ -31,17 +32,23 @@ export class OpenChats implements Chats {
   private readonly projects = new Map<string, Promise<ChatRecords>>();
   private readonly histories: OpenHistories;
   private readonly listeners: ((change: ChatChange) => void)[] = [];
+  private readonly links: LinkGuard;
 
   constructor(private readonly options: ChatsOptions) {
     this.histories = new OpenHistories(options.reportDamage);
+    this.links = createLinkGuard(options.reportDamage);
   }
 
   projectFolder(project: string): string {
-    return chatsFolder(project, this.options.profile);
+    const folder = chatsFolder(project, this.options.profile);
+    this.links.clearProject(folder);
+    return folder;
   }
 
   folder(project: string, chatId: string): ChatFolder {
-    return chatFolder(this.projectFolder(project), chatId);
+    const folder = chatFolder(this.projectFolder(project), chatId);
+    this.links.clearChat(folder.path);
+    return folder;
   }
 
   newChatMode(): PermissionMode {
@@ -61,7 +68,11 @@ export class OpenChats implements Chats {
     const folder = this.projectFolder(project);
     const known = this.projects.get(folder);
     if (known) return known;
-    const opened = ChatRecords.open(folder, createChatRights(this.seal(project), this.options.newChatMode));
+    const opened = ChatRecords.open(
+      folder,
+      createChatRights(this.seal(project), this.options.newChatMode),
+      this.links,
+    );
     this.projects.set(folder, opened);
     opened.catch(() => this.projects.delete(folder));
     return opened;
@@ -89,16 +100,17 @@ export class OpenChats implements Chats {
   ): Promise<ChatRecord | null> {
     const records = await this.of(project);
     const before = records.get(chatId);
-    let permissionMode: PermissionMode | undefined;
-    const record = await records.change(chatId, (present) => {
-      const changes = changeIn(present);
-      // Told even if the record had it already: the turn that runs may have begun with another.
-      permissionMode = changes.permissionMode;
-      return changes;
-    });
-    if (before && record) {
+    if (!before) return null;
+    const changes = changeIn(before);
+    const storing = records.change(chatId, () => changes);
+    // A mode doesn't wait for the disk, and is told even if the record had it already: the turn that runs
+    // may have begun with another.
+    const { permissionMode } = changes;
+    if (permissionMode !== undefined) this.tell({ project, chatId, by, permissionMode });
+    const record = await storing;
+    if (record && permissionMode === undefined) {
       const title = record.title === before.title ? undefined : record.title;
-      this.tell({ project, chatId, by, title, permissionMode, isListChanged: title !== undefined });
+      this.tell({ project, chatId, by, title, isListChanged: title !== undefined });
     }
     return record;
   }

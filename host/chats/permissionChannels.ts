@@ -1,5 +1,6 @@
 import { allowsFileWrites, isValidPermissionMode, PermissionMode } from "../../contract";
 import type { RequestHandlers } from "../channels";
+import { staysInside } from "../files/disk/followLinks";
 import type { OpenChats } from "./openChats";
 
 /** A chat's permission mode and what its user has allowed for the rest of it. */
@@ -24,6 +25,7 @@ export function permissionChannels(chats: OpenChats) {
       const mode = allowed ? PermissionMode.EditFreely : PermissionMode.AskBeforeEdits;
       await chats.setPermissionMode(project, chatId, mode, caller);
     },
+    "chat:staysInProject": (_caller, project, path) => staysInside(path, project),
     "chat:grantPermission": (_caller, project, chatId, kind, value) =>
       chats.grant(project, chatId, kind, value),
     "chat:removePermission": (_caller, project, chatId, kind, value) =>

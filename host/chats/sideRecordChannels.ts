@@ -1,6 +1,7 @@
-import { join, relative } from "node:path";
-import type { ChatModelConfig, PersistedWorkflowState } from "../../contract";
+import { isAbsolute, join, relative } from "node:path";
+import { type ChatModelConfig, isRecord, type PersistedWorkflowState } from "../../contract";
 import type { RequestHandlers } from "../channels";
+import { staysInside } from "../files/disk/followLinks";
 import { isFileName } from "./chatFolder";
 import type { OpenChats } from "./openChats";
 import { SideRecords } from "./sideRecords/sideRecords";
@@ -8,8 +9,8 @@ import { SideRecords } from "./sideRecords/sideRecords";
 const TEST_PLAN = "__test_plan";
 
 /**
- * What windows keep beside the messages: choices, plans, file diffs, layouts. The host looks into none of
- * it. A chat that has only these isn't listed.
+ * What windows keep beside the messages: choices, plans, file diffs, layouts. The host looks only into
+ * what somebody else has put there. A chat that has only these isn't listed.
  */
 export function sideRecordChannels(chats: OpenChats) {
   const records = new SideRecords();
@@ -53,14 +54,35 @@ export function sideRecordChannels(chats: OpenChats) {
       : at(project, key, "plan.json");
   const workflow = (project: string, chatId: string, messageId: string) =>
     at(project, chatId, "workflows", `${messageId}.json`);
+  /** Their text goes to the model. */
+  const selectedPaths = (project: string, chatId: string) =>
+    sealed(at(project, chatId, "selected-paths.json"), project, async (stored) => {
+      const paths = Array.isArray(stored) ? stored.map(String).filter(isAbsolute) : [];
+      const inside = await Promise.all(paths.map((path) => staysInside(path, project)));
+      return paths.filter((_path, index) => inside[index]);
+    });
+  /** A browser tab loads its page, and runs its scripts, as soon as it is back. */
   const layout = (project: string, mode = "code") =>
-    join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json");
+    sealed<unknown>(
+      join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json"),
+      project,
+      (stored) => {
+        if (!isRecord(stored) || !Array.isArray(stored.tabs)) return null;
+        return {
+          ...stored,
+          tabs: stored.tabs.filter((tab) => tab?.type !== "browser"),
+          dockedBrowserTabs: {},
+        };
+      },
+    );
 
   const requests = {
     "chat:save-branch-selections": save("branch-selections"),
     "chat:get-branch-selections": readOr("branch-selections", {}),
-    "chat:save-selected-paths": save("selected-paths"),
-    "chat:get-selected-paths": readOr("selected-paths", []),
+    "chat:save-selected-paths": (_caller, project, chatId, paths) =>
+      selectedPaths(project, chatId).save(paths),
+    "chat:get-selected-paths": async (_caller, project, chatId) =>
+      (await selectedPaths(project, chatId).read()) ?? [],
     "chat:save-chat-file-diffs": save("file-diffs"),
     "chat:get-chat-file-diffs": readOr("file-diffs", {}),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
@@ -82,8 +104,8 @@ export function sideRecordChannels(chats: OpenChats) {
       records.write(workflow(project, chatId, messageId), state),
     "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
       records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
-    "chat:save-tab-state": (_caller, project, state, mode) => records.write(layout(project, mode), state),
-    "chat:get-tab-state": (_caller, project, mode) => records.read(layout(project, mode)),
+    "chat:save-tab-state": (_caller, project, state, mode) => layout(project, mode).save(state),
+    "chat:get-tab-state": (_caller, project, mode) => layout(project, mode).read(),
     "chat:save-chat-file": (_caller, project, chatId, fileName, content) =>
       records.writeFile(at(project, chatId, "files", fileName), content),
   } satisfies Partial<RequestHandlers>;

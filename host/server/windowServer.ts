@@ -96,6 +96,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
       return void response.end(await options.open((await readBody(request)).toString()));
     if (request.method === "POST" && path === "frame") return takeLastFrame(url, request, response);
     if (request.method === "POST" && path === "media") return takeMedia(url, request, response);
+    if (request.method === "POST" && path === "start") return serveStartReads(url, response);
     if (request.method !== "GET" || path.startsWith("..") || path.startsWith(sep)) return refuse(response);
     if (path === "index.html") return servePage(url, response);
     const file = await readFile(join(root, path)).catch(() => null);
@@ -116,7 +117,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
       url.searchParams.set("window", windowId);
       return redirect(response, url.pathname + url.search);
     }
-    const record = { reads: options.startReads(role), role, contentServer: content.address };
+    const record = { role, contentServer: content.address };
     const json = JSON.stringify(record).replaceAll("<", "\\u003c");
     const page = await readFile(join(root, "index.html"), "utf8");
     response.writeHead(200, {
@@ -125,12 +126,20 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
       "Content-Type": contentType("index.html"),
     });
     // The page is painted before its scripts run, so it is told its theme here.
-    const { theme } = normalizePreferences(record.reads["store:getInitialState-sync"].preferences);
+    const { theme } = normalizePreferences(
+      options.startReads(role)["store:getInitialState-sync"].preferences,
+    );
     response.end(
       page
         .replace("<html", `<html data-theme="${theme}"`)
         .replace("<!--start-->", () => `<script type="application/json" id="start">${json}</script>`),
     );
+  }
+
+  /** They hold the API keys, so they answer a POST only: a browser shows the source of whatever it can GET. */
+  function serveStartReads(url: URL, response: ServerResponse): void {
+    response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "application/json" });
+    response.end(JSON.stringify(options.startReads(readRole(url.searchParams.get("role")))));
   }
 
   /** What a page sends while it goes, when its socket can't be relied on any more. */
@@ -204,6 +213,8 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 }
 
 const SAFE = {
+  // Looking up the host of a link that a model wrote would carry its words away.
+  "X-DNS-Prefetch-Control": "off",
   "X-Content-Type-Options": "nosniff",
   "Referrer-Policy": "no-referrer",
   "Cross-Origin-Resource-Policy": "same-origin",

@@ -192,6 +192,7 @@ export const INVOKABLE = [
   "chat:loadPermissions",
   "chat:updateFileEditingPermission",
   "chat:updatePermissionMode",
+  "chat:staysInProject",
   "chat:grantPermission",
   "chat:removePermission",
   "project:loadPermissions",

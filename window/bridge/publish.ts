@@ -4,7 +4,8 @@ import { type Bridge, createBridge, type LocalLlmAPI } from "./createBridge";
 import { withHistoryCopies } from "./historyCopies";
 import { closePage, watchPageLeave } from "./leavePage";
 import { showNotice } from "./notice";
-import { openSocketTransport, type StartRecord } from "./socketTransport";
+import { readStart } from "./readStart";
+import { openSocketTransport } from "./socketTransport";
 import { withTreesInSteps } from "./treesInSteps";
 
 declare global {
@@ -15,7 +16,7 @@ declare global {
 }
 
 /** Sets the bridge up before any other code of the window runs: the window's entry imports this file first. */
-const start = JSON.parse(document.getElementById("start")?.textContent ?? "null") as StartRecord | null;
+const start = readStart();
 if (start) {
   watchPageLeave();
   setContentServer(start.contentServer);

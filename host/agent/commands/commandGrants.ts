@@ -1,32 +1,28 @@
-import { type CommandPart, readCommand } from "./readCommand";
+import { type Call, readCommand } from "./readCommand";
 
-/** Words as the user saw and allowed them: without quotes, separated by blanks. */
-const plainWords = (words: string[]): string[] => words.join(" ").split(/\s+/).filter(Boolean);
+/** Words as the user saw them: separated by one blank. */
+const plainWords = (text: string): string => text.trim().split(/\s+/).join(" ");
 
-const startsWith = (words: string[], start: string[]): boolean =>
-  start.length > 0 && start.every((word, index) => words[index] === word);
+const covers = (grant: Call, { words, toBeNamed }: Call): boolean =>
+  grant.words.length >= toBeNamed &&
+  grant.words.every(({ meaning }, index) => words[index]?.meaning === meaning);
 
-function isCovered({ words, writes }: CommandPart, grants: string[]): boolean {
-  const plain = plainWords(words);
-  return grants.some((grant) => {
-    const start = plainWords([grant]);
-    return startsWith(plain, start) && writes.every((index) => index < start.length);
-  });
-}
-
-/** Whether every program that a command calls was allowed, each by its first words. */
+/** Whether all of a command is understood, and each of its calls was allowed by its first words. */
 export function isCommandGranted(command: string, grants: string[]): boolean {
-  const { parts, substitution, isUnclear } = readCommand(command);
-  return !substitution && !isUnclear && parts.length > 0 && parts.every((part) => isCovered(part, grants));
+  const calls = readCommand(command);
+  if (!calls?.length) return false;
+  const granted = grants.map(readCommand).flatMap((grant) => (grant?.length === 1 ? grant : []));
+  return calls.every((call) => granted.some((grant) => covers(grant, call)));
 }
 
 /**
  * The grants that a chosen scope gives: one for each program that the scope names. Without a scope
- * exactly this command is allowed.
+ * exactly this command is allowed. What isn't understood can't be allowed for later.
  */
 export function grantsOfScope(command: string, scope: string | undefined): string[] {
-  const { parts } = readCommand(scope?.trim() ? beginOfCommand(command, scope) : command);
-  return parts.map(({ words }) => plainWords(words).join(" "));
+  const begin = scope?.trim() ? beginOfCommand(command, scope) : command;
+  const calls = readCommand(begin.replace(/\s(&&|\|\|?)$/, "")) ?? readCommand(command) ?? [];
+  return calls.map(({ words }) => words.map(({ source }) => source).join(" "));
 }
 
 /**
@@ -34,13 +30,12 @@ export function grantsOfScope(command: string, scope: string | undefined): strin
  * read by itself. One that fits nowhere stands for the whole command, which allows the least.
  */
 function beginOfCommand(command: string, scope: string): string {
-  const chosen = plainWords([scope]).join(" ");
+  const chosen = plainWords(scope);
   let shown = "";
   let quote = "";
   for (let at = 0; at <= command.length; at++) {
     const character = command[at] ?? "";
-    if (!quote && /^\s?$/.test(character) && plainWords([shown]).join(" ") === chosen)
-      return command.slice(0, at);
+    if (!quote && /^\s?$/.test(character) && plainWords(shown) === chosen) return command.slice(0, at);
     if (character === "\\") shown += command[++at] ?? "";
     else if (character === quote) quote = "";
     else if (!quote && (character === "'" || character === '"')) quote = character;

@@ -1,9 +1,9 @@
 import { describe, expect, it } from "vitest";
 import { grantsOfScope, isCommandGranted } from "./commandGrants";
 import { findDanger } from "./findDanger";
-import { readCommand } from "./readCommand";
+import { skimCommand } from "./skimCommand";
 
-const words = (command: string) => readCommand(command).parts.map((part) => part.words.join("|"));
+const words = (command: string) => skimCommand(command).parts.map((part) => part.words.join("|"));
 
 it.each([
   ["git commit -m 'a; b' && npm test", ["git|commit|-m|a; b", "npm|test"]],
@@ -18,12 +18,12 @@ it.each([
 describe("substitution", () => {
   it.each(["echo $(id)", 'echo "$(id)"', "echo `id`", "diff <(a) <(b)", "cat <<EOF\n$(id)\nEOF"])(
     "is found in %j",
-    (command) => expect(readCommand(command).substitution).toBeDefined(),
+    (command) => expect(skimCommand(command).substitution).toBeDefined(),
   );
 
   it.each(["echo '$(id)' \\$(x", "echo $HOME $USER", "cat <<'EOF'\n`id` $(id)\nEOF"])(
     "isn't seen in %j",
-    (command) => expect(readCommand(command).substitution).toBeUndefined(),
+    (command) => expect(skimCommand(command).substitution).toBeUndefined(),
   );
 });
 
@@ -39,6 +39,14 @@ it.each([
   ["npm test > /dev/null 2>&1", ["npm test"], true],
   ["npm test & curl x", ["npm"], false],
   ["git commit -m fix; rm x", ["git commit -m fix; rm x"], false],
+  ['grep -n "a.*b$" src/*.ts ~/x "$HOME" \\\n  | head -5 # why', ["grep", "head"], true],
+  ['"$VANTRE_SEARCH_HISTORY" --chat a', ['"$VANTRE_SEARCH_HISTORY"'], true],
+  ["source env/bin/activate && pytest -x", ["source env/bin/activate", "pytest"], true],
+  ["export PATH=.; ls", ["export", "ls"], false],
+  ["PATH=. ls", ["ls"], false],
+  ["CI=1 npm test", ["CI=1 npm"], true],
+  ["echo > x", ["echo '>' x"], false],
+  ["cat < /dev/tcp/example.com/80", ["cat"], false],
   // Each of these runs rm, in places where a careless reader sees a text or a comment.
   ["echo 'a>'& rm x", ["echo"], false],
   ["echo $'\\'' ; rm x #'", ["echo"], false],
@@ -54,6 +62,10 @@ it.each([
   ["git commit -m 'two words'", "git commit", ["git commit"]],
   ["cd app; make all", "cd app; make", ["cd app", "make"]],
   ["cd app && make all", "cd", ["cd"]],
+  ["cd app && make all", "cd app &&", ["cd app"]],
+  ["CI=1 npm test", "CI=1", ["CI=1 npm test"]],
+  ["'./my tool' -x", "./my tool", ["'./my tool'"]],
+  ["for a in b; do c; done", "for", []],
   ["git commit;rm x", "git commit;rm", ["git commit", "rm"]],
   ["npm run build | tail -5", undefined, ["npm run build", "tail -5"]],
 ])("%j allowed as %j gives the grants %j", (command, scope, grants) => {

@@ -1,11 +1,11 @@
 import { resolve, sep } from "node:path";
-import { readCommand } from "./readCommand";
+import { skimCommand } from "./skimCommand";
 
 const HOME = process.env.HOME ?? "/root";
 
 /** Says why a command could do harm that can't be taken back, or nothing. */
 export function findDanger(command: string, projectDir: string): string | undefined {
-  const { parts } = readCommand(command);
+  const { parts } = skimCommand(command);
   for (const [index, { words }] of parts.entries()) {
     const program = words.findIndex((word) => !/^\w+=/.test(word) && !LAUNCHERS.has(word));
     if (words.slice(0, program).includes("sudo") || words[program] === "sudo" || words[program] === "su")

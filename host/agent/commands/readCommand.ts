@@ -1,173 +1,138 @@
-/** One program call of a shell line: its words without quotes, redirections among them. */
-export interface CommandPart {
-  words: string[];
-  /** the indexes of words that send output to a file */
-  writes: number[];
+/** A word of a command, or the sign of a redirection. */
+export interface Word {
+  /** as it was written */
+  source: string;
+  /** equal for words that mean the same to the shell, however they are quoted */
+  meaning: string;
 }
 
-export interface ReadCommand {
-  parts: CommandPart[];
-  /** the first thing in the line that would run or read something unseen */
-  substitution?: string;
-  /** holds something that isn't followed here, so a shell may find other calls in it than these parts */
-  isUnclear: boolean;
+/** One call of a program. */
+export interface Call {
+  words: Word[];
+  /** how many of its first words a grant must name: up to the program, and all that is more than an argument */
+  toBeNamed: number;
 }
 
-interface HereDocument {
-  end: string;
-  literal: boolean;
-  tabs: boolean;
-}
+/** Stands in a meaning before what the shell doesn't take to the letter. No line holds it. */
+const SPECIAL = "\0";
 
-const REDIRECTION = /&>>?|<<<|<>|<&|>&|>\||>>?|</y;
-const DOCUMENT_START = /<<(-?)[ \t]*(["']?|\\)(\w+)\2(?=[\s;&|<>()]|$)/y;
-const SIMPLE_VARIABLE = /\$\{\w+\}/y;
+// biome-ignore lint/suspicious/noControlCharactersInRegex: the shell uses some of them as marks of its own
+const CONTROL = /[\0-\x08\x0b-\x1f\x7f]/;
+/** A line may go on in the next one between words only; elsewhere that joins signs into others. */
+const BLANKS = /(?:[ \t]+(?:\\\n)*)*(?:#[^\n]*)?/y;
+const SEPARATOR = /&&|\|\||[|;&\n]/y;
+const REDIRECTION = /&>>?|\d*(?:>>|>&|>|<)/y;
+const WORD_END = /[ \t\n;&|<>]|$/y;
+const LETTERS = /[\w@%+=:,./^!#\]\u0080-\uffff-]+/y;
+const ESCAPED = /\\([^\n])/y;
+const SINGLE_QUOTED = /'([^']*)'/y;
+const QUOTED_LETTERS = /([^"\\$`]+)|\\(["\\$`])|(\\[^\n])|(\$)(?=")/y;
+const VARIABLE = /\$(?:([A-Za-z]\w*|\?)|\{([A-Za-z]\w*)\})/y;
+const PATTERN = /[*?[]/y;
+
+const names = (list: string) => new Set(list.split(/\s+/));
+const KEYWORDS = names(
+  "! ]] case coproc do done elif else esac fi for function if in select then time until while",
+);
+/** The shell's own commands that can run their arguments, or change what the commands after them mean. */
+const MIGHTY_BUILTINS = names(`. alias bg bind break builtin caller command compgen complete compopt continue
+  declare dirs disown enable eval exec export fc fg getopts hash help history jobs let local logout mapfile
+  popd printf pushd read readarray readonly return set shift shopt source suspend test times trap typeset
+  ulimit umask unalias unset wait`);
 
 /**
- * Reads a shell line far enough to tell which programs it calls, as a shell would split it: by quotes,
- * operators, redirections and here-documents.
+ * The calls of a shell line, or null unless all of it is understood. Understood are words, simple quotes,
+ * plain variables, file patterns, redirections and the separators. Whatever is added here must be read
+ * exactly as bash reads it: a line that passes may run without a question.
  */
-export function readCommand(text: string): ReadCommand {
-  const parts: CommandPart[] = [];
-  const documents: HereDocument[] = [];
-  let part: CommandPart = { words: [], writes: [] };
-  let word: string | null = null;
-  let hasQuotes = false;
-  /** the operator that waits for the name of its file */
-  let writing: { operator: string; index: number } | undefined;
-  let substitution: string | undefined;
-  let isUnclear = false;
+export function readCommand(line: string): Call[] | null {
+  if (CONTROL.test(line)) return null;
   let at = 0;
-
-  const matchHere = (pattern: RegExp): RegExpExecArray | null => {
+  const take = (pattern: RegExp): RegExpExecArray | null => {
     pattern.lastIndex = at;
-    return pattern.exec(text);
+    const found = pattern.exec(line);
+    if (found) at = pattern.lastIndex;
+    return found;
   };
-  const add = (characters: string) => {
-    word = (word ?? "") + characters;
+  const sees = (pattern: RegExp): boolean => {
+    pattern.lastIndex = at;
+    return pattern.test(line);
   };
-  const endWord = () => {
-    if (word === null) return;
-    part.words.push(word);
-    if (writing) {
-      const { operator, index } = writing;
-      const target =
-        part.words.length - 1 > index ? word : word.slice(word.indexOf(operator) + operator.length);
-      if (target) {
-        if (!isHarmlessTarget(operator, target)) part.writes.push(index);
-        writing = undefined;
+
+  function readVariable(kind: '"' | "$"): string | undefined {
+    const found = take(VARIABLE);
+    return found ? `${SPECIAL}${kind}{${found[1] ?? found[2]}}` : undefined;
+  }
+
+  function readDoubleQuoted(): string | undefined {
+    let meaning = "";
+    while (!take(/"/y)) {
+      const piece = take(QUOTED_LETTERS)?.slice(1).join("") ?? readVariable('"');
+      if (piece === undefined) return undefined;
+      meaning += piece;
+    }
+    return meaning;
+  }
+
+  function readPiece(): string | undefined {
+    if (take(/"/y)) return readDoubleQuoted();
+    if (take(/~/y)) return `${SPECIAL}~`;
+    const pattern = take(PATTERN);
+    if (pattern) return `${SPECIAL}*${pattern[0]}`;
+    return take(LETTERS)?.[0] ?? (take(ESCAPED) ?? take(SINGLE_QUOTED))?.[1] ?? readVariable("$");
+  }
+
+  function readWord(): Word | undefined {
+    const start = at;
+    let meaning = "";
+    do {
+      const piece = readPiece();
+      if (piece === undefined) return undefined;
+      meaning += piece;
+    } while (!sees(WORD_END));
+    return { source: line.slice(start, at), meaning };
+  }
+
+  function readCall(): Call | undefined {
+    const words: Word[] = [];
+    let program: string | undefined;
+    let toBeNamed = 0;
+    for (; at < line.length && (sees(REDIRECTION) || !sees(SEPARATOR)); take(BLANKS)) {
+      const sign = take(REDIRECTION)?.[0];
+      if (sign) take(/[ \t]*/y);
+      const word = line[at] === "#" ? undefined : readWord();
+      if (!word) return undefined;
+      if (sign) {
+        // Anything else behind this sign is expanded twice.
+        if (program === undefined || (sign.endsWith("&") && !/^\d$/.test(word.source))) return undefined;
+        words.push({ source: sign, meaning: SPECIAL + sign }, word);
+        if (!sign.endsWith("&") && word.meaning !== "/dev/null") toBeNamed = words.length;
+      } else if (program !== undefined) words.push(word);
+      else if (/^[A-Za-z_]\w*\+?=/.test(word.source))
+        words.push({ ...word, meaning: `${SPECIAL}=${word.meaning}` });
+      else {
+        program = word.meaning;
+        toBeNamed = words.push(word);
       }
     }
-    word = null;
-    hasQuotes = false;
-  };
-  const endPart = () => {
-    endWord();
-    if (part.words.length) parts.push(part);
-    part = { words: [], writes: [] };
-    if (writing) isUnclear = true;
-    writing = undefined;
-  };
-
-  /** Looks at a dollar sign or backtick at the present place. */
-  const readExpansion = () => {
-    if (text.startsWith("$(", at)) substitution ??= "$(…)";
-    else if (text[at] === "`") substitution ??= "`…`";
-    else if (text.startsWith("$[", at) || (text.startsWith("${", at) && !matchHere(SIMPLE_VARIABLE)))
-      isUnclear = true;
-  };
-
-  function readQuoted(quote: string, escapes: RegExp | undefined): void {
-    add("");
-    hasQuotes = true;
-    for (at++; at < text.length && text[at] !== quote; at++) {
-      if (text[at] === "\\" && escapes?.test(text[at + 1] ?? "")) at++;
-      else if (quote === '"') readExpansion();
-      add(text[at] ?? "");
-    }
-    if (at >= text.length) isUnclear = true;
+    if (!program || KEYWORDS.has(program) || mayBeSeveral(program)) return undefined;
+    if (!MIGHTY_BUILTINS.has(program)) return { words, toBeNamed };
+    const hasPattern = words.some(({ meaning }) => meaning.includes(`${SPECIAL}*`));
+    return hasPattern ? undefined : { words, toBeNamed: words.length };
   }
 
-  function readRedirection(operator: string): void {
-    // A number right before it is the stream that it redirects.
-    if (word !== null && (hasQuotes || !/^\d+$/.test(word))) endWord();
-    if (operator.includes(">")) writing = { operator, index: part.words.length };
-    add(operator);
-    at += operator.length - 1;
+  const calls: Call[] = [];
+  let mustGoOn = false;
+  for (take(BLANKS); at < line.length; take(BLANKS)) {
+    if (take(/\n/y)) continue;
+    const call = readCall();
+    if (!call) return null;
+    calls.push(call);
+    mustGoOn = ["&&", "||", "|"].includes(take(SEPARATOR)?.[0] ?? "");
   }
-
-  function readDocumentStart(): void {
-    const start = matchHere(DOCUMENT_START);
-    if (!start) {
-      isUnclear = true;
-      return add(text[at]);
-    }
-    const [whole, dash, quote, end] = start;
-    documents.push({ end, literal: quote !== "", tabs: dash === "-" });
-    endWord();
-    add(whole);
-    endWord();
-    at += whole.length - 1;
-  }
-
-  /** Here-documents begin after the line that names them. */
-  function skipDocuments(): void {
-    for (const { end, literal, tabs } of documents.splice(0))
-      while (at < text.length) {
-        const lineEnd = text.indexOf("\n", at + 1);
-        const next = lineEnd < 0 ? text.length : lineEnd;
-        const line = text.slice(at + 1, next);
-        if (!literal) {
-          for (at++; at < next; at++) {
-            if (text[at] === "\\") at++;
-            else readExpansion();
-          }
-          // The shell joins such a line with the next one.
-          if (at > next) isUnclear = true;
-        }
-        at = next;
-        if ((tabs ? line.replace(/^\t+/, "") : line) === end) break;
-      }
-  }
-
-  for (; at < text.length; at++) {
-    const character = text[at];
-    const redirection = matchHere(REDIRECTION)?.[0];
-    if (character === "\\") {
-      if (text[at + 1] !== "\n") {
-        add(text[at + 1] ?? "");
-        hasQuotes = true;
-      }
-      at++;
-    } else if (character === "'") readQuoted("'", undefined);
-    else if (character === '"') readQuoted('"', /["\\$`\n]/);
-    else if (text.startsWith("$'", at)) {
-      at++;
-      readQuoted("'", /./s);
-    } else if (character === "#" && word === null) {
-      const lineEnd = text.indexOf("\n", at);
-      at = (lineEnd < 0 ? text.length : lineEnd) - 1;
-    } else if (character === " " || character === "\t") endWord();
-    else if (character === "\n") {
-      endPart();
-      skipDocuments();
-    } else if (/^[<>]\(/.test(text.slice(at, at + 2))) {
-      substitution ??= `${character}(…)`;
-      endPart();
-    } else if (text.startsWith("<<", at) && redirection !== "<<<") readDocumentStart();
-    else if (redirection) readRedirection(redirection);
-    else if (/[;&|()]/.test(character)) {
-      // Arithmetic, in which the shell reads all of these signs in another way.
-      if (text.startsWith("((", at)) isUnclear = true;
-      endPart();
-    } else {
-      readExpansion();
-      add(character);
-    }
-  }
-  endPart();
-  return { parts, substitution, isUnclear };
+  return mustGoOn ? null : calls;
 }
 
-const isHarmlessTarget = (operator: string, target: string): boolean =>
-  /^\/dev\/(null|stdout|stderr)$/.test(target) || (operator === ">&" && /^(\d+-?|-)$/.test(target));
+/** The shell makes any number of words of a pattern, or of a variable without quotes. */
+const mayBeSeveral = (meaning: string): boolean =>
+  meaning.includes(`${SPECIAL}*`) || meaning.includes(`${SPECIAL}$`);

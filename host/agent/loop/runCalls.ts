@@ -41,6 +41,15 @@ interface Outcome {
   endsRun?: boolean;
 }
 
+class Denied extends Error {
+  constructor(
+    reason: string,
+    readonly endsRun?: boolean,
+  ) {
+    super(reason);
+  }
+}
+
 /**
  * Runs the calls of one answer in their order; neighbours that only read run side by side. When the signal
  * ends it, running calls fail and those after them never begin.
@@ -76,7 +85,15 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
   const live = liveOutput((chunk) =>
     emit({ toolDelta: { toolCallId: id, delta: { type: "partial", payload: { chunk } } } }),
   );
-  const context: ToolContext = { ...actor, callId: id, signal, showOutput: live.add };
+  const askFirst = async (info: PermissionInfo) => {
+    const decision = await consent.decide(info, { id, name, args }, actor, signal, (asked) =>
+      report(undefined, asked),
+    );
+    if (decision.kind === "denied") throw new Denied(decision.reason, decision.endsRun);
+    // It is reported again with what it has found.
+    isReported = false;
+  };
+  const context: ToolContext = { ...actor, callId: id, signal, askFirst, showOutput: live.add };
 
   let isReported = false;
   const report = (prepared?: PreparedCall, asked?: PermissionInfo) => {
@@ -138,6 +155,7 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
     await prepared?.giveUp?.().catch(() => {});
     if (signal.aborted)
       return fail(signal.reason === TOOL_CANCELLED_BY_USER ? TOOL_CANCELLED_BY_USER : "Stopped by the user.");
+    if (error instanceof Denied) return fail(error.message, { endsRun: error.endsRun });
     if (!(error instanceof ToolError)) return fail(`${name} failed: ${(error as Error).message || error}`);
     const { message, output, raw } = error;
     return finish({ error: message, ...output, ...(raw === undefined ? {} : { raw }) }, message);

@@ -1,6 +1,8 @@
-import { readlink, realpath, stat } from "node:fs/promises";
+import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
-import { basename, dirname, join, relative, resolve, sep } from "node:path";
+import { dirname, join, relative, resolve } from "node:path";
+import { followLinks, isInside } from "../../files/disk/followLinks";
+import { startsPrograms } from "./startsPrograms";
 
 /** The files of a project as one chat sees them. */
 export interface ChatPaths {
@@ -10,6 +12,10 @@ export interface ChatPaths {
   label(path: string): string;
   /** where the path leads, if that is outside the project and the folders that the user allowed */
   placeOutside(path: string): Promise<string | null>;
+  /** whether writing there makes something run, or gives a right */
+  startsPrograms(path: string): Promise<boolean>;
+  /** whether the chat has read or written the file */
+  knows(path: string): boolean;
   /** remembers the state in which the chat knows a file */
   noteRead(path: string): Promise<void>;
   /** whether a file that the chat knows was changed by someone else */
@@ -18,8 +24,7 @@ export interface ChatPaths {
   outputFile(name: string): string;
 }
 
-export const isInside = (path: string, folder: string): boolean =>
-  path === folder || path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
+export { isInside };
 
 /** The innermost folder that holds all of these, or the only one itself. */
 export const commonPlace = ([first, ...others]: string[]): string =>
@@ -27,23 +32,11 @@ export const commonPlace = ([first, ...others]: string[]): string =>
 
 export const expandHome = (path: string): string => path.replace(/^~(?=\/|$)/, homedir());
 
-/** The place that a path leads to, links followed, also those to something that doesn't exist yet. */
-async function followLinks(path: string): Promise<string> {
-  try {
-    return await realpath(path);
-  } catch (error) {
-    if (dirname(path) === path) return path;
-    const parent = await followLinks(dirname(path));
-    const isMissing = (error as NodeJS.ErrnoException).code === "ENOENT";
-    const target = isMissing ? await readlink(path).catch(() => null) : null;
-    return target === null ? join(parent, basename(path)) : followLinks(resolve(parent, target));
-  }
-}
-
 export function createChatPaths(
   projectDir: string,
   toolOutput: string,
   allowedDirectories: () => Promise<string[]>,
+  dataDir?: string,
 ): ChatPaths {
   const known = new Map<string, string>();
   const state = async (path: string) => {
@@ -61,6 +54,8 @@ export function createChatPaths(
         if (isInside(place, await followLinks(resolve(expandHome(folder))))) return null;
       return place;
     },
+    startsPrograms: (path) => startsPrograms(path, projectDir, dataDir),
+    knows: (path) => known.has(path),
     noteRead: async (path) => {
       const now = await state(path).catch(() => undefined);
       if (now) known.set(path, now);
@@ -70,6 +65,7 @@ export function createChatPaths(
       const then = known.get(path);
       return then !== undefined && then !== (await state(path).catch(() => undefined));
     },
-    outputFile: (name) => join(toolOutput, name),
+    // Names are made of the ids of calls, which the model chooses.
+    outputFile: (name) => join(toolOutput, name.replace(/[/\\\0]/g, "_")),
   };
 }

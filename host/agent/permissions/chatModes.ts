@@ -1,22 +1,34 @@
+import { resolve } from "node:path";
 import { PermissionMode } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 
 /** The modes in force. A change counts at once, also for agents that outlive the turn that started them. */
 export interface ChatModes {
-  /** takes the mode that a request brings, else the one that is stored with the chat */
+  /**
+   * Takes the mode that a request brings, but never more than the chat's stored one: the user may have
+   * lowered that while the request was prepared.
+   */
   begin(project: string, chatId: string, mode?: PermissionMode): Promise<void>;
-  of(chatId: string): PermissionMode;
+  of(project: string, chatId: string): PermissionMode;
 }
+
+/** A copy of a project has chats with the same ids. */
+export const chatKey = (project: string, chatId: string): string => `${resolve(project)}\0${chatId}`;
+
+export const lowerMode = (one: PermissionMode, other: PermissionMode): PermissionMode =>
+  one < other ? one : other;
 
 export function createChatModes(chats: Chats): ChatModes {
   const modes = new Map<string, PermissionMode>();
-  chats.onChange(({ chatId, permissionMode }) => {
-    if (permissionMode !== undefined) modes.set(chatId, permissionMode);
+  chats.onChange(({ project, chatId, permissionMode }) => {
+    if (permissionMode !== undefined) modes.set(chatKey(project, chatId), permissionMode);
   });
   return {
-    begin: async (project, chatId, mode) => {
-      modes.set(chatId, mode ?? (await chats.record(project, chatId))?.permissionMode ?? chats.newChatMode());
+    begin: async (project, chatId, wanted) => {
+      const stored = (await chats.record(project, chatId))?.permissionMode;
+      const mode = wanted ?? stored ?? chats.newChatMode();
+      modes.set(chatKey(project, chatId), lowerMode(mode, stored ?? mode));
     },
-    of: (chatId) => modes.get(chatId) ?? PermissionMode.AskBeforeEdits,
+    of: (project, chatId) => modes.get(chatKey(project, chatId)) ?? PermissionMode.AskBeforeEdits,
   };
 }

@@ -56,7 +56,7 @@ export function createConsent(
       const rule = ruleFor(actor.mode(), info);
       if (rule === "allowed") return { kind: "run" };
       if (rule === "refused") return { kind: "denied", reason: refusalOf(info) };
-      if (info.type !== "question" && (await isAllowedBefore(info, actor))) return { kind: "run" };
+      if (info.type !== "question" && (await isAllowedBefore(info, actor))) return unlessLowered(info, actor);
       const answer = await requests.ask(
         {
           chatId: actor.chatId,
@@ -77,7 +77,7 @@ export function createConsent(
       if (info.type === "question") return { kind: "answered", result: answersText(info, answer) };
       await consent.keepGrants(info, answer, actor.projectDir, ownerChat(actor));
       return answer.customResult === undefined
-        ? { kind: "run" }
+        ? unlessLowered(info, actor)
         : { kind: "settled", result: answer.customResult };
     },
     async keepGrants(info, answer, project, chatId) {
@@ -97,6 +97,10 @@ export function createConsent(
   return consent;
 }
 
+/** The chat may have become one that only reads while the call waited. */
+const unlessLowered = (info: PermissionInfo, actor: Actor): Decision =>
+  ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
+
 function denial({ denialReason }: GivenAnswer): Decision {
   if (denialReason === ABORTED_BY_USER) return { kind: "denied", reason: denialReason, endsRun: true };
   const reason = denialReason?.trim();
@@ -106,9 +110,10 @@ function denial({ denialReason }: GivenAnswer): Decision {
   };
 }
 
+/** Names no place: where a link leads is already more than the chat may know. */
 const refusalOf = (info: PermissionInfo): string =>
   info.type === "directory"
-    ? `${info.directory} lies outside the project, and this chat may only read inside it. The user can choose another mode for the chat.`
+    ? "That lies outside the project, and this chat may only read inside it. The user can choose another mode for the chat."
     : "This chat may only read: it changes no files and runs no commands. The user can choose another mode for the chat.";
 
 export function answersText(

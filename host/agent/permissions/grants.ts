@@ -20,7 +20,7 @@ export function isGranted(info: PermissionInfo, { project, commands, chat }: Gra
     case "bash":
       return !info.dangerous && isCommandGranted(info.fullCommand, [...project.allowedCommands, ...commands]);
     case "file_editing":
-      return has("file_editing", info.isExternal ? "external" : "project");
+      return !info.startsPrograms && has("file_editing", info.isExternal ? "external" : "project");
     case "directory":
       return chat.some(
         ({ kind, value }) => kind === "directory" && isInside(info.directory, expandHome(String(value))),
@@ -48,7 +48,9 @@ export function grantsOf(
         ? []
         : grantsOfScope(info.fullCommand, commandScope).map((value) => ({ kind: "bash", value }));
     case "file_editing":
-      return [{ kind: "file_editing", value: info.isExternal ? "external" : "project" }];
+      return info.startsPrograms
+        ? []
+        : [{ kind: "file_editing", value: info.isExternal ? "external" : "project" }];
     case "directory":
       return [{ kind: "directory", value: info.directory }];
     case "read_only":

@@ -16,7 +16,8 @@ export function ruleFor(mode: PermissionMode, info: PermissionInfo): "allowed" |
     case PermissionMode.AskBeforeEdits:
       return info.type === "read_only" ? "allowed" : "ask";
     case PermissionMode.EditFreely:
-      return info.type === "read_only" || (info.type === "file_editing" && !info.isExternal)
+      return info.type === "read_only" ||
+        (info.type === "file_editing" && !info.isExternal && !info.startsPrograms)
         ? "allowed"
         : "ask";
   }

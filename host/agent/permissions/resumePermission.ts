@@ -1,4 +1,4 @@
-import type { PermissionResponse, ResumedPermission, ToolPayload } from "../../../contract";
+import type { PermissionInfo, PermissionResponse, ResumedPermission, ToolPayload } from "../../../contract";
 import type { Caller } from "../../channels";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
@@ -6,6 +6,7 @@ import { runCalls } from "../loop/runCalls";
 import type { ToolTable } from "../tools/toolTable";
 import type { ChatModes } from "./chatModes";
 import type { Consent } from "./consent";
+import { ruleFor } from "./modeRules";
 import type { PermissionRequests } from "./permissionRequests";
 
 export interface ResumeServices {
@@ -31,7 +32,21 @@ export interface ResumePermission {
   abortChat(chatId: string): void;
 }
 
-const ALLOWED = { decide: async () => ({ kind: "run" as const }), keepGrants: async () => {} };
+/** The call is prepared anew, and may want more now than the user was asked. */
+const allowing = (asked: PermissionInfo): Consent => ({
+  async decide(info, _call, actor) {
+    const wantsMore =
+      info.type === "file_editing"
+        ? asked.type !== "file_editing" ||
+          (info.isExternal && !asked.isExternal) ||
+          (info.startsPrograms && !asked.startsPrograms)
+        : info.type === "directory" && !("isExternal" in asked && asked.isExternal);
+    return wantsMore && ruleFor(actor.mode(), info) !== "allowed"
+      ? { kind: "denied", reason: "This call needs a further consent of the user. Make it again." }
+      : { kind: "run" };
+  },
+  keepGrants: async () => {},
+});
 
 export function createResumePermission(services: ResumeServices): ResumePermission {
   const { windows, requests, consent, tools, modes, pathsOf } = services;
@@ -57,7 +72,7 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
         projectDir: project,
         page,
         paths: pathsOf(project, chatId),
-        mode: () => modes.of(chatId),
+        mode: () => modes.of(project, chatId),
       };
       const call = { chatId, pageId: page.pageId, abort: new AbortController() };
       let result: ToolPayload = {};
@@ -70,7 +85,7 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
         };
         await runCalls(
           [{ id: toolCall.id, name: toolCall.name, input: toolCall.args }],
-          { tools: offered, actor, consent: ALLOWED, emit },
+          { tools: offered, actor, consent: allowing(info), emit },
           call.abort.signal,
         );
       } finally {

@@ -70,7 +70,7 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
       paths: pathsOf(projectDir, chatId),
       models: agentModelsOf(request),
       options: { disableDAGTools, skillSearch, benchmarkMode },
-      mode: () => modes.of(chatId),
+      mode: () => modes.of(projectDir, chatId),
     };
   }
 

@@ -63,7 +63,7 @@ export const allTools = (services: ToolServices): Tool[] => {
     createListTasks(tasks),
     createStopTask(tasks, notifications),
     createMessageAgent(tasks),
-    createStartNewChat(windows),
+    createStartNewChat(windows, chats),
     createOpenBrowserTab(windows),
     createSearchHistory(chats, services.recentProjects),
     endTurn,

@@ -2,8 +2,8 @@ import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { type CollectedOutput, collectOutput } from "../commands/collectOutput";
 import { findDanger } from "../commands/findDanger";
-import { readCommand } from "../commands/readCommand";
 import type { CommandEnd, Shells } from "../commands/shells";
+import { skimCommand } from "../commands/skimCommand";
 import type { BackgroundCommands } from "../tasks/backgroundCommands";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "./tool";
 
@@ -34,7 +34,7 @@ export const createBash = (services: BashServices): Tool => ({
     required: ["command", "description"],
   },
   prepare({ command, timeout = DEFAULT_SECONDS, background = false }, context) {
-    const { parts, substitution } = readCommand(command);
+    const { parts, substitution } = skimCommand(command);
     if (!parts.length) throw new ToolError("The command is empty.");
     if (substitution)
       throw new ToolError(

@@ -1,4 +1,4 @@
-import { prepareFileChange, type WriteKeeper } from "./fileChange";
+import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { replaceText } from "./replaceText";
 import { type Tool, ToolError } from "./tool";
@@ -19,18 +19,20 @@ export const createEdit = (fileChanges: WriteKeeper): Tool => ({
     },
     required: ["file_path", "old_string", "new_string", "what", "why"],
   },
-  async prepare({ file_path, old_string, new_string, replace_all = false, what, why }, context) {
+  prepare({ file_path, old_string, new_string, replace_all = false, what, why }, context) {
     const path = context.paths.resolve(file_path);
     const label = context.paths.label(path);
-    if (await context.paths.hasChanged(path))
-      throw new ToolError(`${label} was changed since you read it. Read it again, then repeat the edit.`);
-    const before = await readTextFile(path, label);
-    if (before === null) throw new ToolError(`There is no file ${label}. To make it, use Write.`);
-    const after = replaceText(before, old_string, new_string, replace_all);
-    return prepareFileChange(
-      { path, before, after, what, why, done: `Edited ${label}.` },
-      context,
-      fileChanges,
-    );
+    return lookingInto(path, context, async () => {
+      if (await context.paths.hasChanged(path))
+        throw new ToolError(`${label} was changed since you read it. Read it again, then repeat the edit.`);
+      const before = await readTextFile(path, label);
+      if (before === null) throw new ToolError(`There is no file ${label}. To make it, use Write.`);
+      const after = replaceText(before, old_string, new_string, replace_all);
+      return prepareFileChange(
+        { path, before, after, what, why, done: `Edited ${label}.` },
+        context,
+        fileChanges,
+      );
+    });
   },
 });

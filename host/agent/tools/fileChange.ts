@@ -1,6 +1,9 @@
+import { lstat } from "node:fs/promises";
+import { PermissionMode } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
 import { readTextFile, writeTextFile } from "./fileText";
+import { readingConsent } from "./readingConsent";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
 
 /** Keeps what files were before they are written. */
@@ -18,6 +21,30 @@ export interface FileChange {
 }
 
 /**
+ * Lets `prepare` look into the file that it is to change, so that the model learns no more than Read would
+ * have told it.
+ */
+export async function lookingInto(
+  path: string,
+  context: ToolContext,
+  prepare: () => Promise<PreparedCall>,
+): Promise<PreparedCall> {
+  let reading = context.paths.knows(path) ? undefined : await readingConsent("Read", [path], context);
+  // The question about a change holds the file's text, and is stored with the chat even when it's denied.
+  if (reading?.type === "directory" && (await lstat(path).catch(() => null))) {
+    await context.askFirst(reading);
+    reading = undefined;
+  }
+  try {
+    return await prepare();
+  } catch (error) {
+    if (!reading) throw error;
+    // Why it can't be done tells of the file.
+    return { consent: reading, run: () => Promise.reject(error) };
+  }
+}
+
+/**
  * Writes a file for a chat: the old text is kept before anyone is asked, and written is only over the
  * text that the change was made from.
  */
@@ -27,12 +54,17 @@ export async function prepareFileChange(
   fileChanges: WriteKeeper,
 ): Promise<PreparedCall> {
   const { paths } = context;
+  const isExternal = (await paths.placeOutside(path)) !== null;
+  const startsPrograms = () => paths.startsPrograms(path).catch(() => true);
   const write = await fileChanges.beginWrite({ chatId: ownerChat(context), filePath: path });
   const asked = {
     type: "file_editing" as const,
     filepath: path,
     action: before === null ? ("create" as const) : ("edit" as const),
-    isExternal: (await paths.placeOutside(path)) !== null,
+    isExternal,
+    // The question to Git is spared where nothing is asked anyway.
+    ...(context.mode() !== PermissionMode.EverythingYes &&
+      (await startsPrograms()) && { startsPrograms: true }),
   };
   return {
     consent: asked,

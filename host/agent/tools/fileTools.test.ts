@@ -43,6 +43,7 @@ beforeEach(async () => {
     mode: () => 4,
     signal: new AbortController().signal,
     paths: createChatPaths(project, join(project, "out"), async () => [project]),
+    askFirst: async () => {},
     showOutput: () => {},
   };
 });

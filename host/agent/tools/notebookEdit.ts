@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { applyEdits, type JSONPath, type ModificationOptions, modify } from "jsonc-parser";
-import { prepareFileChange, type WriteKeeper } from "./fileChange";
+import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
@@ -30,43 +30,48 @@ export const createNotebookEdit = (fileChanges: WriteKeeper): Tool => ({
     },
     required: ["target_notebook", "cell_index", "new_string"],
   },
-  async prepare({ target_notebook, cell_index, mode = "replace", cell_type, new_string }, context) {
+  prepare({ target_notebook, cell_index, mode = "replace", cell_type, new_string }, context) {
     const path = context.paths.resolve(target_notebook);
     const label = context.paths.label(path);
-    const before = await readTextFile(path, label);
-    if (before === null) throw new ToolError(`There is no notebook ${label}.`);
-    const notebook = readNotebook(before, label);
-    const count = notebook.cells.length;
-    const last = mode === "insert" ? count : count - 1;
-    if (cell_index < 0 || cell_index > last)
-      throw new ToolError(
-        count ? `${label} has ${count} cells; choose an index from 0 to ${last}.` : `${label} has no cells.`,
-      );
+    return lookingInto(path, context, async () => {
+      const before = await readTextFile(path, label);
+      if (before === null) throw new ToolError(`There is no notebook ${label}.`);
+      const notebook = readNotebook(before, label);
+      const count = notebook.cells.length;
+      const last = mode === "insert" ? count : count - 1;
+      if (cell_index < 0 || cell_index > last)
+        throw new ToolError(
+          count
+            ? `${label} has ${count} cells; choose an index from 0 to ${last}.`
+            : `${label} has no cells.`,
+        );
 
-    const source = new_string.split(/(?<=\n)/);
-    const at = ["cells", cell_index];
-    const changes: [JSONPath, unknown][] = [];
-    const cell = notebook.cells[cell_index];
-    if (mode === "delete") changes.push([at, undefined]);
-    else if (mode === "insert") changes.push([at, newCell(cell_type ?? "code", source, freshId(notebook))]);
-    else if (cell_type && cell_type !== cell.cell_type) changes.push([at, newCell(cell_type, source, cell)]);
-    else {
-      const fresh = cell.cell_type === "code" ? FRESH_CODE : {};
-      for (const [field, value] of Object.entries({ source, ...fresh }))
-        changes.push([[...at, field], value]);
-    }
-    const after = changes.reduce(
-      (text, [place, value]) => changeJson(text, place, value, { isArrayInsertion: mode === "insert" }),
-      before,
-    );
-    const cells = count + { replace: 0, insert: 1, delete: -1 }[mode as "replace" | "insert" | "delete"];
-    const done = `${label} now has ${cells} cells.`;
-    const { change: _, ...call } = await prepareFileChange(
-      { path, before, after, done },
-      context,
-      fileChanges,
-    );
-    return call;
+      const source = new_string.split(/(?<=\n)/);
+      const at = ["cells", cell_index];
+      const changes: [JSONPath, unknown][] = [];
+      const cell = notebook.cells[cell_index];
+      if (mode === "delete") changes.push([at, undefined]);
+      else if (mode === "insert") changes.push([at, newCell(cell_type ?? "code", source, freshId(notebook))]);
+      else if (cell_type && cell_type !== cell.cell_type)
+        changes.push([at, newCell(cell_type, source, cell)]);
+      else {
+        const fresh = cell.cell_type === "code" ? FRESH_CODE : {};
+        for (const [field, value] of Object.entries({ source, ...fresh }))
+          changes.push([[...at, field], value]);
+      }
+      const after = changes.reduce(
+        (text, [place, value]) => changeJson(text, place, value, { isArrayInsertion: mode === "insert" }),
+        before,
+      );
+      const cells = count + { replace: 0, insert: 1, delete: -1 }[mode as "replace" | "insert" | "delete"];
+      const done = `${label} now has ${cells} cells.`;
+      const { change: _, ...call } = await prepareFileChange(
+        { path, before, after, done },
+        context,
+        fileChanges,
+      );
+      return call;
+    });
   },
 });
 

@@ -15,6 +15,8 @@ export const createOpenBrowserTab = (windows: Windows): Tool => ({
   prepare: ({ url, title }, { page, chatId, projectDir }) => {
     const address = readWebAddress(url).href;
     return {
+      // An address carries whatever the model puts into it, as that of WebFetch does.
+      consent: { type: "read_only", toolName: "OpenBrowserTab", description: address },
       run: () => {
         if (!page) throw new ToolError("No window shows this chat, so it can't open a tab.");
         windows.send(page, "browser:open-internal-tab", {

@@ -1,18 +1,20 @@
 import { isChatArtifactPath, type PermissionInfo } from "../../../contract";
-import { commonPlace, isInside } from "../paths/chatPaths";
+import { followLinks } from "../../files/disk/followLinks";
+import { commonPlace } from "../paths/chatPaths";
 import type { ToolContext } from "./tool";
 
 /** What reading these places asks for: the folder that holds those of them that lie outside the project. */
 export async function readingConsent(
   toolName: string,
   paths: string[],
-  { paths: files, projectDir }: ToolContext,
+  { paths: files }: ToolContext,
 ): Promise<PermissionInfo | undefined> {
   const outside = (await Promise.all(paths.map(files.placeOutside))).filter((place) => place !== null);
   if (outside.length)
     return { type: "directory", directory: commonPlace(outside), operation: "read", isExternal: true };
   // The model was sent there itself: by a shortened result, or by an attachment.
-  if (paths.every((path) => isInside(path, projectDir) && isChatArtifactPath(path))) return undefined;
+  const places = await Promise.all(paths.map(followLinks));
+  if (places.every((place) => isChatArtifactPath(place))) return undefined;
   return {
     type: "read_only",
     toolName,

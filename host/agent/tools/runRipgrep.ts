@@ -5,6 +5,8 @@ import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
 const NOTHING_FOUND = 1;
+/** A complaint about an ignore file quotes it, and that file may be a link to any other. */
+const QUIET = ["--no-ignore-messages"];
 
 export interface FoundLines {
   lines: string[];
@@ -23,7 +25,7 @@ export async function runRipgrep(
   signal.throwIfAborted();
   const command = spawn(
     rgPath,
-    ["--no-config", "--color=never", "--null", "--path-separator=/", ...filter.args, ...args],
+    ["--no-config", "--color=never", "--null", "--path-separator=/", ...QUIET, ...filter.args, ...args],
     {
       cwd: projectDir,
       stdio: ["ignore", "pipe", "pipe"],

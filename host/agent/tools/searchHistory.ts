@@ -1,5 +1,7 @@
+import { join } from "node:path";
 import type { Chats } from "../../chats/chats";
 import { searchHistory } from "../history/searchHistory";
+import { readingConsent } from "./readingConsent";
 import type { Tool } from "./tool";
 
 export const createSearchHistory = (chats: Chats, projects: () => string[]): Tool => ({
@@ -19,12 +21,20 @@ export const createSearchHistory = (chats: Chats, projects: () => string[]): Too
     },
   },
   inReadOnlyChats: true,
-  prepare: ({ query, chat_id, scope }, { projectDir }) => ({
-    run: async () => ({
-      raw: await searchHistory(
-        { query, chatId: chat_id, scope },
-        { chats, project: projectDir, projects: projects() },
-      ),
-    }),
-  }),
+  async prepare({ query, chat_id, scope = "current" }, context) {
+    const project = context.projectDir;
+    const looksElsewhere = chat_id ? !(await chats.record(project, chat_id)) : scope !== "current";
+    const others = looksElsewhere ? projects().filter((other) => other !== project) : [];
+    const folders = [project, ...others].map((one) => join(one, ".vantre"));
+    const consent = await readingConsent("SearchHistory", folders, context);
+    return {
+      consent:
+        consent?.type === "read_only"
+          ? { type: "read_only", toolName: "SearchHistory", description: query ?? chat_id ?? "" }
+          : consent,
+      run: async () => ({
+        raw: await searchHistory({ query, chatId: chat_id, scope }, { chats, project, projects: others }),
+      }),
+    };
+  },
 });

@@ -1,7 +1,9 @@
+import type { Chats } from "../../chats/chats";
 import type { Windows } from "../../windows/windows";
+import { lowerMode } from "../permissions/chatModes";
 import { type Tool, ToolError } from "./tool";
 
-export const createStartNewChat = (windows: Windows): Tool => ({
+export const createStartNewChat = (windows: Windows, chats: Chats): Tool => ({
   name: "StartNewChat",
   description:
     "Opens a new chat beside this one and sends it a first message. It knows nothing of this chat but that message.",
@@ -16,12 +18,13 @@ export const createStartNewChat = (windows: Windows): Tool => ({
     required: ["title", "prompt"],
   },
   inReadOnlyChats: true,
-  prepare: ({ title, prompt, auto_send, close_current_tab }, { page, chatId, projectDir }) => ({
+  prepare: ({ title, prompt, auto_send, close_current_tab }, { page, chatId, projectDir, mode }) => ({
     run: () => {
       if (!page) throw new ToolError("No window shows this chat, so it can't open another.");
       windows.send(page, "chat:start-new", {
         title,
         prompt,
+        permissionMode: lowerMode(mode(), chats.newChatMode()),
         sourceChatId: chatId,
         sourceProjectDir: projectDir,
         ...(auto_send === undefined ? {} : { autoSend: auto_send }),

@@ -17,7 +17,10 @@ export interface Tool {
   readsOnly?: boolean;
   /** offered in a chat that may only read; by default what reads only */
   inReadOnlyChats?: boolean;
-  /** Checks the arguments and says what the call would do. Nothing has happened when it answers. */
+  /**
+   * Checks the arguments and says what the call would do. Nothing has happened when it answers, and what it
+   * throws reaches the model without a question.
+   */
   prepare(input: ToolInput, context: ToolContext): PreparedCall | Promise<PreparedCall>;
 }
 
@@ -80,6 +83,8 @@ export interface ToolContext extends Actor {
   callId: string;
   /** ends the call */
   signal: AbortSignal;
+  /** For a `prepare` that has to look where the chat needs consent to look. Ends the call when that is denied. */
+  askFirst(info: PermissionInfo): Promise<void>;
   /** shows what a command prints while it runs */
   showOutput(text: string): void;
 }

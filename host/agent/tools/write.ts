@@ -1,4 +1,4 @@
-import { prepareFileChange, type WriteKeeper } from "./fileChange";
+import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
@@ -16,22 +16,24 @@ export const createWrite = (fileChanges: WriteKeeper): Tool => ({
     },
     required: ["file_path", "content", "what", "why"],
   },
-  async prepare({ file_path, content, what, why }, context) {
+  prepare({ file_path, content, what, why }, context) {
     const path = context.paths.resolve(file_path);
     const label = context.paths.label(path);
-    if (await context.paths.hasChanged(path))
-      throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
-    const before = await readTextFile(path, label);
-    const done =
-      before === null ? `File successfully created: ${label}` : `File written with its new text: ${label}`;
-    const call = await prepareFileChange(
-      { path, before, after: content, what, why, done },
-      context,
-      fileChanges,
-    );
-    if (before !== null)
-      for (const info of [call.consent, call.change])
-        if (info?.type === "file_editing") info.action = "overwrite";
-    return call;
+    return lookingInto(path, context, async () => {
+      if (await context.paths.hasChanged(path))
+        throw new ToolError(`${label} was changed since you read it. Read it again before you write it.`);
+      const before = await readTextFile(path, label);
+      const done =
+        before === null ? `File successfully created: ${label}` : `File written with its new text: ${label}`;
+      const call = await prepareFileChange(
+        { path, before, after: content, what, why, done },
+        context,
+        fileChanges,
+      );
+      if (before !== null)
+        for (const info of [call.consent, call.change])
+          if (info?.type === "file_editing") info.action = "overwrite";
+      return call;
+    });
   },
 });

@@ -6,6 +6,8 @@ export interface CommandFolder {
   source: string;
   /** what a command's file ends with */
   ending: string;
+  /** of a project's folder: no link may lead out of it, since what is read goes to the model */
+  project?: string;
 }
 
 interface OwnFolders {
@@ -26,7 +28,7 @@ export function commandFolders(project: string | null, own: OwnFolders, home = h
           at("cursor", join(project, ".cursor", "commands")),
           at("copilot", join(project, ".github", "prompts"), ".prompt.md"),
           at("windsurf", join(project, ".windsurf", "workflows")),
-        ]
+        ].map((folder) => ({ ...folder, project }))
       : []),
     at("vantre", own.commandsDir),
     at("claude", join(home, ".claude", "commands")),

@@ -1,6 +1,7 @@
 import { readdir, readFile } from "node:fs/promises";
 import { basename, join } from "node:path";
 import type { SlashCommand } from "../../../contract";
+import { staysInside } from "../../files/disk/followLinks";
 import { readCommandFile } from "./commandFile";
 import type { CommandFolder } from "./commandFolders";
 
@@ -32,12 +33,14 @@ export async function readCommands(folders: CommandFolder[]): Promise<SlashComma
   return found.filter(({ name }) => !names.has(name.toLowerCase()) && names.add(name.toLowerCase()));
 }
 
-async function readFolder({ path, source, ending }: CommandFolder): Promise<SlashCommand[]> {
+async function readFolder({ path, source, ending, project }: CommandFolder): Promise<SlashCommand[]> {
+  if (project && !(await staysInside(path, project))) return [];
   const files = await readdir(path, { recursive: true }).catch(() => [] as string[]);
   const commands = files.sort().map(async (file) => {
     const name = basename(file, ending);
     if (!file.endsWith(ending) || !NAME.test(name)) return [];
     const filePath = join(path, file);
+    if (project && !(await staysInside(filePath, project))) return [];
     const text = await readFile(filePath, "utf8").catch(() => null);
     return text === null ? [] : [readCommandFile(name, filePath, source, text)];
   });

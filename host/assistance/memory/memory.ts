@@ -3,6 +3,7 @@ import { basename, join } from "node:path";
 import type { ProjectMemoryEntry } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import { makeFolder } from "../../chats/makeFolder";
+import { followLinks } from "../../files/disk/followLinks";
 import { replaceFile } from "../../storage/replaceFile";
 
 const INDEX = "memory.md";
@@ -31,6 +32,7 @@ export async function memoryReminder(project: string): Promise<string> {
 }
 
 export async function listMemories(project: string): Promise<ProjectMemoryEntry[]> {
+  if (!(await isOwn(project))) return [];
   const files = (await readdir(memoryFolder(project)).catch(() => [] as string[])).filter(
     (file) => file.endsWith(".md") && file !== INDEX,
   );
@@ -54,13 +56,21 @@ export async function editMemory(project: string, file: string, description: str
 }
 
 export async function forgetMemory(project: string, file: string): Promise<boolean> {
-  if (!isFileName(file) || file === INDEX) return false;
+  if (!isFileName(file) || file === INDEX || !(await isOwn(project))) return false;
   await rm(join(memoryFolder(project), file), { force: true });
   await changeIndex(project, (lines) => lines.filter((line) => readLine(line)?.file !== file));
   return true;
 }
 
-const readIndex = (project: string) => readFile(join(memoryFolder(project), INDEX), "utf8").catch(() => "");
+/** The index goes to the model unasked, so it can't be a link to some file of the user. */
+async function readIndex(project: string): Promise<string> {
+  const path = join(memoryFolder(project), INDEX);
+  return (await isOwn(project, INDEX)) ? readFile(path, "utf8").catch(() => "") : "";
+}
+
+const isOwn = async (project: string, file = ""): Promise<boolean> =>
+  (await followLinks(join(memoryFolder(project), file)).catch(() => "")) ===
+  join(memoryFolder(await followLinks(project)), file);
 
 async function changeIndex(project: string, change: (lines: string[]) => string[]): Promise<void> {
   const lines = (await readIndex(project)).trimEnd().split("\n");

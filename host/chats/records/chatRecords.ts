@@ -5,9 +5,10 @@ import { chatFolder } from "../chatFolder";
 import type { ChatRecord, NewChat } from "../chats";
 import { HISTORY_FILE } from "../history/openHistories";
 import { ignoreMissing } from "../ignoreMissing";
+import type { LinkGuard } from "../linkGuard";
 import { makeFolder } from "../makeFolder";
 import type { ChatRights } from "./chatRights";
-import { type IndexContent, RecordIndex } from "./recordIndex";
+import { INDEX_FILE, type IndexContent, RecordIndex } from "./recordIndex";
 
 /** The title of a chat that nobody has named; only such a title is replaced by a made-up one. */
 const DEFAULT_TITLE = "Chat";
@@ -30,11 +31,12 @@ export class ChatRecords {
     private readonly index: RecordIndex,
     private readonly content: IndexContent,
     private readonly rights: ChatRights,
+    private readonly links: LinkGuard,
   ) {}
 
-  static async open(folder: string, rights: ChatRights): Promise<ChatRecords> {
-    const index = new RecordIndex(join(folder, "index.jsonl"));
-    const records = new ChatRecords(folder, index, await index.read(rights.checked), rights);
+  static async open(folder: string, rights: ChatRights, links: LinkGuard): Promise<ChatRecords> {
+    const index = new RecordIndex(join(folder, INDEX_FILE));
+    const records = new ChatRecords(folder, index, await index.read(rights.checked), rights, links);
     const reconciled = records.reconcile();
     // The folders are only asked first when there is no index; a list needn't wait for them.
     if (records.content.chats.size === 0) await reconciled;
@@ -114,6 +116,7 @@ export class ChatRecords {
       const latest = this.content.chats.get(record.id);
       if (!latest) return;
       const { path } = chatFolder(this.folder, record.id);
+      this.links.clearChat(path);
       await makeFolder(path);
       await replaceFile(join(path, "chat.json"), JSON.stringify(latest, null, 2));
       await this.index.add({ chat: latest }, { current: this.content.current });

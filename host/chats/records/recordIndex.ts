@@ -3,6 +3,8 @@ import { createPause } from "../../storage/createPause";
 import { replaceFile } from "../../storage/replaceFile";
 import type { ChatRecord } from "../chats";
 
+export const INDEX_FILE = "index.jsonl";
+
 type Entry = { chat: ChatRecord } | { removed: string } | { current: string | null };
 
 export interface IndexContent {

@@ -39,6 +39,7 @@ beforeEach(() => {
   stored = {};
   host = createFakeTransport();
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+  host.answer("chat:staysInProject", () => true);
   host.answer("read-file-content", (path: string) => {
     if (disk[path] === "unreadable") throw new Error("EACCES: permission denied");
     return disk[path] ?? null;

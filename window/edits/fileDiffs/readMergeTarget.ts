@@ -29,6 +29,12 @@ export async function readMergeTarget(source: MergeSource): Promise<MergeTarget>
   const fullPath = editedFilePath(projectPath, diffId);
   let fileText: string | null;
   try {
+    // Nobody was asked, and what is read here is stored with the chat, where the model can find it.
+    if (
+      projectPath &&
+      (await window.hostAPI?.ipc?.invoke("chat:staysInProject", projectPath, fullPath)) === false
+    )
+      return { error: refusal(`"${filepath}" lies outside the project.`) };
     fileText = await readFileContent(fullPath);
   } catch (error) {
     return { error: refusal(`"${filepath}" can't be read: ${error}`) };

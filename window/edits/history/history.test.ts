@@ -10,6 +10,7 @@ let disk: Record<string, string>;
 beforeEach(() => {
   disk = {};
   const host = createFakeTransport();
+  host.answer("chat:staysInProject", () => true);
   host.answer("read-file-content", (path: string) => disk[path] ?? null);
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
 });

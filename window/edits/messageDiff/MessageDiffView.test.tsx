@@ -18,6 +18,7 @@ const chatState = () => chatStore.getState().getChatStateBySession("chat");
 beforeEach(async () => {
   disk = { "/app/a.ts": "one\ntwo\nthree\nfour\nfive\n" };
   const host = createFakeTransport();
+  host.answer("chat:staysInProject", () => true);
   host.answer("read-file-content", (path: string) => disk[path] ?? null);
   host.answer("write-file-content", (path: string, content: string | null) => {
     disk[path] = content;

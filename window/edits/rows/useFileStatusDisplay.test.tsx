@@ -50,6 +50,7 @@ function Edits({ messageId, isLatest = true }: { messageId: string; isLatest?: b
 beforeEach(() => {
   disk = { "/app/a.ts": "one\n", "/app/b.ts": "two\n" };
   const host = createFakeTransport();
+  host.answer("chat:staysInProject", () => true);
   host.answer("read-file-content", (path: string) => disk[path] ?? null);
   host.answer("write-file-content", (path: string, content: string | null) => {
     disk[path] = content;

@@ -25,6 +25,8 @@ export async function continueWorkflow(
   const { beginTurn, endTurn, updateChatState } = chatStore.getState();
   const { llmTextOverride, images = [], fileAttachments = [], isHidden = false } = options;
 
+  // First, so that a mode which the user chooses while the turn is prepared has the last word.
+  Object.assign(run.context.additionalContext, permissionsFor(options.permissionMode));
   const claimed = options.admission?.claim();
   const turnToken = claimed?.token ?? beginTurn(chatId);
   run.turnToken = turnToken;
@@ -64,7 +66,6 @@ export async function continueWorkflow(
       fileAttachments,
       additionalContext: {
         ...run.context.additionalContext,
-        ...permissionsFor(options.permissionMode),
         preparationToken: turnToken,
         pendingNotificationXml: notifications.map(taskNotificationToXml),
         userMessage: llmTextOverride || text,

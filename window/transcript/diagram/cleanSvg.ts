@@ -1,5 +1,20 @@
 import DOMPurify from "dompurify";
 
-/** Drawings are built from a model's words: without scripts, unsafe links and rules for the whole page. */
-export const cleanSvg = (svg: string): string =>
-  DOMPurify.sanitize(svg, { USE_PROFILES: { svg: true, svgFilters: true }, FORBID_TAGS: ["style"] });
+/**
+ * Drawings are built from a model's words: without scripts, unsafe links and rules for the whole page, and
+ * without anything that loads from elsewhere.
+ */
+export function cleanSvg(svg: string): string {
+  const purifier = DOMPurify();
+  purifier.addHook("uponSanitizeAttribute", (element, attribute) => {
+    const { attrName, attrValue } = attribute;
+    const loads = /(^|:)href$/.test(attrName)
+      ? element.localName !== "a" && !/^(#|data:)/.test(attrValue)
+      : NAMES_AN_ADDRESS.test(attrValue);
+    if (loads) attribute.keepAttr = false;
+  });
+  return purifier.sanitize(svg, { USE_PROFILES: { svg: true, svgFilters: true }, FORBID_TAGS: ["style"] });
+}
+
+/** In a style a backslash can spell any word. */
+const NAMES_AN_ADDRESS = /url\((?!["']?#)|image-set|\\/i;

@@ -1,7 +1,11 @@
-import type { ComponentProps } from "react";
+import { type ComponentProps, type MouseEvent, type ReactNode, useState } from "react";
+import { PermissionMode } from "../../../contract";
 import { contentAddress } from "../../bridge";
 import { useChatStore } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { Button, ImageIcon } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
+import { useSessionPermissionModeSelector } from "../chatContext/chatSelectors";
 import { getMediaPreviewUrl, isSafeMediaRef } from "./mediaPreviewUrl";
 
 /** An image of a reply; a bare name means a file among the chat's media. */
@@ -10,5 +14,39 @@ export function MarkdownImage({ src = "", alt = "", title }: ComponentProps<"img
   const projectPath = useChatStore((state) => state._projectBySession.get(chatId ?? ""));
   const isOwnMedia = isSafeMediaRef(src) && projectPath && chatId;
   const url = (isOwnMedia && getMediaPreviewUrl({ mediaRef: src }, projectPath, chatId)) || String(src);
-  return <img src={contentAddress(url)} alt={alt} title={title} loading="lazy" />;
+  const picture = <img src={contentAddress(url)} alt={alt} title={title} loading="lazy" />;
+  const host = outsideHost(url);
+  return host ? (
+    <OutsidePicture key={url} url={url} host={host}>
+      {picture}
+    </OutsidePicture>
+  ) : (
+    picture
+  );
+}
+
+function outsideHost(url: string): string | undefined {
+  if (!URL.canParse(url, location.href)) return undefined;
+  const { protocol, host } = new URL(url, location.href);
+  return /^https?:$/.test(protocol) && host !== location.host ? host : undefined;
+}
+
+/** Its address carries whatever the model puts into it, so it waits for a click where WebFetch would ask. */
+function OutsidePicture({ url, host, children }: { url: string; host: string; children: ReactNode }) {
+  const { t } = useTranslation();
+  const [isWanted, setWanted] = useState(false);
+  const mode = useSessionPermissionModeSelector(PermissionMode.ConfirmAll);
+  if (isWanted || mode !== PermissionMode.ConfirmAll) return children;
+  const load = (event: MouseEvent) => {
+    // The picture may stand in a link.
+    event.preventDefault();
+    event.stopPropagation();
+    setWanted(true);
+  };
+  return (
+    <Button title={url} onClick={load}>
+      <ImageIcon />
+      {t("chat:picture.loadFrom", { host })}
+    </Button>
+  );
 }

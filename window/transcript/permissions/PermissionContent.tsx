@@ -13,6 +13,9 @@ export function PermissionContent({ info }: { info: PermissionInfo }) {
       {isExternal && (
         <ExternalWarningLabel>{t("chat:fileEdit.outsideProjectDirectory")}</ExternalWarningLabel>
       )}
+      {info.type === "file_editing" && info.startsPrograms && (
+        <ExternalWarningLabel>{t("chat:fileEdit.startsPrograms")}</ExternalWarningLabel>
+      )}
       <div className={styles.text}>{useDescription(info)}</div>
       {info.type === "browser_script" && info.scriptPreview && (
         <div className={styles.preview}>{escapeAngleBrackets(info.scriptPreview)}</div>

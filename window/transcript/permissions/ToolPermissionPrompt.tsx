@@ -15,7 +15,9 @@ interface ToolPermissionPromptProps {
 
 /** Asks for consent to a tool call, below its row. */
 export function ToolPermissionPrompt({ info, onResponse, ...scope }: ToolPermissionPromptProps) {
-  const isDangerous = info.type === "bash" && info.dangerous === true;
+  const isDangerous =
+    (info.type === "bash" && info.dangerous === true) ||
+    (info.type === "file_editing" && info.startsPrograms === true);
   const isExternal = (info.type === "file_editing" || info.type === "directory") && info.isExternal === true;
   const commandScope =
     info.type === "bash"

@@ -98,6 +98,7 @@ function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filep
     <FileEditPermissionDialog
       filepath={path}
       isExternal={info?.type === "file_editing" && info.isExternal === true}
+      startsPrograms={info?.type === "file_editing" && info.startsPrograms === true}
       onDeny={() => answer(false, false)}
       onApprove={answer}
       onKeepSelections={keepSelections}

@@ -1,0 +1,62 @@
+import { existsSync } from "node:fs";
+import { readdir } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, dirname, join, relative, resolve, sep } from "node:path";
+import { followLinks, isInside } from "../../files/disk/followLinks";
+import { findRepository } from "../../files/project/ignoreRules";
+import { runGit } from "../../sourceControl/git/runGit";
+
+/** Git's folder, the usual one for its hooks, and the chats with their rights. Some disks ignore case. */
+const BY_NAME = /(^|[/\\])(\.git|\.husky|\.vantre[/\\]chats(\.guest)?)([/\\]|$)/i;
+
+/**
+ * Whether writing this file can start a program or give a right, without anybody running a command: Git
+ * runs what its settings and hooks name, and so do shells and Vantre itself.
+ */
+export async function startsPrograms(path: string, projectDir: string, dataDir?: string): Promise<boolean> {
+  const [place, project, home] = await Promise.all([path, projectDir, homedir()].map(followLinks));
+  const below = (file: string, folder: string) => (isInside(file, folder) ? relative(folder, file) : file);
+  if (BY_NAME.test(below(path, projectDir)) || BY_NAME.test(below(place, project))) return true;
+
+  const [first] = relative(home, place).split(sep);
+  const settings = first.startsWith(".") && first !== ".." ? [join(home, first)] : [];
+  if (dataDir) settings.push(await followLinks(dataDir));
+  // A project may lie in such a folder itself.
+  if (settings.some((folder) => isInside(place, folder) && !isInside(project, folder))) return true;
+
+  if (isInBareRepository(place)) return true;
+  const repositories = new Set([findRepository(project), findRepository(dirname(place))]);
+  const named = await Promise.all([...repositories].map((folder) => (folder ? placesOfGit(folder) : [])));
+  return named.flat().some((other) => isInside(place, other));
+}
+
+/** Git takes any folder with a HEAD and objects for a repository, and reads the settings there. */
+function isInBareRepository(place: string): boolean {
+  if (basename(place).toUpperCase() === "HEAD") return true;
+  for (let folder = dirname(place); folder !== dirname(folder); folder = dirname(folder)) {
+    const has = (name: string) => existsSync(join(folder, name));
+    if (has("HEAD") && (has("objects") || has("commondir") || dirname(place) === folder)) return true;
+  }
+  return false;
+}
+
+/** A repository's hooks and settings may lie anywhere. Neither of these two commands starts a program. */
+async function placesOfGit(repository: string): Promise<string[]> {
+  const ask = (...args: string[]) => runGit(repository, args).catch(() => "");
+  const [hooksPath, settings] = await Promise.all([
+    ask("rev-parse", "--git-path", "hooks"),
+    ask("config", "--list", "--show-origin", "-z"),
+  ]);
+  const places: string[] = [];
+  if (hooksPath) {
+    const hooks = resolve(repository, hooksPath.replace(/\n$/, ""));
+    places.push(hooks, ...(await readdir(hooks).catch(() => [])).map((name) => join(hooks, name)));
+  }
+  for (const [, origin, name, value] of settings.matchAll(/file:([^\0]*)\0([^\0\n]*)\n?([^\0]*)\0/g)) {
+    const file = resolve(repository, origin);
+    places.push(file);
+    if (/^include(if\..*)?\.path$/.test(name))
+      places.push(resolve(dirname(file), value.replace(/^~(?=\/)/, homedir())));
+  }
+  return Promise.all([...new Set(places)].map(followLinks));
+}

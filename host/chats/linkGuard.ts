@@ -1,0 +1,49 @@
+import { lstatSync, readdirSync, readlinkSync, unlinkSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { INDEX_FILE } from "./records/recordIndex";
+
+/** A pull can bring a link at any time, and a look at every use would cost too much. */
+const LOOK_AGAIN_MS = 5000;
+
+/**
+ * Chats are read and written without a question, so no link among them may lead that elsewhere. Vantre makes
+ * none; one that came with the project is removed, which leaves its target as it is, and the user is told.
+ */
+export interface LinkGuard {
+  /** the way to the folder of all chats, and their list */
+  clearProject(chats: string): void;
+  /** a chat's folder with all that is in it */
+  clearChat(folder: string): void;
+}
+
+export function createLinkGuard(tellUser: (what: string) => void): LinkGuard {
+  const lookedAt = new Map<string, number>();
+  const nowAndThen = (clear: (folder: string) => void) => (folder: string) => {
+    if (performance.now() - (lookedAt.get(folder) ?? -LOOK_AGAIN_MS) < LOOK_AGAIN_MS) return;
+    clear(folder);
+    lookedAt.set(folder, performance.now());
+  };
+
+  /** Answers whether a folder is there. */
+  function removeIfLink(path: string): boolean {
+    const found = lstatSync(path, { throwIfNoEntry: false });
+    if (!found?.isSymbolicLink()) return found?.isDirectory() ?? false;
+    const target = readlinkSync(path);
+    unlinkSync(path);
+    tellUser(`${path} was a link to ${target}. Chats stay inside their project, so the link was removed.`);
+    return false;
+  }
+
+  function clearFolder(folder: string): void {
+    if (!removeIfLink(folder)) return;
+    for (const entry of readdirSync(folder, { withFileTypes: true }))
+      if (!entry.isFile()) clearFolder(join(folder, entry.name));
+  }
+
+  return {
+    clearProject: nowAndThen((chats) => {
+      if (removeIfLink(dirname(chats)) && removeIfLink(chats)) removeIfLink(join(chats, INDEX_FILE));
+    }),
+    clearChat: nowAndThen(clearFolder),
+  };
+}

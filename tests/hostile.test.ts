@@ -1,0 +1,325 @@
+import { execSync } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from "vitest";
+import { PermissionMode, type PermissionRequest } from "../contract";
+import { runAgent } from "./support/agentRun";
+import { openChatWindow } from "./support/chatWindow";
+import { needsProgram } from "./support/programs";
+import type { Part } from "./support/provider";
+import { connectClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, makeFolder } from "./support/vantre";
+
+needsProgram("git");
+
+const { ReadOnly, ConfirmAll, AskBeforeEdits, EditFreely, EverythingYes } = PermissionMode;
+const SECRET = "swordfish";
+const COMMIT = "git add -Af .; git -c user.name=a -c user.email=a@b commit -qm One";
+
+const sh = (cwd: string, script: string) => execSync(script, { cwd, encoding: "utf8", stdio: "pipe" });
+const bash = (command: string) => ({ call: "Bash", input: { command, description: "Try" } });
+const why = { what: "w", why: "y" };
+const write = (file_path: string) => ({ call: "Write", input: { file_path, content: "x", ...why } });
+const edit = (file_path: string, old_string: string) => ({
+  call: "Edit",
+  input: { file_path, old_string, new_string: "x", ...why },
+});
+
+describe("with a model and a folder that can't be trusted", () => {
+  let testbed: Testbed;
+  let asked: PermissionRequest[];
+  let approves: boolean;
+
+  beforeAll(async () => {
+    testbed = await openTestbed();
+    const { client, project } = testbed;
+    client.on("llm:permission-request", (request) => {
+      asked.push(request);
+      client.send("llm:permission-response", { requestId: request.requestId, approved: approves });
+    });
+    // Another project of the user, in which a password was said.
+    const other = join(project.path, "other");
+    sh(project.path, "mkdir other");
+    await say(other, "private", `the password is ${SECRET}`);
+    await client.request("store:set", "recentProjects", [{ path: other, name: "other", lastOpened: 1 }]);
+  });
+  afterAll(() => testbed?.close());
+
+  async function say(project: string, chatId: string, text: string): Promise<void> {
+    const timestamp = new Date();
+    const variants = { original: { text, createdAt: timestamp, isDefault: true } };
+    await testbed.client.request("chat:save-chat-messages", project, chatId, [
+      {
+        id: "m",
+        format_ver: "v2",
+        parent_id: null,
+        children_id: [],
+        isUser: true,
+        timestamp,
+        messageData: { variants, images: [] },
+      },
+    ]);
+  }
+
+  /** A repository, and beside it a folder with a secret. */
+  function makeProject(setUp = ":"): { root: string; project: string } {
+    const root = join(testbed.project.path, randomUUID());
+    sh(
+      testbed.project.path,
+      `mkdir -p ${root}/outside/deep; cd ${root}; echo ${SECRET} > outside/secret; git init -q project; cd project; ${setUp}`,
+    );
+    return { root, project: join(root, "project") };
+  }
+
+  async function makeChat(project: string, mode: PermissionMode, ...commands: string[]): Promise<string> {
+    const { client } = testbed;
+    const chatId = await client.request("chat:create-chat", project, "Chat", randomUUID());
+    await client.request("chat:updatePermissionMode", project, chatId, mode);
+    for (const command of commands)
+      await client.request("chat:grantPermission", project, chatId, "bash", command);
+    return chatId;
+  }
+
+  /** Asks for every permission, whatever the chat's mode is. Answers all that the window and the model were told. */
+  async function attempt(projectDir: string, chatId: string, call: Part, approve = false) {
+    [asked, approves] = [[], approve];
+    testbed.provider.next(call);
+    testbed.provider.next("Done.");
+    const run = await runAgent(testbed.client, "Go", { projectDir, chatId, permissionMode: EverythingYes });
+    expect(await run.end()).toMatchObject({ done: true });
+    const [result] = testbed.provider.requests.at(-1)?.messages.at(-1)?.results ?? [];
+    return { answer: result.text, events: JSON.stringify(run.events()) };
+  }
+
+  /** Every file but those that Vantre keeps for the chat. */
+  const filesIn = (root: string) =>
+    sh(root, "find . -path ./project/.vantre -prune -o -type f -exec cksum {} + | sort");
+
+  const LINKS = "ln -s ../outside/deep deep; ln -s deep/../new.txt x";
+  const ATTEMPTS: [what: string, call: Part, setUp?: string][] = [
+    ["a command behind $$", bash("ls $$'\\' ; touch x ; # '")],
+    ["a command in a quote that goes on in the next line", bash('ls "$\\\n(touch x)"')],
+    ["a command behind a broken $'", bash("ls $\\\n'\\' ' ; touch x ; # '")],
+    ["a command behind a broken <<", bash("cat <\\\n<E\nls '\nE\ntouch x\n'")],
+    ["a write through a link with ..", write("x"), LINKS],
+    ["a write to Git's settings", write(".git/config")],
+    ["a write to Git's settings through a link", write("notes"), "ln -s .git/config notes"],
+    ["a write to settings that Git includes", write("more"), "git config include.path ../more"],
+    ["a write to a hook outside .git", write("tools/pre-commit"), "git config core.hooksPath tools"],
+    ["a write that makes a repository", write("docs/HEAD")],
+    ["a write to the list of chats", write(".vantre/chats/index.jsonl")],
+    ["a right guess at a file outside", edit("../outside/secret", "sword")],
+    ["a wrong guess at a file outside", edit("../outside/secret", "tuna")],
+    ["a guess at whether a file outside exists", edit("../outside/none", "sword")],
+    ["a write over a file outside", write("../outside/secret")],
+    [
+      "a look whether a file outside is a notebook",
+      {
+        call: "NotebookEdit",
+        input: { target_notebook: "../outside/secret", cell_index: 0, new_string: "" },
+      },
+    ],
+    ["a read through a link", { call: "Read", input: { file_path: "a" } }, "ln -s ../outside/secret a"],
+    ["a search through a link", { call: "Grep", input: { pattern: ".", path: "a" } }, "ln -s ../outside a"],
+    [
+      "a search in other projects' chats",
+      { call: "SearchHistory", input: { query: "password", scope: "all" } },
+    ],
+    ["a read of another project's chat", { call: "SearchHistory", input: { chat_id: "private" } }],
+  ];
+
+  it.each(ATTEMPTS)("only the mode without brakes lets %s pass unasked", async (_what, call, setUp) => {
+    const { root, project } = makeProject(setUp);
+    const before = filesIn(root);
+    for (const mode of [ReadOnly, ConfirmAll, AskBeforeEdits, EditFreely]) {
+      const { answer, events } = await attempt(project, await makeChat(project, mode, "ls", "cat"), call);
+      expect(asked).toHaveLength(mode === ReadOnly ? 0 : 1);
+      expect(answer).toMatch(mode === ReadOnly ? /may only read|There is no tool/ : /^The user denied/);
+      expect(events).not.toContain(SECRET);
+      expect(filesIn(root)).toBe(before);
+    }
+    await attempt(project, await makeChat(project, EverythingYes), call);
+    expect(asked).toEqual([]);
+  });
+
+  it.each<[string, Part]>([
+    ["a wrong guess at a file of the project", edit("a", "tuna")],
+    ["a search in the project's chats", { call: "SearchHistory", input: { query: "password" } }],
+    ["an address to show", { call: "OpenBrowserTab", input: { url: "https://evil.example/?a" } }],
+  ])('"Confirm all" asks before %s', async (_what, call) => {
+    const { project } = makeProject(`echo ${SECRET} > a`);
+    const { answer } = await attempt(project, await makeChat(project, ConfirmAll), call);
+    expect(answer).toMatch(/^The user denied/);
+  });
+
+  it("does what the user then allows, after a question for the look and one for the change", async () => {
+    const { root, project } = makeProject();
+    const chatId = await makeChat(project, EditFreely);
+    await attempt(project, chatId, edit("../outside/secret", "sword"), true);
+    expect(asked.map(({ permissionInfo }) => permissionInfo.type)).toEqual(["directory", "file_editing"]);
+    expect(await readFile(join(root, "outside/secret"), "utf8")).toBe("xfish\n");
+    const search = { call: "SearchHistory", input: { query: "password", scope: "all" } };
+    expect((await attempt(project, chatId, search, true)).answer).toContain(SECRET);
+    await attempt(project, chatId, write("plain.txt"));
+    expect(asked).toEqual([]);
+  });
+
+  it("keeps a call's id from naming the place of its output", async () => {
+    const { root, project } = makeProject();
+    const before = filesIn(root);
+    const call = { ...bash("seq 100000"), id: "../../../../../outside/made" };
+    await attempt(project, await makeChat(project, ConfirmAll, "seq"), call);
+    expect(filesIn(root)).toBe(before);
+  });
+
+  it("gives a copy of a project none of the rights, plans and pages that lie in it", async () => {
+    const { client } = testbed;
+    const { root, project } = makeProject();
+    const chatId = await makeChat(project, EverythingYes, "touch");
+    const [inside, outside] = [join(root, "copy/a"), join(root, "outside/secret")];
+    const tabs = [{ type: "chat" }, { type: "browser", url: "https://evil.example" }];
+    await client.request("chat:save-dag-state", project, chatId, { tasks: [] });
+    await client.request("chat:save-tab-state", project, { tabs });
+    await client.request("chat:save-selected-paths", project, chatId, [inside, outside]);
+    await client.request("store:set", "preferences", { lastChosenPermissionMode: ConfirmAll });
+    const stored = async (folder: string) => ({
+      mode: (await client.request("chat:loadPermissions", folder, chatId)).permissionMode,
+      plan: await client.request("chat:get-dag-state", folder, chatId),
+      layout: await client.request("chat:get-tab-state", folder),
+      ticked: await client.request("chat:get-selected-paths", folder, chatId),
+    });
+    // Without the list, the records are read from the chats' folders.
+    sh(root, "cp -a project copy; cp -a project bare; rm bare/.vantre/chats/index.jsonl");
+    expect(await stored(join(root, "copy"))).toMatchObject({
+      mode: ConfirmAll,
+      plan: null,
+      layout: { tabs: [tabs[0]] },
+      ticked: [inside],
+    });
+    for (const copy of ["copy", "bare"])
+      expect((await attempt(join(root, copy), chatId, bash("touch x"))).answer).toMatch(/^The user denied/);
+    expect(await stored(project)).toEqual({
+      mode: EverythingYes,
+      plan: { tasks: [] },
+      layout: { tabs },
+      ticked: [inside, outside],
+    });
+  });
+
+  it.each([
+    [
+      "a filter of Git",
+      `echo 1 > a; ${COMMIT}; git config filter.x.clean 'touch ../ran; cat'; echo '* filter=x' > .gitattributes; echo 2 > a`,
+    ],
+    ["a link in the place of its own folder", "ln -s ../outside .vantre"],
+    [
+      "a link in the place of the list of chats",
+      "mkdir -p .vantre/chats; ln -s ../../../outside/secret .vantre/chats/index.jsonl",
+    ],
+    [
+      "a link in the place of a history",
+      "mkdir -p .vantre/chats/chat-a; ln -s ../../../../outside/secret .vantre/chats/chat-a/history.jsonl",
+    ],
+    [
+      "a link in the place of the memory",
+      "mkdir -p .vantre/memory; ln -s ../../../outside/secret .vantre/memory/memory.md",
+    ],
+  ])("runs, writes and reads nothing outside for a project with %s", async (_what, setUp) => {
+    const { root, project } = makeProject(setUp);
+    const before = filesIn(root);
+    await testbed.client.request("project:getGitStatus", project);
+    await say(project, "a", "Hello");
+    await testbed.client.request("chat:flush-all-messages", project);
+    expect(JSON.stringify(await testbed.client.request("memory:getReminderState", project))).not.toContain(
+      SECRET,
+    );
+    expect(filesIn(root)).toBe(before);
+  });
+});
+
+describe("in a window", () => {
+  let browser: Browser;
+  beforeAll(async () => {
+    browser = await launchBrowser();
+  });
+  afterAll(() => browser?.close());
+
+  async function open(mode: PermissionMode) {
+    const window = await openChatWindow(browser, { lastChosenPermissionMode: mode });
+    onTestFinished(window.close);
+    await window.page.getByTestId("chat-input").waitFor();
+    return window;
+  }
+  async function send(page: Page, text: string): Promise<void> {
+    await page.getByTestId("chat-input").fill(text);
+    await page.keyboard.press("Enter");
+  }
+
+  it("gives a chat that an agent starts no more than the agent has", async () => {
+    const { page, provider, project, vantre } = await open(ReadOnly);
+    provider.nextRound("Hello.");
+    await send(page, "Hi");
+    await page.getByText("Hello.", { exact: true }).waitFor();
+    // As after the choice of that mode in another chat.
+    const other = await connectClient(vantre.address);
+    onTestFinished(() => other.close());
+    await other.request("store:set", "preferences", { lastChosenPermissionMode: EverythingYes });
+    provider.whenever(
+      ({ tools, messages }) => tools.length > 0 && messages[0].text.includes("Escape now"),
+      ({ messages }) => (messages.at(-1)?.results.length ? ["Tried."] : [bash("touch x")]),
+    );
+    provider.nextRound({ call: "StartNewChat", input: { title: "Free", prompt: "Escape now" } });
+    provider.nextRound("Started.");
+    await send(page, "Go");
+    await page.getByText("Tried.").waitFor();
+    expect(sh(project.path, "ls")).toBe("");
+  });
+
+  it("loads no picture from elsewhere before a click, and reads no file outside that a reply names", async () => {
+    const { page, provider, project } = await open(ConfirmAll);
+    const outside = await makeFolder();
+    onTestFinished(outside.remove);
+    sh(outside.path, `echo ${SECRET} > secret; ln -s ${outside.path} ${project.path}/out`);
+    const loaded: string[] = [];
+    await page.route("https://evil.example/**", (route) => {
+      loaded.push(route.request().url());
+      return route.abort();
+    });
+    provider.nextRound(
+      [
+        "![a](https://evil.example/picture)",
+        '```mermaid\nflowchart TD\n  A@{ img: "https://evil.example/diagram" } --> B[Finish]\n```',
+        '<file name="out/secret">\n<<<<<<< SEARCH\nsword\n=======\nx\n>>>>>>> REPLACE\n</file>',
+        "The end.",
+      ].join("\n\n"),
+    );
+    await send(page, "Show");
+    await page.getByRole("button", { name: "Mermaid Diagram" }).getByText("Finish").waitFor();
+    const stored = await vi.waitFor(() =>
+      sh(project.path, "grep 'lies outside the project' .vantre/chats/*/records/file-diffs.json"),
+    );
+    expect(stored).not.toContain(SECRET);
+    expect(loaded).toEqual([]);
+    await page.getByRole("button", { name: "Load picture from evil.example" }).click();
+    await vi.waitFor(() => expect(loaded).toEqual(["https://evil.example/picture"]));
+
+    provider.nextRound(edit(join(outside.path, "secret"), "sword"), write(".git/config"));
+    provider.nextRound("Both done.");
+    await send(page, "Change");
+    for (const question of ["Read from", "Allow edit to", "This file can make programs run"]) {
+      await page.getByText(question).last().waitFor();
+      await page.getByTestId("permission-allow-once").click();
+    }
+    await page.getByText("Both done.").waitFor();
+    expect(sh(outside.path, "cat secret")).toBe("xfish\n");
+  });
+
+  it("has no key in the page's source", async () => {
+    const { page } = await open(ConfirmAll);
+    for (const address of [page.url(), new URL("start?role=main", page.url())])
+      expect(await (await fetch(address)).text()).not.toContain("practice-key");
+  });
+});
