@@ -1,4 +1,6 @@
 import "./bridge/publish";
+import { showLanguage } from "./i18n";
 import { startWindow } from "./shell";
 
-startWindow();
+// The first frame is in the user's language already.
+void showLanguage().then(startWindow);

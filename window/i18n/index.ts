@@ -1,3 +1,3 @@
-export { i18n } from "./i18n";
+export { i18n, showLanguage } from "./i18n";
 export type { TextKey, Translate } from "./textKeys";
 export { Trans, useTranslation } from "./useTranslation";

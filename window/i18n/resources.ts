@@ -11,7 +11,16 @@ const en = { common, chat, settings, fileBrowser, routines, announcements, apps 
 
 export type Namespaces = typeof en;
 
-/** A language without a table here, or a table without a text, shows the English text. */
-export const translationResources: Partial<Record<UiLanguage, Partial<Namespaces>>> & { en: Namespaces } = {
-  en,
-};
+/** English is always there: it shows wherever another language lacks a text. */
+export const translationResources = { en };
+
+const OTHER_TABLES = import.meta.glob<object>(["./*/*.json", "!./en/*"], { import: "default" });
+
+/** The tables of another language by their namespaces. A window pays only for the one that it shows. */
+export const loadTables = (language: UiLanguage): Promise<[namespace: string, table: object][]> =>
+  Promise.all(
+    Object.entries(OTHER_TABLES).flatMap(([path, load]) => {
+      const [, folder, namespace] = path.replace(/\.json$/, "").split("/");
+      return folder === language ? [load().then((table): [string, object] => [namespace, table])] : [];
+    }),
+  );

@@ -1,6 +1,6 @@
 import type { PermissionMode, Theme, UiLanguage, WorkspaceMode } from "../../../../contract";
 import { clampRailWidth, isValidPermissionMode, normalizeAutoAnswerTimeout } from "../../../../contract";
-import { i18n } from "../../../i18n";
+import { showLanguage } from "../../../i18n";
 import { usePaneLayoutStore } from "../../panes/paneLayoutStore";
 import { savePreference, savePreferences } from "../../settings/savePreferences";
 import type { StoreAccess } from "../state";
@@ -40,7 +40,7 @@ export function createInterfaceActions({ get, set }: StoreAccess): InterfaceActi
     setLanguage: (language) => {
       set({ language });
       void savePreference("language", language);
-      i18n.changeLanguage(language).catch(() => {});
+      void showLanguage(language);
     },
     setWorkspaceMode: (workspaceMode) => {
       set({ workspaceMode });
