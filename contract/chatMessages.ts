@@ -237,6 +237,10 @@ export interface ToolPayload {
   output?: unknown;
   error?: unknown;
   liveOutput?: string;
+  /** beside the error of a call that didn't fail by itself */
+  ending?: "denied" | "stopped";
+  /** the end of what a stopped call had printed */
+  printed?: string;
   delta?: { type: "partial"; payload: { chunk: string } };
   isPlaceholder?: boolean;
   [field: string]: unknown;

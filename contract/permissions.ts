@@ -1,3 +1,4 @@
+import type { ToolPayload } from "./chatMessages";
 import type { PermissionMode } from "./permissionModes";
 
 /** Consent and questions of a running tool loop. */
@@ -99,7 +100,26 @@ export interface ResumedPermission {
   approved?: boolean;
   error?: string;
   pendingPermission?: { toolCall?: PermissionRequest["toolCall"] };
-  toolResult?: { success: boolean; output?: unknown; error?: string };
+  toolResult?: { success: boolean; output?: unknown; error?: string } & Pick<
+    ToolPayload,
+    "ending" | "printed"
+  >;
+}
+
+/** The calls of a chat's last turn, as the host noted them while they ran. */
+export interface RecordedCalls {
+  /** the reply that the turn began with */
+  replyId?: string;
+  calls: RecordedCall[];
+  /** its question can still be answered */
+  askingCallId?: string;
+}
+
+export interface RecordedCall {
+  call: ToolPayload;
+  startedAt: number;
+  printed: string;
+  result?: ToolPayload;
 }
 
 export interface PermissionRequests {
@@ -117,6 +137,7 @@ export interface PermissionRequests {
   "chat:grantPermission"(project: string, chatId: string, kind: string, value: unknown): void;
   "chat:removePermission"(project: string, chatId: string, kind: string, value: unknown): void;
   "chat:get-pending-permission"(project: string, chatId: string): PermissionRequest | null;
+  "chat:get-recorded-calls"(project: string, chatId: string): RecordedCalls;
   "chat:clear-pending-permission"(project: string, chatId: string): void;
   "chat:resume-from-permission"(
     project: string,

@@ -1,4 +1,4 @@
-import { isRecord } from "../../contract";
+import { isRecord, type RecordedCalls } from "../../contract";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { CallModel } from "../models/modelCall";
@@ -17,6 +17,7 @@ import { openPermissionRequests, type PermissionRequests } from "./permissions/p
 import { openProjectGrants, type ProjectGrants } from "./permissions/projectPermissions";
 import { createResumePermission, type ResumePermission } from "./permissions/resumePermission";
 import { createRunLoop } from "./runLoop";
+import { createCallRecords } from "./runs/callRecords";
 import { createRuns, type Runs } from "./runs/runs";
 import { createAgents } from "./tasks/agents";
 import { createBackgroundCommands } from "./tasks/backgroundCommands";
@@ -48,6 +49,7 @@ export interface Agent {
   notifications: Notifications;
   /** other parts of the program add their tools here */
   tools: ToolTable;
+  recordedCalls(project: string, chatId: string): Promise<RecordedCalls>;
   /** ends every run, command and agent */
   close(): Promise<void>;
 }
@@ -105,13 +107,23 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     }),
   );
   const modes = createChatModes(chats);
+  const callRecords = createCallRecords(chats);
   const runs = createRuns({
+    callRecords,
     windows,
     runLoop,
     pathsOf,
     modes,
   });
-  const resumePermission = createResumePermission({ windows, requests, consent, tools, modes, pathsOf });
+  const resumePermission = createResumePermission({
+    windows,
+    requests,
+    consent,
+    tools,
+    modes,
+    pathsOf,
+    callRecords,
+  });
 
   turns.onPermissionResponse(requests.answer);
   turns.onStop(async (chatId, { keepBackgroundTasks }) => {
@@ -128,6 +140,13 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     tasks,
     notifications,
     tools,
+    recordedCalls: async (project, chatId) => {
+      await runs.woundDown(chatId);
+      return {
+        ...(await callRecords.read(project, chatId)),
+        askingCallId: requests.pending(chatId)?.toolCall?.id,
+      };
+    },
     close: async () => {
       await Promise.all([runs.abortAll(), tasks.stopAll()]);
       await Promise.all([shells.stopAll(), tasks.saved()]);

@@ -200,6 +200,7 @@ export const INVOKABLE = [
   "project:removePermission",
   "project:getGitStatus",
   "chat:get-pending-permission",
+  "chat:get-recorded-calls",
   "chat:clear-pending-permission",
   "chat:resume-from-permission",
   "window:save-project",

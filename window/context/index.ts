@@ -40,6 +40,7 @@ export {
   statusCodeInText,
 } from "./client/errors/providerWords";
 export type * from "./client/errors/types";
+export { ANSWER_CUT, ANSWER_EMPTY, ANSWER_FILTERED } from "./client/errors/unfinishedAnswers";
 export * from "./client/inlineSkillEvents";
 export { type RemoteSessionStore, useRemoteSessionStore } from "./client/remoteSession/remoteSessionStore";
 export type * from "./client/remoteSession/types";

@@ -17,7 +17,12 @@ export { subscribeRemoteSessionMirror } from "./remote/subscribeRemoteSessionMir
 export { watchRemoteSession } from "./remote/watchRemoteSession";
 export { applyToolOutputToMessage } from "./reply/applyToolOutputToMessage";
 export { askUserAnswersJson } from "./reply/askUserAnswersJson";
-export { classifySegmentFolding, isFoldBoundaryTool, type SegmentFolding } from "./reply/segmentFolding";
+export {
+  classifySegmentFolding,
+  isCommandOutcome,
+  isFoldBoundaryTool,
+  type SegmentFolding,
+} from "./reply/segmentFolding";
 export { stripThinkTags } from "./reply/stripThinkTags";
 export { buildResponseContent, subagentAssistantId } from "./reply/subagentReply";
 export { toolCallIdOf, toolEventKey } from "./reply/toolCallIds";

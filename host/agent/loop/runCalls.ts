@@ -1,4 +1,6 @@
 import {
+  CALL_BROKEN_OFF,
+  CALL_STOPPED,
   type ContentBlock,
   type PermissionInfo,
   TOOL_CANCELLED_BY_USER,
@@ -6,6 +8,7 @@ import {
 } from "../../../contract";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
+import { HOST_QUITS, PAGE_GONE } from "../permissions/permissionRequests";
 import { checkArguments } from "../tools/checkArguments";
 import { readTextFile } from "../tools/fileText";
 import { type PreparedCall, type Tool, type ToolContext, ToolError, type ToolResult } from "../tools/tool";
@@ -18,6 +21,9 @@ import { resultText } from "./tokenSize";
 
 /** Stopped commands are gone by then; the window expects the run's end within three seconds. */
 const COMMANDS_END_MS = 2500;
+
+/** What the model is told of the output of a call that was stopped. */
+const MOST_PRINTED = 4000;
 
 export interface CallServices {
   tools: Map<string, Tool>;
@@ -93,7 +99,12 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
     // It is reported again with what it has found.
     isReported = false;
   };
-  const context: ToolContext = { ...actor, callId: id, signal, askFirst, showOutput: live.add };
+  let printed = "";
+  const showOutput = (text: string) => {
+    printed = (printed + text).slice(-MOST_PRINTED);
+    live.add(text);
+  };
+  const context: ToolContext = { ...actor, callId: id, signal, askFirst, showOutput };
 
   let isReported = false;
   const report = (prepared?: PreparedCall, asked?: PermissionInfo) => {
@@ -126,36 +137,44 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
       ...more,
     };
   };
-  const fail = (error: string, more?: Partial<Outcome>) => finish({ error }, error, more);
+  const fail = (error: string) => finish({ error }, error);
 
-  let prepared: PreparedCall | undefined;
   try {
-    prepared = await prepare(call, services, context);
+    const prepared = await prepare(call, services, context);
     const { consent: info } = prepared;
     const decision = info
       ? await consent.decide(info, { id, name, args }, actor, signal, (asked) => report(prepared, asked))
       : { kind: "run" as const };
-    if (decision.kind !== "run") await prepared.giveUp?.();
+
     switch (decision.kind) {
       case "denied":
-        return fail(decision.reason, { endsRun: decision.endsRun });
+        return finish({ error: decision.reason, ending: "denied" }, decision.reason, {
+          endsRun: decision.endsRun,
+        });
       case "answered":
         return finish({ raw: decision.result }, decision.result);
       case "settled":
-        return finish({ raw: decision.result }, await withPresentText(decision.result, prepared, context));
+        return finish(
+          { raw: decision.result },
+          await withPresentText(decision.result, prepared.resolvedPath, context),
+        );
     }
     signal.throwIfAborted();
     report(prepared);
-    const running = prepared;
-    prepared = undefined;
+
     const graceMs = readsOnly(call, services) ? 0 : COMMANDS_END_MS;
-    const result = await moveLongText(await endsWithin(graceMs, signal, running.run()), name, context);
+    const result = await moveLongText(await endsWithin(graceMs, signal, prepared.run()), name, context);
     return finish({ raw: result.raw, ...result.task }, contentOf(result), { endsRun: result.endsRun });
   } catch (error) {
-    await prepared?.giveUp?.().catch(() => {});
-    if (signal.aborted)
-      return fail(signal.reason === TOOL_CANCELLED_BY_USER ? TOOL_CANCELLED_BY_USER : "Stopped by the user.");
-    if (error instanceof Denied) return fail(error.message, { endsRun: error.endsRun });
+    if (signal.aborted) {
+      const why = whyStopped(signal.reason);
+      return finish(
+        { error: why, ending: "stopped", ...(printed && { printed }) },
+        printed ? `${why}\nIt had printed:\n${printed}` : why,
+      );
+    }
+    if (error instanceof Denied)
+      return finish({ error: error.message, ending: "denied" }, error.message, { endsRun: error.endsRun });
     if (!(error instanceof ToolError)) return fail(`${name} failed: ${(error as Error).message || error}`);
     const { message, output, raw } = error;
     return finish({ error: message, ...output, ...(raw === undefined ? {} : { raw }) }, message);
@@ -163,6 +182,11 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
     live.stop();
     abort.release();
   }
+}
+
+function whyStopped(reason: unknown): string {
+  if (reason === TOOL_CANCELLED_BY_USER) return reason;
+  return reason === PAGE_GONE || reason === HOST_QUITS ? CALL_BROKEN_OFF : CALL_STOPPED;
 }
 
 function prepare(
@@ -183,12 +207,11 @@ const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>
   forModel ?? (resultText(raw) || "(no output)");
 
 /** The user chose among the changes, so the model must see what the file holds now. */
-async function withPresentText(
+export async function withPresentText(
   result: string,
-  prepared: PreparedCall,
-  { paths }: ToolContext,
+  path: string | undefined,
+  { paths }: Actor,
 ): Promise<string> {
-  const path = prepared.resolvedPath;
   if (!path) return result;
   const text = await readTextFile(path, paths.label(path)).catch(() => null);
   await paths.noteRead(path);

@@ -101,7 +101,7 @@ export function createConsent(
 const unlessLowered = (info: PermissionInfo, actor: Actor): Decision =>
   ruleFor(actor.mode(), info) === "refused" ? { kind: "denied", reason: refusalOf(info) } : { kind: "run" };
 
-function denial({ denialReason }: GivenAnswer): Decision {
+export function denial({ denialReason }: GivenAnswer): Extract<Decision, { kind: "denied" }> {
   if (denialReason === ABORTED_BY_USER) return { kind: "denied", reason: denialReason, endsRun: true };
   const reason = denialReason?.trim();
   return {

@@ -15,6 +15,7 @@ import type { Windows } from "../../windows/windows";
 
 /** The reason of a run's end when its page went away: the question stays, for the page that comes next. */
 export const PAGE_GONE = "The page that ran this turn is gone.";
+export const HOST_QUITS = "Vantre quits.";
 export const ABORTED_BY_USER = "Session aborted by user";
 
 const DANGER_ANSWER_MS = 5 * 60_000;

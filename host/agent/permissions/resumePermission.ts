@@ -2,12 +2,16 @@ import type { PermissionInfo, PermissionResponse, ResumedPermission, ToolPayload
 import type { Caller } from "../../channels";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
-import { runCalls } from "../loop/runCalls";
+import type { Emit } from "../loop/events";
+import { runCalls, withPresentText } from "../loop/runCalls";
+import type { CallRecords } from "../runs/callRecords";
 import type { ToolTable } from "../tools/toolTable";
 import type { ChatModes } from "./chatModes";
 import type { Consent } from "./consent";
+import { denial } from "./consent";
 import { ruleFor } from "./modeRules";
 import type { PermissionRequests } from "./permissionRequests";
+import { PAGE_GONE } from "./permissionRequests";
 
 export interface ResumeServices {
   windows: Windows;
@@ -15,6 +19,7 @@ export interface ResumeServices {
   consent: Consent;
   tools: ToolTable;
   modes: ChatModes;
+  callRecords: CallRecords;
   pathsOf(projectDir: string, chatId: string): Actor["paths"];
 }
 
@@ -49,12 +54,12 @@ const allowing = (asked: PermissionInfo): Consent => ({
 });
 
 export function createResumePermission(services: ResumeServices): ResumePermission {
-  const { windows, requests, consent, tools, modes, pathsOf } = services;
+  const { windows, requests, consent, tools, modes, pathsOf, callRecords } = services;
   const running = new Set<{ chatId: string; pageId: string; abort: AbortController }>();
-  const abort = (fits: (call: { chatId: string; pageId: string }) => boolean) => {
-    for (const call of running) if (fits(call)) call.abort.abort("The chat was stopped.");
+  const abort = (fits: (call: { chatId: string; pageId: string }) => boolean, reason: string) => {
+    for (const call of running) if (fits(call)) call.abort.abort(reason);
   };
-  windows.onPageGone(({ pageId }) => abort((call) => call.pageId === pageId));
+  windows.onPageGone(({ pageId }) => abort((call) => call.pageId === pageId, PAGE_GONE));
 
   return {
     async resume(page, project, chatId, answer) {
@@ -62,7 +67,21 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
       if (!request) return { success: false, error: "This request was answered already." };
       const { toolCall, permissionInfo: info } = request;
       const resumed = { success: true, approved: answer.approved, pendingPermission: { toolCall } };
-      if (!answer.approved) return resumed;
+      const record = callRecords.recorder(project, chatId);
+      const endWith = (result: ToolPayload): ResumedPermission => {
+        const { error, raw, ending, printed } = result;
+        const toolResult =
+          error === undefined
+            ? { success: true, output: raw }
+            : { success: false, error: String(error), ending, printed };
+        return { ...resumed, toolResult };
+      };
+      const settle = (result: ToolPayload): ResumedPermission => {
+        record({ toolResult: { toolCallId: toolCall?.id, ...result } });
+        return endWith(result);
+      };
+      if (!answer.approved)
+        return toolCall ? settle({ error: denial(answer).reason, ending: "denied" }) : resumed;
       await consent.keepGrants(info, answer, project, chatId);
       if (info.type === "question" || !toolCall) return resumed;
 
@@ -74,13 +93,19 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
         paths: pathsOf(project, chatId),
         mode: () => modes.of(project, chatId),
       };
+      // The window has written what the user chose of the change.
+      if (answer.customResult !== undefined) {
+        const path = info.type === "file_editing" ? info.filepath : undefined;
+        return settle({ raw: await withPresentText(answer.customResult, path, actor) });
+      }
       const call = { chatId, pageId: page.pageId, abort: new AbortController() };
       let result: ToolPayload = {};
       running.add(call);
       try {
         const usable = await tools.offer({ ...actor, preset: {}, signal: call.abort.signal });
         const offered = new Map(usable.map((tool) => [tool.name, tool]));
-        const emit = (event: { toolResult?: ToolPayload }) => {
+        const emit: Emit = (event) => {
+          record(event);
           result = event.toolResult ?? result;
         };
         await runCalls(
@@ -91,13 +116,8 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
       } finally {
         running.delete(call);
       }
-      const { error, raw } = result;
-      return {
-        ...resumed,
-        toolResult:
-          error === undefined ? { success: true, output: raw } : { success: false, error: String(error) },
-      };
+      return endWith(result);
     },
-    abortChat: (chatId) => abort((call) => call.chatId === chatId),
+    abortChat: (chatId) => abort((call) => call.chatId === chatId, "The chat was stopped."),
   };
 }

@@ -8,9 +8,10 @@ import { hideSecrets } from "../loop/providerFailure";
 import { LoopFailure } from "../loop/runToolLoop";
 import { Steering } from "../loop/steering";
 import type { ChatModes } from "../permissions/chatModes";
-import { PAGE_GONE } from "../permissions/permissionRequests";
+import { HOST_QUITS, PAGE_GONE } from "../permissions/permissionRequests";
 import type { RunLoop } from "../runLoop";
 import { agentModelsOf } from "../tasks/agentModels";
+import type { CallRecords } from "./callRecords";
 
 /** A model request of a window while the host works on it. */
 interface Run {
@@ -32,6 +33,8 @@ export interface Runs {
   /** ends all that runs for a chat */
   abortChat(chatId: string): Promise<void>;
   abortAll(): Promise<void>;
+  /** resolves when what was stopped of a chat is over */
+  woundDown(chatId: string): Promise<void>;
   setBudget(requestId: string, budget: Pick<ModelPreset, "max_tokens" | "max_completion_tokens">): void;
   /** nothing when the request doesn't run any more */
   steeringOf(requestId: string): Steering | undefined;
@@ -42,12 +45,13 @@ export interface RunServices {
   runLoop: RunLoop;
   pathsOf(projectDir: string, chatId: string): Actor["paths"];
   modes: ChatModes;
+  callRecords: CallRecords;
 }
 
 const EARLY_ABORT_MS = 5000;
 const REMEMBERED_IDS = 500;
 
-export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): Runs {
+export function createRuns({ windows, runLoop, pathsOf, modes, callRecords }: RunServices): Runs {
   const runs = new Map<string, Run>();
   /** ids that were seen; an abort of any other may have overtaken its request */
   const seen = new Set<string>();
@@ -79,7 +83,13 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
     await new Promise(setImmediate);
     await before?.ended;
     const { id, page, preset, steering, abort } = run;
+    const { projectDir, chatId, assistantMsgId } = request;
+    const record =
+      projectDir && chatId && assistantMsgId
+        ? callRecords.recorder(projectDir, chatId, assistantMsgId)
+        : undefined;
     const send = (event: LoopEvent) => {
+      record?.(event);
       if (!run.isMuted) windows.send(page, "llm:response", { id, ...event });
     };
     try {
@@ -147,8 +157,12 @@ export function createRuns({ windows, runLoop, pathsOf, modes }: RunServices): R
       const ofChat = [...runs.values()].filter((run) => run.chatId === chatId);
       await Promise.all(ofChat.map((run) => end(run, "The chat was stopped.")));
     },
+    woundDown: async (chatId) => {
+      const ending = [...runs.values()].filter((run) => run.chatId === chatId && run.abort.signal.aborted);
+      await Promise.all(ending.map(({ ended }) => ended));
+    },
     abortAll: async () => {
-      await Promise.all([...runs.values()].map((run) => end(run, "Vantre quits.")));
+      await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },
     setBudget: (requestId, budget) => {
       const preset = runs.get(requestId)?.preset;

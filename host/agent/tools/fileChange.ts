@@ -45,7 +45,7 @@ export async function lookingInto(
 }
 
 /**
- * Writes a file for a chat: the old text is kept before anyone is asked, and written is only over the
+ * Writes a file for a chat: the old text is kept first, and written is only over the
  * text that the change was made from.
  */
 export async function prepareFileChange(
@@ -56,7 +56,6 @@ export async function prepareFileChange(
   const { paths } = context;
   const isExternal = (await paths.placeOutside(path)) !== null;
   const startsPrograms = () => paths.startsPrograms(path).catch(() => true);
-  const write = await fileChanges.beginWrite({ chatId: ownerChat(context), filePath: path });
   const asked = {
     type: "file_editing" as const,
     filepath: path,
@@ -71,8 +70,9 @@ export async function prepareFileChange(
     resolvedPath: path,
     change: { ...asked, oldContent: before ?? "", newContent: after, editWhat: what, editWhy: why },
     run: async () => {
+      const label = paths.label(path);
+      const write = await fileChanges.beginWrite({ chatId: ownerChat(context), filePath: path });
       try {
-        const label = paths.label(path);
         if ((await readTextFile(path, label)) !== before)
           throw new ToolError(`${label} was changed meanwhile. Read it again, then repeat the change.`);
         await writeTextFile(path, label, after);
@@ -84,6 +84,5 @@ export async function prepareFileChange(
       await write.finish();
       return { raw: done };
     },
-    giveUp: () => write.cancel(),
   };
 }

@@ -51,8 +51,6 @@ export interface PreparedCall {
   /** the whole text of a file before and after; the window shows the difference */
   change?: Extract<PermissionInfo, { type: "file_editing" }>;
   run(): ToolResult | Promise<ToolResult>;
-  /** the call will not run */
-  giveUp?(): Promise<void>;
 }
 
 export interface ToolResult {

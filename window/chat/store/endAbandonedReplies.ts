@@ -1,41 +1,108 @@
-import type { AssistantMessageData, ChatMessage, ResponseContentItem } from "../../../contract";
+import {
+  type AssistantMessageData,
+  CALL_BROKEN_OFF,
+  CALL_UNANSWERED,
+  type ChatMessage,
+  type RecordedCall,
+  type RecordedCalls,
+  type ToolEventContent,
+} from "../../../contract";
 import { hostAPI } from "../hostAPI";
+import { type AssistantMessage, isAssistantMessage } from "../messages/messageKinds";
+import {
+  callsOf,
+  changeCalls,
+  hasOpenCalls,
+  stopOpenCalls,
+  stoppedResult,
+  withResult,
+} from "../messages/openCalls";
 
 /** A chat that shows a running subagent holds this message; the host writes it. */
 export const liveSubagentId = (sessionId: string): string => `${sessionId}::subagent-assistant`;
 
-const isOpenReply = ({ isUser, messageData }: ChatMessage): boolean =>
-  !isUser &&
-  "isStreaming" in messageData &&
-  messageData.isStreaming &&
-  !messageData.stopReason &&
-  !messageData.responseContent.some(isAwaitingPermission);
+const isOpen = ({ isStreaming, stopReason }: AssistantMessageData): boolean => isStreaming && !stopReason;
 
-/** The user's answer still carries the call out. */
-const isAwaitingPermission = (segment: ResponseContentItem): boolean =>
-  segment.type === "tool_event" &&
-  segment.content.eventType !== "result" &&
-  Boolean(segment.content.payload?.permissionInfo);
-
-/** A turn that went down with its window or with the host has left its reply as if it still went on. */
+/**
+ * A turn that went down with its window or with the host has left its reply as if it still went on. The reply
+ * gets the calls that the host has on record, and ends. One whose question can still be answered stays open,
+ * unless the next turn begins. Messages that need nothing stay the objects they are.
+ */
 export async function endAbandonedReplies(
-  sessionId: string,
+  projectPath: string,
+  chatId: string,
   messages: ChatMessage[],
+  { isNextTurn = false } = {},
 ): Promise<ChatMessage[]> {
-  const isAbandoned = (message: ChatMessage) =>
-    isOpenReply(message) && message.id !== liveSubagentId(sessionId);
+  const isAbandoned = (message: ChatMessage): message is AssistantMessage =>
+    isAssistantMessage(message) &&
+    message.id !== liveSubagentId(chatId) &&
+    (isOpen(message.messageData) || (!isNextTurn && hasOpenCalls(message.messageData)));
   if (!messages.some(isAbandoned)) return messages;
-  const isGenerating = await hostAPI()
-    .chatIsGenerating?.(sessionId)
-    .catch(() => undefined);
-  if (isGenerating !== false) return messages;
-  return messages.map((message) => {
+  const { chatIsGenerating, chatGetRecordedCalls } = hostAPI();
+  if (!isNextTurn && (await chatIsGenerating?.(chatId).catch(() => undefined)) !== false) return messages;
+  const record: RecordedCalls = (await chatGetRecordedCalls?.(projectPath, chatId).catch(() => null)) ?? {
+    calls: [],
+  };
+  const first = messages.findIndex(({ id }) => id === record.replyId);
+
+  return messages.map((message, index) => {
     if (!isAbandoned(message)) return message;
-    const messageData: AssistantMessageData = {
-      ...(message.messageData as AssistantMessageData),
-      isStreaming: false,
-      stopReason: "error",
-    };
-    return { ...message, messageData };
+    const data = message.messageData;
+    if (!isOpen(data)) return { ...message, messageData: stopOpenCalls(data, CALL_BROKEN_OFF) };
+    // A message that was steered into the turn has split its calls between several replies.
+    const earlier = messages.slice(first, index).filter(isAssistantMessage);
+    const told = new Set(
+      earlier.flatMap((reply) => callsOf(reply.messageData)).map(({ toolCallId }) => toolCallId),
+    );
+    const own =
+      first < 0 || first > index ? [] : record.calls.filter(({ call }) => !told.has(call.toolCallId ?? ""));
+    return { ...message, messageData: endReply(data, own, record.askingCallId, isNextTurn) };
   });
+}
+
+function endReply(
+  data: AssistantMessageData,
+  recorded: RecordedCall[],
+  askingCallId: string | undefined,
+  isNextTurn: boolean,
+): AssistantMessageData {
+  let isAsking = false;
+  const completed = changeCalls(withMissingCalls(data, recorded), (stored) => {
+    if (stored.eventType === "result") return stored;
+    const known = recorded.find(({ call }) => call.toolCallId === stored.toolCallId);
+    if (!known && stored.eventType === "start") return undefined;
+    const call: ToolEventContent = {
+      ...stored,
+      eventType: "call",
+      payload: { ...stored.payload, ...known?.call },
+    };
+    const { result, printed = "" } = known ?? {};
+    if (call.toolCallId === askingCallId && !printed && (!result || result.ending === "stopped")) {
+      isAsking = true;
+      return isNextTurn ? withResult(call, stoppedResult(CALL_UNANSWERED, undefined)) : call;
+    }
+    const { liveOutput = "" } = call.payload;
+    // The host's record has the beginning of a long output, the reply its end.
+    const output = printed.includes(liveOutput) ? printed : liveOutput;
+    return withResult(call, result ?? stoppedResult(CALL_BROKEN_OFF, output));
+  });
+  if (isAsking && !isNextTurn) return completed;
+  return { ...completed, isStreaming: false, stopReason: isAsking ? "user_stop" : "error" };
+}
+
+function withMissingCalls(data: AssistantMessageData, recorded: RecordedCall[]): AssistantMessageData {
+  const held = new Set(callsOf(data).map(({ toolCallId }) => toolCallId));
+  const missing = recorded.flatMap(({ call, startedAt }) => {
+    const { toolCallId = "", name: toolName = "" } = call;
+    const content: ToolEventContent = {
+      eventType: "call",
+      toolCallId,
+      toolName,
+      payload: call,
+      timestamp: new Date(startedAt),
+    };
+    return held.has(toolCallId) ? [] : { type: "tool_event" as const, content };
+  });
+  return { ...data, responseContent: [...data.responseContent, ...missing] };
 }

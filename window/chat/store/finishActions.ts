@@ -6,12 +6,16 @@ import type {
   StopReason,
   TurnOutcome,
 } from "../../../contract";
+import { CALL_BROKEN_OFF, CALL_STOPPED, type PermissionRequest, type ToolPayload } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { pathToMessage } from "../messages/branches";
-import { isUserMessage } from "../messages/messageKinds";
+import { isAssistantMessage, isUserMessage } from "../messages/messageKinds";
 import { findMessage } from "../messages/messageList";
+import { callsOf, changeCalls, stopOpenCalls, withResult } from "../messages/openCalls";
+import { toolEventSegment } from "../messages/segments";
 import { chatPersistence } from "../persistence/chatPersistence";
-import { changeReply } from "./changeReply";
+import { changeReply, type ReplyEdit } from "./changeReply";
+import { endAbandonedReplies } from "./endAbandonedReplies";
 import type { SessionMutationBuilder } from "./historyLink";
 import type { StoreParts } from "./parts";
 
@@ -35,6 +39,14 @@ export interface DiscardedUsage {
 
 export interface FinishActions {
   finalizeAssistantMessage(chatId: string, messageId: string, input: Finalisation): Promise<void>;
+  /** before a turn begins: ends what an earlier one has left open */
+  endOpenReplies(chatId: string): Promise<void>;
+  /** stores the result of a call whose turn is gone, and answers the reply that holds it */
+  finishCall(
+    chatId: string,
+    call: NonNullable<PermissionRequest["toolCall"]>,
+    result: ToolPayload,
+  ): Promise<string | undefined>;
   /** removes a reply that holds nothing; false keeps it, for example when its cost would get lost */
   discardEmptyAssistantMessage(chatId: string, messageId: string, usage?: DiscardedUsage): Promise<boolean>;
   /** lays values over a reply that the host has stored already */
@@ -62,7 +74,9 @@ function finalise(
   message: ChatMessage,
   { stopReason, stopContext = {}, isContinuation }: Finalisation,
 ): AssistantMessageData {
-  const next: AssistantMessageData = { ...data, stopReason, isStreaming: false };
+  const why = stopReason === "user_stop" ? CALL_STOPPED : CALL_BROKEN_OFF;
+  const ended = stopReason === "response_finish" ? data : stopOpenCalls(data, why);
+  const next: AssistantMessageData = { ...ended, stopReason, isStreaming: false };
   if (typeof data.stopReason !== "string")
     next.processingTime = Date.now() - new Date(message.timestamp).getTime();
   if (isContinuation !== undefined) next.isContinuation = isContinuation;
@@ -118,7 +132,41 @@ export function createFinishActions(parts: StoreParts): FinishActions {
       await chatPersistence.upsertMessageForPath(projectPath, chatId, receiver, { immediate: true });
   }
 
+  const storeNow = (chatId: string, messageId: string, edit: ReplyEdit) =>
+    changeReply(parts, chatId, messageId, edit, (builder) =>
+      history.upsertMessage(chatId, messageId, builder, true),
+    );
+
   return {
+    endOpenReplies: async (chatId) => {
+      const messages = chats.messagesOf(chatId) ?? [];
+      const projectPath = chats.get().getSessionProject(chatId);
+      if (!projectPath) return;
+      const ended = await endAbandonedReplies(projectPath, chatId, messages, { isNextTurn: true });
+      if (ended === messages) return;
+      for (const [index, { id, messageData }] of ended.entries())
+        if (ended[index] !== messages[index])
+          await storeNow(chatId, id, () => messageData as AssistantMessageData);
+    },
+
+    finishCall: async (chatId, { id, name, args }, result) => {
+      const replies = (chats.messagesOf(chatId) ?? []).filter(isAssistantMessage);
+      const holder = replies.findLast(({ messageData }) =>
+        callsOf(messageData).some(({ toolCallId }) => toolCallId === id),
+      );
+      const reply = holder ?? replies.at(-1);
+      if (!reply) return undefined;
+      const added = holder
+        ? []
+        : [toolEventSegment({ type: "call", payload: { toolCallId: id, name, args } })];
+      await storeNow(chatId, reply.id, (data) =>
+        changeCalls({ ...data, responseContent: [...data.responseContent, ...added] }, (call) =>
+          call.toolCallId === id ? withResult(call, result) : call,
+        ),
+      );
+      return reply.id;
+    },
+
     finalizeAssistantMessage: async (chatId, messageId, input) => {
       const edit = (data: AssistantMessageData, message: ChatMessage) => finalise(data, message, input);
       await changeReply(parts, chatId, messageId, edit, (builder, changed) =>

@@ -34,7 +34,7 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     if (!isSameProjectPath(getSessionProject(sessionId), projectPath)) return;
     if (loaded && (chats.stateOf(sessionId)?.historyRevision ?? -1) > loaded.revision) return;
     if (!Array.isArray(messages)) return;
-    const upgraded = await endAbandonedReplies(sessionId, messages.map(upgradeStoredMessage));
+    const upgraded = await endAbandonedReplies(projectPath, sessionId, messages.map(upgradeStoredMessage));
     if (isAhead(sessionId)) return;
 
     const stored = await storeUpgraded(projectPath, sessionId, messages, upgraded, loaded);

@@ -26,9 +26,9 @@ export const isToolResultError = (payload: unknown): boolean =>
   (payload.isError === true || payload.is_error === true || toolErrorMessage(payload) !== undefined);
 
 /** A failed call as the model reads it. */
-export const toolErrorResultJson = (error: string): string =>
-  JSON.stringify(
-    error === TOOL_CANCELLED_BY_USER
-      ? { error, message: CANCELLED_MESSAGE }
-      : { error: error || "tool_error" },
-  );
+export const toolErrorResultJson = (error: string, printed?: string): string =>
+  JSON.stringify({
+    error: error || "tool_error",
+    message: error === TOOL_CANCELLED_BY_USER ? CANCELLED_MESSAGE : undefined,
+    printed,
+  });

@@ -16,6 +16,8 @@ export interface FileDiffRowProps {
   diff: FileDiff;
   actionState?: FileEditOutcome;
   diffSummary?: LineChanges;
+  /** why the edit wasn't made; stands in place of its figures and description */
+  failure?: string;
   isExpanded: boolean;
   onToggleExpanded(): void;
   onAccept(): void;
@@ -50,7 +52,7 @@ export function FileDiffRow(props: FileDiffRowProps) {
   const summary = (
     <>
       {!isProcessed && <em className={styles.working}>{status === "merging" ? "Merging" : "Streaming"}</em>}
-      {status === "done" && diffSummary && <LineCounts {...diffSummary} />}
+      {status === "done" && !props.failure && diffSummary && <LineCounts {...diffSummary} />}
       <span className={isProcessed ? styles.path : `${styles.path} ${styles.working}`} title={path}>
         {path}
         {!isProcessed && "..."}
@@ -72,7 +74,11 @@ export function FileDiffRow(props: FileDiffRowProps) {
           ) : (
             <div className={styles.summary}>{summary}</div>
           )}
-          <Description diff={diff} />
+          {props.failure ? (
+            <div className={`${styles.description} ${styles.failure}`}>{props.failure}</div>
+          ) : (
+            <Description diff={diff} />
+          )}
         </div>
         {canPreview && (
           <Tooltip

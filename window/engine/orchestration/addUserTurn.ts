@@ -2,6 +2,7 @@ import type { ChatMessage } from "../../../contract";
 import { chatStore } from "../../chat";
 import { modelLabelForSession } from "../../context";
 import { clearCompletedReviewSnapshots } from "../../edits";
+import { noteUnanswered } from "../reply/noteUnanswered";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
 import { addMemoryReminder, lookUpMemoryReminder } from "./memoryReminder";
 import type { TurnInput } from "./turnInput";
@@ -13,12 +14,13 @@ export async function addUserTurn(
   input: TurnInput,
   { projectPath, turnToken }: { projectPath: string; turnToken: string },
 ): Promise<{ messageId: string; modelText: string }> {
-  const { sessionId: chatId, isHidden, toolResultForCallId } = request;
+  const { sessionId: chatId, isHidden, toolResultForCallId, sendsTextAlone } = request;
   const { updateChatState, addUserMessage } = chatStore.getState();
   const isVisible = !isHidden && !toolResultForCallId;
-  const reminder = isVisible ? lookUpMemoryReminder(projectPath) : null;
+  const reminder = isVisible && !sendsTextAlone ? lookUpMemoryReminder(projectPath) : null;
   if (!isHidden) updateChatState({ pendingUserTurn: { text: input.text } }, chatId);
-  await runPreTurnContextHousekeeping(chatId, projectPath);
+  if (!isHidden) await noteUnanswered(chatId, turnToken);
+  if (!sendsTextAlone) await runPreTurnContextHousekeeping(chatId, projectPath);
   if (isVisible) void clearCompletedReviewSnapshots(chatId);
   const message: ChatMessage = await addUserMessage(chatId, {
     ...input,

@@ -1,6 +1,7 @@
 import { chatStore } from "../../chat";
-import { PromptBuilder } from "../../context";
+import { buildAsciiFolderTree, PromptBuilder } from "../../context";
 import { getActiveMergePreset, getProjectStorageItem, LogCategory, logger, useGlobalStore } from "../../core";
+import { useFileBrowserStore } from "../../files";
 import type { AgentContext } from "../agents/types";
 import type { UserTurnRequest } from "./types";
 
@@ -30,6 +31,7 @@ export async function buildAgentContext(
       autoCommitEnabled,
     },
     additionalContext: {
+      fileTree: buildAsciiFolderTree(useFileBrowserStore.getState().directoryTree),
       projectDescription:
         appDescription || getProjectStorageItem<string>(projectPath, "projectDescription") || "",
     },

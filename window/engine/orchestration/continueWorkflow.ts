@@ -4,6 +4,7 @@ import { modelLabelForSession, prepareChatTurnChecked } from "../../context";
 import { clearCompletedReviewSnapshots } from "../../edits";
 import type { AgentContext } from "../agents/types";
 import { addReply } from "../reply/addReply";
+import { noteUnanswered } from "../reply/noteUnanswered";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
 import { returnUnheard } from "./runAgenticTurn";
@@ -37,6 +38,7 @@ export async function continueWorkflow(
     const snapshot = await (claimed?.snapshot ?? prepareChatTurnChecked(window.hostAPI, reservation));
     markGeneratingWithToken(chatId, turnToken, { hasError: false });
     await takeOverHistory(projectPath, chatId, snapshot);
+    if (!isHidden) await noteUnanswered(chatId, turnToken);
     await runPreTurnContextHousekeeping(chatId, projectPath);
     const message = await chatStore.getState().addUserMessage(chatId, {
       text,

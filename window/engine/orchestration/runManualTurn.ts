@@ -8,7 +8,7 @@ import type { PreparedTurn } from "./preparedTurn";
 /** Runs the turn as one prompt. What fails shows in the reply and in the chat. */
 export async function runManualTurn(turn: PreparedTurn): Promise<string> {
   const { request, chatId, projectPath, turnToken, input, userMessageId, modelText } = turn;
-  if (turn.preparing.isStopRequested) return turn.endStopped();
+
   const { text, llmTextOverride, images, fileAttachments } = input;
   const isRerun = request.parentUserMessageId !== undefined;
   const replyId = await addReply(
@@ -20,6 +20,7 @@ export async function runManualTurn(turn: PreparedTurn): Promise<string> {
     },
     isRerun ? [] : request.inlineSkillActivations,
   );
+  if (turn.preparing.isStopRequested) return turn.endStopped(replyId);
   let failure: string | undefined;
   try {
     await sendPrompt({

@@ -9,6 +9,7 @@ export async function takeOverHistory(
   snapshot: ConversationSnapshot,
 ): Promise<void> {
   chatStore.getState().acceptConversationSnapshot(chatId, snapshot);
+  await chatStore.getState().endOpenReplies(chatId);
   try {
     await chatPersistence.adoptMaterializedChatForPath(projectPath, chatId);
   } catch (error) {

@@ -40,6 +40,8 @@ export interface UserTurnRequest {
   isHidden?: boolean;
   /** the message carries this tool call's result */
   toolResultForCallId?: string;
+  /** no reminder of the memory goes with the text, and the chat isn't shortened for it */
+  sendsTextAlone?: boolean;
   /** answers this message anew instead of adding one */
   parentUserMessageId?: string;
   /** the given text wins over the stored one when a message is answered anew */

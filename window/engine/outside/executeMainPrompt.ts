@@ -10,7 +10,7 @@ export type MainPromptRequest = Pick<
 
 /** Runs one prompt with tools, and throws when nothing came of it. An answer that broke off counts. */
 export async function executeMainPrompt(request: MainPromptRequest): Promise<void> {
-  await handleUserMessage({ ...request, workflowMode: "manual", disableTools: false });
+  await handleUserMessage({ ...request, workflowMode: "manual", disableTools: false, sendsTextAlone: true });
   const { getChatStateBySession, getBranchMessages } = chatStore.getState();
   const { hasError, lastErrorMessage } = getChatStateBySession(request.sessionId) ?? {};
   const reply = getBranchMessages(request.sessionId).at(-1)?.messageData as AssistantMessageData | undefined;

@@ -11,6 +11,10 @@ export async function addReply(
   reply: Omit<NewAssistantStub, "streamJobId" | "modelLabel">,
   skills: InlineSkillActivation[] = [],
 ): Promise<string> {
+  // Until now the chat may only have followed the default, which can be a model elsewhere at the next start.
+  const { getChatStateBySession, setSessionModelPresets } = chatStore.getState();
+  const model = getChatStateBySession(chatId)?.mainModelPreset;
+  if (model) void setSessionModelPresets(chatId, model);
   const { id } = await chatStore.getState().addAssistantStub(chatId, {
     ...reply,
     streamJobId: crypto.randomUUID(),

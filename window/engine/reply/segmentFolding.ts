@@ -9,7 +9,16 @@ const TEXT_TYPES = new Set(["raw_text", "code_block", "terminal_command"]);
 export const isFoldBoundaryTool = ({ toolName }: Pick<ToolEventContent, "toolName">): boolean =>
   TOOLS_IN_SIGHT.has(normalizedToolName(toolName));
 
+/** What a command such as `/rename` did: the user asked for it, and it is no step of the agent. */
+export const isCommandOutcome = (segment: ResponseContentItem): boolean =>
+  segment.type === "tool_event" && String(segment.content.toolCallId).startsWith("builtin-");
+
+/** The user has to see that it didn't go as the agent meant. */
+const wasEnded = (segment: ResponseContentItem): boolean =>
+  segment.type === "tool_event" && segment.content.payload?.ending !== undefined;
+
 function foldingOf(segment: ResponseContentItem): SegmentFolding {
+  if (isCommandOutcome(segment) || wasEnded(segment)) return "output";
   if (segment.type === "reasoning_block") return "reasoning";
   if (segment.type === "tool_group") return "foldable";
   return segment.type === "tool_event" && !isFoldBoundaryTool(segment.content) ? "foldable" : "output";
@@ -22,7 +31,10 @@ export function classifySegmentFolding(
 ): SegmentFolding[] {
   const foldings = segments.map(foldingOf);
   if (!foldInterimOutput) return foldings;
-  const end = foldings.findLastIndex((folding) => folding !== "reasoning") + 1;
+  const end =
+    foldings.findLastIndex(
+      (folding, index) => folding !== "reasoning" && !isCommandOutcome(segments[index]),
+    ) + 1;
   const start = foldings.slice(0, end).findLastIndex((folding) => folding !== "output") + 1;
   const answerStart = start === end ? segments.length : start;
   return foldings.map((folding, index) =>

@@ -1,6 +1,7 @@
 import { chatStore, streamRegistry } from "../../chat";
 import { type LLMResult, pendingInjections, releaseUnappliedSteers } from "../../context";
 import { failureText } from "../stream/readFailure";
+import { failUnfinishedAnswer } from "./failUnfinishedAnswer";
 import { runOverflowLadder } from "./overflow/runOverflowLadder";
 import { prepareOpening } from "./prepareOpening";
 import { continueCutAnswer } from "./recovery/continueCutAnswer";
@@ -41,6 +42,8 @@ export const createLoop =
       call.result = first?.result;
       if (first?.failure) call.fail(first.failure.error);
       if (!config.isSingleRequest) await recoverTurn(call);
+      // Who writes the reply itself also judges the answer.
+      if (!call.failure && !call.isStopped && !config.createProcessor) await failUnfinishedAnswer(call);
     } catch (error) {
       call.fail(error);
     }

@@ -48,7 +48,10 @@ export async function sendRequest(
     streamRegistry.update(requestId, {
       cancel: handle.stopHandler,
       responsePromise,
-      meta: { ...streamRegistry.get(requestId)?.meta, ...STEERABLE_STREAM_META },
+      meta: {
+        ...streamRegistry.get(requestId)?.meta,
+        ...(!call.config.isSingleRequest && STEERABLE_STREAM_META),
+      },
     });
     if (call.isStopped) handle.stopHandler();
     attempt.result = await responsePromise;
@@ -117,8 +120,7 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
   const onContextCompacting: LLMStreamHandle["onContextCompacting"] = (show) =>
     handle.onContextCompacting((isActive) => {
       // The host shortens only what it sends: a chat that didn't fit would be summarised anew for each turn.
-      if (isActive && !attempt.hasActed)
-        store.updateChatState({ compactionPendingReason: "opening-too-long" }, chatId);
+      if (isActive) store.updateChatState({ compactionPendingReason: "summarised-in-passing" }, chatId);
       show(isActive);
     });
   return trackContextCompacting({ onContextCompacting }, chatId);

@@ -53,6 +53,8 @@ export class TurnCall {
   failure: TurnFailure | undefined;
   /** how many of the oldest messages every further request leaves out */
   droppedMessages = 0;
+  /** of the last shortened request, if that was still too long */
+  refusedSize: string | undefined;
 
   constructor(
     readonly config: LoopConfig,

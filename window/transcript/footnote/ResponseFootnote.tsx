@@ -17,6 +17,7 @@ import {
   hasPartialResponse,
   hasPendingPermissionInContent,
   isBillingNotice,
+  isNoteOnly,
   shownCost,
   shownTokens,
 } from "./replyFacts";
@@ -60,6 +61,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
       />
     </>
   );
+  if (isNoteOnly(data)) return null;
   if (isContinuation) {
     const hasBrokenOff = stopReason && stopReason !== "response_finish";
     return hasBrokenOff ? (
@@ -78,6 +80,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
           {props.showCopyButton && <CopyButton onCopy={props.handleCopyAssistantText} />}
           <Time
             data={data}
+            isWaiting={isLatest && isAskingAgain}
             timestamp={message.timestamp}
             isRunning={isLatest && isGenerating && !stopReason}
           />
@@ -119,6 +122,8 @@ interface TimeProps {
   data: AssistantMessageData;
   timestamp: Date;
   isRunning: boolean;
+  /** for an answer to its question, after a reload */
+  isWaiting: boolean;
 }
 
 const TIME_LABELS = {
@@ -128,13 +133,20 @@ const TIME_LABELS = {
   response_finish: "chat:message.completedIn",
 } as const;
 
-function Time({ data: { processingTime, stopReason }, timestamp, isRunning }: TimeProps) {
+function Time({
+  data: { processingTime, stopReason, isStreaming },
+  timestamp,
+  isRunning,
+  isWaiting,
+}: TimeProps) {
   const { t } = useTranslation();
   const now = useNow(isRunning ? 1000 : null);
   const sinceStart = now - (toTimeMs(timestamp) ?? now);
   const duration = !isRunning && typeof processingTime === "number" ? processingTime : sinceStart;
+  const unfinished = isWaiting ? "chat:footnote.waitingAfter" : TIME_LABELS.error;
+  const ended = stopReason ? TIME_LABELS[stopReason] : isStreaming ? unfinished : TIME_LABELS.response_finish;
   return (
-    <Metric label={t(isRunning ? "chat:footnote.inProgress" : TIME_LABELS[stopReason ?? "response_finish"])}>
+    <Metric label={t(isRunning ? "chat:footnote.inProgress" : ended)}>
       <strong>{formatCountdown(duration)}</strong>
     </Metric>
   );

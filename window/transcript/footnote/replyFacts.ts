@@ -8,6 +8,8 @@ import {
   splitAttemptsSuffix,
   statusCodeInText,
 } from "../../context";
+import { isCommandOutcome } from "../../engine";
+import { i18n } from "../../i18n";
 
 /** What a reply cost, and why it failed. */
 
@@ -73,7 +75,13 @@ export function isBillingNotice(errorText: string | undefined, providerName: str
 
 /** The conversation is too long for the model; a shorter one helps. */
 export function isContextOverflowNotice(errorText: string | undefined): boolean {
-  if (!errorText || isOwnNotice(errorText)) return false;
+  // Summarising is what has just failed.
+  if (!errorText || isOwnNotice(errorText) || errorText === i18n.t("chat:errors.contextWindowIrreducible"))
+    return false;
   const { message } = splitAttemptsSuffix(errorText);
   return statusCodeInText(message) !== "429" && isContextWindowExceededError(message);
 }
+
+/** It only holds what a command of the program did; no model has answered. */
+export const isNoteOnly = ({ responseContent = [], stopReason }: AssistantMessageData): boolean =>
+  stopReason === "response_finish" && responseContent.length > 0 && responseContent.every(isCommandOutcome);

@@ -1,7 +1,8 @@
 import type { PermissionResponse } from "../../../contract";
 import { chatStore } from "../../chat";
-import { useRemoteSessionStore } from "../../context";
+import { createChatTurnReservation, useRemoteSessionStore } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
+import { orchestrationService } from "../../engine";
 import { cancelAutoAnswer } from "./autoAnswers";
 import { continueAfterResume, continueOrphan, isOrphanedAnswer } from "./continueChat";
 import { permissionRequestKey, permissionsOf, settleRequest } from "./permissionStore";
@@ -25,7 +26,7 @@ export async function answerPermission(chatId: string, key: string, given: Given
   const isOrphaned = isOrphanedAnswer(chatId, answer);
   window.hostAPI?.sendPermissionResponse?.(answer);
   if (!isOrphaned || !projectPath) return;
-  await continueOrphan(chatId, projectPath, key, answer).catch((error) =>
+  await continueOrphan({ chatId, projectPath }, key, answer).catch((error) =>
     logger.error(
       LogCategory.CHAT,
       "[ResponseContentDisplay] Orphan recovery: Failed to resume conversation: {}",
@@ -34,16 +35,22 @@ export async function answerPermission(chatId: string, key: string, given: Given
   );
 }
 
-async function resume(chatId: string, projectPath: string, given: PermissionResponse): Promise<void> {
-  const { customResult: _, ...answer } = given;
+async function resume(chatId: string, projectPath: string, answer: PermissionResponse): Promise<void> {
+  // The chat is at work while the call runs: it can be stopped, and messages wait.
+  const admission = createChatTurnReservation({ chatId, cwd: projectPath, prompt: "" }, window.hostAPI);
+  const wasStopped = orchestrationService.watchForStop(chatId);
   try {
+    await admission.snapshot;
     const resumed = await window.hostAPI.chat.resumeFromPermission(projectPath, chatId, answer);
-    if (resumed?.success) await continueAfterResume(chatId, projectPath, answer, resumed);
+    if (resumed?.success)
+      await continueAfterResume({ chatId, projectPath, admission, wasStopped }, answer, resumed);
   } catch (error) {
     logger.error(
       LogCategory.CHAT,
       "[ResponseContentDisplay] Failed to handle restored permission: {}",
       getErrorMessage(error),
     );
+  } finally {
+    await admission.cancelIfUnclaimed().catch(() => {});
   }
 }

@@ -6,6 +6,7 @@ import type {
   ToolEventContent,
 } from "../../../contract";
 import { chatStore, isAssistantMessage, promptInputStore } from "../../chat";
+import type { ChatTurnReservation } from "../../context";
 import {
   applyToolOutputToMessage,
   askUserAnswersJson,
@@ -23,46 +24,53 @@ const hasContent = ({ userAnswer, userAnswers }: PermissionResponse): boolean =>
 const answersText = ({ userAnswer = "", userAnswers }: PermissionResponse): string =>
   askUserAnswersJson(userAnswer, userAnswers);
 
-function startTurn(chatId: string, projectPath: string, userText: string, callId?: string): Promise<string> {
-  return orchestrationService.handleUserMessage({
+interface LateTurn {
+  chatId: string;
+  projectPath: string;
+  admission?: ChatTurnReservation;
+  wasStopped?(): boolean;
+}
+
+/** The result stands with its call. Repeated here, a command's output would speak as the user. */
+const GO_ON = "[Your call has ended; its result is above. Go on.]";
+
+async function startTurn(
+  { chatId, projectPath, admission, wasStopped }: LateTurn,
+  userText: string,
+  callId?: string,
+): Promise<void> {
+  if (wasStopped?.()) return;
+  await orchestrationService.handleUserMessage({
     sessionId: chatId,
     userText,
     workflowMode: promptInputStore.getState().getInput(chatId).workflowMode,
     currentPath: projectPath,
+    admission,
     ...(callId !== undefined && { isHidden: true, toolResultForCallId: callId }),
   });
 }
 
 /** The model reads the result of its call and goes on. */
-function continueWithResult(
-  chatId: string,
-  projectPath: string,
+async function continueWithResult(
+  turn: LateTurn,
   { id, name, args }: ToolCall,
-  text: string,
-  isError = false,
-): Promise<string> {
-  applyToolOutputToMessage(chatId, id, name, args, text, isError);
-  return startTurn(chatId, projectPath, text, id);
+  { success, output, error, ...ended }: NonNullable<ResumedPermission["toolResult"]>,
+): Promise<void> {
+  const result = success ? (output ?? "[Tool completed]") : (error ?? "Tool execution failed");
+  await applyToolOutputToMessage(turn.chatId, id, name, args, result, !success, ended);
+  await startTurn(turn, GO_ON, id);
 }
 
-function resultText({ success, output, error }: NonNullable<ResumedPermission["toolResult"]>): string {
-  if (!success) return error ?? "Tool execution failed";
-  return typeof output === "string" ? output : JSON.stringify(output ?? "[Tool completed]");
-}
-
-export async function continueAfterResume(
-  chatId: string,
-  projectPath: string,
+export function continueAfterResume(
+  turn: LateTurn,
   answer: PermissionResponse,
-  { approved, pendingPermission, toolResult }: ResumedPermission,
+  { pendingPermission, toolResult }: ResumedPermission,
 ): Promise<void> {
   const toolCall = pendingPermission?.toolCall;
-  if (approved && toolCall && (toolResult || hasContent(answer))) {
-    const text = toolResult ? resultText(toolResult) : answersText(answer);
-    await continueWithResult(chatId, projectPath, toolCall, text, toolResult?.success === false);
-    return;
-  }
-  await startTurn(chatId, projectPath, visibleText(answer));
+  const result = toolResult ?? (hasContent(answer) && { success: true, output: answersText(answer) });
+  return toolCall && result
+    ? continueWithResult(turn, toolCall, result)
+    : startTurn(turn, visibleText(answer));
 }
 
 function visibleText(answer: PermissionResponse): string {
@@ -74,15 +82,10 @@ function visibleText(answer: PermissionResponse): string {
 export const isOrphanedAnswer = (chatId: string, answer: PermissionResponse): boolean =>
   answer.approved && hasContent(answer) && !chatStore.getState().getChatStateBySession(chatId)?.isGenerating;
 
-export async function continueOrphan(
-  chatId: string,
-  projectPath: string,
-  key: string,
-  answer: PermissionResponse,
-): Promise<void> {
-  const call = findToolCall(chatId, key);
-  if (call) await continueWithResult(chatId, projectPath, call, answersText(answer));
-  else await startTurn(chatId, projectPath, spokenAnswers(answer));
+export async function continueOrphan(turn: LateTurn, key: string, answer: PermissionResponse): Promise<void> {
+  const call = findToolCall(turn.chatId, key);
+  if (call) await continueWithResult(turn, call, { success: true, output: answersText(answer) });
+  else await startTurn(turn, spokenAnswers(answer));
 }
 
 const spokenAnswers = ({ userAnswer, userAnswers = [] }: PermissionResponse): string =>

@@ -1,5 +1,5 @@
 import type { PermissionRequest } from "../../../contract";
-import { chatPersistence, chatStore } from "../../chat";
+import { chatStore, isAssistantMessage } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { cancelAutoAnswer } from "./autoAnswers";
 import {
@@ -12,8 +12,6 @@ import {
 } from "./permissionStore";
 import { restorePermission } from "./restorePermission";
 
-/** By then the reply holds the call that asks. */
-const CALL_SHOWN_MS = 300;
 const STOPPED = "Session aborted by user";
 
 /** The requests of all chats, for as long as the window is open. */
@@ -23,8 +21,6 @@ export function followPermissions(): void {
     const held = permissionsOf(request.chatId).requests.get(permissionRequestKey(request));
     if (held?.requestId === request.requestId) return;
     holdRequest(request);
-    // After a reload the question is asked again below its call, so the call must be stored by then.
-    setTimeout(() => void chatPersistence.flushSessionWrites(request.chatId).catch(() => {}), CALL_SHOWN_MS);
   });
   window.hostAPI?.ipc?.on("llm:permission-auto-resolved", (_event, { requestId }) => {
     const held = findRequest(requestId);
@@ -56,7 +52,12 @@ function followTurn(chatId: string, _wasGenerating: boolean, isGenerating: boole
   // The turn of a page that went away leaves its question to this one.
   dropRequests(chatId);
   const projectPath = getSessionProject(chatId);
-  if (projectPath) void restorePermission(projectPath, chatId);
+  if (!projectPath) return;
+  void restorePermission(projectPath, chatId);
+  // It may also have left its reply open.
+  const { _messagesBySession, _restoreChatMessages } = chatStore.getState();
+  if (_messagesBySession.get(chatId)?.findLast(isAssistantMessage)?.messageData.isStreaming)
+    _restoreChatMessages(chatId).catch(() => {});
 }
 
 function findRequest(requestId: string): PermissionRequest | undefined {

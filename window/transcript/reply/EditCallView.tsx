@@ -1,4 +1,6 @@
 import type { ToolEventContent } from "../../../contract";
+import { CALL_BROKEN_OFF } from "../../../contract";
+import { toolErrorMessage } from "../../context";
 import {
   countDiffLineChanges,
   FILE_EDIT_OUTCOME_TOOLTIPS,
@@ -6,8 +8,10 @@ import {
   FileDiffRow,
   handleFileDiffRowAction,
 } from "../../edits";
+import { useTranslation } from "../../i18n";
 import { FileEditPermissionDialog } from "../permissions/FileEditPermissionDialog";
 import { findReviewedEdit, reviewedEditResult } from "../permissions/reviewedEdit";
+import { describeEnding } from "../tools/toolCallFacts";
 import { awaitsPermission } from "../tools/toolViewModel";
 import { diffKeyOf, editedPathOf, editToolName, findDiffOfCall } from "./editCalls";
 import { PreparingEditRow } from "./PreparingEditRow";
@@ -46,12 +50,14 @@ function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: File
   const hasSelection = Object.keys(diff.currState ?? {}).length > 0;
   const isPermissionFinalized = !isAsking && hasSelection;
   const outcome = fileStatus.fileActionStates[filepath];
+  const failure = useFailure(content, hasSelection);
   const isExpanded = fileStatus.expandedFiles[key] ?? false;
   return (
     <>
       <FileDiffRow
         diff={diff}
         actionState={outcome}
+        failure={failure}
         diffSummary={
           isPermissionFinalized
             ? countDiffLineChanges(diff.diffMergeResults?.diffPartsList ?? [], diff.currState)
@@ -80,6 +86,16 @@ function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: File
       {isAsking && <EditConsent content={content} callKey={callKey} filepath={filepath} />}
     </>
   );
+}
+
+/** Why the file wasn't written as the row's changes say. */
+function useFailure({ payload }: ToolEventContent, hasSelection: boolean): string | undefined {
+  const { t } = useTranslation();
+  const error = toolErrorMessage(payload);
+  if (error === undefined) return undefined;
+  const reason = describeEnding(error);
+  const mayBeWritten = error === CALL_BROKEN_OFF || hasSelection;
+  return mayBeWritten ? reason : t("chat:fileEdit.notWritten", { reason });
 }
 
 function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filepath: string }) {

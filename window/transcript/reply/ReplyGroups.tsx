@@ -15,16 +15,18 @@ interface ReplyGroupsProps {
   items: readonly DisplayItem[];
   processingTime: AssistantMessageData["processingTime"];
   timestamp: Date;
+  /** it ends in an answer, so what was said on the way can be folded */
+  isFinished: boolean;
 }
 
 /** The parts of a reply in order: what the user reads, and between it the agent's work. */
-export function ReplyGroups({ items, processingTime = 0, timestamp }: ReplyGroupsProps) {
+export function ReplyGroups({ items, processingTime = 0, timestamp, isFinished }: ReplyGroupsProps) {
   const { messageId, modelType, isLive } = useReply();
   const plain = useMemo(() => items.map(({ item }) => item), [items]);
   const groups = useMemo(() => {
-    const kinds = classifySegmentFolding(plain, { foldInterimOutput: !isLive });
-    return groupIntoThinkingRuns(kinds, { foldToolOnlyRuns: !isLive });
-  }, [plain, isLive]);
+    const kinds = classifySegmentFolding(plain, { foldInterimOutput: !isLive && isFinished });
+    return groupIntoThinkingRuns(kinds, { foldToolOnlyRuns: !isLive && isFinished });
+  }, [plain, isLive, isFinished]);
   const { perRunWorkedMs } = useMemo(
     () =>
       computeRunWorkedTimes(plain, groups, {

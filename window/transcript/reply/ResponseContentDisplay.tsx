@@ -49,6 +49,9 @@ function Reply({ chatId, messageId, data, timestamp }: ReplyProps) {
   const isLatest = useChatStore((state) => state.isMessageLatest(chatId, messageId));
   const projectPath = useChatStore(({ currentPath }) => currentPath);
   const isLive = isGenerating && isLatest;
+  const isFinished = data.stopReason
+    ? data.stopReason === "response_finish" && !data.isContinuation
+    : !data.isStreaming;
   const modelType = toModelSize(data.modelType);
   const details = useMemo(
     () => ({ chatId, messageId, modelType, isLive, isLatest, projectPath }),
@@ -71,7 +74,12 @@ function Reply({ chatId, messageId, data, timestamp }: ReplyProps) {
         >
           <ReplyFileEdits items={items}>
             <RevealFrontierProvider>
-              <ReplyGroups items={items} processingTime={processingTime} timestamp={timestamp} />
+              <ReplyGroups
+                items={items}
+                isFinished={isFinished}
+                processingTime={processingTime}
+                timestamp={timestamp}
+              />
             </RevealFrontierProvider>
             {isLatest && <WorkingRow items={items} />}
           </ReplyFileEdits>

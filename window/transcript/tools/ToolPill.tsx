@@ -52,6 +52,7 @@ export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillP
       </span>
       <Summary facts={facts} />
       {state === "executing" && <HourglassIcon size={12} className={styles.running} />}
+      {tool.ending && <span className={styles.size}>{t(`chat:toolCall.ending.${tool.ending}`)}</span>}
       {state === "permission_abandoned" && <span className={styles.abandoned}>—</span>}
       {isAutoAnswered && (
         <span className={styles.auto} title={t("chat:question.autoAnsweredBadge")}>

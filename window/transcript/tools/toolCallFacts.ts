@@ -77,13 +77,23 @@ function readDenial(error: string): SystemDenial | undefined {
   return undefined;
 }
 
-function readContent({ state, output, error, liveOutput }: ToolViewModel, isLive: boolean): string {
+function readContent(
+  { state, output, error, liveOutput, ending, printed }: ToolViewModel,
+  isLive: boolean,
+): string {
   if (isLive) return liveOutput ?? "";
   if (state === "done") return output ?? "";
   if (state !== "error" || !error) return "";
-  if (error === TOOL_CANCELLED_BY_USER) return i18n.t("chat:toolCall.cancelledByUser");
+  if (ending || error === TOOL_CANCELLED_BY_USER)
+    return [printed?.trimEnd(), describeEnding(error)].filter(Boolean).join("\n");
   return error.startsWith("Error:") ? error : i18n.t("chat:toolCall.errorPrefix", { error });
 }
+
+/** The model's text of a denial goes on to tell it what to do. */
+export const describeEnding = (error: string): string =>
+  error === TOOL_CANCELLED_BY_USER
+    ? i18n.t("chat:toolCall.cancelledByUser")
+    : error.replace(" Go on without it, or ask what they want.", "");
 
 function sizeOf(
   tool: ToolViewModel,
@@ -91,7 +101,7 @@ function sizeOf(
   given: Record<string, unknown> | undefined,
   { screenshot, batch }: Pick<ToolCallFacts, "screenshot" | "batch">,
 ): string {
-  if (screenshot) return "";
+  if (screenshot || tool.ending) return "";
   const range = !batch && isReadDisplayName(tool.toolName) && given && lineRange(tool, given);
   if (range) return range;
   const count = batch

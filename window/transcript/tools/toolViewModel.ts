@@ -46,6 +46,9 @@ export interface ToolViewModel {
   outputFileLineCount?: number;
   /** what a running command has printed so far */
   liveOutput?: string;
+  /** the call didn't fail by itself */
+  ending?: ToolPayload["ending"];
+  printed?: string;
   permissionRequired: boolean;
   permissionInfo?: PermissionInfo;
   onPermissionResponse?: ToolPermissionHandler;
@@ -140,6 +143,8 @@ export function toToolViewModel(
     ...readOutput(payload, isShell),
     error: error === undefined || error === "" ? undefined : toText(error),
     liveOutput: isShell && state === "executing" ? payload.liveOutput : undefined,
+    ending: payload.ending,
+    printed: payload.printed,
     permissionRequired: payload.permissionRequired === true,
     permissionInfo: payload.permissionInfo,
     onPermissionResponse: handler,

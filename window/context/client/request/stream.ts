@@ -102,7 +102,11 @@ export function createStream(options: StreamOptions) {
     if (event.id !== id || isComplete) return;
     expectEvent();
     const { delta, usageUpdate, usage } = event;
-    if (isAborting && !event.done && !event.error) return;
+    if (isAborting && !event.done && !event.error) {
+      // What ran until the host heard of the stop has happened all the same.
+      const { toolCall, toolResult } = event;
+      return reader.readActivity({ id, toolCall, toolResult });
+    }
     reader.readWaits(event);
     if (delta) {
       if (delta.type === "content") text += delta.text;

@@ -91,6 +91,8 @@ async function writeBranch(
   const transcriptBudget = transcriptBudgetOfChat(reader.chatId);
   const mostRecent = kept.findLast(isAssistantMessage);
   const newest = kept.findLast(isUserMessage);
+  // A call that was answered after its turn has a result that the model hasn't read yet.
+  const resumedId = newest?.messageData.toolResultForCallId ? newest.parent_id : undefined;
   // In a turn a question that others precede stays before its answer.
   const isNext = !options.activeAssistantMessageId || kept.find((message) => message !== root) === newest;
   const latest = isNext ? newest : undefined;
@@ -121,7 +123,7 @@ async function writeBranch(
       options,
       transcriptBudget,
       isActiveAssistantTurn: message.id === options.activeAssistantMessageId,
-      isMostRecentAssistantTurn: message === mostRecent,
+      isMostRecentAssistantTurn: message === mostRecent || message.id === resumedId,
     });
     replies.push(reply);
     history.push(...reply.messages);

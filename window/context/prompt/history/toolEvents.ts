@@ -19,7 +19,7 @@ export interface ReplyToolEvent {
 /** The result itself, whatever field it came in; pictures give way to texts. */
 export function resultOfPayload(payload: ToolPayload | undefined): unknown {
   const error = toolErrorMessage(payload);
-  if (error !== undefined) return toolErrorResultJson(error);
+  if (error !== undefined) return toolErrorResultJson(error, payload?.printed);
   const result = payload?.raw ?? payload?.result ?? payload?.summary ?? payload?.output ?? "";
   return Array.isArray(result)
     ? (condenseImageToolResultToStub(result) ?? result)

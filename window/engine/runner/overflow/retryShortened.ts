@@ -10,8 +10,8 @@ const USUAL_COMPLETION = 32_000;
 const SILENT_EOS_CORRECTIVE =
   "Your last message ended without a tool call — so nothing ran. If you still have work to do, issue the next tool call now using the native tool-calling mechanism; do not describe it in prose. If your last message was your final answer or a question for the user, call the EndTurn tool instead — do not re-run a tool call to confirm it.";
 
-/** Sends the chat again as it is now, and takes the outcome as the turn's. */
-export async function retryShortened(call: TurnCall, stripToolResults: boolean): Promise<void> {
+/** Sends the chat again as it is now, and takes the outcome as the turn's. False when it is no shorter. */
+export async function retryShortened(call: TurnCall, stripToolResults: boolean): Promise<boolean> {
   const history = await buildTurnHistory(call, {
     stripToolResults,
     activeTailFloor: tailFloorOf(call),
@@ -21,16 +21,21 @@ export async function retryShortened(call: TurnCall, stripToolResults: boolean):
   if (call.hasToolCalls && endsInProse(history))
     messages.push({ role: "user", content: SILENT_EOS_CORRECTIVE });
   const preset = getLiveDispatchPreset(call);
+  // What was just refused would be refused again.
+  const size = `${JSON.stringify(messages).length} ${preset.max_tokens}`;
+  if (size === call.refusedSize) return false;
   call.processor.goOn();
   const attempt = await sendRequest(
     call,
     { ...preset, max_completion_tokens: preset.max_completion_tokens ?? USUAL_COMPLETION },
     messages,
   );
-  if (!attempt) return;
+  if (!attempt) return true;
+  call.refusedSize = attempt.failure && !attempt.hasActed ? size : undefined;
   call.result = attempt.result ?? call.result;
   call.failure = undefined;
   if (attempt.failure) call.fail(attempt.failure.error);
+  return true;
 }
 
 /** A model that reads its own words last tends to take them for the end of its work. */

@@ -64,7 +64,7 @@ async function tryAction(call: TurnCall, climb: Climb, action: OverflowAction): 
     if (!(await reduce(call, action))) return "go on";
     if (action.isEviction && !(await freesEnough(call, climb))) return "go on";
     climb.lastTried = action;
-    await retryShortened(call, action.stripsToolResults ?? false);
+    if (!(await retryShortened(call, action.stripsToolResults ?? false))) continue;
     if (call.isStopped || !call.failure?.isOverflow) return "end";
     const hasGained = hasReclaimed(call, promptBefore);
     if (rounds > 1 && !hasGained) return "go on";

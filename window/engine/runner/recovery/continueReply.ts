@@ -15,7 +15,7 @@ export interface Continuation {
 }
 
 /**
- * Has the model go on with its reply. When that fails the reply stays as it is, and nothing is answered. A
+ * Has the model go on with its reply. When that fails the turn fails with it, and nothing is answered. A
  * prompt that has grown too long is shortened, and the reply goes on all the same.
  */
 export async function continueReply(
@@ -43,8 +43,6 @@ export async function continueReply(
     await runOverflowLadder(call);
     return call.failure ? undefined : attempt;
   }
-  call.failure = undefined;
-  const text = failureText(attempt.failure.error, "unknown");
-  call.log(`Continuation did not succeed — completing turn normally: ${text}`);
+  call.log(`Continuation did not succeed: ${failureText(attempt.failure.error, "unknown")}`);
   return undefined;
 }

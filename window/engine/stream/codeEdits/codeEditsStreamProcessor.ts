@@ -1,5 +1,11 @@
 import type { ResponseContentItem, StopReason } from "../../../../contract";
-import { chatStore, type Finalisation, payloadToolCallId, type ToolEvent } from "../../../chat";
+import {
+  chatPersistence,
+  chatStore,
+  type Finalisation,
+  payloadToolCallId,
+  type ToolEvent,
+} from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { fileStateStore } from "../../../edits";
 import { BaseStreamProcessor, type StreamDelta } from "../baseStreamProcessor";
@@ -91,7 +97,14 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
       if (file) this.blocks.add(file);
     }
     if (type === "arg_update" || type === "delta") this.flushSoon();
-    else void this.flushPartial();
+    else if (type === "start") void this.flushPartial();
+    else void this.storeNow();
+  }
+
+  /** Words may be collected for a while; a call that begins or ends may not. */
+  private async storeNow(): Promise<void> {
+    await this.flushPartial();
+    await chatPersistence.settleWrites(this.context.chatId);
   }
 
   private addOutput(id: string, delta: ToolEvent["payload"]["delta"]): void {

@@ -1,0 +1,80 @@
+import { closeSync, constants, openSync, writeFileSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { RecordedCall, RecordedCalls } from "../../../contract";
+import type { Chats } from "../../chats/chats";
+import type { LoopEvent } from "../loop/events";
+
+/**
+ * The calls of each chat's last turn. The window stores a reply a moment after things have happened, and may
+ * be gone by then; the next one completes the reply from here.
+ */
+export interface CallRecords {
+  /** Notes the calls among the events. Without a reply they join the turn that is on record. */
+  recorder(project: string, chatId: string, replyId?: string): (event: LoopEvent) => void;
+  read(project: string, chatId: string): Promise<RecordedCalls>;
+}
+
+type Line = Pick<LoopEvent, "toolCall" | "toolDelta" | "toolResult"> & { replyId?: string; at: number };
+
+/** Of a command that prints without end, the window has stored the latest lines. */
+const MOST_PRINTED = 65_536;
+const { O_APPEND, O_CREAT, O_NOFOLLOW = 0, O_TRUNC, O_WRONLY } = constants;
+
+export function createCallRecords(chats: Pick<Chats, "folder">, reportFailure = console.error): CallRecords {
+  const pathOf = (project: string, chatId: string) => join(chats.folder(project, chatId).path, "calls.jsonl");
+  /** whose calls each chat's file holds */
+  const replyIds = new Map<string, string>();
+
+  /** Not left to the loop: the line is in the file before the call does anything. */
+  function write(project: string, chatId: string, line: Line): void {
+    const isNewTurn = line.replyId !== undefined && replyIds.get(chatId) !== line.replyId;
+    const flags = O_WRONLY | O_CREAT | O_NOFOLLOW | (isNewTurn ? O_TRUNC : O_APPEND);
+    const file = openSync(pathOf(project, chatId), flags, 0o600);
+    try {
+      // The break comes first, since a crash may have cut the line before.
+      writeFileSync(file, `\n${JSON.stringify(line)}`);
+    } finally {
+      closeSync(file);
+    }
+    if (line.replyId) replyIds.set(chatId, line.replyId);
+  }
+
+  return {
+    recorder(project, chatId, replyId) {
+      let printed = 0;
+      return ({ toolCall, toolDelta, toolResult }) => {
+        if (toolCall) printed = 0;
+        else if (!toolResult && (!toolDelta || printed > MOST_PRINTED)) return;
+        printed += toolDelta?.delta?.payload.chunk.length ?? 0;
+        try {
+          write(project, chatId, { replyId, at: Date.now(), toolCall, toolDelta, toolResult });
+        } catch (error) {
+          reportFailure(error);
+        }
+      };
+    },
+
+    async read(project, chatId) {
+      const text = await readFile(pathOf(project, chatId), "utf8").catch(() => "");
+      const lines = text.split("\n").flatMap(parse);
+      const calls = new Map<string | undefined, RecordedCall>();
+      for (const { at, toolCall, toolDelta, toolResult } of lines) {
+        if (toolCall) calls.set(toolCall.toolCallId, { call: toolCall, startedAt: at, printed: "" });
+        const known = calls.get((toolDelta ?? toolResult)?.toolCallId);
+        if (!known) continue;
+        known.printed += toolDelta?.delta?.payload.chunk ?? "";
+        if (toolResult) known.result = toolResult;
+      }
+      return { replyId: lines[0]?.replyId, calls: [...calls.values()] };
+    },
+  };
+}
+
+function parse(line: string): Line[] {
+  try {
+    return [JSON.parse(line) ?? {}];
+  } catch {
+    return [];
+  }
+}
