@@ -37,6 +37,8 @@ export interface DeletedSnapshotRow {
 
 export interface RevertResult {
   reverted: boolean;
+  /** it was left because somebody else has changed lines that the chat wrote */
+  isMixed?: boolean;
   filePath?: string;
   /** null when the file was gone */
   previousOnDiskContent: string | null;
@@ -54,7 +56,10 @@ export interface FileChangeRequests {
   "fcs:stats"(request: ChatFiles): ReviewStats;
   "fcs:delete-chat"(request: ChatFiles): void;
   "fcs:revertFile"(request: ChatFile): RevertResult;
-  "fcs:revertAll"(request: ChatFiles): RevertResult[];
+  /** `isUnseen`: the user doesn't have the changes before them */
+  "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean }): RevertResult[];
+  /** writes what the user chose of a call's edit, as a change of the chat; null removes the file */
+  "fcs:writeSelection"(request: ChatFile & { content: string | null }): void;
   /** answers the paths of the dropped rows */
   "fcs:clearCompleted"(request: ChatFiles): string[];
   "fcs:setCompleted"(request: ChatFile & { completed: boolean }): void;

@@ -20,3 +20,9 @@ export function planSeedOf(address: string): PlanSeed | null {
     planIssueNumber: issueNumberFromPlanSlug(slug),
   };
 }
+
+/** The same for a plan that lies in the project, by its full path. */
+export const planSeedOfFile = (path: string): PlanSeed | null =>
+  /[/\\]\.vantre[/\\]artifacts[/\\]plans[/\\].+\.md$/i.test(path)
+    ? { kind: "plan", planUrl: path, planIssueNumber: null }
+    : null;

@@ -25,6 +25,8 @@ export interface SettingsRequests {
   /** nothing for a key that was never written; a failed read rejects */
   "store:get"(key: string): unknown;
   "store:set"(key: string, value: unknown): void;
+  /** lays the fields over the stored record, so that windows don't undo each other's changes */
+  "store:merge"(key: string, fields: Record<string, unknown>): void;
   "store:delete"(key: string): void;
   "store:getAll"(): Record<string, unknown>;
   "store:getMigrationVersion"(): number;

@@ -62,9 +62,10 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     seals,
     reportDamage: tellUser,
   });
-  const media = createMedia(chats);
-  const turns = new OpenTurns(windows);
   const threads = createThreads();
+  const media = createMedia(chats, threads);
+  const turns = new OpenTurns(windows);
+
   const fileChanges = createFileChanges({ dataDir, windows, threads });
   const callModel = createCallModel(
     (project, chatId) => chats.folder(project, chatId).media,

@@ -1,4 +1,4 @@
-import { planSeedOf } from "../../contract";
+import { planSeedOf, planSeedOfFile } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { ignore, refuse } from "../refuse";
 import type { WindowProjects } from "../windows/windowProjects";
@@ -16,7 +16,7 @@ export function browserChannels({ windows, projects }: { windows: Windows; proje
       windows.send(caller, "file:open-in-editor", {
         filePath: found.filePath,
         sourceChatId,
-        planSeed: null,
+        planSeed: planSeedOfFile(found.filePath),
         startLine,
         endLine,
         fromInlineFileLink,

@@ -1,4 +1,5 @@
 import type { Family } from "../channels";
+import { writeProjectFile } from "../files/disk/writeFile";
 import type { Windows } from "../windows/windows";
 import type { FileChanges } from "./fileChanges";
 import { listChanges, sumChanges } from "./listChanges";
@@ -12,6 +13,7 @@ type Channel =
   | "fcs:delete-chat"
   | "fcs:revertFile"
   | "fcs:revertAll"
+  | "fcs:writeSelection"
   | "fcs:clearCompleted"
   | "fcs:setCompleted"
   | "fcs:writeReviewMerged"
@@ -42,7 +44,17 @@ export function fileChangesChannels({
       "fcs:delete-chat": (_caller, { chatId }) => fileChanges.forget(chatId),
       "fcs:revertFile": (_caller, { chatId, filePath }) =>
         review(chatId, (chat) => revertFile(chat, filePath)),
-      "fcs:revertAll": (_caller, { chatId }) => review(chatId, revertAll),
+      "fcs:revertAll": (_caller, { chatId, isUnseen }) => review(chatId, (chat) => revertAll(chat, isUnseen)),
+      "fcs:writeSelection": async (_caller, { chatId, filePath, content }) => {
+        const write = await fileChanges.beginWrite({ chatId, filePath });
+        try {
+          await writeProjectFile(filePath, content);
+        } catch (error) {
+          await write.cancel();
+          throw error;
+        }
+        await write.finish();
+      },
       "fcs:clearCompleted": (_caller, { chatId }) => review(chatId, clearCompleted),
       "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
         review(chatId, (chat) => setCompleted(chat, filePath, completed)),

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { noteOwnWrite, setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
 /** A write of the chat that has begun. */
@@ -25,6 +26,7 @@ export async function beginChatWrite(chat: ReviewedChat, filePath: string): Prom
   const content = await readContent(filePath);
   const before = hashOf(content);
   if (known && !known.completed) {
+    await setOthersAside(chat, known);
     beingWritten.add(known);
     return { row: known, before, isNew: false };
   }
@@ -48,13 +50,13 @@ export async function beginChatWrite(chat: ReviewedChat, filePath: string): Prom
 export async function finishChatWrite(chat: ReviewedChat, { row, replaced }: BegunWrite): Promise<void> {
   chat.beingWritten.delete(row);
   if (replaced) await chat.snapshots.forget(replaced);
-  row.lastSeen = hashOf(await readContent(row.filePath));
+  await noteOwnWrite(chat, row);
   await chat.snapshots.save();
   chat.fileCaptured(row.filePath, "currentChatWrite");
   chat.changed();
 }
 
-/** The user may have written the file while asked about it; then the snapshot stays. */
+/** A write that failed half way has changed the file all the same; then the snapshot stays. */
 export async function cancelChatWrite(chat: ReviewedChat, write: BegunWrite): Promise<void> {
   const { row, before, isNew, replaced } = write;
   if (hashOf(await readContent(row.filePath)) !== before) return finishChatWrite(chat, write);

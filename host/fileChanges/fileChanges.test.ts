@@ -7,6 +7,7 @@ import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
 import { countChangedLines } from "./countChangedLines";
 import { createFileChanges, type FileChanges } from "./fileChanges";
+import { withOthersChanges } from "./withOthersChanges";
 
 const CALLER = { windowId: "1", pageId: "p" };
 const chatId = "chat-a";
@@ -24,7 +25,8 @@ function start(): void {
     seen.push(reason ? `${channel} ${reason}` : channel);
   };
   const threads = {
-    run: async (_task: string, ...texts: [string, string]) => countChangedLines(...texts),
+    run: async (task: string, a: string, b: string, c: string) =>
+      task === "countChangedLines" ? countChangedLines(a, b) : withOthersChanges(a, b, c),
   } as unknown as Threads;
   changes = createFileChanges({ dataDir: join(folder, "data"), windows, threads });
   fcs = fileChangesChannels({ fileChanges: changes, windows }).requests;
@@ -119,6 +121,34 @@ it("never writes over what somebody else changed", async () => {
   expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
 });
 
+it("takes back only what the chat wrote, with a change by hand between two of its own", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n");
+  await chatWrites("a.txt", "one\n2\n3\n");
+  await writeFile(at("a.txt"), "one\n2\n3\nmine\n");
+  await chatWrites("a.txt", "one\n2\nthree\nmine\n");
+  await writeFile(at("a.txt"), "top\none\n2\nthree\nmine\n");
+  await changes.beginCommand(chatId);
+  await changes.checkAfterCommand(chatId);
+  expect(await list()).toMatchObject([{ added: 2, removed: 2 }]);
+  await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
+  expect(await readFile(at("a.txt"), "utf8")).toBe("top\n1\n2\n3\nmine\n");
+});
+
+it("reverts no file unseen in which somebody has changed the chat's own lines", async () => {
+  await writeFile(at("a.txt"), "1\n");
+  await chatWrites("a.txt", "2\n");
+  await writeFile(at("a.txt"), "2, and mine\n");
+  await list();
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true })).toMatchObject([{ isMixed: true }]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("2, and mine\n");
+});
+
+it("counts a change of indentation when it is the only one", async () => {
+  await writeFile(at("a.py"), "for x in y:\n  f(x)\nreturn x\n");
+  await chatWrites("a.py", "for x in y:\n  f(x)\n  return x\n");
+  expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
+});
+
 it("writes what the user decided, but no text that would damage the file", async () => {
   const latin = Buffer.from([0x61, 0xe9, 0x0a]);
   await writeFile(at("latin.txt"), latin);
@@ -160,7 +190,7 @@ it("starts a reviewed file anew with the chat's next write", async () => {
   expect(await fcs["fcs:list"](CALLER, { chatId })).toEqual({ entries: [], knownPaths: [] });
 });
 
-it("forgets a denied write, but not one that the user made in its place", async () => {
+it("forgets a write that failed, unless it has changed the file", async () => {
   await writeFile(at("a.txt"), "1\n");
   const denied = await changes.beginWrite({ chatId, filePath: at("a.txt") });
   await denied.cancel();

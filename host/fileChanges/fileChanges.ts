@@ -7,16 +7,18 @@ import { beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
 import { noticeChanges } from "./noticeChanges";
 import { openRows, type ReviewedChat } from "./reviewedChat";
+import { setOthersAside } from "./setOthersAside";
 import { openSnapshots, type Snapshot } from "./snapshots";
 import { createFolderSetWatcher } from "./watchFolders";
 
 /** Keeps what files were before a chat changed them, so that every change can be reviewed and taken back. */
 export interface FileChanges {
   /**
-   * Stores the file as it is, durably. Call it before a chat writes a file, and before asking the user
-   * whether it may: the user can write the file while the question is open.
+   * Stores the file as it is, durably. Call it right before a chat writes a file.
    */
   beginWrite(file: ChatFile): Promise<ChatWrite>;
+  /** What was changed until now isn't the command's work. `checkAfterCommand` has to follow. */
+  beginCommand(chatId: string): Promise<void>;
   /** A command of the chat has ended: finds out which of the files under review it changed. */
   checkAfterCommand(chatId: string): Promise<void>;
   /** Does one piece of reviewing; those of one chat follow one another. */
@@ -64,6 +66,8 @@ export function createFileChanges({ dataDir, windows, threads }: Options): FileC
       fileCaptured: (filePath, reason) => windows.broadcast("fcs:captured", { chatId, filePath, reason }),
       changed: () => tellChanged(chatId),
       countChangedLines,
+      withOthersChanges: (...texts) => threads.run("withOthersChanges", ...texts),
+      runningCommands: 0,
       beingWritten: new Set(),
     };
   }
@@ -100,7 +104,19 @@ export function createFileChanges({ dataDir, windows, threads }: Options): FileC
         cancel: () => review(chatId, (chat) => cancelChatWrite(chat, write)),
       };
     },
-    checkAfterCommand: (chatId) => review(chatId, (chat) => noticeChanges(chat, "currentChatWrite", told)),
+    beginCommand: (chatId) =>
+      review(chatId, async (chat) => {
+        try {
+          for (const row of openRows(chat)) await setOthersAside(chat, row);
+        } finally {
+          chat.runningCommands++;
+        }
+      }),
+    checkAfterCommand: (chatId) =>
+      review(chatId, (chat) => {
+        chat.runningCommands = Math.max(0, chat.runningCommands - 1);
+        return noticeChanges(chat, "currentChatWrite", told);
+      }),
 
     watch: (chatId) => {
       const check = () =>

@@ -1,6 +1,7 @@
 import type { ReviewSnapshotEntry, ReviewStats } from "../../contract";
 import { type Content, readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
 export interface ChangeList {
@@ -53,6 +54,7 @@ interface Comparison {
 }
 
 async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
+  await setOthersAside(chat, row);
   const { filePath, baselineExisted, completed } = row;
   const [current, baseline] = await Promise.all([readContent(filePath), readBaseline(chat, row)]);
   const hash = hashOf(current);

@@ -1,5 +1,6 @@
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
+import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
 /**
@@ -15,9 +16,13 @@ export async function noticeChanges(
   let changed = false;
   for (const row of openRows(chat)) {
     const hash = hashOf(await readContent(row.filePath));
-    if (hash === row.lastSeen || told.get(row) === hash || chat.beingWritten.has(row)) continue;
+    const isKnown =
+      reason === "currentChatWrite" && !row.completed && row.written !== undefined
+        ? hash === row.written
+        : hash === row.lastSeen || told.get(row) === hash;
+    if (isKnown || chat.beingWritten.has(row)) continue;
     changed = true;
-    if (reason === "currentChatWrite") row.lastSeen = hash;
+    if (reason === "currentChatWrite") await noteOwnWrite(chat, row);
     else told.set(row, hash);
     if (row.completed) await chat.snapshots.forget(row);
     chat.fileCaptured(row.filePath, reason);

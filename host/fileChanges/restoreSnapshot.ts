@@ -1,6 +1,7 @@
 import { writeProjectFile } from "../files/disk/writeFile";
 import { readContent } from "./readContent";
-import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
+import { type ReviewedChat, readUntouched } from "./reviewedChat";
+import { noteOwnWrite } from "./setOthersAside";
 
 interface Restoring {
   filePath: string;
@@ -30,7 +31,7 @@ export async function restoreSnapshot(
 
   row.reverted = undefined;
   row.completed = false;
-  row.lastSeen = hashOf(await readContent(filePath));
+  await noteOwnWrite(chat, row);
   await snapshots.save();
   chat.changed();
   return { restored: true };

@@ -28,16 +28,14 @@ export async function revertFile(chat: ReviewedChat, filePath: string): Promise<
   };
 }
 
-/** A file that can't be put back doesn't keep the others. */
-export async function revertAll(chat: ReviewedChat): Promise<RevertResult[]> {
+/** A file that can't be put back doesn't keep the others. Unseen, one that holds somebody else's work stays. */
+export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<RevertResult[]> {
   const results: RevertResult[] = [];
-  for (const { filePath } of openRows(chat))
+  for (const { filePath, isMixed } of openRows(chat)) {
+    const left = { reverted: false, filePath, previousOnDiskContent: null };
     results.push(
-      await revertFile(chat, filePath).catch(() => ({
-        reverted: false,
-        filePath,
-        previousOnDiskContent: null,
-      })),
+      isUnseen && isMixed ? { ...left, isMixed } : await revertFile(chat, filePath).catch(() => left),
     );
+  }
   return results;
 }

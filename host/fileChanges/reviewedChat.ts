@@ -11,7 +11,10 @@ export interface ReviewedChat {
   /** The windows ask for the list again, soon after the answer that is under way. */
   changed(): void;
   countChangedLines(before: Content | null, after: Content | null): Promise<ChangedLines>;
-  /** The chat itself is about to write them, or is waiting for consent. */
+  withOthersChanges(baseline: string, written: string, current: string): Promise<string | null>;
+  /** While one runs, a change of a file counts as the chat's. */
+  runningCommands: number;
+  /** The chat itself is about to write them. */
   beingWritten: Set<Snapshot>;
 }
 

@@ -1,4 +1,4 @@
-import { constants, copyFile, mkdir, open, readFile, rename, rm } from "node:fs/promises";
+import { constants, copyFile, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../contract";
 import { createSaver } from "../storage/createSaver";
@@ -16,14 +16,18 @@ export interface Snapshot {
   completed: boolean;
   /** hash of what the window last got or the host last wrote; null for a missing file */
   lastSeen: string | null;
+  /** hash of the file as the chat or its review left it */
+  written?: string | null;
+  /** somebody else has changed lines that the chat wrote, so a revert takes their work too */
+  isMixed?: boolean;
   /** there was no file when the review last wrote it */
   wasMissing?: boolean;
   /** the snapshot was taken back with its file; it's kept so that this can be undone */
   reverted?: { existed: boolean; mode?: number };
 }
 
-/** Which bytes of a snapshot: the file before the chat, or what a revert replaced. */
-type Part = "baseline" | "reverted";
+/** Which bytes of a snapshot: the file before the chat, as the chat left it, or what a revert replaced. */
+type Part = "baseline" | "written" | "reverted";
 
 /** The snapshots of one chat, kept in a folder of their own: a list, and the files' very bytes. */
 export interface ChatSnapshots {
@@ -32,6 +36,7 @@ export interface ChatSnapshots {
   save(): Promise<void>;
   /** Copies a file's bytes; they are on the disk when this ends. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
+  replace(snapshotId: string, part: Part, text: string): Promise<void>;
   read(snapshotId: string, part: Part): Promise<Buffer>;
   pathOf(snapshotId: string, part: Part): string;
   forget(snapshot: Snapshot): Promise<void>;
@@ -52,7 +57,7 @@ export async function openSnapshots(
     const place = rows.indexOf(snapshot);
     if (place >= 0) rows.splice(place, 1);
     await save();
-    for (const part of ["baseline", "reverted"] as const)
+    for (const part of ["baseline", "written", "reverted"] as const)
       await rm(pathOf(snapshot.snapshotId, part), { force: true });
   };
   // The windows that could undo these reverts are gone.
@@ -70,6 +75,11 @@ export async function openSnapshots(
       await copyFile(path, `${target}.tmp`, constants.COPYFILE_FICLONE);
       const copy = await open(`${target}.tmp`, "r");
       await copy.datasync().finally(() => copy.close());
+      await rename(`${target}.tmp`, target);
+    },
+    replace: async (snapshotId, part, text) => {
+      const target = pathOf(snapshotId, part);
+      await writeFile(`${target}.tmp`, text, { mode: 0o600, flush: true });
       await rename(`${target}.tmp`, target);
     },
     read: (snapshotId, part) => readFile(pathOf(snapshotId, part)),

@@ -1,8 +1,8 @@
 import { basename } from "node:path";
 import type { ReviewWriteResult } from "../../contract";
 import { writeProjectFile } from "../files/disk/writeFile";
-import { readContent } from "./readContent";
-import { hashOf, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
+import { type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
+import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
 /** Writes the text that the user's decisions leave of a file. */
@@ -23,7 +23,7 @@ export async function writeReviewed(
       mode: current ? undefined : row.baselineMode,
     });
     row.wasMissing = current === null;
-    row.lastSeen = hashOf(await readContent(filePath));
+    await noteOwnWrite(chat, row);
     await chat.snapshots.save();
     chat.changed();
   }

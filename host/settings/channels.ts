@@ -1,3 +1,4 @@
+import { isRecord } from "../../contract";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { Windows } from "../windows/windows";
 import { setAutostart } from "./autostart";
@@ -20,6 +21,10 @@ export function settingsChannels({ settings, vault, windows, startCommand }: Set
   const requests = {
     "store:get": (_caller, key) => settings.get(key),
     "store:set": (_caller, key, value) => settings.set(key, value),
+    "store:merge": (_caller, key, fields) => {
+      const stored = settings.get(key);
+      return settings.set(key, { ...(isRecord(stored) ? stored : {}), ...fields });
+    },
     "store:delete": (_caller, key) => settings.delete(key),
     "store:getAll": () => settings.getAll(),
     // The settings have always been kept here; there is no older place to move them from.

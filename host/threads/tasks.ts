@@ -27,6 +27,18 @@ export const tasks = {
     load: () => import("../files/project/readTree").then((code) => code.readTree),
     limitMs: 90_000,
   },
+  withOthersChanges: {
+    load: () => import("../fileChanges/withOthersChanges").then((code) => code.withOthersChanges),
+    limitMs: 10_000,
+  },
+  renderPdfPages: {
+    load: () => import("../files/extract/renderPdfPages").then((code) => code.renderPdfPages),
+    limitMs: 120_000,
+  },
+  toPng: {
+    load: () => import("../files/media/toPng").then((code) => code.toPng),
+    limitMs: 30_000,
+  },
   countChangedLines: {
     load: () => import("../fileChanges/countChangedLines").then((code) => code.countChangedLines),
     limitMs: 10_000,

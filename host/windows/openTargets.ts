@@ -25,7 +25,9 @@ export function createTargets(windows: Windows, projects: WindowProjects) {
       const found = target === undefined ? null : await stat(target);
       if (target !== undefined && !found?.isDirectory())
         return openFile(target) ? null : windows.expectPage(null);
-      const idle = target && windows.list().find(({ windowId }) => !projects.of(windowId));
+      const showing = (folder: string | null) =>
+        windows.list().find(({ windowId }) => (projects.of(windowId) || null) === folder);
+      const idle = target && (showing(target) ?? showing(null));
       if (idle) {
         windows.send(idle, "project-opened", { type: "project-opened", folderPath: target });
         return null;

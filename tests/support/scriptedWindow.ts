@@ -22,6 +22,9 @@ export async function openScriptedWindow(stored: Partial<SettingsSnapshot> = {})
   host.answer("store:set", (key: string, value: unknown) => {
     store[key] = value;
   });
+  host.answer("store:merge", (key: string, fields: object) => {
+    store[key] = { ...(store[key] as object), ...fields };
+  });
   host.answer("store:getAllApiKeys", () => vault);
   host.answer("store:hasServiceApiKey", () => false);
   host.answer("store:setApiKey", (id: string, key: string) => {

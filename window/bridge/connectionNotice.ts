@@ -1,4 +1,4 @@
-import { reloadPage } from "./leavePage";
+import { closePage, reloadPage } from "./leavePage";
 import { showNotice } from "./notice";
 import type { ConnectionState } from "./socketTransport";
 
@@ -22,6 +22,8 @@ export function createConnectionNotice(): (state: ConnectionState) => void {
     remove();
     remove = () => {};
     if (state === "connected") return;
+    // The new start has a window of its own. An ordinary tab can't close itself, and says so.
+    if (state === "replaced") closePage();
     const show = () => {
       remove = showNotice({
         text: TEXTS[state],

@@ -235,6 +235,7 @@ export const INVOKABLE = [
   "fcs:delete-chat",
   "fcs:revertFile",
   "fcs:revertAll",
+  "fcs:writeSelection",
   "fcs:clearCompleted",
   "fcs:setCompleted",
   "fcs:writeReviewMerged",

@@ -30,6 +30,7 @@ export function createStoreAPI({ request, byListener }: Channels) {
   return {
     get: request("store:get"),
     set: request("store:set"),
+    merge: request("store:merge"),
     delete: request("store:delete"),
     getAll: request("store:getAll"),
     getMigrationVersion: request("store:getMigrationVersion"),

@@ -14,6 +14,7 @@ export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";
 export type { ConversationMutation } from "./history/mutation";
 export { historyValuesEqual } from "./history/values";
+export { readDraft } from "./input/drafts";
 export * from "./input/promptInput";
 export {
   type PromptInputStore,

@@ -77,6 +77,7 @@ export {
 export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcriptBudget";
 export type * from "./compaction/types";
 export { contextForChat } from "./contextForChat";
+export { getHelperModel } from "./helperModel";
 export { modelLabelForPreset, modelLabelForSession } from "./modelLabels";
 export { type ContextNeeds, connectContext } from "./needs";
 export { createPacer, mapInSlices } from "./pacing";

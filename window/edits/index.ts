@@ -29,6 +29,7 @@ export { disposeReviewSession, findReviewSession, getReviewSession } from "./rev
 export { FolderView } from "./reviewViews/FolderView";
 export { ReviewChangesButton } from "./reviewViews/ReviewChangesButton";
 export { ReviewTabView } from "./reviewViews/ReviewTabView";
+export { useReviewListPlace } from "./reviewViews/reviewListPlace";
 export { BulkFileActionsBar } from "./rows/BulkFileActionsBar";
 export { FileDiffRow, type FileDiffRowProps } from "./rows/FileDiffRow";
 export { FileDiffRowEntry, type FileDiffRowsProps } from "./rows/FileDiffRowEntry";

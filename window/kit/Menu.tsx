@@ -1,8 +1,9 @@
-import { type ReactNode, useId, useState } from "react";
+import { type ReactNode, useId, useLayoutEffect, useRef, useState } from "react";
 import { useCapturedKeys } from "./hooks/useCapturedKeys";
-import { CheckIcon } from "./icons";
+import { CheckIcon, ChevronRightIcon } from "./icons";
 import styles from "./Menu.module.css";
 import { Popover, type PopoverProps } from "./Popover";
+import popover from "./Popover.module.css";
 
 export interface MenuItem {
   id: string;
@@ -16,12 +17,16 @@ export interface MenuItem {
   tone?: "default" | "accent" | "danger";
   separatorBefore?: boolean;
   testId?: string;
-  onSelect: () => void;
+  onSelect?: () => void;
+  /** opens beside the item in place of an action */
+  submenu?: readonly MenuItem[];
 }
 
 interface MenuProps extends Pick<PopoverProps, "anchorRect" | "align" | "onClose"> {
   items: readonly MenuItem[];
   ariaLabel: string;
+  /** Enter runs the first item at once */
+  startsAtFirst?: boolean;
 }
 
 /** The index of the enabled item that a key reaches from the highlighted one, or -1. */
@@ -39,69 +44,123 @@ function reachedItem(key: string, items: readonly MenuItem[], highlighted: numbe
 }
 
 /** A list of actions or choices beside the place that opened it, for the pointer and the keyboard alike. */
-export function Menu({ items, ariaLabel, onClose, ...place }: MenuProps) {
-  const [highlighted, setHighlighted] = useState(-1);
+export function Menu({ items, ariaLabel, startsAtFirst, onClose, ...place }: MenuProps) {
+  const [highlighted, setHighlighted] = useState(startsAtFirst ? reachedItem("Home", items, -1) : -1);
+  /** in the highlighted item's submenu; -1 while the keys are the menu's own */
+  const [inner, setInner] = useState(-1);
   const menuId = useId();
-  const itemId = (index: number) => `${menuId}-${index}`;
-  const hasIcons = items.some((item) => item.icon || item.selected !== undefined);
+  const itemId = (index: number, innerIndex = -1) => `${menuId}-${index}-${innerIndex}`;
+  const submenu = items[highlighted]?.submenu;
 
   const choose = (item: MenuItem | undefined) => {
     if (!item || item.disabled) return;
-    item.onSelect();
+    if (item.submenu) return setInner(0);
+    item.onSelect?.();
     onClose();
   };
 
   useCapturedKeys((event) => {
-    if (event.key === "Tab") return onClose();
-    if (["ArrowDown", "ArrowUp", "Home", "End"].includes(event.key)) {
-      const index = reachedItem(event.key, items, highlighted);
-      setHighlighted(index);
-      document.getElementById(itemId(index))?.scrollIntoView({ block: "nearest" });
-    } else if (
-      (event.key === "Enter" || event.key === " ") &&
+    const { key } = event;
+    const isInside = submenu && inner >= 0;
+    if (key === "Tab") return onClose();
+    if (["ArrowDown", "ArrowUp", "Home", "End"].includes(key)) {
+      if (isInside) setInner(reachedItem(key, submenu, inner));
+      else {
+        const index = reachedItem(key, items, highlighted);
+        setHighlighted(index);
+        document.getElementById(itemId(index))?.scrollIntoView({ block: "nearest" });
+      }
+    } else if (submenu && (key === "ArrowRight" || key === "ArrowLeft"))
+      setInner(key === "ArrowRight" ? 0 : -1);
+    else if (
+      (key === "Enter" || key === " ") &&
       document.getElementById(menuId)?.contains(document.activeElement)
-    ) {
-      choose(items[highlighted]);
-    } else return;
+    )
+      choose(isInside ? submenu[inner] : items[highlighted]);
+    else return;
     event.preventDefault();
     event.stopPropagation();
   });
+
+  const drawItems = (list: readonly MenuItem[], isInner: boolean) => {
+    const hasIcons = list.some((item) => item.icon || item.selected !== undefined);
+    return list.map((item, index) => (
+      <button
+        type="button"
+        key={item.id}
+        id={isInner ? itemId(highlighted, index) : itemId(index)}
+        data-menu-item-id={item.id}
+        data-testid={item.testId}
+        tabIndex={-1}
+        {...(item.selected === undefined
+          ? { role: "menuitem" }
+          : { role: "menuitemradio", "aria-checked": item.selected })}
+        {...(item.submenu && { "aria-haspopup": "menu", "aria-expanded": index === highlighted })}
+        aria-disabled={item.disabled}
+        className={`${styles.item} ${styles[item.tone ?? "default"]}`}
+        data-highlighted={index === (isInner ? inner : highlighted) || undefined}
+        data-separated={(item.separatorBefore && index > 0) || undefined}
+        onPointerMove={() => {
+          if (item.disabled) return;
+          setInner(isInner ? index : -1);
+          if (!isInner) setHighlighted(index);
+        }}
+        onClick={() => choose(item)}
+      >
+        {hasIcons && (
+          <span className={styles.icon}>{item.selected ? <CheckIcon size={14} /> : item.icon}</span>
+        )}
+        <span className={styles.label}>{item.label}</span>
+        {item.trailing && <span className={styles.trailing}>{item.trailing}</span>}
+        {item.submenu && <ChevronRightIcon size={14} />}
+      </button>
+    ));
+  };
 
   return (
     <Popover
       id={menuId}
       role="menu"
       aria-label={ariaLabel}
-      aria-activedescendant={highlighted < 0 ? undefined : itemId(highlighted)}
+      aria-activedescendant={highlighted < 0 ? undefined : itemId(highlighted, inner)}
       className={styles.menu}
       onClose={onClose}
       {...place}
     >
-      {items.map((item, index) => (
-        <button
-          type="button"
-          key={item.id}
-          id={itemId(index)}
-          data-menu-item-id={item.id}
-          data-testid={item.testId}
-          tabIndex={-1}
-          {...(item.selected === undefined
-            ? { role: "menuitem" }
-            : { role: "menuitemradio", "aria-checked": item.selected })}
-          aria-disabled={item.disabled}
-          className={`${styles.item} ${styles[item.tone ?? "default"]}`}
-          data-highlighted={index === highlighted || undefined}
-          data-separated={(item.separatorBefore && index > 0) || undefined}
-          onPointerMove={() => !item.disabled && setHighlighted(index)}
-          onClick={() => choose(item)}
-        >
-          {hasIcons && (
-            <span className={styles.icon}>{item.selected ? <CheckIcon size={14} /> : item.icon}</span>
-          )}
-          <span className={styles.label}>{item.label}</span>
-          {item.trailing && <span className={styles.trailing}>{item.trailing}</span>}
-        </button>
-      ))}
+      {drawItems(items, false)}
+      {submenu && (
+        <Submenu key={highlighted} besideId={itemId(highlighted)}>
+          {drawItems(submenu, true)}
+        </Submenu>
+      )}
     </Popover>
+  );
+}
+
+/** px that a submenu keeps from the window's edges */
+const MARGIN = 10;
+
+function Submenu({ besideId, children }: { besideId: string; children: ReactNode }) {
+  const surface = useRef<HTMLDivElement>(null);
+  const [place, setPlace] = useState({ left: 0, top: 0 });
+  useLayoutEffect(() => {
+    const item = document.getElementById(besideId)?.getBoundingClientRect();
+    const own = surface.current?.getBoundingClientRect();
+    if (!item || !own) return;
+    setPlace({
+      left: item.right + own.width + MARGIN < innerWidth ? item.right : item.left - own.width,
+      top: Math.max(MARGIN, Math.min(item.top - 5, innerHeight - own.height - MARGIN)),
+    });
+  }, [besideId]);
+  return (
+    <div
+      ref={surface}
+      role="menu"
+      aria-labelledby={besideId}
+      className={`${popover.surface} ${styles.menu}`}
+      style={place}
+    >
+      {children}
+    </div>
   );
 }

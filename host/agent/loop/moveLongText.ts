@@ -16,7 +16,7 @@ export async function moveLongText(
   const { raw } = result;
   if (typeof raw !== "string" || raw.length <= LONGEST_OUTPUT || HAS_SOURCE.has(toolName)) return result;
   const outputFile = paths.outputFile(`${callId}.txt`);
-  const outputLineCount = raw.split("\n").length;
+  const outputLineCount = raw.replace(/\n$/, "").split("\n").length;
   const content = raw.slice(0, SHOWN);
   try {
     await mkdir(dirname(outputFile), { recursive: true });

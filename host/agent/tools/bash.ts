@@ -14,7 +14,7 @@ const DANGER_ANSWER_MS = 5 * 60_000;
 export interface BashServices {
   shells: Shells;
   backgroundCommands: BackgroundCommands;
-  fileChanges: Pick<FileChanges, "beginWrite" | "checkAfterCommand">;
+  fileChanges: Pick<FileChanges, "beginWrite" | "beginCommand" | "checkAfterCommand">;
 }
 
 export const createBash = (services: BashServices): Tool => ({
@@ -85,6 +85,20 @@ async function runAndWait(
   context: ToolContext,
   { shells, fileChanges }: BashServices,
 ): Promise<ToolResult> {
+  await fileChanges.beginCommand(ownerChat(context)).catch(() => {});
+  try {
+    return await waitFor(text, seconds, context, shells);
+  } finally {
+    fileChanges.checkAfterCommand(ownerChat(context)).catch(() => {});
+  }
+}
+
+async function waitFor(
+  text: string,
+  seconds: number,
+  context: ToolContext,
+  shells: Shells,
+): Promise<ToolResult> {
   const { signal, projectDir, callId } = context;
   signal.throwIfAborted();
   const command = shells.run({ text, cwd: projectDir, env: { VANTRE_PROJECT: context.projectDir } });
@@ -103,7 +117,6 @@ async function runAndWait(
   } finally {
     clearTimeout(timer);
     signal.removeEventListener("abort", command.stop);
-    fileChanges.checkAfterCommand(ownerChat(context)).catch(() => {});
   }
 }
 

@@ -1,11 +1,11 @@
 import { extname } from "node:path";
-import type { ExtractionRequest, ExtractionResult } from "../../../contract";
+import type { ExtractedImageRef, ExtractionRequest, ExtractionResult } from "../../../contract";
 import type { Threads } from "../../threads/threads";
 import type { Media } from "../media/media";
 
 /** Reads an attached document and keeps its text with the chat. A failure is an answer, for the user to read. */
 export async function extractAttachment(
-  { data, sourcePath, ext, fileName, save }: ExtractionRequest,
+  { data, sourcePath, ext, fileName, renderPdfPages, save }: ExtractionRequest,
   { threads, media }: { threads: Threads; media: Media },
 ): Promise<ExtractionResult> {
   const source = sourcePath ?? data;
@@ -25,13 +25,32 @@ export async function extractAttachment(
             )
           ).mediaRef
         : undefined;
+    const imageRefs: ExtractedImageRef[] = [];
+    if (save && renderPdfPages && extension === "pdf") {
+      // The text is worth having without them.
+      const pictures = await threads.run("renderPdfPages", source).catch(() => []);
+      for (const [place, picture] of pictures.entries()) {
+        const index = place + 1;
+        const mime = "image/png";
+        const { mediaRef } = await media.saveBytes(
+          save.projectPath,
+          save.chatId,
+          picture,
+          `${fileName}-page-${index}.png`,
+          mime,
+        );
+        imageRefs.push({ mediaRef, mime, index, source: `page-${index}` });
+      }
+      if (pictures.length < (pageCount ?? 0))
+        warnings.push(`Only the first ${pictures.length} of ${pageCount} pages were made into pictures.`);
+    }
     return {
       ok: true,
       text,
       textChars: text.length,
       ...(pageCount === undefined ? {} : { pageCount }),
       warnings,
-      saved: { ...(textRef ? { textRef } : {}), imageRefs: [] },
+      saved: { ...(textRef ? { textRef } : {}), imageRefs },
     };
   } catch (error) {
     const { message } = error as Error;

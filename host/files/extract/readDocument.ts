@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { DocumentText } from "./document";
 import { readDocx } from "./readDocx";
+import { readDoc, readXls } from "./readOldOffice";
 import { readPdf } from "./readPdf";
 import { readPptx } from "./readPptx";
 import { readXlsx } from "./readXlsx";
@@ -10,12 +11,13 @@ const READERS: Record<string, (bytes: Uint8Array) => DocumentText | Promise<Docu
   docx: readDocx,
   xlsx: readXlsx,
   pptx: readPptx,
+  doc: readDoc,
+  xls: readXls,
 };
-const OLD_OFFICE = new Set(["doc", "xls", "ppt"]);
 
 /** Reads a document given by its path or its bytes. */
 export async function readDocument(source: string | Uint8Array, extension: string): Promise<DocumentText> {
-  if (OLD_OFFICE.has(extension))
+  if (extension === "ppt")
     return {
       text: "",
       warnings: [`The text of .${extension} files can't be read here. Saved as .${extension}x, it can.`],

@@ -6,6 +6,7 @@ import type { SavedMedia } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import type { Chats } from "../../chats/chats";
 import { makeFolder } from "../../chats/makeFolder";
+import type { Threads } from "../../threads/threads";
 
 /** What the user attaches to a chat, in the chat's own media folder. */
 export interface Media {
@@ -22,7 +23,10 @@ export interface Media {
   delete(project: string, chatId: string, mediaRef: string): Promise<void>;
 }
 
-export function createMedia(chats: Pick<Chats, "folder">): Media {
+/** No provider takes these. */
+const CONVERTED = /^image\/(?:x-ms-)?(?:bmp|tiff)$/i;
+
+export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Media {
   const pathOf = (project: string, chatId: string, mediaRef: string) => {
     if (!isFileName(mediaRef)) throw new Error(`"${mediaRef}" can't name a media file.`);
     return join(chats.folder(project, chatId).media, mediaRef);
@@ -42,6 +46,12 @@ export function createMedia(chats: Pick<Chats, "folder">): Media {
     } catch (error) {
       await rm(path, { force: true });
       throw error;
+    }
+    const png = CONVERTED.test(fileType) && (await threads.run("toPng", path).catch(() => null));
+    if (png) {
+      await rm(path);
+      const pngName = `${baseName(name).replace(/\.[^.]*$/, "")}.png`;
+      return save([project, chatId], pngName, "image/png", (target) => writeFile(target, png));
     }
     return { name: baseName(name), fileType, fileSize: (await stat(path)).size, mediaRef };
   }

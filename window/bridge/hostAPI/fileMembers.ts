@@ -121,6 +121,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
       deleteForChat: request("fcs:delete-chat"),
       revertFile: request("fcs:revertFile"),
       revertAll: request("fcs:revertAll"),
+      writeSelection: request("fcs:writeSelection"),
       clearCompleted: request("fcs:clearCompleted"),
       setCompleted: request("fcs:setCompleted"),
       writeReviewMerged: request("fcs:writeReviewMerged"),

@@ -64,6 +64,40 @@ it("tells of a reply that its turn could not end, and waits for one whose turn r
   }
 });
 
+it("completes an abandoned reply with the calls that only the host has on record", async () => {
+  transport.answer("chat:is-generating", () => false);
+  const recorded = (toolCallId: string, more: object) => ({
+    call: { toolCallId, name: "Bash" },
+    startedAt: 1,
+    printed: "",
+    ...more,
+  });
+  transport.answer("chat:get-recorded-calls", () => ({
+    replyId: "b",
+    calls: [recorded("done", { result: { raw: "made" } }), recorded("cut", { printed: "half" })],
+  }));
+  const announced = (toolCallId: string) => ({
+    type: "tool_event",
+    content: { eventType: "start", toolCallId, toolName: "Bash", payload: {} },
+  });
+  const reply = message("b", null, { isUser: false });
+  Object.assign(reply.messageData, {
+    isStreaming: true,
+    responseContent: [announced("done"), announced("never made")],
+  });
+  host.seed(chatId, [reply], ["b"]);
+  await chats()._restoreChatMessages(chatId);
+  expect(host.historyOf(chatId).messages[0].messageData).toMatchObject({
+    stopReason: "error",
+    responseContent: [
+      { content: { toolCallId: "done", eventType: "result", payload: { raw: "made" } } },
+      {
+        content: { toolCallId: "cut", eventType: "result", payload: { ending: "stopped", printed: "half" } },
+      },
+    ],
+  });
+});
+
 it("leaves a reply open in which a call awaits its permission", async () => {
   transport.answer("chat:is-generating", () => false);
   const permissionInfo = { type: "command", command: "ls" };
@@ -73,6 +107,7 @@ it("leaves a reply open in which a call awaits its permission", async () => {
     isStreaming: true,
     responseContent: [{ type: "tool_event", content: call }],
   });
+  transport.answer("chat:get-recorded-calls", () => ({ calls: [], askingCallId: "t" }));
   host.seed(chatId, [reply], ["b"]);
   await chats()._restoreChatMessages(chatId);
   expect(chats().getMessage(chatId, "b")?.messageData).not.toHaveProperty("stopReason");

@@ -1,11 +1,13 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { isLocalPreset } from "../../catalogue";
 import { chatStore, promptInputStore } from "../../chat";
-import { useCurrentProjectPath } from "../../core";
+import { useCurrentProjectPath, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
 import { useIsActivePane } from "../../transcript";
 import { ChatInputEditor } from "../editor/ChatInputEditor";
 import { handleComposerChange } from "../intake/handleComposerChange";
 import { handleComposerMediaPaste } from "../intake/handleComposerMediaPaste";
+import { modelLabel } from "../models/chatModels";
 import { needs } from "../needs";
 import { useComposer } from "./composerContext";
 import { changeComposer, useComposerState } from "./composerStore";
@@ -33,8 +35,10 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   // What the editor begins with; later states are its own.
   const [initialState] = useState(() => promptInputStore.getState().getInput(chatId).editorStateJSON);
 
+  const awayModel = isLocalPreset(models.intendedPreset, useProviders()) && modelLabel(models.intendedPreset);
   const placeholder = () => {
     if (!hasProject) return t("chat:input.statePlaceholder.loading");
+    if (!hasModel && awayModel) return t("chat:input.statePlaceholder.serverAway", { model: awayModel });
     if (!hasModel) return t("chat:input.statePlaceholder.selectModel");
     return isFocused ? null : t("chat:input.statePlaceholder.default");
   };

@@ -40,7 +40,8 @@ export function getMediaCapabilities(
 
 /** A model without PDF input can still read documents through its tools. */
 export const getPdfSupport = (model: MediaModel | null | undefined): MediaSupport =>
-  model?.capabilities?.supportsToolUse ? "supported" : supportOf("pdf", model);
+  // The host offers tools to every model that isn't known to lack them.
+  model && model.capabilities?.supportsToolUse !== false ? "supported" : supportOf("pdf", model);
 
 /** Pictures and videos may be tried; documents and sound only when the model says that it takes them. */
 export function canAttachMediaKind(kind: MediaKind, model: MediaModel | null | undefined): boolean {

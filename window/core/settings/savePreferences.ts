@@ -14,10 +14,7 @@ export async function savePreferences(patch: StoredPreferences): Promise<boolean
   }
   unwritten.add(patch);
   try {
-    await inOrder("preferences", async () => {
-      const stored = await store.get("preferences");
-      await store.set("preferences", { ...(isRecord(stored) ? stored : {}), ...patch });
-    });
+    await inOrder("preferences", () => store.merge("preferences", { ...patch }));
     return true;
   } catch (error) {
     logger.error(LogCategory.STORE_SYNC, "Failed to save preferences: {}", String(error));

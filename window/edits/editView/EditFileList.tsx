@@ -27,7 +27,7 @@ export interface EditFileListProps {
   /** the file that the view was opened for */
   initialBlockOpened?: string | null;
   handleRetryPrompt?(record: MergeRetryRecord): void;
-  onStop?(): void;
+
   onNewPrompt?(): void;
 }
 
@@ -64,12 +64,8 @@ export function EditFileList(props: EditFileListProps) {
   return (
     <div className={styles.view}>
       <div className={styles.header}>
-        <span />
-        {isGenerating ? (
-          <StopButton {...props} />
-        ) : (
-          <UndoButton isEnabled={canUndo && !isUndoing} onUndo={() => void undo()} />
-        )}
+        <BackButton onClick={switchToChatView} />
+        {!isGenerating && <UndoButton isEnabled={canUndo && !isUndoing} onUndo={() => void undo()} />}
       </div>
       {blocks.length ? (
         <div ref={list} className={styles.list} onScroll={onScroll}>
@@ -108,17 +104,11 @@ export function EditFileList(props: EditFileListProps) {
   );
 }
 
-function StopButton({ onStop, onNewPrompt }: Pick<EditFileListProps, "onStop" | "onNewPrompt">) {
+function BackButton({ onClick }: { onClick(): void }) {
   const { t } = useTranslation();
   return (
-    <Button
-      data-testid="stop-button"
-      onClick={() => {
-        onStop?.();
-        onNewPrompt?.();
-      }}
-    >
-      {t("common:buttons.stop")} <kbd className={styles.key}>{t("common:shortcuts.esc")}</kbd>
+    <Button onClick={onClick}>
+      {t("chat:fileEdit.backToChat")} <kbd className={styles.key}>{t("common:shortcuts.esc")}</kbd>
     </Button>
   );
 }

@@ -52,6 +52,9 @@ export function MergeErrorPanel({ errors, pairs }: MergeErrorPanelProps) {
             )}
           </li>
         )}
+        {pairs.length === 0 &&
+          !lacksPairs &&
+          groups.map(({ type }) => <li key={type}>{mergeErrorMessage(type)}</li>)}
         <li>{t("chat:merge.errors.clickRetryPrompt")}</li>
       </ul>
       <hr />

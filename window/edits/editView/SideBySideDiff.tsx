@@ -1,6 +1,6 @@
 import { useCallback, useLayoutEffect, useMemo, useRef } from "react";
 import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
-import { compareLines } from "../diffParts/diffTexts";
+import { diffTexts } from "../diffParts/diffTexts";
 import { DiffExplanationTooltip } from "./DiffExplanationTooltip";
 import styles from "./SideBySideDiff.module.css";
 import { SideBySideDiffRow } from "./SideBySideDiffRow";
@@ -30,7 +30,7 @@ export interface SideBySideDiffProps extends ChangeExplanations {
 export function SideBySideDiff(props: SideBySideDiffProps) {
   const { oldContent, newContent, externalDiffParts, acceptedMapping, extension } = props;
   const parts = useMemo(
-    () => (externalDiffParts?.length ? externalDiffParts : compareLines(oldContent, newContent)),
+    () => (externalDiffParts?.length ? externalDiffParts : diffTexts(oldContent, newContent)),
     [externalDiffParts, oldContent, newContent],
   );
   const { rows, leftDigits, rightDigits } = useMemo(

@@ -1,7 +1,7 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
 import { LogCategory, logger } from "../../logger";
 import { type AcceptedMap, countChanges, type DiffPart, mergeDiffParts } from "../diffParts/diffParts";
-import { compareLines } from "../diffParts/diffTexts";
+import { diffTexts } from "../diffParts/diffTexts";
 import { FileActionType, LineActionType, SaveActionKind } from "../saving/saveActions";
 import type { BlockTab } from "./blockTabs";
 import type { StreamBlockProps } from "./StreamBlockComponent";
@@ -140,7 +140,7 @@ export function useBlockDecisions(inputs: DecisionInputs) {
 function fallbackParts(filename: string, originalContent: string, result: string): readonly DiffPart[] {
   log(`Computing fallback diff for ${filename} (no diffPartsList found)`);
   try {
-    return compareLines(originalContent, result);
+    return diffTexts(originalContent, result);
   } catch (error) {
     log(`ERROR computing fallback diff: ${error}`);
     return [];

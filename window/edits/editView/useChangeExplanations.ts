@@ -1,8 +1,8 @@
 import { useRef, useState } from "react";
 import type { ProviderMessage } from "../../../contract";
 import { chatStore } from "../../chat";
-import { startLLMRequest } from "../../context";
-import { getActiveMergePreset, getErrorMessage, LogCategory, logger } from "../../core";
+import { getHelperModel, startLLMRequest } from "../../context";
+import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { changePrompt, explanationMessages, selectionPrompt } from "./explanationPrompts";
 
@@ -73,7 +73,7 @@ async function ask(
   messages: ProviderMessage[],
   show: (explanation: string, isLoading: boolean) => void,
 ): Promise<void> {
-  const modelPreset = getActiveMergePreset();
+  const modelPreset = getHelperModel(chatStore.getState().getActiveSessionId());
   if (!modelPreset) {
     logger.error(LogCategory.RENDERER, `No merge model preset available for ${kind} explanation`);
     return show(i18n.t("chat:explanation.errors.noModelConfigured"), false);

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import { LogCategory, logger } from "../../logger";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
-import { compareLines } from "../diffParts/diffTexts";
+import { diffTexts } from "../diffParts/diffTexts";
 import type { ReviewFileBlock } from "./types";
 
 /** The lines that a merged file gains and loses; nothing before that is known. */
@@ -16,7 +16,7 @@ export function useDiffSummary({
     // The header stands before its figures do.
     const timer = setTimeout(() => {
       try {
-        setSummary(countDiffLineChanges(compareLines(originalContent, result)));
+        setSummary(countDiffLineChanges(diffTexts(originalContent, result)));
       } catch (error) {
         logger.warn(LogCategory.RENDERER, `[STREAM-BLOCK-HEADER] Unable to get diff summary: ${error}`);
         setSummary({ added: result.split("\n").length, removed: 0 });

@@ -30,7 +30,7 @@ export function useEditViewKeys(keys: EditViewKeys): void {
         action?.();
       };
       if (isUndoing) take();
-      else if (event.key === "Escape") take(onEscape);
+      else if (event.key === "Escape" && !event.defaultPrevented) take(onEscape);
       else if (onUndo && isUndoKey(event) && !isTypingTarget(event.target)) take(onUndo);
       else if (onNewPrompt && event.metaKey && event.key === "i") take(onNewPrompt);
     };

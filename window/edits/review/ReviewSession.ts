@@ -127,8 +127,8 @@ export class ReviewSession extends FileSaveManager {
   revertFile(path: string): Promise<RevertResult | null> {
     return revertFile(this, path);
   }
-  revertAll(): Promise<RevertResult[]> {
-    return revertAll(this);
+  revertAll({ isUnseen }: { isUnseen?: boolean } = {}): Promise<RevertResult[]> {
+    return revertAll(this, isUnseen);
   }
   /** Takes the file back to before its first decision. */
   undoFile(path: string): Promise<void> {

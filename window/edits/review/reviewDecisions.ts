@@ -6,7 +6,7 @@ import {
   diffSteps,
   mergeDiffParts,
 } from "../diffParts/diffParts";
-import { compareLines } from "../diffParts/diffTexts";
+import { diffTexts } from "../diffParts/diffTexts";
 
 /** A file under review, compared line by line. Its changes are numbered from 0. */
 export interface ReviewFileDiff {
@@ -22,7 +22,7 @@ const MOST_COMPARED = 1000;
 export function parseReviewFileDiff(baseline: string, current: string, path: string): ReviewFileDiff {
   const known = compared.get(path);
   if (known?.baseline === baseline && known.current === current) return known.diff;
-  const diff = { name: path || "file.txt", parts: compareLines(baseline, current) };
+  const diff = { name: path || "file.txt", parts: diffTexts(baseline, current) };
   compared.delete(path);
   compared.set(path, { baseline, current, diff });
   if (compared.size > MOST_COMPARED) compared.delete(compared.keys().next().value as string);

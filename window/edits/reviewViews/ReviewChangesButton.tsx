@@ -2,7 +2,6 @@ import { useEffect, useRef, useState } from "react";
 import { getCurrentTabStoreActions } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, DiffIcon, UndoIcon, useArmedAction, useSubscribed } from "../../kit";
-import type { ReviewSession } from "../review/ReviewSession";
 import { NO_STATS, useReviewChangesStore } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { logReview } from "../review/snapshotHost";
@@ -15,9 +14,11 @@ export function ReviewChangesButton({ chatId }: { chatId: string }) {
   const stats = useReviewChangesStore(({ statsByChatId }) => statsByChatId.get(chatId) ?? NO_STATS);
   const { totalAdded, totalRemoved, visible, pendingVisible } = stats;
   const isAccepted = visible > 0 && pendingVisible === 0;
-  const isShown = Boolean(chatId) && (totalAdded > 0 || totalRemoved > 0 || isAccepted);
+  const isShown = Boolean(chatId) && visible > 0;
+  const session = getReviewSession(chatId);
+  const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
   const { isBusy, run } = useBulkAction(chatId);
-  const revertAll = useArmedAction(() => void run((session) => session.revertAll()));
+  const revertAll = useArmedAction(() => void run(() => session.revertAll({ isUnseen: true })));
   const hasLoaded = useRef(false);
 
   useEffect(() => {
@@ -28,7 +29,13 @@ export function ReviewChangesButton({ chatId }: { chatId: string }) {
     () => logReview("info", `button visible=${isShown} added=${totalAdded} removed=${totalRemoved}`),
     [isShown, totalAdded, totalRemoved],
   );
-  if (!isShown) return null;
+  if (!isShown)
+    return canUndo ? (
+      <div className={styles.row}>
+        <span className={styles.reverted}>{t("chat:review.reverted")}</span>
+        <UndoLast chatId={chatId} isBusy={isBusy} />
+      </div>
+    ) : null;
 
   const loadOnce = () => {
     if (hasLoaded.current) return;
@@ -76,9 +83,8 @@ export function ReviewChangesButton({ chatId }: { chatId: string }) {
           </span>
         )}
       </button>
-      {isAccepted ? (
-        <UndoLast chatId={chatId} isBusy={isBusy} />
-      ) : (
+      {(isAccepted || canUndo) && <UndoLast chatId={chatId} isBusy={isBusy} />}
+      {!isAccepted && (
         <div className={styles.actions}>
           <DiffRevert
             muted={!revertAll.isArmed}
@@ -95,7 +101,7 @@ export function ReviewChangesButton({ chatId }: { chatId: string }) {
             aria-label={t("chat:review.acceptAllTitle")}
             onClick={() => {
               revertAll.disarm();
-              void run((session) => session.acceptAll());
+              void run(() => session.acceptAll());
             }}
           >
             {t("chat:fileEdit.acceptAll")}
@@ -128,7 +134,7 @@ function useBulkAction(chatId: string) {
   const [isBusy, setBusy] = useState(false);
   return {
     isBusy,
-    run: async (act: (session: ReviewSession) => Promise<unknown>) => {
+    run: async (act: () => Promise<unknown>) => {
       if (isBusy) return;
       setBusy(true);
       try {
@@ -136,7 +142,7 @@ function useBulkAction(chatId: string) {
         const { byChatId, knownPathsByChatId } = useReviewChangesStore.getState();
         const session = getReviewSession(chatId);
         session.reconcileFrozen(byChatId.get(chatId) ?? [], knownPathsByChatId.get(chatId) ?? []);
-        await act(session);
+        await act();
       } finally {
         setBusy(false);
       }

@@ -1,6 +1,8 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { pathBaseName, toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, Tooltip, UndoIcon, useArmedAction } from "../../kit";
+import { getReviewSession } from "../review/reviewSessions";
 import { DiffAccept, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesSidePanel.module.css";
 import { type ReviewFileActions, ReviewFileRow } from "./ReviewFileRow";
@@ -22,6 +24,13 @@ export function ReviewChangesSidePanel(props: ReviewChangesSidePanelProps) {
   const { t } = useTranslation();
   const { entries, totalAdded, totalRemoved } = useReviewEntries(chatId);
   const isAllAccepted = entries.length > 0 && entries.every(({ completed }) => completed);
+  const names = entries.map(({ filePath }) => pathBaseName(filePath));
+  /** Files of one name are told apart by their folders. */
+  const nameOf = (path: string): string => {
+    const name = pathBaseName(path);
+    const isTaken = names.indexOf(name) !== names.lastIndexOf(name);
+    return isTaken ? toSlashRelativePath(getReviewSession(chatId).resolveProjectDir(), path) : name;
+  };
   const list = useRef<HTMLElement>(null);
   const focusSelected = useSelectedRow(list, selectedPath);
 
@@ -53,6 +62,7 @@ export function ReviewChangesSidePanel(props: ReviewChangesSidePanelProps) {
             key={entry.filePath}
             {...props}
             entry={entry}
+            name={nameOf(entry.filePath)}
             isSelected={entry.filePath === selectedPath}
             isComplete={completeByPath.has(entry.filePath)}
             onActed={focusSelected}

@@ -13,6 +13,7 @@ export interface ReviewFileActions {
 
 interface ReviewFileRowProps extends ReviewFileActions {
   entry: ReviewSnapshotEntry;
+  name: string;
   isSelected: boolean;
   isComplete: boolean;
   /** one of the row's buttons was used */
@@ -20,10 +21,9 @@ interface ReviewFileRowProps extends ReviewFileActions {
 }
 
 export function ReviewFileRow(props: ReviewFileRowProps) {
-  const { entry, isSelected, isComplete, onActed } = props;
+  const { entry, name, isSelected, isComplete, onActed } = props;
   const { filePath, added, removed } = entry;
   const { t } = useTranslation();
-  const name = filePath.split(/[\\/]/).pop() || filePath;
 
   const action = (icon: Icon, label: string, act: (path: string) => unknown) => (
     <IconButton

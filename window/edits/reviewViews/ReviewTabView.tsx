@@ -8,6 +8,9 @@ import type { ReviewSession } from "../review/ReviewSession";
 import { NO_ENTRIES, NO_PATHS, useReviewChangesStore } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { snapshotHost } from "../review/snapshotHost";
+import { ReviewFiles } from "./ReviewFiles";
+import styles from "./ReviewTabView.module.css";
+import { useReviewListPlace } from "./reviewListPlace";
 import { useReviewedContents } from "./useReviewedContents";
 
 interface ReviewTabViewProps {
@@ -26,40 +29,49 @@ export function ReviewTabView({ chatId, onExit }: ReviewTabViewProps) {
   const isLoading = useReviewedFiles(chatId, session, blocks.length > 0);
   const isAnyExpanded = useAnyExpanded(session, frozen);
 
+  const isShown = useIsReviewShown(chatId);
+  const { isInSidePanel } = useReviewListPlace();
   return (
-    <StreamRenderer
-      isReviewMode
-      key={chatId}
-      blocks={blocks}
-      fileSaveManager={session}
-      saveFileStates={useSubscribed(session.subscribeToSaveFileStates, session.getSaveFileStates())}
-      canUndo={useSubscribed(session.subscribeToCanUndo, session.canUndo())}
-      isActive={useIsReviewShown(chatId)}
-      switchToChatView={onExit}
-      reviewAcceptedCount={counts.accepted}
-      reviewRevertedCount={counts.reverted}
-      reviewDiffStyle={useSubscribed(session.subscribeToDiffStyle, session.getDiffStyle())}
-      reviewWordWrap={useSubscribed(session.subscribeToWordWrap, session.getWordWrap())}
-      onReviewDiffStyleChange={(style) => session.setDiffStyle(style)}
-      onReviewWordWrapChange={(isWrapping) => session.setWordWrap(isWrapping)}
-      allCollapsed={!isAnyExpanded}
-      onToggleCollapseAll={() => session.setCollapsedAll(isAnyExpanded)}
-      reviewLoading={isLoading}
-      getInitialScrollTop={() => session.getLastScrollTop()}
-      onScrollChange={(scrollTop) => session.setLastScrollTop(scrollTop)}
-      onOpenFile={(path, lineNumber) =>
-        void handleFileOpened(path, chatId, { placement: "end-of-group", lineNumber, focus: true })
-      }
-      onRequestFileRevert={(path) => session.revertFile(path)}
-      onRequestFileAccept={(path) => session.acceptFile(path)}
-      onRequestFileUndo={(path) => session.undoFile(path)}
-      onReviewLineDecisionApplied={(path, content, mapping) => session.writeMerged(path, content, mapping)}
-      onReviewFileAccepted={(path) => session.notifyFileAccepted(path)}
-      getInitialCollapsed={(path) => session.getCollapsed(path)}
-      onCollapseChange={(path, isCollapsed) => session.setCollapsed(path, isCollapsed)}
-      subscribeToCollapseAll={session.subscribeToCollapseAll}
-      subscribeToCollapsedByPath={session.subscribeToCollapsedByPath}
-    />
+    <div className={styles.tab}>
+      {isShown && !isInSidePanel && <ReviewFiles key={chatId} chatId={chatId} />}
+      <div className={styles.changes}>
+        <StreamRenderer
+          isReviewMode
+          key={chatId}
+          blocks={blocks}
+          fileSaveManager={session}
+          saveFileStates={useSubscribed(session.subscribeToSaveFileStates, session.getSaveFileStates())}
+          canUndo={useSubscribed(session.subscribeToCanUndo, session.canUndo())}
+          isActive={isShown}
+          switchToChatView={onExit}
+          reviewAcceptedCount={counts.accepted}
+          reviewRevertedCount={counts.reverted}
+          reviewDiffStyle={useSubscribed(session.subscribeToDiffStyle, session.getDiffStyle())}
+          reviewWordWrap={useSubscribed(session.subscribeToWordWrap, session.getWordWrap())}
+          onReviewDiffStyleChange={(style) => session.setDiffStyle(style)}
+          onReviewWordWrapChange={(isWrapping) => session.setWordWrap(isWrapping)}
+          allCollapsed={!isAnyExpanded}
+          onToggleCollapseAll={() => session.setCollapsedAll(isAnyExpanded)}
+          reviewLoading={isLoading}
+          getInitialScrollTop={() => session.getLastScrollTop()}
+          onScrollChange={(scrollTop) => session.setLastScrollTop(scrollTop)}
+          onOpenFile={(path, lineNumber) =>
+            void handleFileOpened(path, chatId, { placement: "end-of-group", lineNumber, focus: true })
+          }
+          onRequestFileRevert={(path) => session.revertFile(path)}
+          onRequestFileAccept={(path) => session.acceptFile(path)}
+          onRequestFileUndo={(path) => session.undoFile(path)}
+          onReviewLineDecisionApplied={(path, content, mapping) =>
+            session.writeMerged(path, content, mapping)
+          }
+          onReviewFileAccepted={(path) => session.notifyFileAccepted(path)}
+          getInitialCollapsed={(path) => session.getCollapsed(path)}
+          onCollapseChange={(path, isCollapsed) => session.setCollapsed(path, isCollapsed)}
+          subscribeToCollapseAll={session.subscribeToCollapseAll}
+          subscribeToCollapsedByPath={session.subscribeToCollapsedByPath}
+        />
+      </div>
+    </div>
   );
 }
 

@@ -6,7 +6,7 @@ import { ChevronDownIcon, Spinner, Tooltip } from "../../kit";
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiff } from "../fileDiffs/types";
 import styles from "./FileDiffRow.module.css";
-import { fileEditOutcomeIcon } from "./fileEditOutcomes";
+import { fileEditOutcomeIcon, mergeFailureReasons } from "./fileEditOutcomes";
 import { LineCounts } from "./LineCounts";
 import { toDisplayText } from "./toDisplayText";
 
@@ -41,6 +41,7 @@ export function FileDiffRow(props: FileDiffRowProps) {
   const { status, diffId } = diff;
   const isProcessed = status !== "streaming" && status !== "merging";
   const canPreview = isProcessed && actionState !== "early_exit" && actionState !== "no_edits";
+  const failure = props.failure ?? (status === "error" && mergeFailureReasons(diff).join(" "));
   const path = toSlashRelativePath(props.currentPath, diffId.filepath);
   const openDiffView = canPreview && !isHistorical ? onOpenDiffView : undefined;
 
@@ -52,7 +53,7 @@ export function FileDiffRow(props: FileDiffRowProps) {
   const summary = (
     <>
       {!isProcessed && <em className={styles.working}>{status === "merging" ? "Merging" : "Streaming"}</em>}
-      {status === "done" && !props.failure && diffSummary && <LineCounts {...diffSummary} />}
+      {status === "done" && !failure && diffSummary && <LineCounts {...diffSummary} />}
       <span className={isProcessed ? styles.path : `${styles.path} ${styles.working}`} title={path}>
         {path}
         {!isProcessed && "..."}
@@ -74,8 +75,8 @@ export function FileDiffRow(props: FileDiffRowProps) {
           ) : (
             <div className={styles.summary}>{summary}</div>
           )}
-          {props.failure ? (
-            <div className={`${styles.description} ${styles.failure}`}>{props.failure}</div>
+          {failure ? (
+            <div className={`${styles.description} ${styles.failure}`}>{failure}</div>
           ) : (
             <Description diff={diff} />
           )}

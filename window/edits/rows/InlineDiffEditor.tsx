@@ -3,6 +3,7 @@ import { isSameValue, LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
 import { IconButton, WrapIcon } from "../../kit";
 import type { AcceptedMap } from "../diffParts/diffParts";
+import { linesOf } from "../diffParts/diffTexts";
 import { type ChangeExplanationEntry, parseChangeExplanations } from "./changeExplanations";
 import type { DiffChangeGroup } from "./changeGroups";
 import styles from "./InlineDiffEditor.module.css";
@@ -85,7 +86,7 @@ function useTitle(
 ): string {
   const { t } = useTranslation();
   if (!originalContent.trim() && result.trim())
-    return t("common:monacoDiffEditor.newFile", { count: result.split("\n").length });
+    return t("common:monacoDiffEditor.newFile", { count: linesOf(result).length });
   const total = groups.length;
   if (!total) return t("common:diff.noChanges");
   const accepted = groups.filter(({ indices }) => indices.every((index) => decisions[index])).length;

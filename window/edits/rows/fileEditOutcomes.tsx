@@ -38,13 +38,18 @@ export const FILE_EDIT_OUTCOME_TOOLTIPS: Record<FileEditOutcome, (diff?: FileDif
   early_exit: () => t("chat:fileEdit.noProposedEdits"),
 };
 
+export const mergeFailureReasons = (diff: FileDiff | undefined): string[] => [
+  ...new Set(
+    (diff?.diffMergeResults?.searchReplaceErrors ?? []).map(({ errorType }) => mergeErrorText(errorType)),
+  ),
+];
+
 function MergeFailure({ diff }: { diff?: FileDiff }) {
-  const errors = diff?.diffMergeResults?.searchReplaceErrors ?? [];
   return (
     <div>
       <strong>{t("chat:fileEdit.mergeFailWarning")}</strong>
-      {[...new Set(errors.map(({ errorType }) => errorType))].map((type) => (
-        <div key={type}>{mergeErrorText(type)}</div>
+      {mergeFailureReasons(diff).map((reason) => (
+        <div key={reason}>{reason}</div>
       ))}
     </div>
   );

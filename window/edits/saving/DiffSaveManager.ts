@@ -11,6 +11,7 @@ import type {
   FileDiff,
   MessageDiffState,
 } from "../fileDiffs/types";
+import { snapshotHost } from "../review/snapshotHost";
 import { collectDecisions, decide, decisionsOn, editsOf, setDecisions } from "./decisions";
 import { rebuildFile } from "./rebuildFile";
 
@@ -45,7 +46,12 @@ async function saveFiles(
       const decided = inOrder.map((diff) => ({ diff, decisions: decisionsOn(maps, diff) }));
       const rebuilt = rebuildFile(onDisk, decided);
       if (!rebuilt) throw new Error("the file was changed since");
-      if (rebuilt.text !== onDisk) await fileSystemService.writeFileContent(path, rebuilt.text);
+      if (rebuilt.text === onDisk) continue;
+      const { chatId, toolCallId } = inOrder[0].diffId;
+      const writeSelection = toolCallId && snapshotHost()?.writeSelection;
+      // What the user takes of a call's edit is the chat's change, and can be reviewed like the others.
+      if (writeSelection) await writeSelection({ chatId, filePath: path, content: rebuilt.text });
+      else await fileSystemService.writeFileContent(path, rebuilt.text);
     } catch (error) {
       log("warn", "[FILE-SAVE] {} was left as it is: {}", path, String(error));
       showSaveFailedToast(path);

@@ -1,6 +1,5 @@
 import { cleanGeneratedTitle } from "../../chat";
-import { PromptBuilder } from "../../context";
-import { getActiveMergePreset } from "../../core";
+import { getHelperModel, PromptBuilder } from "../../context";
 import { stripThinkTags } from "../reply/stripThinkTags";
 import { askHelperModel } from "./askHelperModel";
 import type { AgentContext, AgentResult } from "./types";
@@ -19,7 +18,7 @@ export class GroupNameGenerationAgent {
   ): Promise<AgentResult<{ name: string }>> {
     const messages = PromptBuilder.buildGroupNameMessages(tabTitles);
     if (!messages) return { status: "completed", data: { name: "" } };
-    const preset = context.modelPresets.small ?? getActiveMergePreset();
+    const preset = getHelperModel(context.sessionId, context.modelPresets.small ?? undefined);
     if (!preset)
       return { status: "failed", error: "No merge model preset available for group name generation" };
     const answer = stripThinkTags(await askHelperModel(preset, messages, context));

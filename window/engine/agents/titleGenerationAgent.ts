@@ -1,6 +1,6 @@
 import { cleanGeneratedTitle, getChatRegistryStore, isDefaultChatTitle } from "../../chat";
-import { PromptBuilder } from "../../context";
-import { getActiveMergePreset, LogCategory, logger } from "../../core";
+import { getHelperModel, PromptBuilder } from "../../context";
+import { LogCategory, logger } from "../../core";
 import { stripThinkTags } from "../reply/stripThinkTags";
 import { failureText } from "../stream/readFailure";
 import { askHelperModel } from "./askHelperModel";
@@ -24,7 +24,7 @@ export class TitleGenerationAgent {
         prompt: userPrompt,
       });
       if (!messages) return { status: "completed", data: { title: "" } };
-      const preset = getActiveMergePreset();
+      const preset = getHelperModel(sessionId);
       if (!preset) return { status: "failed", error: "No model preset available for title generation" };
       const answer = stripThinkTags(await askHelperModel(preset, messages, context));
       const title = cleanGeneratedTitle(answer, { maxLength: LONGEST_TITLE, jsonKey: "title" });

@@ -1,8 +1,8 @@
 import type { AssistantMessageData, ModelPreset, ProviderMessage } from "../../../contract";
 import { resolveEffectiveMainPreset } from "../../catalogue";
 import { chatStore } from "../../chat";
-import { PromptBuilder } from "../../context";
-import { getActiveMergePreset, useGlobalStore } from "../../core";
+import { getHelperModel, PromptBuilder } from "../../context";
+import { useGlobalStore } from "../../core";
 import { createLoop } from "../runner/createLoop";
 import type { LoopConfig } from "../runner/types";
 import { classifyApiKeyFailure } from "./classifyApiKeyFailure";
@@ -29,7 +29,7 @@ export async function sendPrompt(prompt: ManualPrompt): Promise<void> {
 /** The answer's prompt then holds the contents of the files. */
 async function selectFiles(prompt: ManualPrompt): Promise<void> {
   const { updateChatState } = chatStore.getState();
-  const preset = getActiveMergePreset();
+  const preset = getHelperModel(prompt.chatId);
   updateChatState({ autoSelectRunning: true }, prompt.chatId);
   try {
     // Nobody would see what tools do here.

@@ -55,8 +55,9 @@ it("keeps the end of a long output behind one mark", () => {
 it("puts a late answer into the last reply, once", async () => {
   const turn = await openTurn();
   const apply = () => applyToolOutputToMessage(turn.chatId, "a", "Bash", {}, "out", false);
-  expect([apply(), apply()]).toEqual([true, true]);
-  expect(turn.replyData().rawContentBlocks).toHaveLength(1);
-  expect(turn.replyData().toolResults).toMatchObject([{ tool_use_id: "a", content: "out", is_error: false }]);
-  expect(applyToolOutputToMessage("none", "a", "Bash", {}, "out", false)).toBe(false);
+  expect([await apply(), await apply()]).toEqual([true, true]);
+  expect(turn.segments()).toMatchObject([
+    { content: { toolCallId: "a", eventType: "result", payload: { raw: "out" } } },
+  ]);
+  expect(await applyToolOutputToMessage("none", "a", "Bash", {}, "out", false)).toBe(false);
 });

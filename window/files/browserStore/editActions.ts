@@ -78,8 +78,11 @@ export function createEditActions(set: SetFileBrowser, get: GetFileBrowser): Edi
 
     renameNodeInTree: async (oldPath, newName) => {
       const result = await FileBrowserService.renameNode(oldPath, newName);
-      if (result.success) set({ editingNode: null }, false, "fileBrowser/renameNodeInTree");
-      else logError("{}", result.error || `Failed to rename: ${oldPath} to ${newName}`);
+      if (!result.success)
+        return logError("{}", result.error || `Failed to rename: ${oldPath} to ${newName}`);
+      set({ editingNode: null }, false, "fileBrowser/renameNodeInTree");
+      const newPath = oldPath.replace(/[^/\\]+$/, () => newName);
+      globalThis.dispatchEvent?.(new CustomEvent("file-renamed", { detail: { oldPath, newPath } }));
     },
   };
 }

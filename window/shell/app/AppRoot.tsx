@@ -27,7 +27,10 @@ export function AppRoot() {
   useFileDrop();
   useHostEvent("project-opened", (event) => {
     if (event.type === "switch-project") useProjectSwitch.getState().request();
-    else if (event.folderPath) getProjectStoreState()?.setCurrentPath(event.folderPath);
+    else if (event.folderPath) {
+      getProjectStoreState()?.setCurrentPath(event.folderPath);
+      window.focus();
+    }
   });
   const projectPath = useCurrentProjectPath();
 

@@ -1,5 +1,7 @@
 import { create } from "zustand";
 import { chatStore } from "../../chat";
+import { abortSessionWorkflow } from "../../composer";
+import { getQueuedMessages, reclaimQueuedIntoComposer } from "../../context";
 import { getProjectStoreState } from "../../core";
 
 /** What the user loses by leaving the project. */
@@ -19,19 +21,34 @@ interface ProjectSwitch {
   stay(): void;
 }
 
+/** The chats whose turns run in this page, and so end with it. */
+export function chatsAtWork(): string[] {
+  const { generatingSessionIds, getChatStateBySession } = chatStore.getState();
+  return generatingSessionIds.filter((chatId) => getChatStateBySession(chatId)?.turnToken);
+}
+
+/** What waits goes back into the composer first, or it would be the chat's next turn. */
+async function stopChat(chatId: string): Promise<void> {
+  await reclaimQueuedIntoComposer(chatId, getQueuedMessages(chatId));
+  await abortSessionWorkflow(chatId);
+}
+
 export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
   atRisk: null,
   hasLeft: false,
   request: () => {
     if (!getProjectStoreState()?.currentProjectPath || get().atRisk) return;
     const atRisk = {
-      streamingCount: chatStore.getState().generatingSessionIds.length,
+      streamingCount: chatsAtWork().length,
       unsavedCount: window.hostAPI?.getUnsavedFiles().length ?? 0,
     };
     if (atRisk.streamingCount || atRisk.unsavedCount) set({ atRisk });
     else get().leave();
   },
   leave: () => {
+    for (const chatId of chatsAtWork()) void stopChat(chatId);
+    for (const filePath of window.hostAPI?.getUnsavedFiles() ?? [])
+      window.dispatchEvent(new CustomEvent("monaco-discard-file", { detail: { filePath } }));
     set({ atRisk: null, hasLeft: true });
     getProjectStoreState()?.setCurrentPath(null);
   },

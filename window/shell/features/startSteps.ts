@@ -1,3 +1,4 @@
+import { askBeforeLeaving } from "../../bridge";
 import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
@@ -5,6 +6,7 @@ import { useNotificationQueueStore } from "../../notices";
 import { followRoutines } from "../../routines";
 import { followAgents } from "../../transcript";
 import { followEditorRequests, followProjectFiles, markBackgroundChats } from "../../workspace";
+import { chatsAtWork } from "../app/projectSwitch";
 import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
 import { forgetEndedStreams } from "../start/forgetEndedStreams";
 import type { StartStep, WindowRole } from "../start/initStores";
@@ -63,6 +65,11 @@ export const START_STEPS: readonly StartStep[] = [
     begin: () => window.addEventListener("pagehide", keepQueuedMessages),
     roles: MAIN,
     failure: "[initStores] Failed to watch over the queued messages",
+  },
+  {
+    begin: () => askBeforeLeaving(() => chatsAtWork().length > 0),
+    roles: MAIN,
+    failure: "[initStores] Failed to watch over the running replies",
   },
   { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
   { begin: followRoutines, roles: MAIN, failure: "[initStores] Failed to init routines listener" },

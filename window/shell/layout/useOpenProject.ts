@@ -1,8 +1,9 @@
 import { useLayoutEffect } from "react";
 import { chatStore, promptInputStore } from "../../chat";
-import { fileStateStore } from "../../edits";
-import { useFileBrowserStore } from "../../files";
+import { fileStateStore, useReviewListPlace } from "../../edits";
+import { pathBaseName, useFileBrowserStore } from "../../files";
 import { useHostEvent } from "../app/useHostEvent";
+import { useIsTopCollapsed, useLayoutStore } from "./layoutStore";
 
 /** Has the stores that belong to a project follow the one that the window shows. */
 export function useOpenProject(projectPath: string): void {
@@ -12,6 +13,18 @@ export function useOpenProject(projectPath: string): void {
     fileStateStore.getState().setCurrentPath(projectPath);
     void useFileBrowserStore.getState().fetchDirectoryTree(projectPath);
     window.dispatchEvent(new CustomEvent("project:path-changed", { detail: { path: projectPath } }));
+  }, [projectPath]);
+
+  const isCollapsed = useIsTopCollapsed();
+  const isInSidePanel = useLayoutStore(({ activePanel }) => activePanel === "folder") && !isCollapsed;
+  useLayoutEffect(() => useReviewListPlace.setState({ isInSidePanel }), [isInSidePanel]);
+
+  useLayoutEffect(() => {
+    const { title } = document;
+    document.title = `${pathBaseName(projectPath)} – ${title}`;
+    return () => {
+      document.title = title;
+    };
   }, [projectPath]);
 
   useHostEvent("auto-commit:completed", ({ projectDir, message = "", success, error, files }) =>

@@ -1,4 +1,4 @@
-import { chatStore, promptInputStore } from "../../chat";
+import { chatStore, promptInputStore, readDraft } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { orchestrationService, orchestratorEngine, type WorkflowEvents } from "../../engine";
@@ -141,11 +141,15 @@ const hasRunningSiblings = (chatId: string): boolean =>
 function passesIdleGate(chatId: string): boolean {
   const state = chatStore.getState().getChatStateBySession(chatId);
   const { text, images } = promptInputStore.getState().getInput(chatId);
+  // Windows share their drafts, and the user may be writing in another one.
+  const projectPath = chatStore.getState().getSessionProject(chatId);
+  const stored = projectPath && readDraft(projectPath, chatId).text;
   return (
     state !== null &&
     !state.isGenerating &&
     !state.hasError &&
     !text.trim() &&
+    !stored?.trim() &&
     images.length === 0 &&
     pendingCount(chatId) > 0
   );

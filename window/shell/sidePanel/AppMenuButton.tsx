@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { openNewWindow } from "../../bridge";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
 import { Menu } from "../../kit";
@@ -51,9 +52,4 @@ export function AppMenuButton() {
       )}
     </>
   );
-}
-
-/** Without its window's id, this page's address makes a new window. */
-function openNewWindow(): void {
-  window.open(location.pathname, "_blank", `noopener,popup,width=${outerWidth},height=${outerHeight}`);
 }

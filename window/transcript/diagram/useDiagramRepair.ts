@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useChatStore } from "../../chat";
-import { getActiveMergePreset } from "../../core";
+import { getHelperModel } from "../../context";
 import { useTranslation } from "../../i18n";
 import { useShownChatId } from "../chatContext/chatId";
 import type { DiagramTheme } from "./diagramRecords";
@@ -22,7 +22,7 @@ export function useDiagramRepair(theme: DiagramTheme, onRepaired: (text: string)
   const [hint, setHint] = useState("");
   const chatId = useShownChatId();
   const chatModel = useChatStore((state) => state.getChatStateBySession(chatId ?? "")?.mainModelPreset);
-  const modelPreset = getActiveMergePreset() ?? chatModel;
+  const modelPreset = getHelperModel(chatId) ?? chatModel;
 
   const start = async (diagram: FailedDiagram) => {
     if (attempt !== undefined) return;

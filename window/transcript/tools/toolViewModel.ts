@@ -10,6 +10,7 @@ import {
   type ToolPayload,
 } from "../../../contract";
 import { parseJson } from "./parseJsonObject";
+import { countOutputLines } from "./results/outputText";
 
 export type ToolCallState =
   | "pending_permission"
@@ -114,7 +115,7 @@ function readOutput(payload: ToolPayload, isShell: boolean) {
     isShell && isRecord(value) ? [fields.stdout, fields.stderr].filter(Boolean).join("\n") : toText(value, 2);
   return {
     output,
-    outputLineCount: output ? output.split("\n").length : undefined,
+    outputLineCount: countOutputLines(output) || undefined,
     outputFile: fields.outputFile as string | undefined,
     outputFileLineCount: fields.outputLineCount as number | undefined,
   };

@@ -6,6 +6,7 @@ import { FileSearchResults } from "./FileSearchResults";
 import { openSearchResult } from "./openSearchResult";
 import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
 import { SearchLine } from "./SearchLine";
+import { searchPattern } from "./searchPattern";
 import { toggleResults } from "./toggleResults";
 import { useFileSearch } from "./useFileSearch";
 import { useSearchKeys } from "./useSearchKeys";
@@ -49,7 +50,11 @@ export function FileSearch() {
   });
 
   const press = (event: KeyboardEvent) => {
-    if (event.key === "Escape") return change({ term: "" });
+    if (event.key === "Escape") {
+      // Or it would also close a view, or stop the chat.
+      event.preventDefault();
+      return change({ term: "" });
+    }
     if (!isListShown) return;
     const reached = { ArrowDown: Math.min(cursor + 1, groups.length - 1), ArrowUp: Math.max(cursor - 1, -1) }[
       event.key
@@ -73,7 +78,11 @@ export function FileSearch() {
       )}
       {hasTerm && !isLoading && groups.length === 0 && (
         <p className={styles.note} role="status">
-          {t("fileBrowser:search.noResultsFound")}
+          {t(
+            searchPattern(request.term, request)
+              ? "fileBrowser:search.noResultsFound"
+              : "fileBrowser:search.invalidRegex",
+          )}
         </p>
       )}
       {hasTerm && !isLoading && groups.length > 0 && (

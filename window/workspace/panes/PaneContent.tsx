@@ -1,4 +1,5 @@
 import { type Tab, useTabStore } from "../../chat";
+import { EmptyPane } from "./EmptyPane";
 import styles from "./PaneContent.module.css";
 import type { TabKind, TabKinds } from "./tabKinds";
 
@@ -15,6 +16,7 @@ export const PaneContent = ({ paneId, tab, tabKinds }: PaneContentProps) => (
     {Object.entries(tabKinds).map(([type, kind]) => (
       <Layer key={type} type={type} kind={kind} paneId={paneId} tab={tab?.type === type ? tab : undefined} />
     ))}
+    {!tab && <EmptyPane paneId={paneId} />}
   </div>
 );
 

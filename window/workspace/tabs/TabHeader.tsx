@@ -171,6 +171,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
       {menuGroup && menu && (
         <GroupContextMenu
           group={menuGroup}
+          tabCount={strip.tabsOfGroup(menuGroup.id).length}
           anchorRect={menu.anchorRect}
           onClose={closeMenu}
           closeGroup={closing.closeGroup}

@@ -1,5 +1,7 @@
 import type { RevertResult } from "../../../../contract";
-import { showSaveFailedToast } from "../../../notices";
+import { pathBaseName } from "../../../files";
+import { i18n } from "../../../i18n";
+import { showSaveFailedToast, useNotificationQueueStore } from "../../../notices";
 import type { ReviewSession } from "../ReviewSession";
 import { errorText, logReview, snapshotHost } from "../snapshotHost";
 import type { ReviewUndoItem } from "../undoStack";
@@ -7,7 +9,7 @@ import { revertedItem } from "./revertFile";
 
 const ALL = "all files";
 
-export async function revertAll(session: ReviewSession): Promise<RevertResult[]> {
+export async function revertAll(session: ReviewSession, isUnseen?: boolean): Promise<RevertResult[]> {
   const { chatId } = session;
   const host = snapshotHost();
   if (!host?.revertAll) {
@@ -20,7 +22,7 @@ export async function revertAll(session: ReviewSession): Promise<RevertResult[]>
   }
   let answers: RevertResult[];
   try {
-    answers = await host.revertAll({ chatId, projectDir: session.resolveProjectDir() });
+    answers = await host.revertAll({ chatId, projectDir: session.resolveProjectDir(), isUnseen });
   } catch (error) {
     logReview("warn", `revertAll failed chat=${chatId} err=${errorText(error)}`);
     showSaveFailedToast(ALL);
@@ -39,6 +41,13 @@ export async function revertAll(session: ReviewSession): Promise<RevertResult[]>
   }
   if (items.length) session.pushUndo({ kind: "bulk", action: "revertAll", items });
   if (Object.keys(states).length < Object.keys(session.saveFileStates).length) session.setDecisions(states);
-  if (answers.length && !answers.some(({ reverted }) => reverted)) showSaveFailedToast(ALL);
+  const mixed = answers.flatMap(({ isMixed, filePath = "" }) => (isMixed ? pathBaseName(filePath) : []));
+  const failed = answers.filter(({ reverted, isMixed }) => !reverted && !isMixed);
+  if (mixed.length)
+    useNotificationQueueStore
+      .getState()
+      .showTransientError(i18n.t("chat:review.leftMixed", { names: mixed.join(", ") }));
+  if (failed.length === answers.length && failed.length) showSaveFailedToast(ALL);
+  else for (const { filePath = "" } of failed) showSaveFailedToast(filePath);
   return answers;
 }

@@ -103,11 +103,11 @@ describe("tool calls", () => {
   it("show one part for each call, from its announcement to its result", async () => {
     tool("start", "a", { name: "Bash" });
     tool("arg_update", "a", { argName: "command", argValue: "ls" });
-    await vi.runOnlyPendingTimersAsync();
+    await vi.advanceTimersByTimeAsync(1000);
     expect(turn.segments()).toMatchObject([{ content: { eventType: "start", payload: { command: "ls" } } }]);
     tool("call", "a", { name: "Bash", args: { command: "ls" } });
     tool("delta", "a", { delta: { type: "partial", payload: { chunk: "a.ts\n" } } });
-    await vi.runOnlyPendingTimersAsync();
+    await vi.advanceTimersByTimeAsync(1000);
     expect(turn.segments()).toMatchObject([
       { content: { eventType: "call", payload: { liveOutput: "a.ts\n" } } },
     ]);
@@ -122,7 +122,7 @@ describe("tool calls", () => {
     tool("start", "a", { name: "Write" });
     tool("start", "b", { name: "Read" });
     processor.onToolEvent({ type: "discard", payload: { toolCallIds: ["a"] } });
-    await vi.runOnlyPendingTimersAsync();
+    await vi.advanceTimersByTimeAsync(1000);
     expect(shape()).toEqual(["Read start"]);
   });
 
@@ -151,7 +151,7 @@ describe("tool calls", () => {
         editWhat: "Rename",
       },
     });
-    await vi.runOnlyPendingTimersAsync();
+    await vi.advanceTimersByTimeAsync(1000);
     expect(diffs()).toEqual([["/work/app/a.ts", "done"]]);
     expect(shape()).toEqual(["Edit call", "file_edit"]);
   });

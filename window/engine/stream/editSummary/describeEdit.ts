@@ -1,5 +1,5 @@
 import type { ProviderMessage } from "../../../../contract";
-import { getActiveMergePreset } from "../../../core";
+import { getHelperModel } from "../../../context";
 import { askHelperModel } from "../../agents/askHelperModel";
 import { extractOldNewSnippets } from "./excerpts";
 
@@ -27,7 +27,7 @@ const baseName = (path: string): string => path.split(/[\\/]/).at(-1) ?? path;
 
 /** Has the helper model say what an edit does and why. Without its answer the file's name has to do. */
 export async function describeEdit(edit: EditToDescribe): Promise<EditDescription> {
-  const modelPreset = getActiveMergePreset();
+  const modelPreset = getHelperModel(edit.sessionId);
   if (!modelPreset) return plainDescription(edit);
   let timer: ReturnType<typeof setTimeout> | undefined;
   const patience = new Promise<string>((resolve) => {

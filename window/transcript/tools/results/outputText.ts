@@ -4,7 +4,7 @@ const CHECKED_LINES = 10;
 
 /** How many lines a text shows; a line break at the end begins another one. */
 export const countOutputLines = (text: string | null | undefined): number =>
-  text ? text.split("\n").length : 0;
+  text ? text.replace(/\n$/, "").split("\n").length : 0;
 
 /** With its dot and as it is written; empty without one. */
 export function dottedExtensionOf(path: string): string {

@@ -1,8 +1,14 @@
 import type { editor } from "monaco-editor";
-import { getErrorMessage } from "../../../core";
 import { EDITOR_LANGUAGE_BY_EXTENSION, fileExtensionOf, fileSystemService } from "../../../files";
 import { loadCodeEditor } from "../../../kit";
-import { hasLostBytes, isSameText, replaceText, textOf } from "./fileTexts";
+import {
+  describeFileFailure,
+  hasLostBytes,
+  isSameText,
+  replaceText,
+  textOf,
+  withLineEndsOf,
+} from "./fileTexts";
 import { readStoredEdit, removeStoredEdit, storeEdit } from "./storedEdits";
 
 /** What the user has to know of a file beside its text. */
@@ -196,7 +202,7 @@ export class OpenFile {
       this.keep();
     } catch (error) {
       const hasUnsavedChanges = readStoredEdit(this.projectPath, path) !== null;
-      this.set({ stage: "unreadable", reason: getErrorMessage(error), hasUnsavedChanges });
+      this.set({ stage: "unreadable", reason: describeFileFailure(error), hasUnsavedChanges });
     }
   }
 
@@ -269,14 +275,15 @@ export class OpenFile {
         this.noteConflict();
         return false;
       }
-      if (!(await writeFileContent(path, text))) throw new Error("The host didn't write it.");
+      if (!(await writeFileContent(path, withLineEndsOf(disk ?? "", text))))
+        throw new Error("The host didn't write it.");
       this.diskText = text;
       this.isOvertaken = false;
       this.set({ notice: this.noticeAfterLoad(false, false) });
       this.keep();
       return true;
     } catch (error) {
-      this.set({ notice: { kind: "saveFailed", reason: getErrorMessage(error) } });
+      this.set({ notice: { kind: "saveFailed", reason: describeFileFailure(error) } });
       return false;
     } finally {
       this.set({ isSaving: false });

@@ -1,5 +1,8 @@
+import { diffArrays } from "diff";
 import type { editor } from "monaco-editor";
+import { getErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
+import { i18n } from "../../../i18n";
 
 const LINE_END = /\r\n|\r|\n/;
 
@@ -47,4 +50,36 @@ export function replaceText(model: editor.ITextModel, text: string): void {
     () => null,
   );
   model.pushStackElement();
+}
+
+/** A file that mixes its line ends keeps them on the lines that weren't touched. */
+export function withLineEndsOf(disk: string, text: string): string {
+  if (new Set(disk.match(/\r\n|\r|\n/g)).size < 2) return text;
+  const [before, after] = [disk, text].map((whole) => whole.split(/(?<=\n|\r(?!\n))/));
+  const parts = diffArrays(before.map(normalized), after.map(normalized), { timeout: 40 });
+  if (!parts) return text;
+  return parts
+    .flatMap(({ added, removed, count }) => {
+      const old = added ? [] : before.splice(0, count);
+      const own = removed ? [] : after.splice(0, count);
+      return added || removed ? own : old;
+    })
+    .join("");
+}
+
+const FILE_FAILURES = {
+  EACCES: "denied",
+  EPERM: "denied",
+  EROFS: "denied",
+  ENOSPC: "full",
+  ENOTDIR: "folderGone",
+  ENOENT: "folderGone",
+  EISDIR: "isFolder",
+} as const;
+
+/** Why a file couldn't be read or written, in words for the user. */
+export function describeFileFailure(error: unknown): string {
+  const text = getErrorMessage(error).replace(/^Error invoking remote method '[^']*': (?:Error: )?/, "");
+  const known = Object.entries(FILE_FAILURES).find(([code]) => text.startsWith(`${code}:`));
+  return known ? i18n.t(`common:fileFailure.${known[1]}`) : text;
 }

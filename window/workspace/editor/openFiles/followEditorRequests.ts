@@ -1,5 +1,6 @@
 import { isPathInside, pathSep } from "../../../files";
 import { revealLine } from "../shownEditors";
+import { followRename } from "./followRename";
 import { discardFile, listOpenFiles, saveFile, showText } from "./openFiles";
 
 interface FileDetail {
@@ -21,6 +22,8 @@ export function followEditorRequests(): void {
   listen<{ files?: string[] }>("discard-unsaved-files", ({ files = [] }) => {
     for (const path of files) void discardFile(path);
   });
+  listen("file-renamed", followRename);
+
   const goTo = (path: string, line: number) => {
     showText(path);
     revealLine(path, line);

@@ -6,13 +6,21 @@ import styles from "./GroupContextMenu.module.css";
 
 interface GroupContextMenuProps {
   group: TabGroup;
+  /** of the group in this pane */
+  tabCount: number;
   anchorRect: DOMRect;
   onClose: () => void;
   closeGroup: (groupId: string) => void;
 }
 
 /** A group's name and colour, and two ways to be rid of it: with its tabs or without. */
-export function GroupContextMenu({ group, anchorRect, onClose, closeGroup }: GroupContextMenuProps) {
+export function GroupContextMenu({
+  group,
+  tabCount,
+  anchorRect,
+  onClose,
+  closeGroup,
+}: GroupContextMenuProps) {
   const { t } = useTranslation();
   const { renameGroup, setGroupColor, deleteGroup } = useTabActions();
   const item = (label: string, run: () => void) => (
@@ -51,7 +59,7 @@ export function GroupContextMenu({ group, anchorRect, onClose, closeGroup }: Gro
           ))}
         </div>
         <hr className={styles.line} />
-        {item(t("chat:tabGroups.ungroup"), () => deleteGroup(group.id))}
+        {tabCount > 0 && item(t("chat:tabGroups.ungroup"), () => deleteGroup(group.id))}
         {item(t("chat:tabGroups.removeGroup"), () => closeGroup(group.id))}
       </div>
     </Popover>

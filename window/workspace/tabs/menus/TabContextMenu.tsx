@@ -40,8 +40,20 @@ export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }:
     triggerGroupNameGeneration(groupId, tab?.title ? [tab.title] : [], store.getState);
   };
 
+  const otherGroups = groups
+    .filter((group) => group !== ownGroup)
+    .map(
+      (group): MenuItem => ({
+        id: group.id,
+        label: getDisplayGroupName(group.name),
+        icon: <GroupDot color={group.color} />,
+        onSelect: () => addTabToGroup(tabId, group.id),
+      }),
+    );
+
   return (
     <Menu
+      startsAtFirst
       ariaLabel={tab?.title ?? ""}
       anchorRect={anchorRect}
       align="start"
@@ -71,15 +83,16 @@ export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }:
               },
             ]
           : []),
-        ...groups
-          .filter((group) => group !== ownGroup)
-          .map((group, index) => ({
-            id: group.id,
-            label: `${t("chat:tabs.contextMenu.addToGroup")}: ${getDisplayGroupName(group.name)}`,
-            trailing: <GroupDot color={group.color} />,
-            separatorBefore: index === 0,
-            onSelect: () => addTabToGroup(tabId, group.id),
-          })),
+        ...(otherGroups.length > 0
+          ? [
+              {
+                id: "group",
+                label: t("chat:tabs.contextMenu.addToGroup"),
+                separatorBefore: true,
+                submenu: otherGroups,
+              },
+            ]
+          : []),
       ]}
     />
   );

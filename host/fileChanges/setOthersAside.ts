@@ -1,0 +1,39 @@
+import { readContent } from "./readContent";
+import { hashOf, type ReviewedChat } from "./reviewedChat";
+import type { Snapshot } from "./snapshots";
+
+/** The file is now as the chat or its review has made it; what differs later is somebody else's. */
+export async function noteOwnWrite({ snapshots }: ReviewedChat, row: Snapshot): Promise<void> {
+  const content = await readContent(row.filePath);
+  row.lastSeen = hashOf(content);
+  await keepAsWritten(snapshots, row, content?.isExact === true);
+  row.written = row.lastSeen;
+}
+
+async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot, isText: boolean) {
+  if (isText) await snapshots.keep(row.snapshotId, "written", row.filePath);
+}
+
+/**
+ * What others changed in a file goes into its baseline too, so that the review neither shows it nor takes it
+ * back. Where that can't be told from the chat's own lines, the file counts as mixed.
+ */
+export async function setOthersAside(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  const { snapshots } = chat;
+  const isChatAtWork = chat.beingWritten.has(row) || chat.runningCommands > 0;
+  if (row.completed || row.written === undefined || isChatAtWork) return;
+  const current = await readContent(row.filePath);
+  if (hashOf(current) === row.written) return;
+  const [baseline, written] = await Promise.all(
+    (["baseline", "written"] as const).map((part) => readContent(snapshots.pathOf(row.snapshotId, part))),
+  );
+  const merged =
+    baseline?.isExact && written?.isExact && current?.isExact && written.hash === row.written
+      ? await chat.withOthersChanges(baseline.text, written.text, current.text)
+      : null;
+  if (merged === null) row.isMixed = true;
+  else await snapshots.replace(row.snapshotId, "baseline", merged);
+  await keepAsWritten(snapshots, row, current?.isExact === true);
+  row.written = hashOf(current);
+  await snapshots.save();
+}

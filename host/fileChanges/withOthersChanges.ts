@@ -1,0 +1,50 @@
+import { diffArrays } from "diff";
+
+/** Lines `from` to `to` of the common text give way to `lines`. */
+interface Change {
+  from: number;
+  to: number;
+  lines: string[];
+}
+
+const PATIENCE_MS = 2000;
+const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
+
+function changesBetween(common: string[], other: string[]): Change[] | undefined {
+  const parts = diffArrays(common, other, { timeout: PATIENCE_MS });
+  if (!parts) return undefined;
+  const changes: Change[] = [];
+  let place = 0;
+  for (const { added, removed, value } of parts) {
+    const to = added ? place : place + value.length;
+    if (added || removed) {
+      if (changes.at(-1)?.to !== place) changes.push({ from: place, to: place, lines: [] });
+      const change = changes[changes.length - 1];
+      change.to = to;
+      if (added) change.lines = change.lines.concat(value);
+    }
+    place = to;
+  }
+  return changes;
+}
+
+/**
+ * The text from before the chat, with what others have changed since the chat wrote it. Null where they have
+ * changed the chat's own lines.
+ */
+export function withOthersChanges(baseline: string, written: string, current: string): string | null {
+  const common = linesOf(written);
+  const [back, others] = [baseline, current].map((text) => changesBetween(common, linesOf(text)));
+  if (!back || !others) return null;
+  let text = "";
+  let place = 0;
+  for (const { from, to, lines } of [...back, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {
+    if (from < place) return null;
+    text += common.slice(place, from).join("");
+    // A last line without its break would run into the next.
+    if (lines.length > 0 && text && !text.endsWith("\n")) text += "\n";
+    text += lines.join("");
+    place = to;
+  }
+  return text + common.slice(place).join("");
+}

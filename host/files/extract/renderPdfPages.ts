@@ -1,0 +1,26 @@
+import { readFile } from "node:fs/promises";
+import { createIsomorphicCanvasFactory, getDocumentProxy, renderPageAsImage } from "unpdf";
+
+/** The user waits for these while the file is attached. */
+const MOST_PAGES = 30;
+/** px; providers scale larger pictures down */
+const LONG_SIDE = 1568;
+
+/** The first pages of a PDF as PNG pictures. */
+export async function renderPdfPages(source: string | Uint8Array): Promise<Uint8Array[]> {
+  const bytes = typeof source === "string" ? await readFile(source) : source;
+  const canvasImport = () => import("@napi-rs/canvas");
+  const CanvasFactory = await createIsomorphicCanvasFactory(canvasImport);
+  const document = await getDocumentProxy(new Uint8Array(bytes), { CanvasFactory });
+  try {
+    const pictures: Uint8Array[] = [];
+    for (let number = 1; number <= Math.min(document.numPages, MOST_PAGES); number++) {
+      const { width, height } = (await document.getPage(number)).getViewport({ scale: 1 });
+      const scale = LONG_SIDE / Math.max(width, height);
+      pictures.push(new Uint8Array(await renderPageAsImage(document, number, { canvasImport, scale })));
+    }
+    return pictures;
+  } finally {
+    await document.loadingTask.destroy();
+  }
+}

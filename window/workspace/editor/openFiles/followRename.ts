@@ -1,0 +1,20 @@
+import { getCurrentTabStoreActions } from "../../../chat";
+import { pathBaseName } from "../../../files";
+import { discardFile, listOpenFiles } from "./openFiles";
+import { readStoredEdit, storeEdit } from "./storedEdits";
+
+/** The tabs of a renamed file, or of the files in a renamed folder, go along, and their unsaved text with them. */
+export function followRename({ oldPath, newPath }: { oldPath: string; newPath: string }): void {
+  const store = getCurrentTabStoreActions()?.getState();
+  if (!store?.currentPath) return;
+  for (const file of listOpenFiles()) file.keep();
+  for (const { id, type, filePath = "", planUrl } of store.tabs) {
+    const rest = filePath.slice(oldPath.length);
+    if (type !== "file" || !filePath.startsWith(oldPath) || !/^(?:$|[/\\])/.test(rest)) continue;
+    const moved = newPath + rest;
+    const edit = readStoredEdit(store.currentPath, filePath);
+    if (edit) storeEdit(store.currentPath, moved, edit);
+    void discardFile(filePath);
+    store.updateTab(id, { filePath: moved, title: pathBaseName(moved), ...(planUrl && { planUrl: moved }) });
+  }
+}
