@@ -131,8 +131,8 @@ it.each(CASES)("%s at the %s", async (way, step, footnote, command) => {
   expect(await onDisk("log")).toBe(step === "command" ? "m\n" : null);
 
   const shown = await reply().innerText();
-  if (way !== "No") expect(shown).toMatch(/Read\s+a\.txt/);
-  expect(/Count in figures|Edit\s+a\.txt/.test(shown)).toBe(hasEdited);
+  if (way !== "No") expect(shown).toMatch(/Read\W+a\.txt/);
+  expect(/Count in figures|Edit\W+a\.txt/.test(shown)).toBe(hasEdited);
   expect(/Migrate\s+(Stopped|Denied)/.test(shown)).toBe(command !== undefined);
   expect(await reply().locator('[data-state="executing"], [data-testid="permission-modal"]').count()).toBe(0);
 

@@ -1,6 +1,9 @@
+import { utils, write } from "@e965/xlsx";
 import { strToU8, zipSync } from "fflate";
+import { imageSize } from "image-size";
 import { expect, it } from "vitest";
 import { readDocument } from "./readDocument";
+import { renderPdfPages } from "./renderPdfPages";
 
 const office = (parts: Record<string, string>) =>
   zipSync(Object.fromEntries(Object.entries(parts).map(([name, xml]) => [name, strToU8(xml)])));
@@ -94,4 +97,16 @@ it("says what it can't read instead of giving nothing as the text", async () => 
   await expect(readDocument(strToU8("no document"), "pdf")).rejects.toThrow();
   await expect(readDocument(new Uint8Array([0, 1, 2]), "txt")).rejects.toThrow();
   expect((await readDocument(strToU8("a,b"), "csv")).text).toBe("a,b");
+});
+
+it("makes a picture of each page of a PDF", async () => {
+  const pictures = await renderPdfPages(pdf());
+  expect(pictures).toHaveLength((await readDocument(pdf(), "pdf")).pageCount ?? 0);
+  expect(imageSize(pictures[0]).type).toBe("png");
+});
+
+it("reads an old workbook", async () => {
+  const book = utils.book_new(utils.aoa_to_sheet([["Tea", 3]]), "Prices");
+  const { text } = await readDocument(write(book, { type: "buffer", bookType: "xls" }), "xls");
+  expect(text).toBe("[Sheet: Prices]\nTea\t3");
 });

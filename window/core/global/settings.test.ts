@@ -51,11 +51,11 @@ test("changes made together don't lose each other, and a failed write doesn't st
   await settle();
   expect(store.preferences).toEqual({ enableWebSearch: false, theme: "light", enableDAGOrchestration: true });
 
-  host.answer("store:get", () => Promise.reject(new Error("unreadable")));
+  host.answer("store:merge", () => Promise.reject(new Error("unwritable")));
   const failed = core.savePreference("language", "de");
   await settle();
   expect(await failed).toBe(false);
-  host.answer("store:get", (key: string) => store[key]);
+  host.answer("store:merge", (key: string, fields: object) => Object.assign(store[key] as object, fields));
   expect(await core.savePreference("language", "fr")).toBe(true);
   expect(store.preferences).toMatchObject({ enableWebSearch: false, theme: "light", language: "fr" });
 });

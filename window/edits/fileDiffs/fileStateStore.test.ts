@@ -48,6 +48,9 @@ beforeEach(() => {
     disk[path] = content;
     return true;
   });
+  host.answer("fcs:writeSelection", ({ filePath, content }: { filePath: string; content: string | null }) => {
+    disk[filePath] = content;
+  });
   host.answer("chat:get-chat-file-diffs", () => stored);
   host.answer("chat:save-chat-file-diffs", (_project: string, _chat: string, diffs: unknown) => {
     stored = diffs;

@@ -51,8 +51,8 @@ const press = (testId: string) => act(() => screen.getByTestId(testId).click());
 
 test("a project is left at once, unless a reply or unsaved text would be lost", () => {
   open("/notes");
-  chatStore.getState().updateChatState({ isGenerating: true }, "a");
-  chatStore.getState().updateChatState({ isGenerating: true }, "b");
+  for (const id of ["a", "b"]) chatStore.getState().beginTurn(id);
+  chatStore.getState().updateChatState({ isGenerating: true }, "of another window");
   window.dispatchEvent(
     new CustomEvent("monaco-unsaved-changes", { detail: { filePath: "/notes/a", hasUnsavedChanges: true } }),
   );
