@@ -64,7 +64,9 @@ it("asks before a command runs, also after the window was loaded anew, and takes
   await page.waitForTimeout(500);
   await page.keyboard.press("Enter");
   await page.getByText("It is written.").waitFor();
-  expect(JSON.stringify(provider.requests.at(-1)?.messages)).toContain("42");
+  expect(JSON.stringify(provider.requests.findLast(({ tools }) => tools.length > 0)?.messages)).toContain(
+    "42",
+  );
 });
 
 it("leaves the keyboard to who writes while a question for consent comes", async () => {

@@ -88,7 +88,7 @@ async function editFile(
       report(true);
       window.addEventListener("monaco-save-file", () => canSave && setTimeout(() => report(false), 300));
       window.hostAPI.ipc.on("show-app-close-unsaved-modal", (_event, paths) => {
-        document.title = `${paths}`;
+        window.name = `${paths}`;
         const answer = answers.shift();
         if (answer) window.hostAPI.ipc.send("app-close-response", answer);
       });
@@ -108,7 +108,7 @@ it("quits only with the user's word on unsaved files", async () => {
   await editFile(page, ["cancel", "save"]);
   vantre.process.kill("SIGTERM");
   expect(await isRunning()).toBe(true);
-  expect(await page.title()).toBe("/a.txt");
+  expect(await page.evaluate(() => window.name)).toBe("/a.txt");
   vantre.process.kill("SIGINT");
   expect(await vantre.ended).toBe(0);
 });

@@ -17,10 +17,6 @@ export const fileDiffKey = (filepath: string, toolCallId?: string | null): strin
 
 const LEGACY_PREFIX = "legacy:";
 
-/** Edits that a reply wrote as text have no call, or only the stand-in for one. */
-export const isEditOfCall = (toolCallId: string | undefined): boolean =>
-  Boolean(toolCallId) && !toolCallId?.startsWith(LEGACY_PREFIX);
-
 /** Names an edit that came without a tool call: the FNV-1a hash of its reply, file and number. */
 export function legacyToolCallId(messageId: string, filepath: string, sequence: number): string {
   const text = `${messageId}\0${filepath}\0${sequence}`;

@@ -1,4 +1,4 @@
-import { isEditOfCall } from "../../chat";
+import { isLegacyToolCallId } from "../../chat";
 import { fileSystemService, readFileContent } from "../../files";
 import { LogCategory, logger } from "../../logger";
 import { showSaveFailedToast } from "../../notices";
@@ -49,7 +49,7 @@ async function saveFiles(
       if (!rebuilt) throw new Error("the file was changed since");
       if (rebuilt.text === onDisk) continue;
       const { chatId, toolCallId } = inOrder[0].diffId;
-      const writeSelection = isEditOfCall(toolCallId) && snapshotHost()?.writeSelection;
+      const writeSelection = toolCallId && !isLegacyToolCallId(toolCallId) && snapshotHost()?.writeSelection;
       // What the user takes of a call's edit is the chat's change, and can be reviewed like the others.
       if (writeSelection) await writeSelection({ chatId, filePath: path, content: rebuilt.text });
       else await fileSystemService.writeFileContent(path, rebuilt.text);

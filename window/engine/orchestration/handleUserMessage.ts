@@ -1,5 +1,5 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
-import { chatStore, promptInputStore } from "../../chat";
+import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
 import { prepareChatTurnChecked } from "../../context";
 import { getProjectStoreState, LogCategory, logger } from "../../core";
 import { failureText } from "../stream/readFailure";
@@ -55,7 +55,12 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
     const turn = await prepareTurn(request, { projectPath, turnToken, preparing, endPreparation });
     const needsTitle = noteChatInUse(projectPath, chatId);
     const id = await (request.workflowMode === "manual" ? runManualTurn(turn) : runAgenticTurn(turn));
-    if (needsTitle && !preparing.isStopRequested) launchTitleGeneration(chatId, turn.input.text, projectPath);
+    if (needsTitle && !preparing.isStopRequested)
+      launchTitleGeneration(
+        chatId,
+        (request.isHidden && firstWordsOf(chatId)) || turn.input.text,
+        projectPath,
+      );
     return id;
   } catch (error) {
     const text = failureText(error, "Unknown error");
@@ -66,6 +71,11 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
   } finally {
     endPreparation();
   }
+}
+
+function firstWordsOf(chatId: string): string | undefined {
+  const first = chatStore.getState().getBranchMessages(chatId).find(isUserMessage);
+  return first && getUserMessageText(first);
 }
 
 /** Empties the composer, unless the user has gone on writing in it. */
