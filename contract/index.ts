@@ -6,14 +6,16 @@ import type { BenchmarkEvents, BenchmarkMessages, BenchmarkRequests } from "./be
 import type { BrowserEvents, BrowserMessages, BrowserRequests } from "./browser";
 import type { ChatEvents, ChatRequests, HistoryTransferRequests } from "./chats";
 import type { CodeMapEvents, CodeMapRequests } from "./codeMap";
-import type { ExtensionEvents, ExtensionRequests } from "./extensions";
 import type { FileChangeEvents, FileChangeRequests } from "./fileChanges";
 import type { FileEvents, FileMessages, FileRequests } from "./files";
+import type { HookRequests } from "./hooks";
 import type { LocalEngineEvents, LocalEngineMessages, LocalEngineRequests } from "./localEngine";
+import type { McpEvents, McpRequests } from "./mcp";
 import type { ModelRequests } from "./models";
 import type { PermissionEvents, PermissionMessages, PermissionRequests } from "./permissions";
 import type { RoutineEvents, RoutineMessages, RoutineRequests } from "./routines";
 import type { SettingsEvents, SettingsMessages, SettingsRequests } from "./settings";
+import type { SkillEvents, SkillRequests } from "./skills";
 import type { SourceControlEvents, SourceControlRequests } from "./sourceControl";
 import type { StudioEvents, StudioRequests } from "./studio";
 import type { TaskGraphEvents, TaskGraphRequests } from "./taskGraph";
@@ -36,16 +38,18 @@ export interface Requests
     BrowserRequests,
     ChatRequests,
     CodeMapRequests,
-    ExtensionRequests,
     FileChangeRequests,
     FileRequests,
     HistoryTransferRequests,
+    HookRequests,
     LocalEngineRequests,
+    McpRequests,
     ModelRequests,
     NotificationRequests,
     PermissionRequests,
     RoutineRequests,
     SettingsRequests,
+    SkillRequests,
     SourceControlRequests,
     StudioRequests,
     TaskGraphRequests,
@@ -78,13 +82,14 @@ export interface Events
     BrowserEvents,
     ChatEvents,
     CodeMapEvents,
-    ExtensionEvents,
     FileChangeEvents,
     FileEvents,
     LocalEngineEvents,
+    McpEvents,
     PermissionEvents,
     RoutineEvents,
     SettingsEvents,
+    SkillEvents,
     SourceControlEvents,
     StudioEvents,
     TaskGraphEvents,
@@ -121,12 +126,13 @@ export * from "./chats";
 export * from "./codeMapSettings";
 export * from "./companionConfig";
 export * from "./endpoints";
-export type * from "./extensions";
 export type * from "./fileChanges";
 export type * from "./files";
+export * from "./hooks";
 export type * from "./localEngine";
 export * from "./logLevels";
 export * from "./logMessage";
+export * from "./mcp";
 export type * from "./models";
 export * from "./modelTiers";
 export * from "./permissionModes";
@@ -141,6 +147,7 @@ export * from "./routineRecords";
 export type * from "./routines";
 export * from "./samplingParams";
 export type * from "./settings";
+export * from "./skills";
 export type * from "./sourceControl";
 export type * from "./studio";
 export * from "./subagentSettings";

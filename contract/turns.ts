@@ -11,6 +11,8 @@ export interface TurnReservation {
   prompt: string;
   /** the chat's project folder */
   cwd: string;
+  /** a user sent the prompt, so the hooks for prompts see it; the program's hidden turns have prompts too */
+  sentByUser?: boolean;
 }
 
 export interface QueuedMessage {

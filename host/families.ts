@@ -12,13 +12,20 @@ import type { Ending } from "./ending";
 import { fileChangesChannels } from "./fileChanges/channels";
 import type { FileChanges } from "./fileChanges/fileChanges";
 import { filesChannels } from "./files/channels";
+import type { FolderPicker } from "./files/folderPicker/folderPicker";
 import type { Media } from "./files/media/media";
+import { hooksChannels } from "./hooks/channels";
+import type { Hooks } from "./hooks/openHooks";
+import { mcpChannels } from "./mcp/channels";
+import type { Mcp } from "./mcp/openMcp";
 import { modelsChannels } from "./models/channels";
 import { createHostModels } from "./models/hostModels";
 import type { CallModel } from "./models/modelCall";
 import { settingsChannels } from "./settings/channels";
 import type { Settings } from "./settings/openSettings";
 import type { Vault } from "./settings/openVault";
+import { skillsChannels } from "./skills/channels";
+import type { Skills } from "./skills/openSkills";
 import { sourceControlChannels } from "./sourceControl/channels";
 import { terminalsChannels } from "./terminals/channels";
 import type { Threads } from "./threads/threads";
@@ -40,7 +47,8 @@ export interface Services {
   /** the user's own skills and slash commands */
   skillsDir: string;
   commandsDir: string;
-  /** the slash commands that come with the program */
+  /** the skills and slash commands that come with the program */
+  shippedSkillsDir: string;
   shippedCommandsDir: string;
   windows: Windows;
   projects: WindowProjects;
@@ -51,6 +59,10 @@ export interface Services {
   media: Media;
   turns: OpenTurns;
   agent: Agent;
+  skills: Skills;
+  mcp: Mcp;
+  hooks: Hooks;
+  picker: FolderPicker;
   callModel: CallModel;
   log: Log;
   quit: QuitExchange;
@@ -74,8 +86,11 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     chats: chatsChannels(services),
     fileChanges: fileChangesChannels(services),
     files: filesChannels(services),
+    hooks: hooksChannels(services),
+    mcp: mcpChannels(services),
     models: modelsChannels({ ...services, hostModels }),
     settings: settingsChannels(services),
+    skills: skillsChannels(services),
     sourceControl: sourceControlChannels(services),
     terminals: terminalsChannels(services),
     turns: turnsChannels(services),

@@ -9,8 +9,11 @@ import { OpenChats } from "./chats/openChats";
 import { createEnding } from "./ending";
 import { createHandlers } from "./families";
 import { createFileChanges } from "./fileChanges/fileChanges";
+import { createFolderPicker } from "./files/folderPicker/folderPicker";
 import { createMedia } from "./files/media/media";
+import { openHooks } from "./hooks/openHooks";
 import { announce, type OpenRequest, takeDataFolder } from "./instance";
+import { openMcp } from "./mcp/openMcp";
 import { createCallModel } from "./models/callModel";
 import { type Options, readOptions, USAGE } from "./options";
 import { startContentServer } from "./server/contentServer";
@@ -18,6 +21,7 @@ import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
 import { openSettings } from "./settings/openSettings";
 import { openVault } from "./settings/openVault";
+import { openSkills } from "./skills/openSkills";
 import { readStart } from "./startReads";
 import { openSeals } from "./storage/seals";
 import { createThreads } from "./threads/threads";
@@ -39,6 +43,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     docsDir: join(PROGRAM, "docs"),
     skillsDir: join(dataDir, "skills"),
     commandsDir: join(dataDir, "commands"),
+    shippedSkillsDir: join(PROGRAM, "skills"),
     shippedCommandsDir: join(PROGRAM, "commands"),
   };
   await mkdir(dataDir, { recursive: true, mode: 0o700 });
@@ -56,6 +61,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     mkdir(folders.commandsDir, { recursive: true }),
   ]);
   if (vault.failure) tellUser(vault.failure);
+  const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
   const chats = new OpenChats({
     profile: "default",
     newChatMode: () => settings.preferences().lastChosenPermissionMode,
@@ -71,7 +77,13 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     (project, chatId) => chats.folder(project, chatId).media,
     (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
   );
+  const [skills, hooks] = await Promise.all([
+    openSkills({ ...folders, windows, projects, reportDamage: tellUser }),
+    openHooks({ dataDir, settings, log, reportDamage: tellUser }),
+  ]);
   const agent = await openAgent({
+    hooks,
+    isOpenToRead: skills.isOpenToRead,
     dataDir,
     windows,
     settings,
@@ -83,10 +95,19 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     callModel,
     reportDamage: tellUser,
   });
-  const log = openLog(join(dataDir, "logs", "vantre.log"), vault.secrets);
+  const mcp = await openMcp({
+    dataDir,
+    windows,
+    projects,
+    vault,
+    projectGrants: agent.projectGrants,
+    reportDamage: tellUser,
+  });
   const quit = createQuitExchange(windows);
   const ending = createEnding(quit, log);
   ending.before(agent.close);
+  ending.before(mcp.close);
+  ending.before(hooks.close);
   const targets = createTargets(windows, projects);
   const content = await startContentServer(projects.opened);
   const { requests, messages } = createHandlers({
@@ -101,6 +122,10 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     media,
     turns,
     agent,
+    skills,
+    mcp,
+    hooks,
+    picker: createFolderPicker(windows),
     callModel,
     log,
     quit,

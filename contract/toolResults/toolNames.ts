@@ -37,8 +37,9 @@ export const NEVER_EVICTED_TOOLS = new Set(
 );
 
 export const isReadTool = (name: unknown): boolean => READ_TOOLS.has(normalizedToolName(name));
+/** A server's tool of such a name changes no file that we could show. */
 export const isEditOrWriteTool = (name: unknown): boolean =>
-  EDIT_OR_WRITE_TOOLS.has(normalizedToolName(name));
+  EDIT_OR_WRITE_TOOLS.has(String(name ?? "").toLowerCase());
 export const isBashTool = (name: unknown): boolean => BASH_TOOLS.has(normalizedToolName(name));
 export const isTaskOutputTool = (name: unknown): boolean => TASK_OUTPUT_TOOLS.has(normalizedToolName(name));
 export const isNeverEvictedTool = (name: unknown): boolean => {

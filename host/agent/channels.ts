@@ -21,7 +21,7 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       "llm:inject-user-message": (_page, text, requestId, blocks, id) => {
         const steering = runs.steeringOf(requestId);
         if (!steering) throw new Error("This request has ended; the message waits for a turn of its own.");
-        steering.add({ id, blocks: blocks?.length ? blocks : [{ type: "text", text }] });
+        steering.add({ id, typed: text, blocks: blocks?.length ? blocks : [{ type: "text", text }] });
       },
       "llm:cancel-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.cancelAll(),
       "llm:flush-user-injection": (_page, requestId) => runs.steeringOf(requestId)?.deliverNow(),

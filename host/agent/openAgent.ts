@@ -1,6 +1,7 @@
 import { isRecord, type RecordedCalls } from "../../contract";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
+import type { Hooks } from "../hooks/openHooks";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
@@ -13,11 +14,13 @@ import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
 import { chatKey, createChatModes } from "./permissions/chatModes";
 import { createConsent } from "./permissions/consent";
+import { type McpRules, openMcpRules } from "./permissions/mcpRules";
 import { openPermissionRequests, type PermissionRequests } from "./permissions/permissionRequests";
 import { openProjectGrants, type ProjectGrants } from "./permissions/projectPermissions";
 import { createResumePermission, type ResumePermission } from "./permissions/resumePermission";
 import { createRunLoop } from "./runLoop";
 import { createCallRecords } from "./runs/callRecords";
+import { createPromptHooks } from "./runs/promptHooks";
 import { createRuns, type Runs } from "./runs/runs";
 import { createAgents } from "./tasks/agents";
 import { createBackgroundCommands } from "./tasks/backgroundCommands";
@@ -36,6 +39,9 @@ export interface AgentNeeds {
   turns: Turns;
   fileChanges: FileChanges;
   callModel: CallModel;
+  hooks: Hooks;
+  /** whether a place outside the project is read without a question, as the files of a skill are */
+  isOpenToRead(place: string, project: string): Promise<boolean>;
   reportDamage(what: string): void;
 }
 
@@ -45,6 +51,7 @@ export interface Agent {
   requests: PermissionRequests;
   resumePermission: ResumePermission;
   projectGrants: ProjectGrants;
+  mcpRules: McpRules;
   tasks: Tasks;
   notifications: Notifications;
   /** other parts of the program add their tools here */
@@ -55,11 +62,12 @@ export interface Agent {
 }
 
 export async function openAgent(needs: AgentNeeds): Promise<Agent> {
-  const { dataDir, windows, settings, chats, turns, reportDamage } = needs;
-  const [tasks, notifications, requests] = await Promise.all([
+  const { dataDir, windows, settings, chats, turns, hooks, reportDamage } = needs;
+  const [tasks, notifications, requests, mcpRules] = await Promise.all([
     openTasks(dataDir, windows),
     openNotifications(dataDir, windows, reportDamage),
     openPermissionRequests(dataDir, windows, settings, reportDamage),
+    openMcpRules(dataDir, reportDamage),
   ]);
   for (const { id, name, type, sessionId, status } of tasks.interrupted)
     await notifications.add(
@@ -74,7 +82,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     );
   const projectGrants = openProjectGrants(dataDir, reportDamage);
   const shells = createShells(await historyCommand(dataDir));
-  const consent = createConsent(requests, chats, projectGrants);
+  const consent = createConsent(requests, chats, projectGrants, mcpRules);
 
   /** What a chat has read is remembered from turn to turn. */
   const chatPaths = new Map<string, Actor["paths"]>();
@@ -83,7 +91,9 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     if (known) return known;
     const { toolOutput } = chats.folder(projectDir, chatId);
     const allowed = async () => (await projectGrants.load(projectDir)).allowedDirectories;
-    const paths = createChatPaths(projectDir, toolOutput, allowed, dataDir);
+    const paths = createChatPaths(projectDir, toolOutput, allowed, dataDir, (place) =>
+      needs.isOpenToRead(place, projectDir),
+    );
     chatPaths.set(chatKey(projectDir, chatId), paths);
     return paths;
   };
@@ -91,6 +101,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   const runLoop = createRunLoop({
     callModel: needs.callModel,
     consent,
+    hooks,
     warmUp: shells.warmUp,
     table: () => tools,
   });
@@ -114,11 +125,13 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     runLoop,
     pathsOf,
     modes,
+    withPromptHooks: createPromptHooks(hooks, turns),
   });
   const resumePermission = createResumePermission({
     windows,
     requests,
     consent,
+    hooks,
     tools,
     modes,
     pathsOf,
@@ -137,6 +150,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     requests,
     resumePermission,
     projectGrants,
+    mcpRules,
     tasks,
     notifications,
     tools,

@@ -1,4 +1,5 @@
 import type { ModelPreset } from "../../contract";
+import type { Hooks } from "../hooks/openHooks";
 import { type CallModel, isModelGone } from "../models/modelCall";
 import { type LoopEnd, LoopFailure, runToolLoop, type ToolLoop } from "./loop/runToolLoop";
 import type { Consent } from "./permissions/consent";
@@ -6,7 +7,7 @@ import type { ToolTable } from "./tools/toolTable";
 
 /** Runs a tool loop with all that loops share. Without an actor the model gets no tools. */
 export type RunLoop = (
-  loop: Omit<ToolLoop, "callModel" | "consent" | "tools" | "warmUp"> & {
+  loop: Omit<ToolLoop, "callModel" | "consent" | "hooks" | "tools" | "warmUp"> & {
     /** does the work when the provider no longer has the helper model */
     standIn?: ModelPreset | null;
   },
@@ -15,6 +16,7 @@ export type RunLoop = (
 export function createRunLoop(shared: {
   callModel: CallModel;
   consent: Consent;
+  hooks: Hooks;
   warmUp(): void;
   table(): ToolTable;
 }): RunLoop {

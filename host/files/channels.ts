@@ -10,7 +10,7 @@ import { checkName, createFile, createFolder, renameEntry } from "./disk/editTre
 import { fileFacts, isFolder, readAsDataUrl, readText } from "./disk/readFile";
 import { writeProjectFile } from "./disk/writeFile";
 import { extractAttachment } from "./extract/extractAttachment";
-import { createFolderPicker } from "./folderPicker/folderPicker";
+import type { FolderPicker } from "./folderPicker/folderPicker";
 import { listFolders } from "./folderPicker/listFolders";
 import type { Media } from "./media/media";
 import { createProjectFolders, treeOf, treeTextOf } from "./project/projectFolders";
@@ -24,17 +24,17 @@ interface Services {
   threads: Threads;
   media: Media;
   projects: WindowProjects;
+  picker: FolderPicker;
   log: Log;
 }
 
-export function filesChannels({ windows, threads, media, projects, log }: Services) {
+export function filesChannels({ windows, threads, media, projects, picker, log }: Services) {
   const folders = createProjectFolders({
     windows,
     projects,
     threads,
     reportProblem: (what) => log.warn(LogCategory.FILE_BROWSER, "{}", what),
   });
-  const picker = createFolderPicker(windows);
   const tokens = createTokenCounts(windows, folders);
   /** Gone is gone, whoever deleted it. */
   const discard = async (path: string) => {

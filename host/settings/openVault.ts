@@ -18,9 +18,13 @@ export interface Vault {
   setProviderKey(providerId: string, key: string): Promise<void>;
   serviceKey(service: string): string | undefined;
   setServiceKey(service: string, key: string): Promise<void>;
+  /** the secrets or sign-in tokens of one MCP server */
+  mcpSecrets(owner: string): Record<string, string>;
+  /** in place of those that were there */
+  setMcpSecrets(owner: string, secrets: Record<string, string>): Promise<void>;
   /** every key there is, to keep them out of the log */
   secrets(): string[];
-  onChange(listener: (changed: keyof Keys) => void): void;
+  onChange(listener: (changed: ApiKeys) => void): void;
   /** why nothing can be read, in words for the user */
   failure?: string;
 }
@@ -28,10 +32,13 @@ export interface Vault {
 interface Keys {
   providerApiKeys: Map<string, string>;
   serviceApiKeys: Map<string, string>;
+  mcpSecrets: Map<string, Record<string, string>>;
 }
 
+type ApiKeys = "providerApiKeys" | "serviceApiKeys";
+
 export async function openVault(path: string): Promise<Vault> {
-  const listeners: ((changed: keyof Keys) => void)[] = [];
+  const listeners: ((changed: ApiKeys) => void)[] = [];
   let failure: Error | undefined;
   const { sealKey, keys } = await readVault(path).catch((error: Error) => {
     failure = error;
@@ -44,7 +51,7 @@ export async function openVault(path: string): Promise<Vault> {
   };
   const save = createSaver(path, () => seal(keys, sealKey), PRIVATE);
 
-  async function write(kind: keyof Keys, name: string, text: string): Promise<void> {
+  async function write(kind: ApiKeys, name: string, text: string): Promise<void> {
     const stored = open()[kind];
     const key = text.trim() && text;
     const changed = (stored.get(name) ?? "") !== key;
@@ -63,7 +70,17 @@ export async function openVault(path: string): Promise<Vault> {
     setProviderKey: (providerId, key) => write("providerApiKeys", providerId, key),
     serviceKey: (service) => open().serviceApiKeys.get(service),
     setServiceKey: (service, key) => write("serviceApiKeys", service, key),
-    secrets: () => [...keys.providerApiKeys.values(), ...keys.serviceApiKeys.values()],
+    mcpSecrets: (owner) => open().mcpSecrets.get(owner) ?? {},
+    setMcpSecrets: async (owner, secrets) => {
+      if (Object.keys(secrets).length) open().mcpSecrets.set(owner, secrets);
+      else if (!open().mcpSecrets.delete(owner)) return;
+      await save();
+    },
+    secrets: () => [
+      ...keys.providerApiKeys.values(),
+      ...keys.serviceApiKeys.values(),
+      ...[...keys.mcpSecrets.values()].flatMap(Object.values),
+    ],
     onChange: (listener) => void listeners.push(listener),
     failure: failure?.message,
   };
@@ -74,7 +91,11 @@ const KEY_BYTES = 32;
 const IV_BYTES = 12;
 const TAG_BYTES = 16;
 
-const emptyKeys = (): Keys => ({ providerApiKeys: new Map(), serviceApiKeys: new Map() });
+const emptyKeys = (): Keys => ({
+  providerApiKeys: new Map(),
+  serviceApiKeys: new Map(),
+  mcpSecrets: new Map(),
+});
 
 async function readVault(path: string): Promise<{ sealKey: Buffer; keys: Keys }> {
   const keyPath = `${path}.key`;
@@ -103,6 +124,7 @@ function seal(keys: Keys, sealKey: Buffer): Buffer {
   const text = JSON.stringify({
     providerApiKeys: Object.fromEntries(keys.providerApiKeys),
     serviceApiKeys: Object.fromEntries(keys.serviceApiKeys),
+    mcpSecrets: Object.fromEntries(keys.mcpSecrets),
   });
   const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
   return Buffer.concat([iv, cipher.getAuthTag(), sealed]);
@@ -118,5 +140,6 @@ function unseal(bytes: Buffer, sealKey: Buffer): Keys {
   return {
     providerApiKeys: new Map(Object.entries(stored.providerApiKeys)),
     serviceApiKeys: new Map(Object.entries(stored.serviceApiKeys)),
+    mcpSecrets: new Map(Object.entries(stored.mcpSecrets ?? {})),
   };
 }

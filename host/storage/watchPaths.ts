@@ -2,6 +2,9 @@ import { type FSWatcher, watch } from "node:fs";
 import { readdir } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 
+/** Hundreds of watches, laid in one go, would hold the loop. */
+const AT_ONCE = 64;
+
 export interface PathWatch {
   /** Watches these files and folders from now on, and no others. Read them once this has answered. */
   set(paths: string[]): Promise<void>;
@@ -52,9 +55,11 @@ export function createPathWatch(changed: () => void, { depth = 0, quietMs = 200 
 
   async function watchInside(path: string, levels: number) {
     if (!open(path, () => true) || levels === 0) return;
-    for (const entry of await readdir(path, { withFileTypes: true }).catch(() => []))
+    for (const entry of await readdir(path, { withFileTypes: true }).catch(() => [])) {
       if (entry.isDirectory() || entry.isSymbolicLink())
         await watchInside(join(path, entry.name), levels - 1);
+      if (watchers.length % AT_ONCE === 0) await new Promise(setImmediate);
+    }
   }
 
   // A watch holds on to a folder, not to its name, so after a change all of them are laid anew.

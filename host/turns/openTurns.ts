@@ -21,9 +21,12 @@ export class OpenTurns implements Turns {
   }
 
   /** Resolves when the turn is admitted, and rejects when it's taken back before. */
-  reserve({ chatId, token, prompt, cwd }: TurnReservation, page: Caller): Promise<void> {
+  reserve({ chatId, token, prompt, cwd, sentByUser }: TurnReservation, page: Caller): Promise<void> {
     const turns = this.chats.get(chatId) ?? this.open(chatId);
-    return turns.reserve({ chatId, token, project: cwd, page }, prompt);
+    return turns.reserve(
+      { chatId, token, project: cwd, page, ...(sentByUser && { userPrompt: prompt }) },
+      prompt,
+    );
   }
 
   private open(chatId: string): ChatTurns {

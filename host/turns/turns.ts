@@ -9,6 +9,8 @@ export interface RunningTurn {
   project: string;
   /** the page that runs it */
   page: Caller;
+  /** what the user wrote; nothing when the program began the turn */
+  userPrompt?: string;
 }
 
 /** One turn at a time for each chat, over all windows. */

@@ -1,4 +1,4 @@
-import type { AuthResult, LocalEngineState, TerminalOptions } from "../../contract";
+import type { AuthResult, LocalEngineState, McpOwnScope, TerminalOptions } from "../../contract";
 import { guarded } from "./blankGuard";
 import { type Channels, payloadOnly } from "./channels";
 import type { Transport } from "./transport";
@@ -293,12 +293,19 @@ export function createMcpAPI({ request, subscription, projected }: Channels, tra
     getPermissions: request("mcp:get-permissions"),
     setPermission: guarded(request("mcp:set-permission")),
     removePermission: guarded(request("mcp:remove-permission")),
-    setSecrets: guarded(async (server: string, secrets: Record<string, string>, keysToRemove?: unknown) => {
-      const isName = (key: unknown) => typeof key === "string" && key.trim() !== "";
-      if (keysToRemove !== undefined && !(Array.isArray(keysToRemove) && keysToRemove.every(isName)))
-        throw new Error("keysToRemove must be an array of non-empty strings");
-      return setSecrets(server, secrets, keysToRemove as string[] | undefined);
-    }),
+    setSecrets: guarded(
+      async (
+        server: string,
+        secrets: Record<string, string>,
+        keysToRemove?: unknown,
+        ...scope: [McpOwnScope?]
+      ) => {
+        const isName = (key: unknown) => typeof key === "string" && key.trim() !== "";
+        if (keysToRemove !== undefined && !(Array.isArray(keysToRemove) && keysToRemove.every(isName)))
+          throw new Error("keysToRemove must be an array of non-empty strings");
+        return setSecrets(server, secrets, keysToRemove as string[] | undefined, ...scope);
+      },
+    ),
     getSecretKeys: guarded(request("mcp:get-secret-keys")),
     getSecrets: guarded(request("mcp:get-secrets")),
     deleteSecrets: guarded(request("mcp:delete-secrets")),

@@ -54,3 +54,6 @@ export class Conversation {
 
 export const blocksOf = ({ content }: ModelMessage): ContentBlock[] =>
   typeof content === "string" ? [{ type: "text", text: content }] : content;
+
+export const withText = (blocks: ContentBlock[], text: string | undefined): ContentBlock[] =>
+  text ? [...blocks, { type: "text", text }] : blocks;

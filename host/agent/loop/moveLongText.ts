@@ -5,7 +5,7 @@ import type { ToolContext, ToolResult } from "../tools/tool";
 
 const SHOWN = 10_000;
 /** What these show lies in a file already. */
-const HAS_SOURCE = new Set(["Read", "ReadRange"]);
+const HAS_SOURCE = new Set(["Read", "ReadRange", "invoke_skill"]);
 
 /** A chat keeps its results for good, so a long text goes to a file and only its begin stays. */
 export async function moveLongText(
@@ -25,9 +25,11 @@ export async function moveLongText(
     const note = `[Cut here. The rest of ${outputLineCount} lines can't be kept: ${(error as Error).message}]`;
     return { ...result, raw: `${content}\n${note}` };
   }
+  const text = `${content}\n[Cut here. The whole text, ${outputLineCount} lines, is in ${outputFile}; read on there.]`;
+  const media = Array.isArray(result.forModel) ? result.forModel.filter(({ type }) => type !== "text") : [];
   return {
     ...result,
     raw: { content, outputFile, outputLineCount },
-    forModel: `${content}\n[Cut here. The whole text, ${outputLineCount} lines, is in ${outputFile}; read on there.]`,
+    forModel: media.length ? [{ type: "text", text }, ...media] : text,
   };
 }

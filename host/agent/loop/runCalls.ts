@@ -6,6 +6,7 @@ import {
   TOOL_CANCELLED_BY_USER,
   type ToolPayload,
 } from "../../../contract";
+import type { Hooks } from "../../hooks/openHooks";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
 import { HOST_QUITS, PAGE_GONE } from "../permissions/permissionRequests";
@@ -13,6 +14,7 @@ import { checkArguments } from "../tools/checkArguments";
 import { readTextFile } from "../tools/fileText";
 import { type PreparedCall, type Tool, type ToolContext, ToolError, type ToolResult } from "../tools/tool";
 import type { AnswerCall } from "./answer";
+import { withText } from "./conversation";
 import type { Emit } from "./events";
 import { endsWithin, linkedAbort } from "./linkedAbort";
 import { liveOutput } from "./liveOutput";
@@ -29,6 +31,7 @@ export interface CallServices {
   tools: Map<string, Tool>;
   actor: Actor;
   consent: Consent;
+  hooks: Pick<Hooks, "run">;
   emit: Emit;
 }
 
@@ -45,6 +48,8 @@ export interface CallsEnd {
 interface Outcome {
   block: ResultBlock;
   endsRun?: boolean;
+  /** the tool did its work, well or badly */
+  ran?: boolean;
 }
 
 class Denied extends Error {
@@ -71,7 +76,8 @@ export async function runCalls(
     let end = next + 1;
     if (readsOnly(calls[next], services)) while (end < calls.length && readsOnly(calls[end], services)) end++;
     const outcomes = await Promise.all(calls.slice(next, end).map((call) => runCall(call, services, signal)));
-    results.push(...outcomes.map(({ block }) => block));
+    for (const [index, { block, ran }] of outcomes.entries())
+      results.push(ran ? await withHooks(calls[next + index], block, services, signal) : block);
     next = end;
     if (outcomes.some(({ endsRun }) => endsRun)) return { results, left: calls.slice(next), endsRun: true };
   }
@@ -80,6 +86,30 @@ export async function runCalls(
 
 const readsOnly = ({ name }: AnswerCall, { tools }: CallServices): boolean =>
   tools.get(name)?.readsOnly === true;
+
+/** The model reads what the hooks add with the result; the chat keeps the result as it is. */
+async function withHooks(
+  { name, input }: AnswerCall,
+  block: ResultBlock,
+  { hooks, actor }: CallServices,
+  signal: AbortSignal,
+): Promise<ResultBlock> {
+  const content = block.content as string | ContentBlock[];
+  const output =
+    typeof content === "string"
+      ? content
+      : content.map((part) => (part.type === "text" ? part.text : "")).join("\n");
+  const added = await hooks.run(
+    { event: "tool_after", toolName: name, toolInput: input ?? {}, output, success: !block.is_error },
+    actor.projectDir,
+    signal,
+  );
+  if (!added) return block;
+  return {
+    ...block,
+    content: typeof content === "string" ? `${content}\n\n${added}` : withText(content, added),
+  };
+}
 
 /** Reports the call and its result; every failure becomes a text for the model. */
 async function runCall(call: AnswerCall, services: CallServices, parent: AbortSignal): Promise<Outcome> {
@@ -107,6 +137,7 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
   const context: ToolContext = { ...actor, callId: id, signal, askFirst, showOutput };
 
   let isReported = false;
+  let ran = false;
   const report = (prepared?: PreparedCall, asked?: PermissionInfo) => {
     if (isReported) return;
     isReported = true;
@@ -134,6 +165,7 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
     const failed = payload.error !== undefined;
     return {
       block: { type: "tool_result", tool_use_id: id, content, ...(failed ? { is_error: true } : {}) },
+      ran,
       ...more,
     };
   };
@@ -161,7 +193,7 @@ async function runCall(call: AnswerCall, services: CallServices, parent: AbortSi
     }
     signal.throwIfAborted();
     report(prepared);
-
+    ran = true;
     const graceMs = readsOnly(call, services) ? 0 : COMMANDS_END_MS;
     const result = await moveLongText(await endsWithin(graceMs, signal, prepared.run()), name, context);
     return finish({ raw: result.raw, ...result.task }, contentOf(result), { endsRun: result.endsRun });
@@ -200,7 +232,7 @@ function prepare(
     throw new ToolError(
       "The arguments of this call aren't a JSON object that can be read. Write the call again.",
     );
-  return tool.prepare(checkArguments(tool.parameters, input), context);
+  return tool.prepare(tool.judgesArguments ? input : checkArguments(tool.parameters, input), context);
 }
 
 const contentOf = ({ raw, forModel }: ToolResult): string | ContentBlock[] =>

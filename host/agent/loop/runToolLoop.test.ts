@@ -64,6 +64,7 @@ function play(scripts: Script[], more: Partial<ToolLoop> = {}) {
     messages: [{ role: "user", content: "Go" }],
     actor: { chatId: "c", projectDir: "/tmp", mode: () => 4 } as Actor,
     consent,
+    hooks: { run: async () => "" },
     tools: async () => [echo],
     steering,
     signal: abort.signal,

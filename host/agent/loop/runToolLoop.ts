@@ -5,13 +5,14 @@ import {
   type RequestUsage,
   TOOL_CANCELLED_BY_USER,
 } from "../../../contract";
+import type { Hooks } from "../../hooks/openHooks";
 import type { CallModel, ModelMessage, ModelTool } from "../../models/modelCall";
 import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
 import type { Tool } from "../tools/tool";
 import type { Answer } from "./answer";
 import { askModel, RunFailure } from "./askModel";
-import { Conversation } from "./conversation";
+import { Conversation, withText } from "./conversation";
 import type { Emit } from "./events";
 import { fitContext } from "./fitContext";
 import { isPromptCut } from "./isPromptCut";
@@ -31,6 +32,9 @@ export interface ToolLoop {
   /** nobody to act for: the model answers in plain text */
   actor?: Actor;
   consent: Consent;
+  hooks: Pick<Hooks, "run">;
+  /** whose hooks see the user's messages, also where there is no actor */
+  projectDir?: string;
   /** asked before each round, since tools come and go */
   tools(): Promise<Tool[]>;
   steering: Steering;
@@ -81,12 +85,16 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   let correctiveIssued = false;
 
   /** Messages of the user enter here, between two calls of the model. */
-  const takeInjections = (): boolean => {
+  const takeInjections = async (): Promise<void> => {
     const injections = steering.take();
-    if (!injections.length) return false;
-    for (const { blocks } of injections) conversation.add({ role: "user", content: blocks });
+    if (!injections.length) return;
+    for (const { blocks, typed: prompt } of injections) {
+      const added =
+        prompt &&
+        (await loop.hooks.run({ event: "user_message_submitted", prompt }, loop.projectDir, signal));
+      conversation.add({ role: "user", content: withText(blocks, added) });
+    }
     emit({ userInjectionApplied: true, appliedInjectionIds: injections.map(({ id }) => id) });
-    return true;
   };
 
   /** Runs something that the user's next message may break off. */
@@ -117,7 +125,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       if (signal.aborted) break;
       const offered = [...tools.values()].map(forModel);
       conversation.setOverhead(textTokens(JSON.stringify(offered)));
-      takeInjections();
+      await takeInjections();
       // The window has looked at the first prompt of a model on this machine.
       if (!isLocal || rounds > 0)
         await fitContext(conversation, preset, {
@@ -155,7 +163,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       if (answer.calls.length && actor) {
         const asked = answer.calls;
         const { results, left, endsRun } = await steered((signal) =>
-          runCalls(asked, { tools, actor, consent: loop.consent, emit }, signal),
+          runCalls(asked, { tools, actor, consent: loop.consent, hooks: loop.hooks, emit }, signal),
         );
         calls += results.length;
         if (left.length) {

@@ -3,6 +3,8 @@ import type { ContentBlock } from "../../../contract";
 export interface Injection {
   id: string;
   blocks: ContentBlock[];
+  /** the words as the user typed them, when the message is a user's */
+  typed?: string;
 }
 
 /** Messages that the user sends into a running loop. They enter it between two calls of the model. */

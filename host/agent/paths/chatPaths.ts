@@ -16,6 +16,8 @@ export interface ChatPaths {
   startsPrograms(path: string): Promise<boolean>;
   /** whether the chat has read or written the file */
   knows(path: string): boolean;
+  /** whether such a place may be read all the same, though never written */
+  isOpenToRead(place: string): Promise<boolean>;
   /** remembers the state in which the chat knows a file */
   noteRead(path: string): Promise<void>;
   /** whether a file that the chat knows was changed by someone else */
@@ -37,6 +39,7 @@ export function createChatPaths(
   toolOutput: string,
   allowedDirectories: () => Promise<string[]>,
   dataDir?: string,
+  isOpenToRead: ChatPaths["isOpenToRead"] = async () => false,
 ): ChatPaths {
   const known = new Map<string, string>();
   const state = async (path: string) => {
@@ -56,6 +59,7 @@ export function createChatPaths(
     },
     startsPrograms: (path) => startsPrograms(path, projectDir, dataDir),
     knows: (path) => known.has(path),
+    isOpenToRead,
     noteRead: async (path) => {
       const now = await state(path).catch(() => undefined);
       if (now) known.set(path, now);

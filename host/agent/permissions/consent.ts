@@ -1,7 +1,8 @@
-import { type PermissionInfo, PermissionMode, type PermissionResponse } from "../../../contract";
+import { mcpPattern, type PermissionInfo, PermissionMode, type PermissionResponse } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import { type Actor, ownerChat } from "../actor";
 import { grantsOf, isGranted } from "./grants";
+import type { McpRules } from "./mcpRules";
 import { ruleFor } from "./modeRules";
 import { ABORTED_BY_USER, type GivenAnswer, type PermissionRequests } from "./permissionRequests";
 import type { ProjectGrants } from "./projectPermissions";
@@ -42,8 +43,10 @@ export function createConsent(
   requests: PermissionRequests,
   chats: Chats,
   projectGrants: ProjectGrants,
+  mcpRules: McpRules,
 ): Consent {
   async function isAllowedBefore(info: PermissionInfo, actor: Actor): Promise<boolean> {
+    if (info.type === "mcp_tool") return mcpRules.actionFor(info.serverName, info.toolName) === "allow";
     const [project, record] = await Promise.all([
       projectGrants.load(actor.projectDir),
       chats.record(actor.projectDir, ownerChat(actor)),
@@ -81,6 +84,13 @@ export function createConsent(
         : { kind: "settled", result: answer.customResult };
     },
     async keepGrants(info, answer, project, chatId) {
+      // A tool that was switched off while the question was open stays off.
+      if (
+        info.type === "mcp_tool" &&
+        answer.saveToChat &&
+        !mcpRules.actionFor(info.serverName, info.toolName)
+      )
+        return mcpRules.set(mcpPattern(info.serverName, info.toolName), "allow");
       const grants = grantsOf(info, answer);
       const mode = (await chats.record(project, chatId))?.permissionMode;
       // Where edits are all that a mode asks about, the next mode says the same, and the user sees it.

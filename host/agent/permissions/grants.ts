@@ -27,8 +27,6 @@ export function isGranted(info: PermissionInfo, { project, commands, chat }: Gra
       );
     case "read_only":
       return has("tool", info.toolName);
-    case "mcp_tool":
-      return has("tool", `${info.serverName}/${info.toolName}`);
     case "screenshot":
       return project.screenshotAllowed;
     default:
@@ -55,8 +53,6 @@ export function grantsOf(
       return [{ kind: "directory", value: info.directory }];
     case "read_only":
       return [{ kind: "tool", value: info.toolName }];
-    case "mcp_tool":
-      return [{ kind: "tool", value: `${info.serverName}/${info.toolName}` }];
     default:
       return [];
   }

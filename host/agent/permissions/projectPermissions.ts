@@ -11,6 +11,7 @@ export interface ProjectGrants {
   load(project: string): Promise<ProjectPermissions>;
   grant(project: string, kind: "bash" | "directory", value: string): Promise<void>;
   remove(project: string, kind: "bash" | "directory", value: string): Promise<void>;
+  onChange(listener: (project: string) => void): void;
 }
 
 interface Stored {
@@ -24,6 +25,7 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
   const path = join(dataDir, "project-permissions.json");
   const projects = readRecordFile(path, reportDamage) as Promise<Record<string, Stored>>;
   let known: Record<string, Stored> = {};
+  const listeners: ((project: string) => void)[] = [];
   const save = createSaver(path, () => JSON.stringify(known, null, 2));
 
   async function change(
@@ -36,6 +38,7 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
     const stored = known[key] ?? {};
     known[key] = { ...stored, [LIST[kind]]: edit(stored[LIST[kind]] ?? []) };
     await save();
+    for (const listener of listeners) listener(key);
   }
 
   return {
@@ -52,5 +55,6 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
       change(project, kind, (values) => (values.includes(value) ? values : [...values, value])),
     remove: (project, kind, value) =>
       change(project, kind, (values) => values.filter((other) => other !== value)),
+    onChange: (listener) => void listeners.push(listener),
   };
 }

@@ -1,5 +1,6 @@
 import type { PermissionInfo, PermissionResponse, ResumedPermission, ToolPayload } from "../../../contract";
 import type { Caller } from "../../channels";
+import type { Hooks } from "../../hooks/openHooks";
 import type { Windows } from "../../windows/windows";
 import type { Actor } from "../actor";
 import type { Emit } from "../loop/events";
@@ -17,6 +18,7 @@ export interface ResumeServices {
   windows: Windows;
   requests: PermissionRequests;
   consent: Consent;
+  hooks: Hooks;
   tools: ToolTable;
   modes: ChatModes;
   callRecords: CallRecords;
@@ -45,7 +47,9 @@ const allowing = (asked: PermissionInfo): Consent => ({
         ? asked.type !== "file_editing" ||
           (info.isExternal && !asked.isExternal) ||
           (info.startsPrograms && !asked.startsPrograms)
-        : info.type === "directory" && !("isExternal" in asked && asked.isExternal);
+        : info.type === "bash"
+          ? asked.type !== "bash" || asked.fullCommand !== info.fullCommand
+          : info.type === "directory" && !("isExternal" in asked && asked.isExternal);
     return wantsMore && ruleFor(actor.mode(), info) !== "allowed"
       ? { kind: "denied", reason: "This call needs a further consent of the user. Make it again." }
       : { kind: "run" };
@@ -54,7 +58,7 @@ const allowing = (asked: PermissionInfo): Consent => ({
 });
 
 export function createResumePermission(services: ResumeServices): ResumePermission {
-  const { windows, requests, consent, tools, modes, pathsOf, callRecords } = services;
+  const { windows, requests, consent, hooks, tools, modes, pathsOf, callRecords } = services;
   const running = new Set<{ chatId: string; pageId: string; abort: AbortController }>();
   const abort = (fits: (call: { chatId: string; pageId: string }) => boolean, reason: string) => {
     for (const call of running) if (fits(call)) call.abort.abort(reason);
@@ -110,7 +114,7 @@ export function createResumePermission(services: ResumeServices): ResumePermissi
         };
         await runCalls(
           [{ id: toolCall.id, name: toolCall.name, input: toolCall.args }],
-          { tools: offered, actor, consent: allowing(info), emit },
+          { tools: offered, actor, consent: allowing(info), hooks, emit },
           call.abort.signal,
         );
       } finally {

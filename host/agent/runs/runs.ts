@@ -12,6 +12,7 @@ import { HOST_QUITS, PAGE_GONE } from "../permissions/permissionRequests";
 import type { RunLoop } from "../runLoop";
 import { agentModelsOf } from "../tasks/agentModels";
 import type { CallRecords } from "./callRecords";
+import type { createPromptHooks } from "./promptHooks";
 
 /** A model request of a window while the host works on it. */
 interface Run {
@@ -46,12 +47,20 @@ export interface RunServices {
   pathsOf(projectDir: string, chatId: string): Actor["paths"];
   modes: ChatModes;
   callRecords: CallRecords;
+  withPromptHooks: ReturnType<typeof createPromptHooks>;
 }
 
 const EARLY_ABORT_MS = 5000;
 const REMEMBERED_IDS = 500;
 
-export function createRuns({ windows, runLoop, pathsOf, modes, callRecords }: RunServices): Runs {
+export function createRuns({
+  windows,
+  runLoop,
+  pathsOf,
+  modes,
+  callRecords,
+  withPromptHooks,
+}: RunServices): Runs {
   const runs = new Map<string, Run>();
   /** ids that were seen; an abort of any other may have overtaken its request */
   const seen = new Set<string>();
@@ -97,7 +106,8 @@ export function createRuns({ windows, runLoop, pathsOf, modes, callRecords }: Ru
         preset,
         helper: request.helperModelPreset,
         standIn: request.standInPreset && sizedFor(request, request.standInPreset),
-        messages: request.messages,
+        messages: await withPromptHooks(request, abort.signal),
+        projectDir: request.projectDir,
         actor: await actorOf(run, request),
         steering,
         signal: abort.signal,

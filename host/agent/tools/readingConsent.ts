@@ -9,7 +9,9 @@ export async function readingConsent(
   paths: string[],
   { paths: files }: ToolContext,
 ): Promise<PermissionInfo | undefined> {
-  const outside = (await Promise.all(paths.map(files.placeOutside))).filter((place) => place !== null);
+  const outside: string[] = [];
+  for (const place of await Promise.all(paths.map(files.placeOutside)))
+    if (place !== null && !(await files.isOpenToRead(place))) outside.push(place);
   if (outside.length)
     return { type: "directory", directory: commonPlace(outside), operation: "read", isExternal: true };
   // The model was sent there itself: by a shortened result, or by an attachment.

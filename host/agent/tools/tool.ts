@@ -13,6 +13,8 @@ export interface Tool {
   /** where the description depends on the models that can be used */
   describe?(models: AgentModels): string;
   parameters: ArgumentSchema;
+  /** it gets the arguments as the model wrote them; a foreign schema may say more than ours can */
+  judgesArguments?: boolean;
   /** changes nothing, so it may run beside others of its kind */
   readsOnly?: boolean;
   /** offered in a chat that may only read; by default what reads only */

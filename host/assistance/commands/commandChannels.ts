@@ -1,5 +1,7 @@
 import type { Caller, RequestHandlers } from "../../channels";
 import type { OpenChats } from "../../chats/openChats";
+import type { Mcp } from "../../mcp/openMcp";
+import { promptCommands } from "../../mcp/promptCommands";
 import { createPathWatch } from "../../storage/watchPaths";
 import type { WindowProjects } from "../../windows/windowProjects";
 import type { Windows } from "../../windows/windows";
@@ -12,10 +14,11 @@ export interface CommandServices {
   windows: Windows;
   projects: WindowProjects;
   chats: OpenChats;
+  mcp: Mcp;
 }
 
 /** Slash commands: files with prompts, and the two that the program carries out itself. */
-export function commandChannels({ windows, projects, chats, ...own }: CommandServices) {
+export function commandChannels({ windows, projects, chats, mcp, ...own }: CommandServices) {
   const watch = createPathWatch(() => windows.broadcast("slashcommands:updated"), { depth: 4 });
   projects.onBind((windowId) => {
     for (const page of windows.list())
@@ -25,7 +28,8 @@ export function commandChannels({ windows, projects, chats, ...own }: CommandSer
   const list = async ({ windowId }: Caller) => {
     const shown = new Set([...windows.list().map((page) => projects.of(page.windowId)), null]);
     await watch.set([...shown].flatMap((project) => commandFolders(project, own).map(({ path }) => path)));
-    return readCommands(commandFolders(projects.of(windowId), own));
+    const project = projects.of(windowId);
+    return [...(await readCommands(commandFolders(project, own))), ...promptCommands(mcp.runningOf(project))];
   };
 
   const requests = {

@@ -1,4 +1,10 @@
-import type { LogLevel } from "../../../contract";
+import type {
+  LogLevel,
+  SkillInstallScope,
+  SkillScope,
+  SkillSource,
+  SkillSourceSwitches,
+} from "../../../contract";
 import { guarded, requireNonBlank } from "../blankGuard";
 import type { Channels } from "../channels";
 
@@ -40,17 +46,17 @@ export function applicationMembers({ request, subscription }: Channels) {
       get: (name: string) => request("skill:get")({ name }),
       reload: request("skill:reload"),
       getFailed: request("skill:get-failed"),
-      toggle: (name: string, scope: string, enabled: boolean) =>
+      toggle: (name: string, scope: SkillScope, enabled: boolean) =>
         request("skill:toggle")({ name, scope, enabled }),
       invoke: (name: string, chatId: string) => request("skill:invoke")({ name, chatId }),
       delete: (name: string) => request("skill:delete")({ name }),
       forkToUser: (name: string) => request("skill:fork-to-user")({ name }),
-      install: (source: unknown, scope: string, options?: { force?: boolean }) =>
+      install: (source: SkillSource, scope: SkillInstallScope, options?: { force?: boolean }) =>
         request("skill:install")({ source, scope, force: options?.force }),
-      uninstall: (name: string, scope: string) => request("skill:uninstall")({ name, scope }),
+      uninstall: (name: string, scope?: SkillScope) => request("skill:uninstall")({ name, scope }),
       restoreUninstalled: (trashId: string) => request("skill:restore-uninstalled")({ trashId }),
       purgeTrash: (trashId: string) => request("skill:purge-trash")({ trashId }),
-      uninstallFailed: (filePath: string, scope: string) =>
+      uninstallFailed: (filePath: string, scope: SkillScope) =>
         request("skill:uninstall-failed")({ filePath, scope }),
       searchRegistry: (query: string, limit?: number) => request("skill:search-registry")({ query, limit }),
       getReadmePreview: (ownerRepo: string, slug: string, ref?: string) =>
@@ -59,7 +65,8 @@ export function applicationMembers({ request, subscription }: Channels) {
       parseSource: (input: string) => request("skill:parse-source")({ input }),
       chooseFolder: request("skill:choose-folder"),
       getSourceEnabled: request("skill:get-source-enabled"),
-      setSourceEnabled: (sourceEnabled: unknown) => request("skill:set-source-enabled")({ sourceEnabled }),
+      setSourceEnabled: (sourceEnabled: SkillSourceSwitches) =>
+        request("skill:set-source-enabled")({ sourceEnabled }),
       onUpdated: subscription("skills:updated"),
     },
     vantreDocs: { read: guarded(request("selfdocs:read")) },

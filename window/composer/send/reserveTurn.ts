@@ -20,7 +20,7 @@ export function reserveTurn(submission: Submission): ChatTurnReservation | undef
   };
   const { prepareChatTurn, releaseChatTurn } = window.hostAPI;
   return createChatTurnReservation(
-    { chatId, cwd: projectPath, prompt: text },
+    { chatId, cwd: projectPath, prompt: text, sentByUser: true },
     {
       releaseChatTurn,
       prepareChatTurn: (reservation) => {

@@ -34,7 +34,7 @@ export async function continueWorkflow(
   if (!isHidden) updateChatState({ pendingUserTurn: { text } }, chatId);
   void clearCompletedReviewSnapshots(chatId);
   try {
-    const reservation = { chatId, token: turnToken, prompt: text, cwd: projectPath };
+    const reservation = { chatId, token: turnToken, prompt: text, cwd: projectPath, sentByUser: !isHidden };
     const snapshot = await (claimed?.snapshot ?? prepareChatTurnChecked(window.hostAPI, reservation));
     markGeneratingWithToken(chatId, turnToken, { hasError: false });
     await takeOverHistory(projectPath, chatId, snapshot);

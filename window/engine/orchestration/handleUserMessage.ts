@@ -39,7 +39,13 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
     }
     if (!admission) clearSentDraft(chatId, request.userText);
 
-    const reservation = { chatId, token: turnToken, prompt: request.userText, cwd: projectPath };
+    const reservation = {
+      chatId,
+      token: turnToken,
+      prompt: request.userText,
+      cwd: projectPath,
+      sentByUser: !request.isHidden && !request.agentRole,
+    };
     const snapshot = await (claimed?.snapshot ?? prepareChatTurnChecked(window.hostAPI, reservation));
     // At once: while the chat seemed idle, another turn could begin.
     markGeneratingWithToken(chatId, turnToken, {

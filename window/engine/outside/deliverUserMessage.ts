@@ -16,7 +16,10 @@ export async function deliverUserMessage(chatId: string, text: string): Promise<
   if (!getChatStateBySession(chatId)?.isGenerating) return dispatchUserMessage(chatId, text);
 
   const cwd = getSessionProject(chatId) ?? "";
-  const reservation = createChatTurnReservation({ chatId, cwd, prompt: text }, window.hostAPI);
+  const reservation = createChatTurnReservation(
+    { chatId, cwd, prompt: text, sentByUser: true },
+    window.hostAPI,
+  );
   try {
     await reservation.snapshot;
   } catch (error) {

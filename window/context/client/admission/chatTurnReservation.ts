@@ -28,8 +28,8 @@ export function createChatTurnReservation(
   bridge: AdmissionBridge,
 ): ChatTurnReservation {
   const token = crypto.randomUUID();
-  const { chatId, cwd, prompt } = turn;
-  const snapshot = prepareChatTurnChecked(bridge, { chatId, cwd, prompt, token });
+  const { chatId } = turn;
+  const snapshot = prepareChatTurnChecked(bridge, { ...turn, token });
   // Whoever claims the reservation still sees the failure.
   snapshot.catch(() => {});
   let state: "pending" | "claimed" | "cancelled" = "pending";

@@ -1,0 +1,97 @@
+/** Hooks: the user's rules that add words to what the agent reads, at a prompt or after a tool. */
+
+export type HookEvent = "user_message_submitted" | "tool_after";
+export type HookScope = "global" | "project";
+
+export interface HookMatch {
+  /** "prompt", "toolName" or one of the tool's inputs */
+  field: string;
+  pattern: string;
+  /** without it, the field must contain the pattern */
+  isRegex?: boolean;
+}
+
+export type HookAction =
+  | { type: "inject"; context: string }
+  /** a `timeoutMs` of 0 is no limit */
+  | { type: "command"; command: string; timeoutMs?: number };
+
+export interface Hook {
+  id: string;
+  name: string;
+  enabled: boolean;
+  event: HookEvent;
+  /** of older hooks; it counts as the first condition */
+  match?: HookMatch;
+  matches?: HookMatch[];
+  action: HookAction;
+}
+
+/** The settings key whose value is `{globalHooks}`. */
+export const HOOKS_CONFIG = "hooksConfig";
+export const DEFAULT_HOOK_TIMEOUT_MS = 10_000;
+
+type Conditioned = Pick<Hook, "event" | "match" | "matches">;
+
+export const hookConditions = ({ match, matches = [] }: Conditioned): HookMatch[] =>
+  match ? [match, ...matches] : matches;
+
+/** The condition that binds a hook to one tool. */
+export function hookTrigger(hook: Conditioned): HookMatch | undefined {
+  if (hook.event !== "tool_after") return undefined;
+  const first = hookConditions(hook).find(({ field, isRegex }) => field === "toolName" && !isRegex);
+  return first?.pattern ? first : undefined;
+}
+
+export const selectedHookTool = (hook: Conditioned): string | undefined => hookTrigger(hook)?.pattern;
+
+export function extraHookConditions(hook: Conditioned): HookMatch[] {
+  const conditions = hookConditions(hook);
+  const trigger = hookTrigger(hook);
+  const at = trigger ? conditions.indexOf(trigger) : -1;
+  return conditions.filter((_, index) => index !== at);
+}
+
+/** The tools that are offered as triggers, with their inputs. */
+export const HOOK_TOOL_INPUT_FIELDS: Readonly<Record<string, readonly string[] | undefined>> = {
+  Bash: ["command"],
+  Read: ["file_path"],
+  Edit: ["file_path", "old_string", "new_string"],
+  Write: ["file_path", "content"],
+  Glob: ["pattern"],
+  Grep: ["pattern", "path"],
+  OpenBrowserTab: ["url"],
+  WebSearch: ["query"],
+  WebFetch: ["url"],
+};
+
+/** What happened; a command gets it as JSON on its standard input. */
+export type HookPayload =
+  | { event: "user_message_submitted"; prompt: string }
+  | {
+      event: "tool_after";
+      toolName: string;
+      toolInput: Record<string, unknown>;
+      output: string;
+      success: boolean;
+    };
+
+export interface HookTestReport {
+  matched: boolean;
+  error?: string;
+  timedOut: boolean;
+  actionType: HookAction["type"];
+  resolvedCommand?: string;
+  exitCode?: number;
+  output: string;
+  truncated: boolean;
+  payload?: HookPayload;
+}
+
+export interface HookRequests {
+  /** answers what the hooks add */
+  "hooks:run"(event: HookEvent, payload: Omit<HookPayload, "event">, project?: string): string;
+  "hooks:test"(hook: Hook, project?: string): HookTestReport;
+  "hooks:get-project"(project: string): Hook[] | null;
+  "hooks:set-project"(project: string, hooks: Hook[]): void;
+}

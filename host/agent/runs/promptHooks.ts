@@ -1,0 +1,28 @@
+import type { LLMRequestPayload } from "../../../contract";
+import type { Hooks } from "../../hooks/openHooks";
+import type { ModelMessage } from "../../models/modelCall";
+import type { RunningTurn, Turns } from "../../turns/turns";
+import { blocksOf, withText } from "../loop/conversation";
+
+/** Gives a request's messages with what the hooks add to the prompt of its turn. */
+export function createPromptHooks(hooks: Pick<Hooks, "run">, turns: Pick<Turns, "running">) {
+  /** Retries and continuations of a turn read the words again, but run nothing again. */
+  const added = new WeakMap<RunningTurn, Promise<string>>();
+
+  return async (request: LLMRequestPayload, signal: AbortSignal): Promise<ModelMessage[]> => {
+    const { chatId, preparationToken, messages } = request;
+    const turn = chatId ? turns.running(chatId) : null;
+    const prompt = turn?.userPrompt;
+    if (!turn || prompt === undefined || turn.token !== preparationToken) return messages;
+    if (!added.has(turn))
+      added.set(turn, hooks.run({ event: "user_message_submitted", prompt }, turn.project, signal));
+    const text = await added.get(turn);
+    if (!text) return messages;
+    const at = messages.findLastIndex(
+      (message) => message.role === "user" && blocksOf(message).some(({ type }) => type !== "tool_result"),
+    );
+    return messages.map((message, index) =>
+      index === at ? { ...message, content: withText(blocksOf(message), text) } : message,
+    );
+  };
+}

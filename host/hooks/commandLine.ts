@@ -1,0 +1,45 @@
+import type { HookPayload } from "../../contract";
+import { placeholderValue } from "./hookValues";
+
+/** A program can't be started with a much longer variable. */
+const LONGEST_VALUE = 30_000;
+
+/** A placeholder, or a piece of the line that changes how the shell reads what follows. */
+const TOKEN = /\{\{(\w+)\}\}|\$\(|[\\'"`()]/g;
+
+/**
+ * A hook's command with its placeholders turned into variables. The values come from prompts, files and web
+ * pages: written into the line itself, however quoted, they could run as commands.
+ */
+export function commandLine(
+  command: string,
+  payload: HookPayload,
+): { text: string; env: Record<string, string> } {
+  const env: Record<string, string> = {};
+  /** the quotes and substitutions that are open, the innermost last */
+  const open: string[] = [];
+  let escapedAt = -1;
+
+  const text = command.replace(TOKEN, (token, name: string | undefined, at: number) => {
+    const inside = open.at(-1);
+    if (at === escapedAt) return token;
+    if (name) {
+      const value = placeholderValue(payload, name);
+      if (value === undefined) return token;
+      const variable = `VANTRE_HOOK_${name}`;
+      env[variable] = value.replaceAll("\0", "").slice(0, LONGEST_VALUE);
+      const reference = `\${${variable}}`;
+      return inside === '"' ? reference : inside === "'" ? `'"${reference}"'` : `"${reference}"`;
+    }
+    if (token === inside && token !== "(") open.pop();
+    else if (inside === "'") return token;
+    else if (token === "\\") escapedAt = at + 1;
+    else if (token === "$(") open.push("(");
+    else if (token === "`") open.push(token);
+    else if (inside === '"') return token;
+    else if (token !== ")") open.push(token);
+    else if (inside === "(") open.pop();
+    return token;
+  });
+  return { text, env };
+}

@@ -1,0 +1,33 @@
+import type { HookPayload } from "../../contract";
+
+/** Users know the tool for searching the web under either name. */
+const OTHER_NAMES = new Map([["SearchWeb", "WebSearch"]]);
+
+const asText = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
+
+/** What a condition on this field looks at; any of the texts may fit. None when the event lacks the field. */
+export function fieldTexts(payload: HookPayload, field: string): string[] {
+  if (payload.event === "user_message_submitted") return field === "prompt" ? [payload.prompt] : [];
+  const { toolName, toolInput, output, success } = payload;
+  if (field === "toolName") return [toolName, OTHER_NAMES.get(toolName) ?? []].flat();
+  if (field === "output") return [output];
+  if (field === "success") return [String(success)];
+  const value = Object.hasOwn(toolInput, field) ? toolInput[field] : undefined;
+  return value === undefined || value === null ? [] : [value].flat().map(asText);
+}
+
+const KNOWN = new Set(
+  "prompt toolName output success command file_path old_string new_string content pattern path url query".split(
+    " ",
+  ),
+);
+
+/** What stands for `{{name}}`. Double braces around another word are the user's own, as in a Go template. */
+export function placeholderValue(payload: HookPayload, name: string): string | undefined {
+  const texts = fieldTexts(payload, name);
+  if (texts.length) return name === "toolName" ? texts[0] : texts.join(" ");
+  return KNOWN.has(name) ? "" : undefined;
+}
+
+export const fillPlaceholders = (text: string, payload: HookPayload): string =>
+  text.replace(/\{\{(\w+)\}\}/g, (whole, name) => placeholderValue(payload, name) ?? whole);

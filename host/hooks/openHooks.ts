@@ -1,0 +1,115 @@
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import {
+  HOOKS_CONFIG,
+  type Hook,
+  type HookPayload,
+  type HookTestReport,
+  isRecord,
+  LogCategory,
+} from "../../contract";
+import { createShells } from "../agent/commands/shells";
+import type { Log } from "../application/log";
+import type { Settings } from "../settings/openSettings";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+import { fillPlaceholders } from "./hookValues";
+import { matchesHook } from "./matchHook";
+import { LONGEST_HOOK_OUTPUT, runHookCommand } from "./runHookCommand";
+import { samplePayload } from "./samplePayload";
+
+/**
+ * A hook only adds words; it never blocks or changes a call. Those of a project lie in the program's own
+ * folder: kept in the project, they would come along with a clone and run.
+ */
+export interface Hooks {
+  /** what the hooks of this event add for the model, or "". A hook that fails is logged, and the others run. */
+  run(payload: HookPayload, project: string | undefined, signal?: AbortSignal): Promise<string>;
+  test(hook: Hook, project: string | undefined): Promise<HookTestReport>;
+  ofProject(project: string): Hook[] | null;
+  setOfProject(project: string, hooks: Hook[]): Promise<void>;
+  close(): Promise<void>;
+}
+
+interface HookNeeds {
+  dataDir: string;
+  settings: Pick<Settings, "get">;
+  log: Pick<Log, "warn">;
+  reportDamage(what: string): void;
+}
+
+const listOf = (stored: unknown): Hook[] => (Array.isArray(stored) ? stored.filter(isRecord) : []) as never;
+
+export async function openHooks({ dataDir, settings, log, reportDamage }: HookNeeds): Promise<Hooks> {
+  const path = join(dataDir, "project-hooks.json");
+  const projects = await readRecordFile(path, reportDamage);
+  const save = createSaver(path, () => JSON.stringify(projects, null, 2));
+  const shells = createShells();
+
+  function inForce(project: string | undefined): Hook[] {
+    const config = settings.get(HOOKS_CONFIG);
+    const own = listOf(project && projects[resolve(project)]);
+    const isReplaced = (hook: Hook) =>
+      own.some(({ id, name }) => id === hook.id || (name && name === hook.name));
+    const global = listOf(isRecord(config) && config.globalHooks).filter((hook) => !isReplaced(hook));
+    return [...global, ...own].filter(({ enabled }) => enabled);
+  }
+
+  async function act({ name, action }: Hook, payload: HookPayload, project?: string, signal?: AbortSignal) {
+    if (action.type === "inject") return { output: fillPlaceholders(action.context, payload) };
+    const place = { shells, cwd: project ?? homedir(), privateDir: dataDir, signal };
+    const { stdout, stderr, exitCode, timedOut } = await runHookCommand(action, payload, place);
+    if (timedOut) log.warn(LogCategory.HOOKS, 'The hook "{}" took too long and was ended.', name);
+    if (stderr.trim()) log.warn(LogCategory.HOOKS, 'The hook "{}" reports: {}', name, stderr);
+    const truncated = stdout.length > LONGEST_HOOK_OUTPUT;
+    return { output: stdout.slice(0, LONGEST_HOOK_OUTPUT), truncated, exitCode, timedOut };
+  }
+
+  return {
+    async run(payload, project, signal) {
+      const added: string[] = [];
+      for (const hook of inForce(project)) {
+        if (signal?.aborted) break;
+        try {
+          if (!matchesHook(hook, payload)) continue;
+          const text = (await act(hook, payload, project, signal)).output.trim();
+          if (text) added.push(`<system-reminder>\n${text}\n</system-reminder>`);
+        } catch (error) {
+          log.warn(LogCategory.HOOKS, 'The hook "{}" failed: {}', hook.name, error);
+        }
+      }
+      return added.join("\n");
+    },
+    async test(hook, project) {
+      const { action } = hook;
+      const payload = samplePayload(hook);
+      const report: HookTestReport = {
+        matched: false,
+        timedOut: false,
+        truncated: false,
+        output: "",
+        actionType: action.type,
+        payload,
+        ...(action.type === "command" && { resolvedCommand: fillPlaceholders(action.command, payload) }),
+      };
+      try {
+        report.matched = matchesHook(hook, payload);
+        const acts = report.matched || action.type === "inject";
+        return { ...report, ...(acts && (await act(hook, payload, project))) };
+      } catch (error) {
+        return { ...report, error: (error as Error).message };
+      }
+    },
+    ofProject: (project) => (projects[resolve(project)] ? listOf(projects[resolve(project)]) : null),
+    async setOfProject(project, hooks) {
+      const key = resolve(project);
+      const before = projects[key];
+      projects[key] = hooks;
+      await save().catch((error) => {
+        if (projects[key] === hooks) projects[key] = before;
+        throw error;
+      });
+    },
+    close: shells.stopAll,
+  };
+}

@@ -1,0 +1,61 @@
+import { randomUUID } from "node:crypto";
+import { rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Readable } from "node:stream";
+import { DEFAULT_HOOK_TIMEOUT_MS, type HookAction, type HookPayload } from "../../contract";
+import { shellQuote } from "../agent/commands/quote";
+import type { Shells } from "../agent/commands/shells";
+import { commandLine } from "./commandLine";
+
+export const LONGEST_HOOK_OUTPUT = 10_000;
+/** Timers take no more than this. */
+const LONGEST_WAIT_MS = 2 ** 31 - 1;
+
+export interface CommandPlace {
+  shells: Shells;
+  cwd: string;
+  /** a folder that only the user can read */
+  privateDir: string;
+  signal?: AbortSignal;
+}
+
+/** Reads to the end, and keeps one character more than is used, to tell that there was more. */
+async function beginningOf(stream: Readable): Promise<string> {
+  let text = "";
+  for await (const piece of stream.setEncoding("utf8"))
+    if (text.length <= LONGEST_HOOK_OUTPUT) text = (text + piece).slice(0, LONGEST_HOOK_OUTPUT + 1);
+  return text;
+}
+
+export async function runHookCommand(
+  { command, timeoutMs = DEFAULT_HOOK_TIMEOUT_MS }: Extract<HookAction, { type: "command" }>,
+  payload: HookPayload,
+  { shells, cwd, privateDir, signal }: CommandPlace,
+) {
+  const input = join(privateDir, `hook-${randomUUID()}.json`);
+  await writeFile(input, JSON.stringify(payload), { mode: 0o600 });
+  try {
+    signal?.throwIfAborted();
+    const { text, env } = commandLine(command, payload);
+    // Read by itself, so that a mistake in the user's line is told as that line's.
+    const running = shells.run({ text: `exec <${shellQuote(input)}; eval ${shellQuote(text)}`, cwd, env });
+    let timedOut = false;
+    const giveUp = () => {
+      timedOut = true;
+      running.stop();
+    };
+    const timer = timeoutMs > 0 ? setTimeout(giveUp, Math.min(timeoutMs, LONGEST_WAIT_MS)) : undefined;
+    signal?.addEventListener("abort", running.stop, { once: true });
+    const [stdout, stderr, { code }] = await Promise.all([
+      beginningOf(running.stdout),
+      beginningOf(running.stderr),
+      running.ended,
+    ]).finally(() => {
+      clearTimeout(timer);
+      signal?.removeEventListener("abort", running.stop);
+    });
+    return { stdout, stderr, exitCode: code ?? undefined, timedOut };
+  } finally {
+    await rm(input, { force: true });
+  }
+}

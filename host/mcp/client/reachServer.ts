@@ -1,0 +1,125 @@
+import type { McpServerConfig } from "../../../contract";
+import type { ProcessGuard } from "../../agent/commands/processGuard";
+import { openWithSystem } from "../../system/openWithSystem";
+import { openSession, type Session, type SessionEvents } from "./session";
+import { createSignIn, type SignInVault } from "./signIn";
+import { StdioTransport } from "./stdioTransport";
+import { hasForgottenSession, isUnreachable, needsSignIn, webTransport } from "./webTransport";
+
+// This folder loads the protocol's library, so it's imported only when a server starts.
+
+export interface Reach extends SessionEvents {
+  /** with its references filled */
+  config: McpServerConfig;
+  cwd: string;
+  guard: ProcessGuard;
+  vault: SignInVault;
+  signal: AbortSignal;
+  /** asked when the server wants a sign-in; a browser opens only at the user's wish */
+  maySignIn(): boolean;
+  onSigningIn(): void;
+}
+
+export interface Failure {
+  error: string;
+  errorDetail?: string;
+  authError?: string;
+  requiresAuth?: boolean;
+}
+
+export interface Reached extends Session {
+  usesSignIn: boolean;
+  /** why the session closed by itself */
+  lastWords(): Failure;
+  /** "restarted": the request wasn't read, and may be sent again in a new session. A failure: the server is lost. */
+  judge(error: unknown): "restarted" | Failure | undefined;
+}
+
+const messageOf = (error: unknown): string => {
+  const { message, code } = error as NodeJS.ErrnoException;
+  return message || code || String(error);
+};
+
+const signInFailure = (authError: string): Failure => ({ error: authError, authError, requiresAuth: true });
+const SIGN_IN_NEEDED = signInFailure("This server needs you to sign in. Click Connect.");
+
+export const reachServer = (reach: Reach): Promise<Reached | Failure> =>
+  (reach.config.type === "stdio" ? startProgram(reach) : callAddress(reach)).catch((error) => ({
+    error: messageOf(error),
+  }));
+
+async function startProgram(reach: Reach): Promise<Reached | Failure> {
+  const transport = new StdioTransport(reach.config, reach.cwd, reach.guard);
+  const failure = (error = "The server has ended."): Failure => ({
+    error,
+    errorDetail: transport.lastWords.trim() ? `${error}\n${transport.lastWords.trim()}` : undefined,
+  });
+  try {
+    const session = await openSession(transport, reach, reach.signal);
+    return {
+      ...session,
+      usesSignIn: false,
+      lastWords: () => failure(transport.ending),
+      judge: () => undefined,
+    };
+  } catch (error) {
+    // The library says no more than that the connection closed.
+    return failure(/Connection closed|ENOENT/.test(messageOf(error)) ? transport.ending : messageOf(error));
+  }
+}
+
+async function callAddress(reach: Reach): Promise<Reached | Failure> {
+  const { config, signal } = reach;
+  const signIn = createSignIn(config.url ?? "", reach.vault);
+  const hasOwnKey = Object.entries(config.headers ?? {}).some(
+    ([name, value]) => value && /^authorization$/i.test(name),
+  );
+  const wantsSignIn = (error: unknown) => !hasOwnKey && needsSignIn(error);
+
+  const connect = async (usesSignIn: boolean): Promise<Reached> => ({
+    ...(await openSession(
+      webTransport(config, usesSignIn ? { authProvider: signIn.provider } : {}),
+      reach,
+      signal,
+    )),
+    usesSignIn,
+    lastWords: () => ({ error: "The connection to the server was lost." }),
+    judge(error) {
+      if (hasForgottenSession(error)) return "restarted";
+      if (wantsSignIn(error)) return SIGN_IN_NEEDED;
+      return isUnreachable(error) ? { error: messageOf(error) } : undefined;
+    },
+  });
+
+  try {
+    return await connect(!hasOwnKey && signIn.hasTokens());
+  } catch (error) {
+    if (!wantsSignIn(error)) throw error;
+    if (!reach.maySignIn()) return SIGN_IN_NEEDED;
+  }
+
+  const listener = await signIn.listen(signal);
+  try {
+    // With the refusal, the provider learns where the authorisation server is.
+    const transport = webTransport(config, { authProvider: signIn.provider });
+    await openSession(transport, { ...reach, onClosed: () => {} }, signal).then(
+      (session) => session.close(),
+      async (error) => {
+        if (!needsSignIn(error)) throw error;
+        const address = signIn.address();
+        signal.throwIfAborted();
+        reach.onSigningIn();
+        const opened = openWithSystem(address).catch((failure) => {
+          throw new Error(`No browser could be opened for the sign-in (${messageOf(failure)}).`);
+        });
+        const code = await Promise.race([listener.code, opened.then(() => listener.code)]);
+        await webTransport(config, { authProvider: signIn.provider }).finishAuth(code);
+      },
+    );
+    return await connect(true);
+  } catch (error) {
+    return signInFailure(messageOf(error));
+  } finally {
+    listener.close();
+  }
+}

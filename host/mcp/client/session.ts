@@ -1,0 +1,133 @@
+import { pathToFileURL } from "node:url";
+import { Client } from "@modelcontextprotocol/sdk/client/index.js";
+import { SseError } from "@modelcontextprotocol/sdk/client/sse.js";
+import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
+import { ListRootsRequestSchema, ResultSchema } from "@modelcontextprotocol/sdk/types.js";
+import { isRecord, type McpRoot, type McpServer, type McpTool } from "../../../contract";
+
+/** `npx` may have to download the server first. */
+const START_MS = 60_000;
+/** Each report of progress begins it anew. */
+const CALL_MS = 10 * 60_000;
+const MOST_PAGES = 100;
+
+export interface ServerTool extends McpTool {
+  inputSchema?: unknown;
+}
+
+export interface Offers extends Pick<McpServer, "resources" | "resourceTemplates" | "prompts"> {
+  tools: ServerTool[];
+}
+
+/** A conversation with one server, over any transport. */
+export interface Session extends Pick<McpServer, "serverInfo" | "instructions"> {
+  list(): Promise<Offers>;
+  /** `tools/call`, `resources/read` or `prompts/get` */
+  request<Answer>(method: string, params: Record<string, unknown>, signal?: AbortSignal): Promise<Answer>;
+  tellRootsChanged(): void;
+  close(): Promise<void>;
+}
+
+export interface SessionEvents {
+  roots(): Promise<McpRoot[]>;
+  onListChanged(): void;
+  /** also after `close` */
+  onClosed(): void;
+}
+
+const text = (value: unknown) => (typeof value === "string" ? value : undefined);
+
+/** Answers are read loosely: with the library's own checks, one odd tool would take all others with it. */
+export async function openSession(
+  transport: Transport,
+  events: SessionEvents,
+  signal?: AbortSignal,
+): Promise<Session> {
+  const client = new Client(
+    { name: "vantre", version: "1" },
+    { capabilities: { roots: { listChanged: true } } },
+  );
+  client.setRequestHandler(ListRootsRequestSchema, async () => ({
+    roots: (await events.roots()).map(({ path, name }) => ({ uri: pathToFileURL(path).href, name })),
+  }));
+  client.fallbackNotificationHandler = async ({ method }) => {
+    if (method.endsWith("/list_changed")) events.onListChanged();
+  };
+  const limit = AbortSignal.timeout(START_MS);
+  const giveUp = Promise.race(
+    [limit, signal].map(
+      (one) => new Promise((resolve) => one?.addEventListener("abort", resolve, { once: true })),
+    ),
+  ).then(() =>
+    Promise.reject(limit.aborted ? new Error("The server didn't answer within a minute.") : signal?.reason),
+  );
+  try {
+    signal?.throwIfAborted();
+    await Promise.race([client.connect(transport, { timeout: 2 * START_MS }), giveUp]);
+  } catch (error) {
+    giveUp.catch(() => {});
+    await transport.close();
+    throw error;
+  }
+  client.onclose = events.onClosed;
+  // The event stream would come back by itself, to a server that knows nothing of this session.
+  client.onerror = (error) => error instanceof SseError && client.close();
+
+  async function listAll(method: string, field: string): Promise<(Record<string, unknown> & McpTool)[]> {
+    const items: unknown[] = [];
+    let cursor: string | undefined;
+    for (let page = 0; page < MOST_PAGES; page++) {
+      const answer = await client.request({ method, params: cursor ? { cursor } : {} }, ResultSchema);
+      items.push(...[answer[field] ?? []].flat());
+      cursor = text(answer.nextCursor);
+      if (!cursor) break;
+    }
+    return items
+      .filter(isRecord)
+      .flatMap((item) =>
+        text(item.name) ? { ...item, name: item.name as string, description: text(item.description) } : [],
+      );
+  }
+
+  const { name = "", version = "" } = client.getServerVersion() ?? {};
+  return {
+    serverInfo: { name, version },
+    instructions: client.getInstructions(),
+    async list() {
+      const has = client.getServerCapabilities() ?? {};
+      const [tools, resources, templates, prompts] = await Promise.all([
+        has.tools ? listAll("tools/list", "tools") : [],
+        has.resources ? listAll("resources/list", "resources").catch(() => []) : [],
+        has.resources ? listAll("resources/templates/list", "resourceTemplates").catch(() => []) : [],
+        has.prompts ? listAll("prompts/list", "prompts").catch(() => []) : [],
+      ]);
+      return {
+        tools: tools
+          .filter(({ execution }) => !isRecord(execution) || execution.taskSupport !== "required")
+          .map(({ name, description, inputSchema }) => ({ name, description, inputSchema })),
+        resources: resources.map(({ name, description, uri }) => ({ name, description, uri: String(uri) })),
+        resourceTemplates: templates.map(({ name, uriTemplate }) => ({
+          name,
+          uriTemplate: String(uriTemplate),
+        })),
+        prompts: prompts.map(({ name, description, arguments: declared }) => ({
+          name,
+          description,
+          arguments: [declared]
+            .flat()
+            .filter(isRecord)
+            .map((one) => ({ name: String(one.name), required: one.required === true })),
+        })),
+      };
+    },
+    request: <Answer>(method: string, params: Record<string, unknown>, signal?: AbortSignal) =>
+      client.request({ method, params }, ResultSchema, {
+        signal,
+        timeout: CALL_MS,
+        resetTimeoutOnProgress: true,
+        onprogress: () => {},
+      }) as Promise<Answer>,
+    tellRootsChanged: () => void client.sendRootsListChanged().catch(() => {}),
+    close: () => transport.close(),
+  };
+}

@@ -1,0 +1,138 @@
+import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
+import type { OAuthClientProvider, OAuthDiscoveryState } from "@modelcontextprotocol/sdk/client/auth.js";
+import type { OAuthClientInformationMixed, OAuthTokens } from "@modelcontextprotocol/sdk/shared/auth.js";
+
+const GIVE_UP_MS = 5 * 60_000;
+
+/** One server's record in the vault. */
+export interface SignInVault {
+  read(): Record<string, string>;
+  write(record: Record<string, string>): Promise<void>;
+}
+
+interface Kept {
+  /** tokens go to no other address than the one they were made for */
+  url: string;
+  /** the client is registered with this port for its redirect */
+  port?: number;
+  client?: OAuthClientInformationMixed;
+  tokens?: OAuthTokens;
+}
+
+/** Waits on this machine for the browser that comes back from the authorisation server. */
+async function listenForCode(port: number, state: string, signal: AbortSignal) {
+  const server = createServer();
+  const listen = (on: number) => once(server.listen(on, "127.0.0.1"), "listening");
+  await listen(port).catch(() => listen(0));
+  let timer: NodeJS.Timeout;
+  const code = new Promise<string>((resolve, reject) => {
+    timer = setTimeout(
+      () => reject(new Error("The sign-in wasn't finished within five minutes.")),
+      GIVE_UP_MS,
+    );
+    signal.addEventListener("abort", () => reject(signal.reason), { once: true });
+    server.on("request", (request, response) => {
+      const query = new URLSearchParams(request.url?.split("?")[1]);
+      const say = (status: number, words: string) =>
+        response
+          .writeHead(status, { "content-type": "text/plain; charset=utf-8", connection: "close" })
+          .end(words);
+      if (query.get("state") !== state) return say(400, "This isn't the sign-in that Vantre waits for.");
+      const code = query.get("code");
+      say(200, code ? "You can close this page and go back to Vantre." : "The sign-in was refused.");
+      if (code) resolve(code);
+      else
+        reject(new Error(`The sign-in was refused: ${query.get("error_description") ?? query.get("error")}`));
+    });
+  });
+  code.catch(() => {});
+  const close = () => {
+    clearTimeout(timer);
+    server.close();
+  };
+  return { port: (server.address() as AddressInfo).port, code, close };
+}
+
+/** The OAuth client of one server. It opens no browser itself: it only notes the address to go to. */
+export function createSignIn(url: string, vault: SignInVault) {
+  const state = randomUUID();
+  let verifier = "";
+  let address: URL | undefined;
+  let discovered: OAuthDiscoveryState | undefined;
+
+  const kept = (): Kept => {
+    const stored: Kept | undefined = JSON.parse(vault.read().record ?? "null");
+    return stored?.url === url ? stored : { url };
+  };
+  const keep = (change: Partial<Kept>) => {
+    const all = { ...kept(), ...change };
+    // The secrets stand by themselves as well, so that the log knows what to hide.
+    const { access_token: access = "", refresh_token: refresh = "" } = all.tokens ?? {};
+    return vault.write({
+      record: JSON.stringify(all),
+      access,
+      refresh,
+      client: all.client?.client_secret ?? "",
+    });
+  };
+  const redirectUrl = () => `http://127.0.0.1:${kept().port}/callback`;
+
+  const provider: OAuthClientProvider = {
+    get redirectUrl() {
+      return redirectUrl();
+    },
+    get clientMetadata() {
+      return {
+        client_name: "Vantre",
+        redirect_uris: [redirectUrl()],
+        grant_types: ["authorization_code", "refresh_token"],
+        response_types: ["code"],
+        token_endpoint_auth_method: "none",
+      };
+    },
+    state: () => state,
+    clientInformation: () => kept().client,
+    saveClientInformation: (client) => keep({ client }),
+    tokens: () => kept().tokens,
+    saveTokens: (tokens) => keep({ tokens }),
+    redirectToAuthorization: (to) => {
+      address = to;
+    },
+    saveCodeVerifier: (made) => {
+      verifier = made;
+    },
+    codeVerifier: () => verifier,
+    saveDiscoveryState: (found) => {
+      discovered = found;
+    },
+    discoveryState: () => discovered,
+    invalidateCredentials: (what) =>
+      keep({
+        ...((what === "all" || what === "tokens") && { tokens: undefined }),
+        ...((what === "all" || what === "client") && { client: undefined }),
+      }),
+  };
+
+  return {
+    provider,
+    hasTokens: () => kept().tokens !== undefined,
+    /** where the user agrees; known once a connection with the provider was refused */
+    address(): string {
+      if (!address || !/^https?:$/.test(address.protocol))
+        throw new Error("The server names no web page to sign in at.");
+      return address.href;
+    },
+    async listen(signal: AbortSignal) {
+      const listener = await listenForCode(kept().port ?? 0, state, signal);
+      if (listener.port !== kept().port)
+        await keep({ port: listener.port, client: undefined, tokens: undefined }).catch((error) => {
+          listener.close();
+          throw error;
+        });
+      return listener;
+    },
+  };
+}

@@ -1,0 +1,118 @@
+import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
+import { setTimeout as sleep } from "node:timers/promises";
+import { getDefaultEnvironment } from "@modelcontextprotocol/sdk/client/stdio.js";
+import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
+import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
+import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
+import type { McpServerConfig } from "../../../contract";
+import type { ProcessGuard } from "../../agent/commands/processGuard";
+
+/** Beside the basics, a server gets what it needs to reach the network, and none of the user's keys. */
+const PASSED_ON =
+  /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
+const KEPT_STDERR = 4000;
+const POLITE_MS = 1000;
+
+/** A server as a program. It runs in a process group of its own, so that what a wrapper started ends with it. */
+export class StdioTransport implements Transport {
+  onclose?: Transport["onclose"];
+  onerror?: Transport["onerror"];
+  onmessage?: Transport["onmessage"];
+  /** the end of what the program wrote to stderr */
+  lastWords = "";
+  /** why it is gone */
+  ending?: string;
+  private child?: ChildProcessWithoutNullStreams;
+  private exited: Promise<unknown> = Promise.resolve();
+  private closing?: Promise<void>;
+
+  constructor(
+    private readonly config: McpServerConfig,
+    private readonly cwd: string,
+    private readonly guard: ProcessGuard,
+  ) {}
+
+  start(): Promise<void> {
+    const { command = "", args = [], env } = this.config;
+    const passedOn = Object.entries(process.env).filter(([name]) => PASSED_ON.test(name));
+    const child = spawn(command, args, {
+      cwd: this.cwd,
+      env: { ...getDefaultEnvironment(), ...Object.fromEntries(passedOn), ...env },
+      detached: true,
+    });
+    this.child = child;
+    if (child.pid) {
+      this.guard.watch(child.pid);
+      this.exited = new Promise((resolve) => child.once("exit", resolve));
+    }
+    const buffer = new ReadBuffer();
+    child.stdout.on("data", (bytes: Buffer) => this.read(buffer, bytes));
+    child.stderr.setEncoding("utf8").on("data", (text: string) => {
+      this.lastWords = (this.lastWords + text).slice(-KEPT_STDERR);
+    });
+    child.stdin.on("error", () => {});
+    child.once("exit", (code, signal) => {
+      this.ending ??= signal
+        ? `The server was ended by ${signal}.`
+        : `The server ended with exit code ${code}.`;
+      this.close();
+    });
+    return new Promise((resolve, reject) => {
+      child.once("spawn", resolve);
+      child.on("error", (error: NodeJS.ErrnoException) => {
+        this.ending ??= error.code === "ENOENT" ? `Command not found: ${command}` : error.message;
+        reject(error);
+      });
+    });
+  }
+
+  private read(buffer: ReadBuffer, bytes: Buffer): void {
+    try {
+      buffer.append(bytes);
+    } catch {
+      this.ending ??= "The server sent a message of more than 10 MB.";
+      return void this.close();
+    }
+    for (;;) {
+      let message: JSONRPCMessage | null;
+      try {
+        message = buffer.readMessage();
+      } catch {
+        // Many servers print a greeting or their log between the messages.
+        continue;
+      }
+      if (!message) return;
+      this.onmessage?.(message);
+    }
+  }
+
+  async send(message: JSONRPCMessage): Promise<void> {
+    this.child?.stdin.write(serializeMessage(message));
+  }
+
+  close(): Promise<void> {
+    this.closing ??= this.end().then(() => this.onclose?.());
+    return this.closing;
+  }
+
+  private async end(): Promise<void> {
+    const { child } = this;
+    const pid = child?.pid;
+    if (!child || !pid) return;
+    const signal = (name: NodeJS.Signals) => {
+      try {
+        process.kill(-pid, name);
+      } catch {
+        // nobody is left in the group
+      }
+    };
+    const drained = new Promise((resolve) =>
+      child.stderr.closed ? resolve(0) : child.stderr.once("close", resolve),
+    );
+    child.stdin.end();
+    signal("SIGTERM");
+    await Promise.race([Promise.all([this.exited, drained]), sleep(POLITE_MS, 0, { ref: false })]);
+    signal("SIGKILL");
+    this.guard.forget(pid);
+  }
+}

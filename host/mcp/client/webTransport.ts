@@ -1,0 +1,43 @@
+import { type OAuthClientProvider, UnauthorizedError } from "@modelcontextprotocol/sdk/client/auth.js";
+import { SSEClientTransport, SseError } from "@modelcontextprotocol/sdk/client/sse.js";
+import {
+  StreamableHTTPClientTransport,
+  StreamableHTTPError,
+} from "@modelcontextprotocol/sdk/client/streamableHttp.js";
+import type { McpServerConfig } from "../../../contract";
+import { hostFetch } from "../../network/hostFetch";
+
+/** A server at an address. `send` is for one that is reached another way, such as through a socket. */
+export function webTransport(
+  { type, url = "", headers }: McpServerConfig,
+  { authProvider, send = hostFetch }: { authProvider?: OAuthClientProvider; send?: typeof hostFetch } = {},
+) {
+  if (!URL.canParse(url) || !/^https?:$/.test(new URL(url).protocol))
+    throw new Error("The URL must begin with http:// or https://.");
+  const address = new URL(url);
+  const options = {
+    authProvider,
+    // The library would send the server's headers, keys among them, to its authorisation server too.
+    fetch: (to: string | URL, init: RequestInit = {}) => {
+      const all = new Headers(init.headers);
+      if (new URL(to).origin === address.origin)
+        for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
+      return send(to, { ...init, headers: all });
+    },
+  };
+  return type === "sse"
+    ? new SSEClientTransport(address, options)
+    : new StreamableHTTPClientTransport(address, options);
+}
+
+const statusOf = (error: unknown) =>
+  error instanceof StreamableHTTPError || error instanceof SseError ? error.code : undefined;
+
+export const needsSignIn = (error: unknown): boolean =>
+  error instanceof UnauthorizedError || statusOf(error) === 401;
+
+/** The server was started anew and refused the request unread. */
+export const hasForgottenSession = (error: unknown): boolean => [400, 404].includes(statusOf(error) ?? 0);
+
+export const isUnreachable = (error: unknown): boolean =>
+  ["ECONNREFUSED", "ENOTFOUND", "EHOSTUNREACH"].includes((error as NodeJS.ErrnoException)?.code ?? "");

@@ -1,0 +1,70 @@
+import { type McpServerConfig, mcpTransportOf, SECRET_MASK } from "../../../contract";
+
+const REFERENCE = /\$\{([^}:]+)(?::-([^}]*))?\}/g;
+const SOUNDS_SECRET = /key|token|secret|pass|auth|credential|cookie|dsn|(^|_)pat$/i;
+/** Cutting out shorter ones would tear up ordinary words. */
+const SHORTEST_SECRET = 6;
+
+export interface FilledConfig {
+  config: McpServerConfig;
+  /** the references that nothing fills */
+  missing: string[];
+  /** for the texts of failures: hides all of the server's secrets */
+  maskFailure(text: string): string;
+  /** For what a server answers. The vault holds folders and plain words too, which a result must keep. */
+  maskAnswer(text: string): string;
+}
+
+function masking(values: string[]): (text: string) => string {
+  const hidden = values
+    .flatMap((value) => [value, value.replace(/^(Bearer|Basic|token) +/i, "")])
+    .filter(({ length }) => length >= SHORTEST_SECRET)
+    .sort((a, b) => b.length - a.length);
+  return (text) => hidden.reduce((masked, value) => masked.replaceAll(value, SECRET_MASK), text);
+}
+
+/** Fills `${KEY}` and `${KEY:-default}` from the server's secrets, then from the environment. */
+export function fillConfig(
+  config: McpServerConfig,
+  secrets: Record<string, string>,
+  environment = process.env,
+): FilledConfig {
+  const known = new Map([...Object.entries(environment), ...Object.entries(secrets)]);
+  const missing = new Set<string>();
+  const used = Object.entries(secrets);
+  // Whatever is typed into the dialog is a secret, also `Bearer ${TOKEN}`. A password may only look like that.
+  for (const [key, value] of Object.entries(secrets))
+    known.set(
+      key,
+      value.replace(
+        REFERENCE,
+        (whole, inner: string) => (inner === key ? environment[inner] : known.get(inner)) ?? whole,
+      ),
+    );
+  const fill = (text: string) =>
+    text.replace(REFERENCE, (_, key: string, fallback?: string) => {
+      const value = known.get(key) || (fallback ?? known.get(key));
+      if (value === undefined) missing.add(key);
+      else used.push([key, value]);
+      return value ?? "";
+    });
+  const fillAll = (record: Record<string, string> = {}) => {
+    const filled = Object.entries(record).map(([key, value]): [string, string] => [key, fill(value)]);
+    used.push(...filled);
+    return Object.fromEntries(filled);
+  };
+  const type = mcpTransportOf(config);
+  const filled =
+    type === "stdio"
+      ? { command: fill(config.command ?? ""), args: config.args?.map(fill), env: fillAll(config.env) }
+      : { url: fill(config.url ?? ""), headers: fillAll(config.headers) };
+  const sensitive = used
+    .filter(([key, value]) => SOUNDS_SECRET.test(key) || /:\/\/[^/@\s]*:[^/@\s]+@/.test(value))
+    .map(([, value]) => value);
+  return {
+    config: { type, ...filled },
+    missing: [...missing],
+    maskFailure: masking([...sensitive, ...Object.values(secrets)]),
+    maskAnswer: masking(sensitive),
+  };
+}

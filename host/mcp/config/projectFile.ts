@@ -1,0 +1,56 @@
+import { readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { isRecord } from "../../../contract";
+import { writeProjectFile } from "../../files/disk/writeFile";
+
+const LARGEST_FILE = 1_000_000;
+
+export const projectFileOf = (project: string): string => join(project, ".mcp.json");
+
+async function readText(path: string): Promise<string> {
+  const found = await stat(path).catch((error: NodeJS.ErrnoException) => {
+    if (error.code !== "ENOENT") throw error;
+  });
+  if (!found) return "";
+  // A link in a cloned project can lead to a device that never ends.
+  if (!found.isFile() || found.size > LARGEST_FILE) throw new Error(`${path} is no small text file.`);
+  return (await readFile(path, "utf8")).replace(/^\uFEFF/, "");
+}
+
+async function serversIn(text: string, path: string): Promise<Record<string, unknown>> {
+  if (!text.trim()) return {};
+  const { parse, printParseErrorCode } = await import("jsonc-parser");
+  const errors: { error: number; offset: number; length: number }[] = [];
+  const whole: unknown = parse(text, errors, { allowTrailingComma: true });
+  if (errors.length) {
+    const line = text.slice(0, errors[0].offset).split("\n").length;
+    throw new Error(`${path} can't be read: ${printParseErrorCode(errors[0].error)} in line ${line}.`);
+  }
+  const servers = isRecord(whole) ? (whole.mcpServers ?? {}) : undefined;
+  if (!isRecord(servers)) throw new Error(`${path} can't be read: "mcpServers" must be an object.`);
+  return servers;
+}
+
+/** The entries of a project's .mcp.json by name. Throws when the file is broken. */
+export async function readProjectFile(project: string): Promise<Record<string, unknown>> {
+  const path = projectFileOf(project);
+  return serversIn(await readText(path), path);
+}
+
+/** Sets or removes one entry; comments and all else stay. A broken file is never written over. */
+export async function writeProjectEntry(project: string, name: string, entry: unknown): Promise<void> {
+  const path = projectFileOf(project);
+  const text = await readText(path);
+  await serversIn(text, path);
+  const { applyEdits, modify } = await import("jsonc-parser");
+  const indent = /^[ \t]+/m.exec(text)?.[0] ?? "  ";
+  const formattingOptions = {
+    insertSpaces: indent[0] === " ",
+    tabSize: indent[0] === " " ? indent.length : 2,
+  };
+  const before = text.trim() ? text : "{}\n";
+  await writeProjectFile(
+    path,
+    applyEdits(before, modify(before, ["mcpServers", name], entry, { formattingOptions })),
+  );
+}

@@ -1,0 +1,61 @@
+import { createHash } from "node:crypto";
+import { isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
+
+/** Where a server is configured. */
+export interface ServerPlace {
+  name: string;
+  scope: McpOwnScope;
+  /** null in a window that shows no project */
+  project: string | null;
+}
+
+export interface ServerEntry extends ServerPlace {
+  config: McpServerConfig;
+  /** what is wrong with the stored entry */
+  fault?: string;
+  /** changes with anything in the stored entry */
+  hash: string;
+  /** "unapproved": it came with the project's folder, and the user hasn't agreed to it as it stands */
+  state: "on" | "off" | "unapproved";
+}
+
+/** Secrets, approvals and switches belong to this: a server of the same name elsewhere gets none of them. */
+export const ownerKey = ({ name, scope, project }: ServerPlace): string =>
+  JSON.stringify([scope, scope === "user" ? "" : project, name]);
+
+export const hashOf = (stored: unknown): string =>
+  createHash("sha256")
+    .update(JSON.stringify(stored) ?? "")
+    .digest("hex");
+
+const isPlain = (value: unknown) => ["string", "number", "boolean"].includes(typeof value);
+
+/** The fields that we know, in their right form. A file can hold anything. */
+export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault"> {
+  if (!isRecord(stored)) return { config: {}, fault: "The entry must be an object." };
+  const config: McpServerConfig = {};
+  let fault: string | undefined;
+  for (const [field, value] of Object.entries(stored)) {
+    if (value === null || value === undefined) continue;
+    if (field === "type" || field === "command" || field === "url" || field === "displayName") {
+      if (typeof value === "string") config[field] = value;
+      else fault = `"${field}" must be a text.`;
+    } else if (field === "args") {
+      if (Array.isArray(value) && value.every(isPlain)) config.args = value.map(String);
+      else fault = '"args" must be a list of texts.';
+    } else if (field === "env" || field === "headers") {
+      if (isRecord(value) && Object.values(value).every(isPlain))
+        config[field] = Object.fromEntries(Object.entries(value).map(([key, text]) => [key, String(text)]));
+      else fault = `"${field}" must be an object of texts.`;
+    }
+  }
+  return { config, fault };
+}
+
+/** The stored entry with another way to reach the server. What other programs wrote there stays. */
+export function withConfig(stored: unknown, config: McpServerConfig): Record<string, unknown> {
+  const { type, command, args, env, url, headers, ...others } = isRecord(stored)
+    ? stored
+    : ({} as Record<string, unknown>);
+  return JSON.parse(JSON.stringify({ ...readConfig(config).config, ...others }));
+}

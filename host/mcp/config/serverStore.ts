@@ -1,0 +1,133 @@
+import { join } from "node:path";
+import type { McpOwnScope, McpServerConfig } from "../../../contract";
+import { createQueues } from "../../files/disk/inOrder";
+import type { Vault } from "../../settings/openVault";
+import { createSaver } from "../../storage/createSaver";
+import { readRecordFile } from "../../storage/readRecordFile";
+import { readProjectFile, writeProjectEntry } from "./projectFile";
+import { hashOf, ownerKey, readConfig, type ServerEntry, type ServerPlace, withConfig } from "./serverEntry";
+
+type Servers = Record<string, unknown>;
+
+interface Stored {
+  user: Servers;
+  /** by project */
+  local: Record<string, Servers>;
+  /** by owner, the hash of the entry of a .mcp.json that the user agreed to */
+  approved: Record<string, string>;
+  switchedOff: string[];
+}
+
+export type ServerStore = Awaited<ReturnType<typeof openServerStore>>;
+
+/** The configured servers of all scopes, with the user's approvals, switches and secrets. */
+export async function openServerStore(dataDir: string, vault: Vault, reportDamage: (what: string) => void) {
+  const path = join(dataDir, "mcp-servers.json");
+  const stored: Stored = {
+    user: {},
+    local: {},
+    approved: {},
+    switchedOff: [],
+    ...(await readRecordFile(path, reportDamage)),
+  };
+  const save = createSaver(path, () => JSON.stringify(stored, null, 2), { mode: 0o600 });
+  const inOrder = createQueues();
+
+  function entryOf(place: ServerPlace, raw: unknown): ServerEntry {
+    const { name, scope, project } = place;
+    const hash = hashOf(raw);
+    const waits = scope === "project" && stored.approved[ownerKey(place)] !== hash;
+    const isOff = stored.switchedOff.includes(ownerKey(place));
+    return {
+      name,
+      scope,
+      project,
+      ...readConfig(raw),
+      hash,
+      state: waits ? "unapproved" : isOff ? "off" : "on",
+    };
+  }
+
+  function ownServers(scope: McpOwnScope, project: string | null): Servers {
+    return scope === "user" ? stored.user : (stored.local[project ?? ""] ?? {});
+  }
+
+  async function rawAt({ name, scope, project }: ServerPlace): Promise<unknown> {
+    if (scope !== "user" && !project)
+      throw new Error("No project directory available. Open a project first.");
+    const servers =
+      scope === "project" ? await readProjectFile(project as string) : ownServers(scope, project);
+    return Object.hasOwn(servers, name) ? servers[name] : undefined;
+  }
+
+  async function put({ name, scope, project }: ServerPlace, raw: unknown): Promise<void> {
+    if (scope === "project") return writeProjectEntry(project as string, name, raw);
+    const servers = { ...ownServers(scope, project), [name]: raw };
+    if (raw === undefined) delete servers[name];
+    if (scope === "user") stored.user = servers;
+    else stored.local[project as string] = servers;
+  }
+
+  function setSwitch(place: ServerPlace, isOn: boolean): void {
+    stored.switchedOff = stored.switchedOff.filter((owner) => owner !== ownerKey(place));
+    if (!isOn) stored.switchedOff.push(ownerKey(place));
+  }
+
+  const tokensKey = (place: ServerPlace) => `sign-in ${ownerKey(place)}`;
+
+  return {
+    /** One for each name: local goes before project before user. What waits for approval hides nothing. */
+    entries(project: string | null, projectFile: Servers): ServerEntry[] {
+      const byName = new Map<string, ServerEntry>();
+      for (const scope of ["local", "project", "user"] as const)
+        for (const [name, raw] of Object.entries(
+          scope === "project" ? projectFile : ownServers(scope, project),
+        ))
+          if (!byName.has(name) || byName.get(name)?.state === "unapproved")
+            byName.set(name, entryOf({ name, scope, project }, raw));
+      return [...byName.values()];
+    },
+    async entryAt(place: ServerPlace): Promise<ServerEntry | undefined> {
+      const raw = await rawAt(place);
+      return raw === undefined ? undefined : entryOf(place, raw);
+    },
+    /** Whoever saves an entry has seen it, and so approves it. */
+    write: (place: ServerPlace, config: McpServerConfig, action: "add" | "update") =>
+      inOrder("", async () => {
+        const before = await rawAt(place);
+        if (action === "add" && before !== undefined)
+          throw new Error(`A server named "${place.name}" already exists in the ${place.scope} scope.`);
+        if (action === "update" && before === undefined)
+          throw new Error(`There is no server named "${place.name}" in the ${place.scope} scope.`);
+        const raw = withConfig(before, config);
+        await put(place, raw);
+        if (place.scope === "project") stored.approved[ownerKey(place)] = hashOf(raw);
+        await save();
+      }),
+    remove: (place: ServerPlace) =>
+      inOrder("", async () => {
+        if ((await rawAt(place)) !== undefined) await put(place, undefined);
+        delete stored.approved[ownerKey(place)];
+        setSwitch(place, true);
+        await save();
+        if (vault.failure) return;
+        await Promise.all([ownerKey(place), tokensKey(place)].map((key) => vault.setMcpSecrets(key, {})));
+      }),
+    /** Switching on approves the entry as it is given here, not what its file may hold by now. */
+    setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {
+      if (isOn && entry.scope === "project") stored.approved[ownerKey(entry)] = entry.hash;
+      setSwitch(entry, isOn);
+      return save();
+    },
+    secrets: (place: ServerPlace) => (vault.failure ? {} : vault.mcpSecrets(ownerKey(place))),
+    async setSecrets(place: ServerPlace, secrets: Record<string, string>, keysToRemove: string[] = []) {
+      const kept = Object.entries(vault.mcpSecrets(ownerKey(place))).filter(
+        ([key]) => !keysToRemove.includes(key),
+      );
+      await vault.setMcpSecrets(ownerKey(place), { ...Object.fromEntries(kept), ...secrets });
+    },
+    signIn: (place: ServerPlace) => (vault.failure ? {} : vault.mcpSecrets(tokensKey(place))),
+    setSignIn: (place: ServerPlace, record: Record<string, string>) =>
+      vault.setMcpSecrets(tokensKey(place), record),
+  };
+}

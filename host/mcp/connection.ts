@@ -1,0 +1,195 @@
+import { homedir } from "node:os";
+import type { McpRoot, McpServer } from "../../contract";
+import type { ProcessGuard } from "../agent/commands/processGuard";
+import type { Failure, Reached } from "./client/reachServer";
+import type { Offers, ServerTool } from "./client/session";
+import { type FilledConfig, fillConfig } from "./config/fillConfig";
+import type { ServerEntry } from "./config/serverEntry";
+import type { ServerStore } from "./config/serverStore";
+
+const NO_OFFERS: Offers = { tools: [], resources: [], resourceTemplates: [], prompts: [] };
+const LONGEST_ERROR = 300;
+
+export interface ConnectionNeeds {
+  store: ServerStore;
+  guard: ProcessGuard;
+  roots(): Promise<McpRoot[]>;
+  changed(connection: Connection): void;
+}
+
+export const idleRecord = ({ name, scope, config, state }: ServerEntry): McpServer => ({
+  name,
+  scope,
+  config,
+  status: state === "on" ? "disconnected" : "disabled",
+  ...NO_OFFERS,
+});
+
+/** What keeps a server from being started at all. */
+export function faultOf({ fault }: ServerEntry, { config, missing }: FilledConfig): string | undefined {
+  if (fault) return fault;
+  if (!["stdio", "http", "sse"].includes(config.type ?? "")) return `Unknown transport type: ${config.type}`;
+  if (missing.length) return `No secret or environment variable is set for ${missing.join(", ")}.`;
+  if (config.type === "stdio" && !config.command) return "The entry names no command.";
+}
+
+/** One server as it is configured, and its life. A changed entry gets a new one. */
+export class Connection {
+  record: McpServer;
+  /** with their schemas, which no window needs */
+  tools: ServerTool[] = [];
+  /** the configuration of the last attempt */
+  filled: FilledConfig;
+  private session?: Reached;
+  /** ends the attempt under way, and makes the events of its session void */
+  private life = new AbortController();
+  private attempt?: Promise<void>;
+  /** resolves when the attempt has ended, or waits for the user */
+  private answered = Promise.resolve();
+  private ending: Promise<unknown> = Promise.resolve();
+  private isWantedByUser = false;
+  private listing = 0;
+
+  constructor(
+    readonly entry: ServerEntry,
+    private readonly needs: ConnectionNeeds,
+  ) {
+    this.record = idleRecord(entry);
+    this.filled = fillConfig(entry.config, needs.store.secrets(entry));
+  }
+
+  /** Resolves when the server is no longer on its way, for better or worse. */
+  settled(): Promise<void> {
+    return this.answered;
+  }
+
+  /** Joins an attempt that is under way. Only the user's own wish may open a browser. */
+  connect({ byUser = false, anew = false } = {}): Promise<void> {
+    if (this.entry.state !== "on" || (this.record.status === "ready" && !anew)) return Promise.resolve();
+    this.isWantedByUser = byUser || (this.attempt !== undefined && this.isWantedByUser);
+    if (this.attempt) return this.answered;
+    const before = this.stop();
+    const { signal } = this.life;
+    this.show({ status: "connecting" });
+    this.answered = new Promise((answer) => {
+      this.attempt = before
+        .then(() => this.start(signal, answer))
+        .catch((error: Error) => {
+          if (!signal.aborted) this.fail({ error: error.message });
+        })
+        .finally(() => {
+          if (!signal.aborted) this.attempt = undefined;
+          answer();
+        });
+    });
+    return this.answered;
+  }
+
+  private async start(signal: AbortSignal, answer: () => void): Promise<void> {
+    const { entry, needs } = this;
+    this.filled = fillConfig(entry.config, needs.store.secrets(entry));
+    const fault = faultOf(entry, this.filled);
+    if (fault) throw new Error(fault);
+    const { reachServer } = await import("./client/reachServer");
+    const reached = await reachServer({
+      config: this.filled.config,
+      cwd: entry.project ?? homedir(),
+      guard: needs.guard,
+      vault: {
+        read: () => needs.store.signIn(entry),
+        write: (record) => needs.store.setSignIn(entry, record),
+      },
+      signal,
+      roots: needs.roots,
+      maySignIn: () => this.isWantedByUser,
+      onSigningIn: () => {
+        this.show({ status: "authenticating", requiresAuth: true });
+        answer();
+      },
+      // A failure leaves the lists as they were; a server that is gone says so by closing.
+      onListChanged: () => void (signal.aborted || this.refresh().catch(() => {})),
+      onClosed: () => void (signal.aborted || (this.session && this.fail(this.session.lastWords()))),
+    });
+    if ("error" in reached) return void (signal.aborted || this.fail(reached));
+    if (signal.aborted) return reached.close();
+    this.session = reached;
+    // A server may change its lists while they are first read; it's ready when the newest have come.
+    while (!signal.aborted && this.record.status !== "ready") await this.refresh();
+  }
+
+  /** Reads anew what the server offers. */
+  async refresh(): Promise<void> {
+    const { session } = this;
+    if (!session) return;
+    const listing = ++this.listing;
+    const offers = await session.list();
+    if (session !== this.session || listing !== this.listing) return;
+    const { serverInfo, instructions, usesSignIn } = session;
+    this.show({ status: "ready", serverInfo, instructions, requiresAuth: usesSignIn }, offers);
+  }
+
+  async request<Answer>(
+    method: string,
+    params: Record<string, unknown>,
+    signal?: AbortSignal,
+  ): Promise<Answer> {
+    for (let isRepeated = false; ; isRepeated = true) {
+      await this.answered;
+      const { session, record } = this;
+      if (!session)
+        throw new Error(`The MCP server "${record.name}" isn't connected. ${record.error ?? ""}`.trim());
+      try {
+        return await session.request<Answer>(method, params, signal);
+      } catch (error) {
+        const verdict = session.judge(error);
+        if (verdict === "restarted" && !isRepeated) {
+          if (session === this.session) this.connect({ anew: true });
+          continue;
+        }
+        if (typeof verdict === "object" && session === this.session) this.fail(verdict);
+        const { error: failure, errorDetail } = this.record;
+        throw new Error(errorDetail ?? failure ?? this.filled.maskFailure((error as Error).message));
+      }
+    }
+  }
+
+  tellRootsChanged(): void {
+    this.session?.tellRootsChanged();
+  }
+
+  disconnect(): Promise<unknown> {
+    const stopped = this.stop();
+    this.show({});
+    return stopped;
+  }
+
+  /** Resolves when the server's program is gone. */
+  stop(): Promise<unknown> {
+    this.life.abort(new Error("The server was disconnected."));
+    this.life = new AbortController();
+    this.ending = Promise.allSettled([this.ending, this.attempt, this.session?.close()]).then(() => {});
+    this.session = this.attempt = undefined;
+    return this.ending;
+  }
+
+  private fail({ error, errorDetail, authError, requiresAuth }: Failure): void {
+    const mask = this.filled.maskFailure;
+    const whole = mask(errorDetail ?? error);
+    const short = mask(error).slice(0, LONGEST_ERROR);
+    this.stop();
+    this.show({
+      status: "error",
+      error: short,
+      errorDetail: whole === short ? undefined : whole.slice(0, 20 * LONGEST_ERROR),
+      authError: authError && short,
+      requiresAuth,
+    });
+  }
+
+  private show(state: Partial<McpServer>, offers = NO_OFFERS): void {
+    this.tools = offers.tools;
+    const tools = offers.tools.map(({ name, description }) => ({ name, description }));
+    this.record = { ...idleRecord(this.entry), ...offers, tools, ...state };
+    this.needs.changed(this);
+  }
+}

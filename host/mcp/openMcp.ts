@@ -1,0 +1,139 @@
+/**
+ * MCP servers. `config/` knows what is configured, `client/` speaks the protocol, a `Connection` is one
+ * server's life and `ProjectServers` those of a project; `tools/` gives them to the agent.
+ *
+ * A project's servers run while a window shows it or an agent works in it. An entry of its .mcp.json is
+ * neither started nor contacted before the user has approved it as it stands.
+ */
+import { type McpServerConfig, validateServerName } from "../../contract";
+import { startProcessGuard } from "../agent/commands/processGuard";
+import type { ProjectGrants } from "../agent/permissions/projectPermissions";
+import type { Vault } from "../settings/openVault";
+import { tellProject, workingPages } from "../windows/tellProject";
+import type { WindowProjects } from "../windows/windowProjects";
+import type { Windows } from "../windows/windows";
+import { ownerKey, type ServerEntry, type ServerPlace } from "./config/serverEntry";
+import { openServerStore } from "./config/serverStore";
+import { ProjectServers } from "./projectServers";
+
+/** A window that is loading goes first. */
+const START_AFTER_MS = 1000;
+/** Servers of a project that no window shows are kept this long after an agent's last round. */
+const LINGER_MS = 15 * 60_000;
+
+interface McpNeeds {
+  dataDir: string;
+  windows: Windows;
+  projects: WindowProjects;
+  vault: Vault;
+  projectGrants: ProjectGrants;
+  reportDamage(what: string): void;
+}
+
+export type Mcp = Awaited<ReturnType<typeof openMcp>>;
+
+export async function openMcp({ dataDir, windows, projects, vault, projectGrants, reportDamage }: McpNeeds) {
+  const store = await openServerStore(dataDir, vault, reportDamage);
+  const guard = startProcessGuard();
+  const running = new Map<string | null, ProjectServers>();
+  const usedByAgents = new Map<string | null, NodeJS.Timeout>();
+  let isClosed = false;
+
+  async function of(project: string | null): Promise<ProjectServers> {
+    if (isClosed) throw new Error("Vantre quits.");
+    const servers =
+      running.get(project) ??
+      new ProjectServers(project, {
+        store,
+        guard,
+        allowedDirectories: async (folder) => (await projectGrants.load(folder)).allowedDirectories,
+        tell: tellProject(windows, projects, project),
+      });
+    running.set(project, servers);
+    await servers.loaded;
+    return servers;
+  }
+
+  function endUnused(): void {
+    const windowIds = [
+      ...projects.windows().filter((id) => windows.isOpen(id)),
+      ...workingPages(windows).map((page) => page.windowId),
+    ];
+    const shown = new Set(windowIds.map(projects.of));
+    for (const [project, servers] of running) {
+      if (shown.has(project) || usedByAgents.has(project)) continue;
+      running.delete(project);
+      servers.close();
+    }
+  }
+
+  const startSoon = (windowId: string) =>
+    setTimeout(() => {
+      const project = projects.of(windowId);
+      if (project && !isClosed) of(project);
+    }, START_AFTER_MS).unref();
+
+  windows.onPageReady(({ role, windowId }) => role === "main" && startSoon(windowId));
+  windows.onWindowClosed(endUnused);
+  projects.onBind((windowId) => {
+    endUnused();
+    startSoon(windowId);
+    for (const page of windows.list().filter((one) => one.windowId === windowId)) {
+      windows.send(page, "mcp:reinitializing");
+      windows.send(page, "mcp:servers-changed", running.get(projects.of(windowId))?.records() ?? {});
+      for (const list of ["tools", "resources", "prompts"] as const)
+        windows.send(page, `mcp:${list}-changed`);
+    }
+  });
+  projectGrants.onChange((project) => running.get(project)?.changeRoots());
+
+  /** A user's server is one of every project. */
+  async function reloadAround(place: ServerPlace, restart?: string): Promise<void> {
+    await of(place.project);
+    const concerned = [...running.values()].filter(
+      ({ project }) => place.scope === "user" || project === place.project,
+    );
+    await Promise.all(concerned.map((servers) => servers.reload(restart)));
+  }
+
+  return {
+    store,
+    /** starts the project's servers, if they don't run yet */
+    of,
+    /** starts nothing */
+    runningOf: (project: string | null) => running.get(project),
+    /** as `of`, and they stay for a while, whether or not a window shows the project */
+    forAgent(project: string): Promise<ProjectServers> {
+      const release = () => {
+        usedByAgents.delete(project);
+        endUnused();
+      };
+      usedByAgents.set(
+        project,
+        usedByAgents.get(project)?.refresh() ?? setTimeout(release, LINGER_MS).unref(),
+      );
+      return of(project);
+    },
+    async save(place: ServerPlace, config: McpServerConfig, action: "add" | "update"): Promise<void> {
+      const fault = action === "add" && validateServerName(place.name);
+      if (fault) throw new Error(fault);
+      if (!["project", "local", "user"].includes(place.scope))
+        throw new Error(`There is no scope "${place.scope}".`);
+      await store.write(place, config, action);
+      await reloadAround(place, ownerKey(place));
+    },
+    async remove(place: ServerPlace): Promise<void> {
+      await store.remove(place);
+      await reloadAround(place);
+    },
+    async setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {
+      await store.setEnabled(entry, isOn);
+      await reloadAround(entry);
+    },
+    async close(): Promise<void> {
+      isClosed = true;
+      await Promise.all([...running.values()].map((servers) => servers.close()));
+      guard.close();
+    },
+  };
+}

@@ -1,0 +1,150 @@
+import { basename, resolve } from "node:path";
+import type { EventChannel, Events, McpRoot, McpServer } from "../../contract";
+import type { ProcessGuard } from "../agent/commands/processGuard";
+import { expandHome } from "../agent/paths/chatPaths";
+import { createPathWatch } from "../storage/watchPaths";
+import { projectFileOf, readProjectFile } from "./config/projectFile";
+import { ownerKey, type ServerEntry } from "./config/serverEntry";
+import type { ServerStore } from "./config/serverStore";
+import { Connection } from "./connection";
+
+export interface ProjectServerNeeds {
+  store: ServerStore;
+  guard: ProcessGuard;
+  /** the project's own folder, and those that the user allowed beside it */
+  allowedDirectories(project: string): Promise<string[]>;
+  /** to the windows of the project */
+  tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): void;
+}
+
+const LISTS = ["tools", "resources", "prompts"] as const;
+
+const isSame = (a: ServerEntry, b: ServerEntry) =>
+  a.scope === b.scope && a.hash === b.hash && a.state === b.state;
+
+/** The servers of one project, kept equal to what is configured. Without a project none starts by itself. */
+export class ProjectServers {
+  /** resolves when the configuration was read and the servers are on their way */
+  loaded: Promise<void>;
+  private connections = new Map<string, Connection>();
+  private projectFile: Record<string, unknown> = {};
+  private addedRoots: McpRoot[] = [];
+  private readonly toldOfEntries = new Set<string>();
+  private toldOfFile = "";
+  private readonly toldLists = new Map<string, string>();
+  private isClosed = false;
+  private readonly watch = createPathWatch(() => this.reload());
+
+  constructor(
+    readonly project: string | null,
+    private readonly needs: ProjectServerNeeds,
+  ) {
+    this.loaded = this.watch.set(project ? [projectFileOf(project)] : []).then(() => this.load());
+  }
+
+  all = (): Connection[] => [...this.connections.values()];
+  find = (name: string): Connection | undefined => this.connections.get(name);
+  records = (): Record<string, McpServer> =>
+    Object.fromEntries(this.all().map(({ record }) => [record.name, record]));
+
+  get(name: string): Connection {
+    const connection = this.find(name);
+    if (!connection) throw new Error(`There is no MCP server named "${name}".`);
+    return connection;
+  }
+
+  /** Restarts what changed, and the server of `restart` in any case: its secrets may be new. */
+  reload(restart?: string): Promise<void> {
+    this.loaded = this.loaded.then(() => this.load(restart));
+    return this.loaded;
+  }
+
+  private async load(restart?: string): Promise<void> {
+    await this.readFile();
+    if (this.isClosed) return;
+    const { store, guard, tell } = this.needs;
+    const old = this.connections;
+    const needs = {
+      store,
+      guard,
+      roots: () => this.roots(),
+      changed: (one: Connection) => this.changed(one),
+    };
+    this.connections = new Map(
+      store.entries(this.project, this.projectFile).map((entry) => {
+        const known = old.get(entry.name);
+        const stays = known && isSame(known.entry, entry) && ownerKey(entry) !== restart;
+        return [entry.name, stays ? known : new Connection(entry, needs)];
+      }),
+    );
+    for (const [name, connection] of old) if (this.find(name) !== connection) connection.stop();
+    for (const [name, connection] of this.connections)
+      if (old.get(name) !== connection && this.project) connection.connect();
+    tell("mcp:servers-changed", this.records());
+    this.tellOfLists();
+    this.tellOfUnapproved();
+  }
+
+  /** While the file is broken, its servers stay as they are. */
+  private async readFile(): Promise<void> {
+    if (!this.project) return;
+    try {
+      this.projectFile = await readProjectFile(this.project);
+      this.toldOfFile = "";
+    } catch (error) {
+      const { message: text } = error as Error;
+      if (text !== this.toldOfFile) this.needs.tell("host:notice", { text });
+      this.toldOfFile = text;
+    }
+  }
+
+  private tellOfUnapproved(): void {
+    const waiting = this.all().filter(
+      ({ entry }) => entry.state === "unapproved" && !this.toldOfEntries.has(entry.hash),
+    );
+    if (!waiting.length) return;
+    for (const { entry } of waiting) this.toldOfEntries.add(entry.hash);
+    const names = waiting
+      .map(({ entry }) => entry.name)
+      .join(", ")
+      .slice(0, 200);
+    this.needs.tell("host:notice", {
+      text: `This project's .mcp.json names MCP servers (${names}). They stay off until you enable them in Settings → MCP.`,
+    });
+  }
+
+  private changed(connection: Connection): void {
+    if (this.find(connection.entry.name) !== connection) return;
+    this.needs.tell("mcp:server-changed", connection.entry.name, connection.record);
+    this.tellOfLists();
+  }
+
+  private tellOfLists(): void {
+    for (const list of LISTS) {
+      const now = this.all()
+        .map(({ record }) => (record[list].length ? JSON.stringify([record.name, record[list]]) : ""))
+        .join("");
+      if (now !== (this.toldLists.get(list) ?? "")) this.needs.tell(`mcp:${list}-changed`);
+      this.toldLists.set(list, now);
+    }
+  }
+
+  /** The folders that servers are told to work in. */
+  async roots(): Promise<McpRoot[]> {
+    const allowed = this.project ? await this.needs.allowedDirectories(this.project) : [];
+    const paths = allowed.map((folder) => resolve(expandHome(folder)));
+    const added = this.addedRoots.filter(({ path }) => !paths.includes(path));
+    return [...paths.map((path) => ({ path, name: basename(path) })), ...added];
+  }
+
+  async changeRoots(edit: (added: McpRoot[]) => McpRoot[] = (added) => added): Promise<void> {
+    this.addedRoots = edit(this.addedRoots);
+    for (const connection of this.all()) connection.tellRootsChanged();
+    this.needs.tell("mcp:roots-changed", await this.roots());
+  }
+
+  async close(): Promise<void> {
+    this.isClosed = true;
+    await Promise.all([this.watch.set([]), ...this.all().map((connection) => connection.stop())]);
+  }
+}

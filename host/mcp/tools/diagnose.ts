@@ -1,0 +1,79 @@
+import { access, constants } from "node:fs/promises";
+import { delimiter, resolve } from "node:path";
+import type { McpServer, McpServerConfig } from "../../../contract";
+import { hostFetch } from "../../network/hostFetch";
+import { fillConfig } from "../config/fillConfig";
+import type { Connection } from "../connection";
+
+const REACH_MS = 5000;
+
+async function findCommand({ command = "", env }: McpServerConfig, cwd: string): Promise<string | undefined> {
+  const folders = command.includes("/") ? [""] : (env?.PATH ?? process.env.PATH ?? "").split(delimiter);
+  for (const path of folders.map((folder) => resolve(cwd, folder, command)))
+    if (
+      await access(path, constants.X_OK).then(
+        () => true,
+        () => false,
+      )
+    )
+      return path;
+}
+
+async function reach(url: string): Promise<string> {
+  try {
+    const answer = await hostFetch(url, { method: "HEAD", signal: AbortSignal.timeout(REACH_MS) });
+    return `yes (HTTP ${answer.status} to a plain request)`;
+  } catch (error) {
+    const { message, code } = error as NodeJS.ErrnoException;
+    return `no (${message || code})`;
+  }
+}
+
+const SUGGESTIONS: [RegExp, string][] = [
+  [/Unknown transport type/, 'Set "type" to "stdio", "http" or "sse".'],
+  [
+    /No secret or environment variable/,
+    "Ask the user for the missing values, then give them in env or headers.",
+  ],
+  [/Command not found/, "Install the command, or give its full path."],
+  [
+    /E404|Cannot find (module|package)|No module named/,
+    "Check the name of the package or the path of the script.",
+  ],
+  [/EACCES/, "The command isn't executable."],
+  [/sign[- ]in/i, 'Ask the user to click "Re-authenticate" on the server\'s card in Settings → MCP.'],
+  [/\b40[13]\b|unauthori[sz]ed|forbidden/i, "The server refuses the key. Ask the user for a valid one."],
+  [
+    /ECONNREFUSED|ENOTFOUND|ETIMEDOUT/,
+    "Nothing answers at that address. Check the URL, and that the server runs.",
+  ],
+  [/\b40[45]\b|Cannot POST/, 'Check the path of the URL, and try the other transport ("http" or "sse").'],
+  [/didn't answer/, "The program runs but doesn't speak MCP on stdio. It may lack an argument."],
+];
+
+function suggestionFor({ status, error = "", errorDetail = error }: McpServer): string {
+  if (status === "ready") return "None: the server works.";
+  if (status !== "error") return "Call mcp_server_reconnect.";
+  return (
+    SUGGESTIONS.find(([pattern]) => pattern.test(errorDetail))?.[1] ??
+    "Compare the error with the server's documentation."
+  );
+}
+
+/** What can be found out about a server without starting it. One that waits for approval isn't contacted. */
+export async function diagnose(
+  { entry, record }: Connection,
+  secrets: Record<string, string>,
+  cwd: string,
+): Promise<string> {
+  const { config, missing, maskFailure } = fillConfig(entry.config, secrets);
+  const way =
+    config.type === "stdio"
+      ? `Command on PATH: ${(config.command && (await findCommand(config, cwd))) || "no"}`
+      : `URL reachable: ${entry.state === "unapproved" ? "not tried" : await reach(config.url ?? "")}`;
+  return maskFailure(
+    [way, `Missing variables: ${missing.join(", ") || "none"}`, `Suggestion: ${suggestionFor(record)}`].join(
+      "\n",
+    ),
+  );
+}

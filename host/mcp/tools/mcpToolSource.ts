@@ -1,0 +1,103 @@
+import type { McpToolAnswer } from "../../../contract";
+import { pause } from "../../agent/loop/linkedAbort";
+import { textTokens } from "../../agent/loop/tokenSize";
+import type { McpRules } from "../../agent/permissions/mcpRules";
+import { rankByWords } from "../../agent/tools/rankByWords";
+import type { Tool } from "../../agent/tools/tool";
+import type { ToolSource } from "../../agent/tools/toolTable";
+import type { ServerTool } from "../client/session";
+import type { Connection } from "../connection";
+import type { Mcp } from "../openMcp";
+import { serverTool } from "./serverTool";
+
+const WAIT_FOR_SERVERS_MS = 5000;
+/** of the model's window */
+const LARGEST_SHARE = 0.1;
+const MOST_FOUND = 5;
+
+const toolSearch = (tools: Tool[], servers: string[], found: Set<string>): Tool => ({
+  name: "tool_search",
+  description: `Finds tools of the connected MCP servers (${servers.join(", ")}); they are too many to be listed. What it finds can be called from then on.`,
+  parameters: {
+    type: "object",
+    properties: { query: { type: "string", description: "What the tool should do, or its name" } },
+    required: ["query"],
+  },
+  prepare: ({ query }) => ({
+    run() {
+      const best = rankByWords(tools, query).slice(0, MOST_FOUND);
+      for (const { name } of best) found.add(name);
+      const lines = best.map(
+        ({ name, description }) => `- ${name}: ${description.split("\n")[0].slice(0, 200)}`,
+      );
+      return {
+        raw: best.length ? `You can now call:\n${lines.join("\n")}` : "No tool fits. Try other words.",
+      };
+    },
+  }),
+});
+
+/** The tools of a project's connected servers, without those that are switched off. */
+export function createMcpToolSource(mcp: Mcp, rules: McpRules): ToolSource {
+  const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
+  const haveWaited = new WeakSet<AbortSignal>();
+  const foundByChat = new Map<string | undefined, Set<string>>();
+
+  function toolOf(connection: Connection, listed: ServerTool) {
+    const known = made.get(listed);
+    if (known) return known;
+    const server = connection.entry.name;
+    const tool = serverTool(
+      {
+        name: server,
+        // Looked up anew: a question may have stood open for longer than that connection lived.
+        call: async (name, input, { projectDir, signal }) =>
+          (await mcp.forAgent(projectDir))
+            .get(server)
+            .request<McpToolAnswer>("tools/call", { name, arguments: input }, signal),
+        mask: (text) => connection.filled.maskAnswer(text),
+      },
+      listed,
+      rules,
+    );
+    const sized = {
+      tool,
+      tokens: textTokens(JSON.stringify([tool.name, tool.description, tool.parameters])),
+    };
+    made.set(listed, sized);
+    return sized;
+  }
+
+  async function connectionsFor(project: string, run: AbortSignal | undefined): Promise<Connection[]> {
+    // Counting tokens is no reason to start anything.
+    if (!run) return mcp.runningOf(project)?.all() ?? [];
+    const servers = await mcp.forAgent(project);
+    const onTheirWay = haveWaited.has(run)
+      ? []
+      : servers.all().filter(({ record }) => record.status === "connecting");
+    haveWaited.add(run);
+    if (onTheirWay.length)
+      await Promise.race([
+        Promise.all(onTheirWay.map((one) => one.settled())),
+        pause(WAIT_FOR_SERVERS_MS, run).catch(() => {}),
+      ]);
+    return servers.all();
+  }
+
+  return async ({ projectDir, chatId, preset, signal }) => {
+    if (!projectDir) return [];
+    const connections = (await connectionsFor(projectDir, signal)).filter(({ tools }) => tools.length);
+    const all = connections.flatMap((connection) =>
+      connection.tools
+        .filter(({ name }) => rules.actionFor(connection.entry.name, name) !== "deny")
+        .map((listed) => toolOf(connection, listed)),
+    );
+    const tools = all.map(({ tool }) => tool);
+    const tokens = all.reduce((sum, one) => sum + one.tokens, 0);
+    if (!preset.max_tokens || tokens <= preset.max_tokens * LARGEST_SHARE) return tools;
+    const found = foundByChat.get(chatId) ?? new Set();
+    foundByChat.set(chatId, found);
+    const names = connections.map(({ entry }) => entry.name);
+    return [toolSearch(tools, names, found), ...tools.filter(({ name }) => found.has(name))];
+  };
+}

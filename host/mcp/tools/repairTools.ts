@@ -1,0 +1,193 @@
+import {
+  envReference,
+  holdsEnvReference,
+  type McpServerConfig,
+  mcpTransportOf,
+  type PermissionInfo,
+  validateServerName,
+} from "../../../contract";
+import { shellQuote } from "../../agent/commands/quote";
+import { type Tool, ToolError } from "../../agent/tools/tool";
+import { readConfig, type ServerPlace } from "../config/serverEntry";
+import type { Connection } from "../connection";
+import type { Mcp } from "../openMcp";
+import { diagnose } from "./diagnose";
+
+const SERVER_NAME = { type: "string" } as const;
+const ONE_SERVER: Tool["parameters"] = {
+  type: "object",
+  properties: { server_name: SERVER_NAME },
+  required: ["server_name"],
+};
+
+/** A repair request is Markdown, so models copy `my\_server` from it. */
+const nameOf = (written: string): string => written.replaceAll("\\", "");
+
+/** How the server is reached, with the names of its variables and headers but none of their values. */
+function wayOf(config: McpServerConfig): string {
+  const { command = "", args = [], env = {}, url = "", headers = {} } = config;
+  const word = (text: string) => (/^[\w@%+=:,./-]+$/.test(text) ? text : shellQuote(text));
+  const named = (record: Record<string, string>, between: string) =>
+    Object.entries(record).map(
+      ([key, value]) =>
+        `${key}${between}${
+          value
+            .match(/\$\{[^}:]+/g)
+            ?.map((one) => `${one}}`)
+            .join("") ?? "…"
+        }`,
+    );
+  return mcpTransportOf(config) === "stdio"
+    ? [...named(env, "="), ...[command, ...args].map(word)].join(" ")
+    : [url, ...named(headers, ": ")].join("\n");
+}
+
+function statusOf({ entry, record }: Connection): string {
+  const { name, scope, status, error, errorDetail = error, tools } = record;
+  return [
+    `${name} (${scope} scope, ${mcpTransportOf(entry.config)}): ${status}${status === "ready" ? `, ${tools.length} tools` : ""}`,
+    wayOf(entry.config),
+    entry.state === "unapproved" &&
+      "The user hasn't approved this entry of .mcp.json. mcp_server_reconnect asks them.",
+    errorDetail && `Error: ${errorDetail}`,
+  ]
+    .filter(Boolean)
+    .join("\n");
+}
+
+/** Whatever makes a server start is a command, and one that comes back at every start of the program. */
+const askToRun = (config: McpServerConfig, dangerReason: string): PermissionInfo => ({
+  type: "bash",
+  fullCommand: wayOf(config),
+  dangerous: true,
+  dangerReason,
+});
+
+/** The given fields over the stored ones. Literal values of env and headers become secrets. */
+function merged(stored: McpServerConfig, given: unknown) {
+  const { config: change, fault } = readConfig(given ?? {});
+  if (fault) throw new ToolError(fault);
+  const config = { ...stored, ...change };
+  const secrets: Record<string, string> = {};
+  for (const field of ["env", "headers"] as const) {
+    if (!change[field]) continue;
+    const values = { ...stored[field] };
+    for (const [key, value] of Object.entries(change[field])) {
+      const isLiteral = value !== "" && !holdsEnvReference(value);
+      if (isLiteral) secrets[key] = value;
+      values[key] = isLiteral ? envReference(key) : value;
+    }
+    config[field] = values;
+  }
+  return { config, secrets };
+}
+
+/** With these the agent finds out why a server doesn't start, and mends it. */
+export function repairTools(mcp: Mcp): Tool[] {
+  const connectionOf = async (project: string, name: string) =>
+    (await mcp.forAgent(project)).get(nameOf(name));
+
+  const status: Tool = {
+    name: "mcp_server_status",
+    description: "Tells the state of one MCP server, or of all.",
+    parameters: { type: "object", properties: { server_name: SERVER_NAME } },
+    readsOnly: true,
+    prepare: ({ server_name: name }, { projectDir }) => ({
+      async run() {
+        const asked = name ? [await connectionOf(projectDir, name)] : (await mcp.forAgent(projectDir)).all();
+        return { raw: asked.map(statusOf).join("\n\n") || "No MCP servers are configured." };
+      },
+    }),
+  };
+
+  const diagnosis: Tool = {
+    name: "mcp_server_diagnose",
+    description: "Checks why an MCP server doesn't start: its command, URL, variables and last error.",
+    parameters: ONE_SERVER,
+    readsOnly: true,
+    prepare: ({ server_name: name }, { projectDir }) => ({
+      async run() {
+        const connection = await connectionOf(projectDir, name);
+        return {
+          raw: `${statusOf(connection)}\n${await diagnose(connection, mcp.store.secrets(connection.entry), projectDir)}`,
+        };
+      },
+    }),
+  };
+
+  const reconnect: Tool = {
+    name: "mcp_server_reconnect",
+    description: "Starts an MCP server anew and tells the outcome.",
+    parameters: ONE_SERVER,
+    async prepare({ server_name: name }, { projectDir }) {
+      // The agent may have edited .mcp.json a moment ago.
+      await (await mcp.forAgent(projectDir)).reload();
+      const { entry } = await connectionOf(projectDir, name);
+      const isOn = entry.state === "on";
+      return {
+        consent: isOn ? undefined : askToRun(entry.config, `enables the MCP server "${entry.name}"`),
+        async run() {
+          if (!isOn) await mcp.setEnabled(entry, true);
+          const connection = await connectionOf(projectDir, name);
+          await connection.connect({ anew: true });
+          return { raw: statusOf(connection) };
+        },
+      };
+    },
+  };
+
+  const configure: Tool = {
+    name: "mcp_server_configure",
+    description:
+      "Adds, updates or removes an MCP server, and tells the outcome. An update changes only the given fields. Values of env and headers are stored as secrets.",
+    parameters: {
+      type: "object",
+      properties: {
+        server_name: SERVER_NAME,
+        action: { type: "string", enum: ["add", "update", "remove"] },
+        config: {
+          type: "object",
+          properties: {
+            type: { type: "string", enum: ["stdio", "http", "sse"] },
+            command: { type: "string" },
+            args: { type: "array", items: { type: "string" } },
+            env: { type: "object" },
+            url: { type: "string" },
+            headers: { type: "object" },
+          },
+        },
+        scope: { type: "string", enum: ["project", "local", "user"] },
+      },
+      required: ["server_name", "action"],
+    },
+    async prepare({ server_name, action, config: given, scope }, { projectDir }) {
+      const name = nameOf(server_name);
+      const listed = action === "add" ? undefined : (await mcp.forAgent(projectDir)).find(name);
+      const place: ServerPlace = {
+        name,
+        project: projectDir,
+        scope: scope ?? listed?.entry.scope ?? "project",
+      };
+      const entry = await mcp.store.entryAt(place);
+      const server = `MCP server "${name}" in the ${place.scope} scope`;
+      if (action === "add" ? entry : !entry)
+        throw new ToolError(`There is ${entry ? "already an" : "no"} ${server}.`);
+      const fault = action === "add" && validateServerName(name);
+      if (fault) throw new ToolError(fault);
+      const { config, secrets } = merged(entry?.config ?? {}, action === "remove" ? {} : given);
+      return {
+        consent: askToRun(config, `${action === "remove" ? "removes" : "sets up and starts"} the ${server}`),
+        async run() {
+          if (action === "remove") return mcp.remove(place).then(() => ({ raw: `Removed the ${server}.` }));
+          if (Object.keys(secrets).length) await mcp.store.setSecrets(place, secrets);
+          await mcp.save(place, config, action);
+          const connection = await connectionOf(projectDir, name);
+          await connection.settled();
+          return { raw: `Saved.\n${statusOf(connection)}` };
+        },
+      };
+    },
+  };
+
+  return [status, diagnosis, reconnect, configure];
+}

@@ -1,0 +1,149 @@
+import { basename, dirname, join } from "node:path";
+import { EXTERNAL_SKILL_SOURCES, isInstallScope, type SkillRefusal, type SkillScope } from "../../contract";
+import type { Agent } from "../agent/openAgent";
+import type { Caller, RequestHandlers } from "../channels";
+import type { Ending } from "../ending";
+import { createQueues } from "../files/disk/inOrder";
+import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import type { WindowProjects } from "../windows/windowProjects";
+import { installSkill } from "./install/installSkill";
+import { parseSource } from "./install/skillSource";
+import { createSkillTrash } from "./install/skillTrash";
+import type { Skills } from "./openSkills";
+import { createPreviews } from "./previews";
+import { createRegistry } from "./registry";
+import { refusalOf, SkillError } from "./skillError";
+import { bundledFiles, readSkillFile, SKILL_FILE } from "./skillFile";
+import { installFolder, type OwnSkillFolders } from "./skillFolders";
+import { createSkillToolSource, wrapSkill } from "./skillTools";
+
+interface SkillServices extends OwnSkillFolders {
+  dataDir: string;
+  skills: Skills;
+  agent: Agent;
+  projects: WindowProjects;
+  picker: FolderPicker;
+  ending: Ending;
+}
+
+/** Names and paths from a window are looked up among the listed skills, never joined into a path. */
+export function skillsChannels({ dataDir, skills, agent, projects, picker, ending, ...own }: SkillServices) {
+  const { records } = skills;
+  const trash = createSkillTrash(dataDir, records);
+  const registry = createRegistry(dataDir, records);
+  const previews = createPreviews();
+  const inOrder = createQueues();
+  ending.before(previews.close);
+  agent.tools.addSource(createSkillToolSource(skills));
+
+  const projectOf = (caller: Caller) => projects.of(caller.windowId);
+  const notInstalled = () => new SkillError("NOT_INSTALLED", "That skill isn't installed.");
+
+  /** Changes to the folders follow one another. */
+  const change = <Answer>(work: () => Promise<Answer>): Promise<Answer | SkillRefusal> =>
+    inOrder("", () => work().catch(refusalOf).finally(skills.changed));
+
+  async function listed(caller: Caller, name: string, scope?: SkillScope) {
+    const skill = (await skills.list(projectOf(caller))).find(
+      (one) => one.name === name && (!scope || one.scope === scope),
+    );
+    if (!skill) throw notInstalled();
+    return skill;
+  }
+
+  function discard({ filePath, scope }: { filePath: string; scope: SkillScope }): Promise<string> {
+    if (scope === "bundled") throw new SkillError("BUNDLED_REFUSED", "Built-in skills can't be uninstalled.");
+    return trash.put(dirname(filePath));
+  }
+
+  const requests = {
+    "skill:get-all": (caller) => skills.list(projectOf(caller)),
+    "skill:get-failed": (caller) => skills.failed(projectOf(caller)),
+    "skill:get-lockfile": (caller) => skills.lockfile(projectOf(caller)),
+    "skill:reload": (caller) => {
+      skills.rescan();
+      return skills.list(projectOf(caller));
+    },
+    "skill:get": async (caller, { name }) => {
+      const skill = await skills.winner(projectOf(caller), name);
+      if (!skill) return null;
+      return {
+        body: (await readSkillFile(skill.filePath)).body,
+        bundledFiles: await bundledFiles(skill.baseDir),
+      };
+    },
+    "skill:invoke": (caller, { name }) =>
+      listed(caller, name)
+        .then(async (skill) => {
+          if (!skill.enabled) throw new Error("That skill is switched off.");
+          return { skillContent: { version: skill.version }, wrappedBlock: await wrapSkill(skill) };
+        })
+        .catch(refusalOf),
+    "skill:toggle": async (caller, { name, scope, enabled }) => {
+      const { baseDir } = await listed(caller, name, scope);
+      records.switchedOff = [
+        ...records.switchedOff.filter((other) => other !== baseDir),
+        ...(enabled ? [] : [baseDir]),
+      ];
+      await records.save().finally(skills.changed);
+    },
+    "skill:get-source-enabled": () => records.sourceEnabled,
+    "skill:set-source-enabled": async (_caller, { sourceEnabled }) => {
+      records.sourceEnabled = Object.fromEntries(
+        EXTERNAL_SKILL_SOURCES.map((source) => [source, sourceEnabled[source] !== false]),
+      );
+      await records.save().finally(skills.changed);
+    },
+
+    "skill:parse-source": (_caller, { input }) => ({ source: parseSource(input) }),
+    "skill:choose-folder": (caller) => picker.pick(caller),
+    "skill:install": (caller, { source, scope, force }) => {
+      const project = projectOf(caller);
+      return change(async () => {
+        if (!isInstallScope(scope)) throw new Error(`Skills can't be installed into "${scope}".`);
+        const answer = await installSkill(
+          { source, scope, force, into: installFolder(scope, project, own) },
+          records,
+          trash,
+        );
+        if (source.kind === "registry") registry.forgetCommit(source.ownerRepo);
+        return answer;
+      });
+    },
+    "skill:fork-to-user": (caller, { name }) =>
+      change(async () => {
+        const source = { kind: "local", path: (await listed(caller, name, "bundled")).baseDir } as const;
+        const target = join(own.skillsDir, name);
+        // Without a lock entry an earlier fork is never taken for an older version and replaced.
+        const answer = await installSkill(
+          { source, scope: "user-vantre", into: own.skillsDir },
+          { ...records, locks: {}, save: async () => {} },
+          trash,
+        );
+        if (!("ok" in answer)) throw new Error(`There is a skill in ${target} already.`);
+        return { filePath: join(target, SKILL_FILE) };
+      }),
+    "skill:uninstall": (caller, { name, scope }) =>
+      change(async () => ({ trashId: await discard(await listed(caller, name, scope)) })),
+    "skill:delete": (caller, { name }) =>
+      change(async () => {
+        await discard(await listed(caller, name));
+        return { ok: true as const };
+      }),
+    "skill:uninstall-failed": (caller, { filePath }) =>
+      change(async () => {
+        const failed = (await skills.failed(projectOf(caller))).find((one) => one.filePath === filePath);
+        if (!failed) throw notInstalled();
+        await discard(failed);
+        return { name: basename(dirname(filePath)) };
+      }),
+    "skill:restore-uninstalled": (_caller, { trashId }) =>
+      change(async () => ({ name: await trash.restore(trashId) })),
+    "skill:purge-trash": (_caller, { trashId }) => inOrder("", () => trash.purge(trashId)),
+
+    "skill:search-registry": (_caller, { query, limit }) => registry.search(query, limit ?? undefined),
+    "skill:get-readme-preview": (_caller, { ownerRepo, slug, ref }) =>
+      previews.read(ownerRepo, slug, ref ?? undefined).then((markdown) => ({ markdown }), refusalOf),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: {} };
+}

@@ -1,0 +1,71 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, mkdtemp, rename, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import type { SkillInstallAnswer, SkillInstallScope, SkillSource } from "../../../contract";
+import { SkillError } from "../skillError";
+import { readSkillFile, SKILL_FILE } from "../skillFile";
+import type { SkillRecords } from "../skillRecords";
+import { copySkill, fetchSkill } from "./fetchSkill";
+import { checkSource, sourceIdentity } from "./skillSource";
+import { exists, type SkillTrash } from "./skillTrash";
+
+export interface Install {
+  source: SkillSource;
+  scope: SkillInstallScope;
+  /** the scope's folder */
+  into: string;
+  /** replaces a skill of that name from another source */
+  force?: boolean;
+}
+
+/** The skill is made ready beside its place and then renamed into it, so a failure leaves the old one. */
+export async function installSkill(
+  { source, scope, into, force }: Install,
+  records: SkillRecords,
+  trash: SkillTrash,
+): Promise<SkillInstallAnswer> {
+  checkSource(source);
+  const workDir = await mkdtemp(join(tmpdir(), "vantre-skill-"));
+  const staged = join(into, `.installing-${randomUUID()}`);
+  const requireSkillFile = async (folder: string) => {
+    if (!(await exists(join(folder, SKILL_FILE))))
+      throw new SkillError("MISSING_SKILL_MD", "No SKILL.md was found there.");
+  };
+  try {
+    const { folder, commit } = await fetchSkill(source, workDir);
+    await requireSkillFile(folder);
+    await mkdir(staged, { recursive: true });
+    await copySkill(folder, staged);
+    await requireSkillFile(staged);
+    const { name, version } = (await readSkillFile(join(staged, SKILL_FILE))).head;
+
+    const target = join(into, name);
+    const isTaken = await exists(target);
+    const lock = records.locks[target];
+    if (isTaken && !force && !(lock && sourceIdentity(lock.source) === sourceIdentity(source))) {
+      const existing = await readSkillFile(join(target, SKILL_FILE)).catch(() => undefined);
+      const existingSource = lock?.source ?? { kind: "local", path: target };
+      return {
+        needsConfirmation: true,
+        collision: { name, existingSource, existingVersion: existing?.head.version, existingScope: scope },
+      };
+    }
+    const replaced = isTaken && (await trash.put(target));
+    await rename(staged, target).catch(async (error) => {
+      if (replaced) await trash.restore(replaced);
+      throw error;
+    });
+    records.locks[target] = {
+      source,
+      scope,
+      version,
+      installedRef: commit,
+      installedAt: new Date().toISOString(),
+    };
+    await records.save();
+    return { ok: true, name, version };
+  } finally {
+    await Promise.allSettled([workDir, staged].map((path) => rm(path, { recursive: true, force: true })));
+  }
+}

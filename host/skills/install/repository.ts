@@ -1,0 +1,91 @@
+import { tmpdir } from "node:os";
+import { basename, dirname, join } from "node:path";
+import type { SkillErrorCode } from "../../../contract";
+import { runGit } from "../../sourceControl/git/runGit";
+import { SkillError } from "../skillError";
+import { parseSkillFile, SKILL_FILE } from "../skillFile";
+
+/** Each head that is looked into is a download of its own. */
+const MOST_HEADS_READ = 60;
+
+/** A link of a repository becomes a small text file, and nobody is asked for a password. */
+const SETTINGS = ["core.symlinks=false", "credential.helper=", "core.askPass="].flatMap((setting) => [
+  "-c",
+  setting,
+]);
+
+const FAILURES: [RegExp, SkillErrorCode][] = [
+  [/Remote branch .* not found/, "REF_NOT_FOUND"],
+  [/could not read Username|Authentication failed|returned error: 40[13]/, "AUTH_REQUIRED"],
+  [/not found|does not exist|does not appear to be a git repository/i, "REPO_NOT_FOUND"],
+  [/unable to access|Could not resolve|early EOF/, "NETWORK_ERROR"],
+];
+
+async function git(folder: string, ...args: string[]): Promise<string> {
+  try {
+    return await runGit(folder, [...SETTINGS, ...args]);
+  } catch (error) {
+    const {
+      code,
+      killed,
+      message,
+      stderr = message,
+    } = error as Error & { code?: string; killed?: boolean; stderr?: string };
+    if (code === "ENOENT")
+      throw new SkillError("UNKNOWN", "Git isn't installed, and skills from repositories need it.");
+    if (killed) throw new SkillError("CLONE_TIMEOUT", "The download took too long.");
+    const said = stderr.trim().split("\n").at(-1) ?? "";
+    throw new SkillError(FAILURES.find(([pattern]) => pattern.test(stderr))?.[1] ?? "UNKNOWN", said);
+  }
+}
+
+export const newestCommit = async (remote: string): Promise<string | undefined> =>
+  /^\w+/.exec(await git(tmpdir(), "ls-remote", "--", remote, "HEAD"))?.[0];
+
+export type Repository = Awaited<ReturnType<typeof cloneRepository>>;
+
+/** Gets the newest commit's list of files into an empty folder; their contents come when they're asked for. */
+export async function cloneRepository(remote: string, ref: string | undefined, folder: string) {
+  const branch = ref ? ["--branch", ref] : [];
+  await git(
+    folder,
+    "clone",
+    "--depth",
+    "1",
+    "--filter=blob:none",
+    "--no-checkout",
+    ...branch,
+    "--",
+    remote,
+    ".",
+  );
+  const skillFolders = (await git(folder, "ls-tree", "-r", "-z", "--name-only", "HEAD"))
+    .split("\0")
+    .filter((path) => basename(path) === SKILL_FILE)
+    .map(dirname)
+    .sort((a, b) => a.split("/").length - b.split("/").length);
+  const skillText = (inner: string) =>
+    git(folder, "cat-file", "blob", `HEAD:${inner === "." ? "" : `${inner}/`}${SKILL_FILE}`);
+  const missing = () => new SkillError("MISSING_SKILL_MD", "No SKILL.md was found there.");
+
+  return {
+    commit: (await git(folder, "rev-parse", "HEAD")).trim(),
+    skillText,
+    /** the folder of that name, else the one whose head has that name */
+    async folderOf(slug: string): Promise<string> {
+      const named = skillFolders.find((inner) => basename(inner) === slug);
+      if (named) return named;
+      for (const inner of skillFolders.slice(0, MOST_HEADS_READ)) {
+        const skill = await parseSkillFile(await skillText(inner)).catch(() => undefined);
+        if (skill?.head.name === slug) return inner;
+      }
+      throw missing();
+    },
+    /** answers where the files of that folder now lie */
+    async checkOut(inner = "."): Promise<string> {
+      if (!skillFolders.includes(inner)) throw missing();
+      await git(folder, "--literal-pathspecs", "checkout", "HEAD", "--", inner);
+      return join(folder, inner);
+    },
+  };
+}

@@ -1,0 +1,140 @@
+/**
+ * Skills. This file knows which there are: it reads their folders when first asked, and again after a
+ * change. `install/` brings and removes them, `registry.ts` searches the marketplace, and `skillTools.ts`
+ * gives them to the agent. Nothing of a skill runs by itself, and its `allowed-tools` grant nothing.
+ */
+import { realpath } from "node:fs/promises";
+import { dirname } from "node:path";
+import {
+  type ExternalSkillSource,
+  type FailedSkill,
+  isCallableSkill,
+  type Skill,
+  type SkillsLockfile,
+} from "../../contract";
+import { isInside } from "../agent/paths/chatPaths";
+import { createPathWatch } from "../storage/watchPaths";
+import { tellProject, workingPages } from "../windows/tellProject";
+import type { WindowProjects } from "../windows/windowProjects";
+import type { Windows } from "../windows/windows";
+import { type FoundSkill, scanSkills } from "./scanSkills";
+import {
+  type OwnSkillFolders,
+  projectSkillFolders,
+  type SkillFolder,
+  userSkillFolders,
+} from "./skillFolders";
+import { openSkillRecords } from "./skillRecords";
+
+interface SkillNeeds extends OwnSkillFolders {
+  dataDir: string;
+  windows: Windows;
+  projects: WindowProjects;
+  reportDamage(what: string): void;
+}
+
+/** What some folders hold, read when it's asked for. */
+function followFolders(folders: SkillFolder[], changed: () => void) {
+  let found: Promise<FoundSkill[]> | undefined;
+  const forget = () => {
+    found = undefined;
+  };
+  const watch = createPathWatch(
+    () => {
+      forget();
+      changed();
+    },
+    { depth: 1 },
+  );
+  return {
+    read() {
+      found ??= watch.set(folders.map(({ path }) => path)).then(() => scanSkills(folders));
+      return found;
+    },
+    forget,
+    close: () => watch.set([]),
+  };
+}
+
+export type Skills = Awaited<ReturnType<typeof openSkills>>;
+
+export async function openSkills({ dataDir, windows, projects, reportDamage, ...own }: SkillNeeds) {
+  const records = await openSkillRecords(dataDir, reportDamage);
+  const tellAll = () => windows.broadcast("skills:updated");
+  const userFolders = userSkillFolders(own);
+  const ofUser = followFolders(userFolders, tellAll);
+  const ofProjects = new Map<string, typeof ofUser>();
+
+  function ofProject(project: string) {
+    // The home folder can be opened as a project.
+    const folders = projectSkillFolders(project).filter(
+      ({ path }) => !userFolders.some((one) => one.path === path),
+    );
+    const followed =
+      ofProjects.get(project) ??
+      followFolders(folders, () => tellProject(windows, projects, project)("skills:updated"));
+    ofProjects.set(project, followed);
+    return followed;
+  }
+
+  projects.onBind((windowId) => {
+    const pages = workingPages(windows);
+    for (const [project, followed] of ofProjects)
+      if (!pages.some((page) => projects.of(page.windowId) === project)) {
+        ofProjects.delete(project);
+        followed.close();
+      }
+    for (const page of pages) if (page.windowId === windowId) windows.send(page, "skills:updated");
+  });
+
+  async function found(project: string | null): Promise<FoundSkill[]> {
+    const all = await Promise.all([project ? ofProject(project).read() : [], ofUser.read()]);
+    return all.flat().filter(({ source }) => records.sourceEnabled[source as ExternalSkillSource] !== false);
+  }
+
+  async function list(project: string | null): Promise<Skill[]> {
+    const winners = new Map<string, string>();
+    return (await found(project)).flatMap((skill) => {
+      if ("message" in skill) return [];
+      const shadowedBy = winners.get(skill.name);
+      if (!shadowedBy) winners.set(skill.name, skill.filePath);
+      return { ...skill, enabled: !records.switchedOff.includes(skill.baseDir), shadowedBy };
+    });
+  }
+
+  function rescan(): void {
+    for (const followed of [ofUser, ...ofProjects.values()]) followed.forget();
+  }
+
+  return {
+    records,
+    list,
+    rescan,
+    /** the copy of that name that counts, also when it's switched off */
+    winner: async (project: string | null, name: string) =>
+      (await list(project)).find((skill) => skill.name === name),
+    failed: async (project: string | null): Promise<FailedSkill[]> =>
+      (await found(project)).filter((skill) => "message" in skill),
+    async lockfile(project: string | null): Promise<SkillsLockfile> {
+      const skills = new Map<string, SkillsLockfile["skills"][string]>();
+      for (const { name, filePath } of await list(project)) {
+        const entry = records.locks[dirname(filePath)];
+        if (entry) skills.set(name, { ...skills.get(name), [entry.scope]: entry });
+      }
+      return { version: 2, skills: Object.fromEntries(skills) };
+    },
+    /** Windows read their list anew on nothing else, so the host's own changes are told too. */
+    changed(): void {
+      rescan();
+      tellAll();
+    },
+    /** A project's skills open nothing: they could be links to anywhere. */
+    async isOpenToRead(place: string, project: string): Promise<boolean> {
+      const trusted = (await list(project)).filter(
+        (skill) => isCallableSkill(skill) && !skill.scope.startsWith("project-"),
+      );
+      const folders = await Promise.all(trusted.map(({ baseDir }) => realpath(baseDir).catch(() => baseDir)));
+      return folders.some((folder) => isInside(place, folder));
+    },
+  };
+}

@@ -1,0 +1,19 @@
+import type { SkillErrorCode, SkillRefusal } from "../../contract";
+
+export class SkillError extends Error {
+  constructor(
+    readonly code: SkillErrorCode,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
+const CANNOT_WRITE = ["EACCES", "EPERM", "EROFS", "ENOSPC", "EDQUOT"];
+
+/** A failure of a skill request is an answer, which the window words by its code. */
+export function refusalOf(error: unknown): SkillRefusal {
+  const { message, code = "" } = error as NodeJS.ErrnoException;
+  if (error instanceof SkillError) return { error: message, code: error.code };
+  return { error: message, code: CANNOT_WRITE.includes(code) ? "WRITE_FAILED" : "UNKNOWN" };
+}

@@ -1,0 +1,52 @@
+import { expect, it } from "vitest";
+import { parseSource } from "./install/skillSource";
+import { parseSkillFile } from "./skillFile";
+
+const file = (head: string) => `---\nname: pdf\n${head}\n---\nBody`;
+
+it.each([
+  [
+    "\uFEFF---\r\nname: pdf\r\ndescription: Reads it\r\nversion: 1.10\r\n---\r\nBody",
+    { version: "1.10", description: "Reads it" },
+  ],
+  [
+    file("description: >\n  Two\n  lines\nmetadata:\n  version: 2.0\nother: [1]"),
+    { description: "Two lines", version: "2.0" },
+  ],
+  [
+    file("description: x\nallowed-tools: Read, Bash(npx a b:*) Grep"),
+    { allowedTools: ["Read", "Bash(npx a b:*)", "Grep"] },
+  ],
+  [
+    file("description: x # note\ndisable-model-invocation: true"),
+    { description: "x", disableModelInvocation: true },
+  ],
+])("reads the head of %j", async (text, head) => {
+  expect(await parseSkillFile(text)).toMatchObject({ head, body: "Body" });
+});
+
+it.each([
+  ["No head", /front matter/],
+  [file("description: Use when: asked"), /can't be read/],
+  [file("license: MIT"), /description/],
+  [file(`description: ${"x".repeat(1025)}`), /1024/],
+  ["---\nname: ../up\ndescription: x\n---", /lowercase/],
+])("says what is wrong with head %#", async (text, reason) => {
+  await expect(parseSkillFile(text)).rejects.toThrow(reason);
+});
+
+it.each([
+  [" a/b ", { kind: "github", ownerRepo: "a/b" }],
+  ["https://github.com/a/b.git", { kind: "github", ownerRepo: "a/b" }],
+  ["github.com/a/b/tree/dev/x/y/", { kind: "github", ownerRepo: "a/b", ref: "dev", subPath: "x/y" }],
+  [
+    "https://github.com/a/b/blob/main/x/SKILL.md?plain=1",
+    { kind: "github", ownerRepo: "a/b", ref: "main", subPath: "x" },
+  ],
+  ["https://git.example/a.git", { kind: "url", url: "https://git.example/a.git" }],
+  ["https://me:word@git.example/a.git", undefined],
+  ["https://github.com/a/b/tree/main/%2e%2e/x", undefined],
+  ["ext::sh -c id", undefined],
+])("takes %j as a source or not", (input, source) => {
+  expect(parseSource(input)).toEqual(source);
+});

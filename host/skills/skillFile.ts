@@ -1,0 +1,92 @@
+import { readdir, readFile, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { isRecord, type Skill } from "../../contract";
+
+export const SKILL_FILE = "SKILL.md";
+export const LARGEST_SKILL_FILE = 1_000_000;
+const MOST_LISTED_FILES = 200;
+
+export type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;
+
+const FENCES = /^\uFEFF?---[ \t]*\r?\n(?:([\s\S]*?)\r?\n)??---[ \t]*(?:\r?\n|$)/;
+const PLAIN_LINE = /^([a-z][\w-]*): +([a-z0-9][^:#\r]*)\r?$/i;
+
+/** Every value stays a text: as a number, version 1.10 would be 1.1. */
+async function parseHead(head: string): Promise<unknown> {
+  // Most heads are a few plain lines, for which the library takes thirty times as long.
+  const lines = head.split("\n").map((line) => PLAIN_LINE.exec(line));
+  const plain = Object.fromEntries(lines.flatMap((line) => (line ? [[line[1], line[2].trim()]] : [])));
+  if (Object.keys(plain).length === lines.length) return plain;
+  const { parse } = await import("yaml");
+  try {
+    return parse(head, { schema: "failsafe", logLevel: "error" });
+  } catch (error) {
+    throw new Error(
+      `The front matter can't be read: ${(error as Error).message.split("\n")[0].replace(/:$/, "")}`,
+    );
+  }
+}
+
+const text = (value: unknown) => (typeof value === "string" && value.trim() ? value.trim() : undefined);
+
+/** A list, or a text such as `Read, Bash(npx playwright trace:*)`. */
+const toolsOf = (value: unknown): string[] | undefined =>
+  Array.isArray(value)
+    ? value.flatMap((one) => text(one) ?? [])
+    : (text(value)?.match(/(?:[^\s,()]|\([^)]*\))+/g) ?? undefined);
+
+/** Throws what is wrong, in words for the user. */
+export async function parseSkillFile(content: string): Promise<{ head: SkillHead; body: string }> {
+  const fences = FENCES.exec(content);
+  if (!fences) throw new Error("The file doesn't begin with front matter between two lines of ---.");
+  const fields = await parseHead(fences[1] ?? "");
+  if (!isRecord(fields)) throw new Error("The front matter must hold a name and a description.");
+  const [name, description] = [text(fields.name), text(fields.description)];
+  if (!name) throw new Error('The front matter lacks "name".');
+  if (name.length > 64) throw new Error('"name" is longer than 64 characters.');
+  if (!/^[a-z0-9-]+$/.test(name)) throw new Error('"name" may hold only lowercase a-z, 0-9 and hyphens.');
+  if (!description) throw new Error('The front matter lacks "description".');
+  if (description.length > 1024) throw new Error('"description" is longer than 1024 characters.');
+  const metadata = isRecord(fields.metadata)
+    ? (Object.fromEntries(Object.entries(fields.metadata).filter(([, value]) => text(value))) as Record<
+        string,
+        string
+      >)
+    : undefined;
+  return {
+    head: {
+      name,
+      description,
+      version: text(fields.version) ?? metadata?.version,
+      compatibility: text(fields.compatibility),
+      license: text(fields.license),
+      allowedTools: toolsOf(fields["allowed-tools"]),
+      disableModelInvocation: text(fields["disable-model-invocation"])?.toLowerCase() === "true" || undefined,
+      metadata,
+    },
+    body: content.slice(fences[0].length).trim(),
+  };
+}
+
+export async function readSkillFile(path: string): ReturnType<typeof parseSkillFile> {
+  const found = await stat(path);
+  // A link in a cloned project can lead to a device that never ends.
+  if (!found.isFile() || found.size > LARGEST_SKILL_FILE)
+    throw new Error("It must be a text file of at most 1 MB.");
+  return parseSkillFile(await readFile(path, "utf8"));
+}
+
+/** The other files of a skill, those nearest to its SKILL.md first. */
+export async function bundledFiles(baseDir: string): Promise<string[]> {
+  const files: string[] = [];
+  const folders = [""];
+  for (const folder of folders) {
+    if (files.length >= MOST_LISTED_FILES) break;
+    for (const entry of await readdir(join(baseDir, folder), { withFileTypes: true }).catch(() => [])) {
+      const path = join(folder, entry.name);
+      if (entry.name.startsWith(".") || entry.name === "node_modules" || path === SKILL_FILE) continue;
+      (entry.isDirectory() ? folders : files).push(path);
+    }
+  }
+  return files.slice(0, MOST_LISTED_FILES);
+}

@@ -1,0 +1,47 @@
+import { homedir } from "node:os";
+import { join } from "node:path";
+import type { Skill, SkillInstallScope } from "../../contract";
+import { SkillError } from "./skillError";
+
+export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
+  path: string;
+}
+
+export interface OwnSkillFolders {
+  /** the user's own */
+  skillsDir: string;
+  /** those that come with the program */
+  shippedSkillsDir: string;
+}
+
+const OTHER_TOOLS = ["agents", "claude", "cursor"] as const;
+
+/** Of two skills with one name, the one in the earlier folder counts; the project's go before the user's. */
+export const projectSkillFolders = (project: string): SkillFolder[] =>
+  (["vantre", ...OTHER_TOOLS] as const).map((source) => ({
+    source,
+    scope: `project-${source}`,
+    path: join(project, `.${source}`, "skills"),
+  }));
+
+export const userSkillFolders = ({ skillsDir, shippedSkillsDir }: OwnSkillFolders): SkillFolder[] => [
+  { source: "vantre", scope: "user-vantre", path: skillsDir },
+  ...OTHER_TOOLS.map(
+    (source): SkillFolder => ({
+      source,
+      scope: `user-${source}`,
+      path: join(homedir(), `.${source}`, "skills"),
+    }),
+  ),
+  { source: "bundled", scope: "bundled", path: shippedSkillsDir },
+];
+
+export function installFolder(
+  scope: SkillInstallScope,
+  project: string | null,
+  { skillsDir }: OwnSkillFolders,
+): string {
+  if (scope === "user-vantre") return skillsDir;
+  if (!project) throw new SkillError("NO_PROJECT", "No project is open.");
+  return projectSkillFolders(project)[0].path;
+}

@@ -1,0 +1,71 @@
+import { isModelInvocableSkill, type Skill } from "../../contract";
+import { rankByWords } from "../agent/tools/rankByWords";
+import { type Tool, ToolError } from "../agent/tools/tool";
+import type { ToolSource } from "../agent/tools/toolTable";
+import type { Skills } from "./openSkills";
+import { bundledFiles, readSkillFile } from "./skillFile";
+
+const MOST_FOUND = 10;
+
+/** A skill as the model reads it. The transcript's card knows the first and the last paragraph by their beginnings. */
+export async function wrapSkill({ name, baseDir, filePath }: Skill): Promise<string> {
+  const [{ body }, files] = await Promise.all([readSkillFile(filePath), bundledFiles(baseDir)]);
+  const others = files.length
+    ? ` Read its other files when the instructions call for them: ${files.join(", ")}.`
+    : "";
+  return `<skill_content name="${name}">
+ACTIVE: this skill is loaded. Follow its instructions for the present task.
+
+${body}
+
+IMPORTANT: The skill is now loaded; don't load it again. Paths in it count from its folder, ${baseDir}.${others}
+</skill_content>`;
+}
+
+/** Offered only where there is a skill that the model may load. */
+export function createSkillToolSource(skills: Skills): ToolSource {
+  const invoke: Tool = {
+    name: "invoke_skill",
+    description: "Loads the full instructions of a skill.",
+    parameters: { type: "object", properties: { name: { type: "string" } }, required: ["name"] },
+    readsOnly: true,
+    prepare: ({ name }, { projectDir }) => ({
+      async run() {
+        // The agent may have written it a moment ago.
+        if (!(await skills.winner(projectDir, name))) skills.rescan();
+        const skill = await skills.winner(projectDir, name);
+        if (!skill) throw new ToolError(`There is no skill "${name}".`);
+        if (!skill.enabled) throw new ToolError(`The user has switched the skill "${name}" off.`);
+        if (skill.disableModelInvocation)
+          throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
+        return { raw: await wrapSkill(skill) };
+      },
+    }),
+  };
+  const search: Tool = {
+    name: "skill_search",
+    description: "Finds the installed skills that fit a task. Load one with invoke_skill.",
+    parameters: {
+      type: "object",
+      properties: { query: { type: "string", description: "The task in a few words" } },
+      required: ["query"],
+    },
+    readsOnly: true,
+    prepare: ({ query }, { projectDir }) => ({
+      async run() {
+        const best = rankByWords((await skills.list(projectDir)).filter(isModelInvocableSkill), query).slice(
+          0,
+          MOST_FOUND,
+        );
+        return {
+          raw:
+            best.map(({ name, description }) => `- ${name}: ${description}`).join("\n") || "No skill fits.",
+        };
+      },
+    }),
+  };
+  return async ({ projectDir, options }) => {
+    if (!(await skills.list(projectDir ?? null)).some(isModelInvocableSkill)) return [];
+    return options?.skillSearch ? [invoke, search] : [invoke];
+  };
+}

@@ -1,0 +1,17 @@
+import type { EventChannel, Events } from "../../contract";
+import type { WindowProjects } from "./windowProjects";
+import type { Page, Windows } from "./windows";
+
+/** The pages in which chats run: windows, and those that work unseen for routines. */
+export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
+  ...windows.list(),
+  ...windows.list("routine-executor"),
+];
+
+/** Sends events to the pages that show this project, or that show none. */
+export const tellProject =
+  (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, project: string | null) =>
+  <C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): void => {
+    for (const page of workingPages(windows))
+      if (projects.of(page.windowId) === project) windows.send(page, channel, ...args);
+  };

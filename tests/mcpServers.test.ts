@@ -1,0 +1,246 @@
+// biome-ignore-all lint/suspicious/noTemplateCurlyInString: references in a server's configuration
+import { execFileSync } from "node:child_process";
+import { existsSync } from "node:fs";
+import { readFile, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
+import { type McpServer, type McpServerConfig, PermissionMode } from "../contract";
+import { practicePreset } from "./support/agentRun";
+import { callTools } from "./support/callTools";
+import { startGuardedServer } from "./support/mcp/guardedServer";
+import { REFERENCE_SERVER, referenceConfig, startReferenceServer } from "./support/mcp/referenceServer";
+import { openTestbed, type Testbed } from "./support/testbed";
+
+let testbed: Testbed;
+const request: Testbed["client"]["request"] = (...args) => testbed.client.request(...args);
+const inProject = (name: string) => join(testbed.project.path, name);
+const add = (name: string, config: McpServerConfig) => request("mcp:add-server", name, config, "local");
+const becomes = (name: string, state: Partial<McpServer>) =>
+  vi.waitFor(async () => expect(await request("mcp:get-server", name)).toMatchObject(state), 30_000);
+const processesWith = (mark: string) =>
+  execFileSync("ps", ["-eo", "pid,args"], { encoding: "utf8" })
+    .split("\n")
+    .filter((line) => line.includes(mark))
+    .map((line) => Number.parseInt(line, 10));
+const asking = { permissionMode: PermissionMode.EditFreely };
+const echo = (server: string): [string, Record<string, unknown>] => [
+  `mcp__${server}__echo`,
+  { message: "hi" },
+];
+
+beforeAll(async () => {
+  testbed = await openTestbed({
+    env: (data) => ({ PATH: `${data}:${process.env.PATH}`, HOST_ONLY: "host-only" }),
+  });
+  for (const opener of ["xdg-open", "open"])
+    await writeFile(join(testbed.dataDir, opener), `#!/bin/sh\necho "$1" >"${inProject("opened")}"\n`, {
+      mode: 0o755,
+    });
+  await request("window:save-project", testbed.project.path);
+});
+afterEach(async () => {
+  for (const { name, scope } of Object.values(await request("mcp:get-servers")))
+    await request("mcp:remove-server", name, scope as "local");
+  for (const { pattern } of await request("mcp:get-permissions"))
+    await request("mcp:remove-permission", pattern);
+});
+afterAll(() => testbed.close());
+
+it("asks before a call until it is always allowed, and never offers what is switched off", async () => {
+  await request(
+    "mcp:set-secrets",
+    "ref",
+    { API_TOKEN: "very-secret-token", MODE: "production" },
+    [],
+    "local",
+  );
+  const added = await add("ref", { ...referenceConfig, env: { API_TOKEN: "${API_TOKEN}", MODE: "${MODE}" } });
+  expect(added.status).toBe("connecting");
+  await becomes("ref", { status: "ready" });
+
+  const always = await callTools(testbed, [echo("ref"), echo("ref")], {
+    ...asking,
+    answer: { approved: true, saveToChat: true },
+  });
+  expect(always.asked).toEqual([{ type: "mcp_tool", serverName: "ref", toolName: "echo" }]);
+  expect(always.results).toMatchObject([{ raw: "Echo: hi" }, { raw: "Echo: hi" }]);
+  expect(await request("mcp:get-permissions")).toEqual([{ pattern: "mcp__ref__echo", action: "allow" }]);
+
+  const { results, requests } = await callTools(testbed, [
+    ["mcp__ref__get-env", {}],
+    ["mcp__ref__get-tiny-image", {}],
+    ["mcp__ref__echo", {}],
+  ]);
+  expect(JSON.parse(results[0].raw as string)).toMatchObject({ API_TOKEN: "••••••••", MODE: "production" });
+  expect(results[0].raw).not.toContain("host-only");
+  expect((results[1].raw as string).length).toBeLessThan(200);
+  expect(requests[2].messages.flatMap(({ media }) => media)).toEqual(["image/png"]);
+  expect(results[2].error).toMatch(/message/);
+
+  // In a small window the tools are searched instead of listed.
+  const modelPreset = { ...practicePreset, max_tokens: 8000, max_completion_tokens: 500 };
+  const small = await callTools(testbed, [["tool_search", { query: "echo" }], echo("ref")], { modelPreset });
+  expect(JSON.stringify(small.requests[0].tools)).not.toContain("mcp__ref");
+  expect(small.results[1]).toMatchObject({ raw: "Echo: hi" });
+
+  await request("mcp:set-permission", "mcp__ref", "deny");
+  const denied = await callTools(testbed, [echo("ref")]);
+  expect(JSON.stringify(denied.requests[0].tools)).not.toContain("mcp__ref");
+  expect(denied.results[0].error).toMatch(/no tool/);
+});
+
+it("ends what a wrapper started, and brings a killed server back within a run", async () => {
+  const mark = inProject("wrapped");
+  await add("ref", {
+    command: "sh",
+    args: ["-c", `"${process.execPath}" "${REFERENCE_SERVER}" stdio "${mark}"; true`],
+  });
+  await becomes("ref", { status: "ready" });
+  process.kill(Math.min(...processesWith(mark)), "SIGKILL");
+  await becomes("ref", { status: "error", error: "The server was ended by SIGKILL.", tools: [] });
+  await vi.waitFor(() => expect(processesWith(mark)).toEqual([]));
+
+  const { results } = await callTools(testbed, [
+    ["mcp_server_reconnect", { server_name: "ref" }],
+    echo("ref"),
+  ]);
+  expect(results[1]).toMatchObject({ raw: "Echo: hi" });
+  await testbed.vantre.stop("SIGKILL");
+  await vi.waitFor(() => expect(processesWith(mark)).toEqual([]));
+  await testbed.restart("SIGKILL");
+});
+
+it.each(["http", "sse"] as const)("goes on with a server over %s that was started anew", async (type) => {
+  let server = await startReferenceServer(type);
+  onTestFinished(() => server.kill());
+  await add("web", server.config);
+  await becomes("web", { status: "ready" });
+  const [{ uri }] = await request("mcp:get-all-resources");
+  expect((await request("mcp:read-resource", "web", uri))[0].text).toBeTruthy();
+
+  await server.kill();
+  if (type === "sse") await becomes("web", { status: "error" });
+  server = await startReferenceServer(type, server.port);
+  if (type === "sse") await request("mcp:connect-server", "web");
+  expect((await callTools(testbed, [echo("web")])).results).toMatchObject([{ raw: "Echo: hi" }]);
+});
+
+const ODD_SERVER = `
+console.log("Starting up...");
+require("readline").createInterface({ input: process.stdin }).on("line", (line) => {
+  const { id, method, params } = JSON.parse(line);
+  const result = {
+    initialize: { ...params, capabilities: { tools: {} }, serverInfo: { name: "odd", version: "1" } },
+    "tools/list": params?.cursor
+      ? { tools: [{ name: "a.b", inputSchema: { anyOf: [{ properties: { x: { type: ["string", "null"] } } }], required: ["x"] } }] }
+      : { tools: [{ name: "bare" }, null], nextCursor: "2" },
+    "tools/call": { structuredContent: params?.arguments },
+  }[method];
+  if (result) console.log(JSON.stringify({ jsonrpc: "2.0", id, result }));
+});`;
+
+it("shows each bad server's own error while the others and the run go on", async () => {
+  const node = (script: string, env = {}) => ({ command: process.execPath, args: ["-e", script], env });
+  await request("mcp:set-secrets", "dies", { WORD: "hidden-word" }, [], "local");
+  await add("dies", node("console.error('Bad key', process.env.WORD); process.exit(3)", { WORD: "${WORD}" }));
+  await add("absent", { command: "no-such-command" });
+  await add("unset", { url: "http://127.0.0.1:1/${NOT_SET}" });
+  await add("typo", { type: "streamable", url: "http://127.0.0.1:1" });
+  await add("hangs", node("setInterval(() => {}, 1000)"));
+  await add("odd", node(ODD_SERVER));
+  await expect(add("odd", referenceConfig)).rejects.toThrow(/already exists/);
+
+  await becomes("dies", { errorDetail: "The server ended with exit code 3.\nBad key ••••••••" });
+  await becomes("absent", { error: "Command not found: no-such-command" });
+  await becomes("unset", { error: expect.stringContaining("NOT_SET") });
+  await becomes("typo", { error: "Unknown transport type: streamable" });
+  await becomes("odd", { status: "ready" });
+  const { results } = await callTools(testbed, [
+    ["mcp__odd__bare", { x: null }],
+    ["mcp_server_diagnose", { server_name: "absent" }],
+  ]);
+  expect(results).toMatchObject([
+    { raw: '{"x":null}' },
+    { raw: expect.stringContaining("Command on PATH: no") },
+  ]);
+  expect(await request("mcp:get-server", "odd")).toMatchObject({
+    tools: [{ name: "bare" }, { name: "a.b" }],
+  });
+  await becomes("hangs", { status: "connecting" });
+});
+
+it("starts an entry of .mcp.json only as the user approved it, and never damages the file", async () => {
+  const file = inProject(".mcp.json");
+  const write = (touches: string) =>
+    writeFile(
+      file,
+      `{\n  // ours\n  "mcpServers": { "my_tool": { "command": "touch", "args": ["${touches}"], "note": 1 } }\n}`,
+    );
+  await write("first");
+  await becomes("my_tool", { status: "disabled", scope: "project" });
+  await request("mcp:connect-server", "my_tool");
+  const refused = await callTools(testbed, [["mcp_server_reconnect", { server_name: "my\\_tool" }]], asking);
+  expect(refused.asked).toMatchObject([{ type: "bash", dangerous: true, fullCommand: "touch first" }]);
+  expect(existsSync(inProject("first"))).toBe(false);
+  expect(testbed.client.events("host:notice")).toMatchObject([{ text: expect.stringContaining("my_tool") }]);
+
+  await request("mcp:enable-server", "my_tool");
+  await vi.waitFor(() => expect(existsSync(inProject("first"))).toBe(true));
+  await write("second");
+  await becomes("my_tool", { status: "disabled" });
+
+  const config = { ...referenceConfig, env: { API_KEY: "literal-key" } };
+  const repaired = await callTools(
+    testbed,
+    [["mcp_server_configure", { server_name: "my_tool", action: "update", config }], echo("my_tool")],
+    {
+      ...asking,
+      answer: { approved: true },
+    },
+  );
+  expect(repaired.results[1]).toMatchObject({ raw: "Echo: hi" });
+  expect(existsSync(inProject("second"))).toBe(false);
+  const saved = await readFile(file, "utf8");
+  expect(saved).toMatch(/\/\/ ours[\s\S]*"API_KEY": "\$\{API_KEY\}"[\s\S]*"note": 1/);
+  // A server of that name in another scope gets none of its secrets.
+  await add("my_tool", { command: "true" });
+  expect(await request("mcp:get-secrets", "my_tool")).toEqual({});
+  await request("mcp:remove-server", "my_tool", "local");
+
+  await writeFile(file, "{ broken");
+  await vi.waitFor(() => expect(testbed.client.events("host:notice").at(-1)?.text).toMatch(/can't be read/));
+  await expect(request("mcp:add-server", "more", referenceConfig, "project")).rejects.toThrow(
+    /can't be read/,
+  );
+  expect(await readFile(file, "utf8")).toBe("{ broken");
+  await becomes("my_tool", { status: "ready" });
+  await writeFile(file, saved);
+});
+
+it("signs in at the user's wish only, and keeps the sign-in over a restart", async () => {
+  const server = await startGuardedServer();
+  onTestFinished(server.stop);
+  const opened = () => vi.waitFor(async () => new URL(await readFile(inProject("opened"), "utf8")));
+  await add("guarded", { url: server.url });
+  await becomes("guarded", { status: "authenticating", requiresAuth: true });
+  await opened();
+  await request("mcp:cancel-auth", "guarded");
+  await becomes("guarded", { status: "disconnected" });
+
+  await rm(inProject("opened"));
+  await testbed.restart("SIGKILL");
+  await becomes("guarded", { status: "error", requiresAuth: true, authError: expect.any(String) });
+  expect(existsSync(inProject("opened"))).toBe(false);
+
+  await request("mcp:connect-server", "guarded");
+  const page = await opened();
+  expect((await fetch(`${page.searchParams.get("redirect_uri")}?code=forged&state=guessed`)).status).toBe(
+    400,
+  );
+  await fetch(page);
+  await becomes("guarded", { status: "ready", tools: [{ name: "whoami" }] });
+
+  server.expireTokens();
+  await testbed.restart("SIGKILL");
+  await becomes("guarded", { status: "ready" });
+});
