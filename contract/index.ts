@@ -135,6 +135,7 @@ export * from "./logMessage";
 export * from "./mcp";
 export type * from "./models";
 export * from "./modelTiers";
+export * from "./outputTail";
 export * from "./permissionModes";
 export type * from "./permissions";
 export * from "./planLinks";

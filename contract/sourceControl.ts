@@ -1,7 +1,114 @@
 /** The project's repository: state, staging, commits, and the automatic commit after a turn. */
 
-export type GitResult<Data = unknown> =
-  { ok: true; data: Data } | { ok: false; code: string; message: string };
+import type { ModelPreset } from "./models";
+
+export type GitErrorCode =
+  | "GIT_FAILED"
+  | "NOT_A_REPO"
+  | "GIT_MISSING"
+  | "INVALID_PATH"
+  | "BAD_ARGS"
+  | "INVALID_REF"
+  | "TIMEOUT"
+  | "TOO_LARGE"
+  | "NOTHING_TO_STASH"
+  | "MESSAGE_TOO_LONG"
+  | "NO_MODEL"
+  | "NO_CHANGES"
+  | "SUGGEST_FAILED"
+  | "CONFLICTS"
+  | "NOTHING_TO_DO"
+  | "PARTIAL_WRITE"
+  | "REMOTE_FAILED";
+
+export interface GitError {
+  code: GitErrorCode;
+  /** git's own words, where it had any */
+  message: string;
+}
+
+export type GitResult<Data> = { ok: true; data: Data } | ({ ok: false } & GitError);
+
+export type GitOperation = "merge" | "rebase" | "cherry-pick" | "revert";
+
+/** What tells cheaply whether somebody else has changed the repository. */
+export interface GitHead {
+  /** null when HEAD is detached */
+  branch: string | null;
+  /** null before the first commit */
+  sha: string | null;
+  upstreamSha: string | null;
+  /** changes whenever something is staged or unstaged */
+  indexStamp: string;
+  inProgressOperation: GitOperation | null;
+}
+
+export interface GitRepoInfo extends Omit<GitHead, "sha"> {
+  root: string;
+  head: string | null;
+  detached: boolean;
+  branches: string[];
+  upstream: string | null;
+  ahead: number;
+  behind: number;
+}
+
+/** One that was found below a project's folder. */
+export interface GitRepository {
+  root: string;
+  relativePath: string;
+  branch: string | null;
+  changeCount: number | null;
+}
+
+export interface GitWorkingFile {
+  kind: "tracked" | "untracked" | "unmerged";
+  /** from the repository's root, with "/" */
+  path: string;
+  /** where a moved file was */
+  origPath?: string;
+  /** git's letters for the staged and the unstaged side; "." for one that is unchanged */
+  indexStatus: string;
+  worktreeStatus: string;
+}
+
+export interface GitCommit {
+  sha: string;
+  shortSha: string;
+  parents: string[];
+  subject: string;
+  body: string;
+  author: string;
+  date: string;
+  /** git's decorations, with full names */
+  refs: string[];
+}
+
+export interface GitCommitFile {
+  path: string;
+  origPath?: string;
+  status: string;
+  /** null for a file that isn't text */
+  additions: number | null;
+  deletions: number | null;
+}
+
+export interface CommitPage {
+  /** a local branch; without one, HEAD */
+  ref?: string;
+  limit: number;
+  skip: number;
+}
+
+export interface CommitOptions {
+  /** takes the changes of all tracked files */
+  stageAll?: boolean;
+}
+
+export interface GitWriteAnswer {
+  /** one line for the user */
+  summary?: string;
+}
 
 export interface ProjectGitStatus {
   hasGitFolder: boolean;
@@ -23,23 +130,23 @@ export type FilePatchRequest =
 /** The first argument is the repository folder; "git:repo-info" and "git:discover-repos" take any folder. */
 export interface SourceControlRequests {
   "project:getGitStatus"(project: string): ProjectGitStatus;
-  "git:repo-info"(folder: string): GitResult;
-  "git:discover-repos"(folder: string): GitResult;
-  "git:head"(repo: string): GitResult;
-  "git:working-changes"(repo: string): GitResult;
-  "git:commits"(repo: string, page: { ref?: string; limit: number; skip: number }): GitResult;
-  "git:commit-files"(repo: string, sha: string): GitResult;
-  "git:file-patch"(repo: string, request: FilePatchRequest): GitResult;
-  "git:commit-patch"(repo: string, sha: string): GitResult;
-  "git:stage"(repo: string, paths: string[]): GitResult;
-  "git:unstage"(repo: string, paths: string[]): GitResult;
-  "git:stash"(repo: string, paths: string[]): GitResult;
-  "git:discard"(repo: string, paths: string[], options?: unknown): GitResult;
-  "git:commit"(repo: string, message: string, options?: unknown): GitResult;
-  "git:push"(repo: string): GitResult;
-  "git:pull"(repo: string): GitResult;
-  "git:fetch"(repo: string): GitResult;
-  "git:suggest-commit-message"(repo: string, scope?: unknown): GitResult;
+  "git:repo-info"(folder: string): GitResult<GitRepoInfo>;
+  "git:discover-repos"(folder: string): GitResult<GitRepository[]>;
+  "git:head"(repo: string): GitResult<GitHead>;
+  "git:working-changes"(repo: string): GitResult<GitWorkingFile[]>;
+  "git:commits"(repo: string, page: CommitPage): GitResult<GitCommit[]>;
+  "git:commit-files"(repo: string, sha: string): GitResult<GitCommitFile[]>;
+  "git:file-patch"(repo: string, request: FilePatchRequest): GitResult<string>;
+  "git:commit-patch"(repo: string, commit: { sha: string }): GitResult<string>;
+  "git:stage"(repo: string, paths: string[]): GitResult<GitWriteAnswer>;
+  "git:unstage"(repo: string, paths: string[]): GitResult<GitWriteAnswer>;
+  "git:stash"(repo: string, paths: string[]): GitResult<GitWriteAnswer>;
+  "git:discard"(repo: string, tracked: string[], untracked: string[]): GitResult<GitWriteAnswer>;
+  "git:commit"(repo: string, message: string, options?: CommitOptions): GitResult<GitWriteAnswer>;
+  "git:push"(repo: string): GitResult<GitWriteAnswer>;
+  "git:pull"(repo: string): GitResult<GitWriteAnswer>;
+  "git:fetch"(repo: string): GitResult<GitWriteAnswer>;
+  "git:suggest-commit-message"(repo: string, preset: ModelPreset | null): GitResult<string>;
   "auto-commit:set-enabled"(enabled: boolean): void;
   "auto-commit:get-enabled"(): boolean;
   "auto-push:set-enabled"(enabled: boolean): void;
@@ -49,10 +156,16 @@ export interface SourceControlRequests {
 export interface SourceControlEvents {
   "auto-commit:completed"(result: {
     projectDir: string;
+    chatId: string;
     success: boolean;
     message?: string;
     error?: string;
     files?: string[];
   }): void;
-  "auto-push:completed"(result: { projectDir: string; success: boolean; error?: string }): void;
+  "auto-push:completed"(result: {
+    projectDir: string;
+    chatId: string;
+    success: boolean;
+    error?: string;
+  }): void;
 }

@@ -10,12 +10,24 @@ export interface TerminalOptions {
   env?: Record<string, string>;
 }
 
+/** A shell that a terminal can be started with. */
 export interface TerminalProfile {
-  id?: string;
+  id: string;
   name: string;
   path: string;
+  icon: string;
+  source: "detected" | "user";
   args?: string[];
-  [field: string]: unknown;
+  env?: Record<string, string> | null;
+}
+
+export interface ListedTerminal {
+  id: number;
+  shell: string;
+  running: boolean;
+  projectPath?: string;
+  /** the end of what it has printed */
+  output: string;
 }
 
 export interface TerminalRequests {
@@ -23,7 +35,8 @@ export interface TerminalRequests {
   "terminal:create"(shell: string, args: string[], options: TerminalOptions): number;
   "terminal:check-safety"(command: string): { safe: boolean; reason?: string };
   "terminal:detect-profiles"(): TerminalProfile[];
-  "terminal:list"(): { id: number; shell: string; running: boolean; [field: string]: unknown }[];
+  /** the window's own terminals, whose output goes to the asking page from then on */
+  "terminal:list"(): ListedTerminal[];
   /** answers the numbers of the terminals it closed */
   "terminal:close-missing-projects"(): number[];
 }
@@ -31,6 +44,8 @@ export interface TerminalRequests {
 export interface TerminalMessages {
   "terminal:write"(input: { id: number; data: string }): void;
   "terminal:resize"(size: { id: number; cols: number; rows: number }): void;
+  /** so much output is drawn; a terminal whose page falls behind is held until it catches up */
+  "terminal:ack"(drawn: { id: number; chars: number }): void;
   "terminal:dispose"(terminal: { id: number }): void;
 }
 

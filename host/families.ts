@@ -91,7 +91,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     models: modelsChannels({ ...services, hostModels }),
     settings: settingsChannels(services),
     skills: skillsChannels(services),
-    sourceControl: sourceControlChannels(services),
+    sourceControl: sourceControlChannels({ ...services, hostModels }),
     terminals: terminalsChannels(services),
     turns: turnsChannels(services),
     windows: windowsChannels(services),

@@ -19,6 +19,7 @@ export interface FileChanges {
   beginWrite(file: ChatFile): Promise<ChatWrite>;
   /** What was changed until now isn't the command's work. `checkAfterCommand` has to follow. */
   beginCommand(chatId: string): Promise<void>;
+  followWrites(follower: WriteFollower): void;
   /** A command of the chat has ended: finds out which of the files under review it changed. */
   checkAfterCommand(chatId: string): Promise<void>;
   /** Does one piece of reviewing; those of one chat follow one another. */
@@ -27,6 +28,12 @@ export interface FileChanges {
   watch(chatId: string): () => void;
   /** Forgets everything about the chat; its files stay as they are. */
   forget(chatId: string): Promise<void>;
+}
+
+export interface WriteFollower {
+  /** the chat's next write waits for it */
+  mayWrite(chatId: string): Promise<void>;
+  written(file: ChatFile): void;
 }
 
 export interface ChatFile {
@@ -55,6 +62,7 @@ export function createFileChanges({ dataDir, windows, threads }: Options): FileC
   const inOrder = createQueues();
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
+  const followers: WriteFollower[] = [];
   const told = new WeakMap<Snapshot, string | null>();
   const gathering = new Map<string, NodeJS.Timeout>();
   const watched = new Map<string, { count: number; watcher: ReturnType<typeof createFolderSetWatcher> }>();
@@ -97,10 +105,15 @@ export function createFileChanges({ dataDir, windows, threads }: Options): FileC
 
   return {
     review,
+    followWrites: (follower) => void followers.push(follower),
     beginWrite: async ({ chatId, filePath }) => {
+      for (const { mayWrite } of followers) await mayWrite(chatId);
       const write = await review(chatId, (chat) => beginChatWrite(chat, resolve(filePath)));
       return {
-        finish: () => review(chatId, (chat) => finishChatWrite(chat, write)),
+        finish: () => {
+          for (const { written } of followers) written({ chatId, filePath: resolve(filePath) });
+          return review(chatId, (chat) => finishChatWrite(chat, write));
+        },
         cancel: () => review(chatId, (chat) => cancelChatWrite(chat, write)),
       };
     },

@@ -1,17 +1,32 @@
-import type { RequestHandlers } from "../channels";
-import { ignore, refuse } from "../refuse";
+import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { Ending } from "../ending";
 import type { WindowProjects } from "../windows/windowProjects";
+import type { Windows } from "../windows/windows";
 import { checkSafety } from "./checkSafety";
+import { detectProfiles } from "./profiles";
+import { Terminals } from "./Terminals";
 
-export function terminalsChannels({ projects }: { projects: WindowProjects }) {
+interface TerminalServices {
+  projects: WindowProjects;
+  windows: Windows;
+  ending: Ending;
+}
+
+export function terminalsChannels({ projects, windows, ending }: TerminalServices) {
+  const terminals = new Terminals(windows);
+  ending.before(() => terminals.close());
   const requests = {
     "terminal:check-safety": ({ windowId }, command) => checkSafety(command, projects.of(windowId)),
-    ...refuse("The terminal", [
-      "terminal:create",
-      "terminal:detect-profiles",
-      "terminal:list",
-      "terminal:close-missing-projects",
-    ]),
+    "terminal:create": (caller, shell, args, options) => terminals.create(caller, shell, args, options),
+    "terminal:detect-profiles": () => detectProfiles(),
+    "terminal:list": (caller) => terminals.list(caller),
+    "terminal:close-missing-projects": (caller) => terminals.closeMissingProjects(caller),
   } satisfies Partial<RequestHandlers>;
-  return { requests, messages: ignore(["terminal:write", "terminal:resize", "terminal:dispose"]) };
+  const messages = {
+    "terminal:write": (caller, { id, data }) => terminals.write(caller, id, data),
+    "terminal:resize": (caller, { id, cols, rows }) => terminals.resize(caller, id, cols, rows),
+    "terminal:ack": (caller, { id, chars }) => terminals.acknowledge(caller, id, chars),
+    "terminal:dispose": (caller, { id }) => terminals.dispose(caller, id),
+  } satisfies Partial<MessageHandlers>;
+  return { requests, messages };
 }

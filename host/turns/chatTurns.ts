@@ -13,6 +13,7 @@ const ANNOUNCE_AFTER_MS = 100;
 
 export interface ChatTurnsListener {
   queueChanged(): void;
+  admitted(turn: RunningTurn): void;
   /** a turn has lasted for a moment */
   began(turn: RunningTurn): void;
   /** `next` was admitted in its place, or the chat is idle */
@@ -43,7 +44,10 @@ export class ChatTurns {
       if ([this.running, ...this.waiting].some((known) => known?.token === turn.token))
         return withdraw(new Error("This turn was reserved already."));
       const waiting = { ...turn, prompt, admit, withdraw };
-      if (!this.running) return this.start(waiting);
+      if (!this.running) {
+        this.start(waiting);
+        return this.listener.admitted(turn);
+      }
       this.waiting.push(waiting);
       this.listener.queueChanged();
     });
@@ -73,6 +77,7 @@ export class ChatTurns {
       this.listener.queueChanged();
     }
     this.listener.ended(ended, wasAnnounced, this.running);
+    if (this.running) this.listener.admitted(this.running);
   }
 
   /** Answers whether the message was still waiting. */

@@ -2,7 +2,7 @@ import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
 import type { Windows } from "../windows/windows";
 import { ChatTurns } from "./chatTurns";
-import type { RunningTurn, Turns } from "./turns";
+import type { RunningTurn, TurnListener, Turns } from "./turns";
 import { Watchers } from "./watchers";
 
 /** Admits the turns of all chats and tells the windows about them. */
@@ -11,6 +11,8 @@ export class OpenTurns implements Turns {
   private readonly chats = new Map<string, ChatTurns>();
   private readonly stopListeners: Parameters<Turns["onStop"]>[0][] = [];
   private readonly responseListeners: ((answer: PermissionResponse) => void)[] = [];
+
+  private readonly turnListeners: TurnListener[] = [];
 
   constructor(private readonly windows: Pick<Windows, "broadcast" | "send">) {
     this.watchers = new Watchers(windows);
@@ -32,12 +34,17 @@ export class OpenTurns implements Turns {
   private open(chatId: string): ChatTurns {
     const turns = new ChatTurns({
       queueChanged: () => this.watchers.tell(chatId, this.queueOf(chatId)),
+      admitted: (turn) => {
+        for (const { admitted } of this.turnListeners) admitted(turn);
+      },
       began: ({ token, page }) => {
         this.windows.broadcast("chat:generating-changed", { chatId, isGenerating: true });
         const data = { source: "desktop", turnId: token };
         this.watchers.tell(chatId, { kind: "turn-start", data }, page);
       },
-      ended: ({ page }, wasAnnounced, next) => {
+      ended: (turn, wasAnnounced, next) => {
+        const { page } = turn;
+        for (const { ended } of this.turnListeners) ended(turn);
         if (wasAnnounced)
           this.watchers.tell(chatId, { kind: "turn-end", data: { status: "completed" } }, page);
         if (next) return;
@@ -81,6 +88,10 @@ export class OpenTurns implements Turns {
     this.withdrawWaiting(page);
     for (const turns of [...this.chats.values()])
       for (const token of turns.tokensOf(page.pageId).running) turns.release(token);
+  }
+
+  onTurn(listener: TurnListener): void {
+    this.turnListeners.push(listener);
   }
 
   onStop(listener: Parameters<Turns["onStop"]>[0]): void {

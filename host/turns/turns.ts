@@ -13,6 +13,12 @@ export interface RunningTurn {
   userPrompt?: string;
 }
 
+/** Hears of every turn, however it ends; of its end before the next one of its chat is admitted. */
+export interface TurnListener {
+  admitted(turn: RunningTurn): void;
+  ended(turn: RunningTurn): void;
+}
+
 /** One turn at a time for each chat, over all windows. */
 export interface Turns {
   /** the turn that holds the chat now */

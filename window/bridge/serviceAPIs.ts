@@ -15,6 +15,7 @@ export function createTerminalAPI({ request, message, byListener }: Channels) {
     write: (id: number, text: string) => message("terminal:write")({ id, data: text }),
     resize: (id: number, cols: number, rows: number) => message("terminal:resize")({ id, cols, rows }),
     dispose: (id: number) => message("terminal:dispose")({ id }),
+    ack: (id: number, chars: number) => message("terminal:ack")({ id, chars }),
     onData: data.add,
     removeOnData: data.remove,
     onExit: exit.add,

@@ -3,16 +3,16 @@ import { isAssistantMessage } from "../messages/messageKinds";
 import { changeReply } from "./changeReply";
 import type { StoreParts } from "./parts";
 
-/** Notes of automatic commits and pushes on the active chat's last reply, once its turn has ended. */
+/** Notes of automatic commits and pushes on a chat's last reply, once its turn has ended. */
 export interface SourceControlNoteActions {
   appendAutoCommitEvent(
-    projectDir: string,
+    chatId: string,
     message: string,
     success: boolean,
     error?: string,
     files?: string[],
   ): Promise<void>;
-  appendAutoPushEvent(projectDir: string, success: boolean, error?: string): Promise<void>;
+  appendAutoPushEvent(chatId: string, success: boolean, error?: string): Promise<void>;
 }
 
 const POLL_MS = 500;
@@ -27,9 +27,12 @@ export function createSourceControlNoteActions(parts: StoreParts): SourceControl
       await new Promise((resolve) => setTimeout(resolve, POLL_MS));
   }
 
-  async function appendNote(toolName: string, idPrefix: string, payload: ToolPayload): Promise<void> {
-    const chatId = chats.get()._activeSessionId;
-    if (!chatId) return;
+  async function appendNote(
+    chatId: string,
+    toolName: string,
+    idPrefix: string,
+    payload: ToolPayload,
+  ): Promise<void> {
     await turnEnded(chatId);
     const reply = chats.messagesOf(chatId)?.findLast(isAssistantMessage);
     const isNoted = reply?.messageData.responseContent.some(
@@ -54,18 +57,18 @@ export function createSourceControlNoteActions(parts: StoreParts): SourceControl
   }
 
   return {
-    appendAutoCommitEvent: (_projectDir, message, success, error, files = []) => {
+    appendAutoCommitEvent: (chatId, message, success, error, files = []) => {
       const fileLines = files.length > 0 ? ["Files:", ...files.map((file) => `  ${file}`), ""] : [];
       const output = [...fileLines, "Commit message:", message].join("\n");
-      return appendNote("Commit", "auto-commit-", {
+      return appendNote(chatId, "Commit", "auto-commit-", {
         name: "Commit",
         args: { message },
         result: success ? { output } : undefined,
         error,
       });
     },
-    appendAutoPushEvent: (_projectDir, success, error) =>
-      appendNote("Push", "auto-push-", {
+    appendAutoPushEvent: (chatId, success, error) =>
+      appendNote(chatId, "Push", "auto-push-", {
         name: "Push",
         args: {},
         result: success ? { output: "Pushed to remote" } : undefined,

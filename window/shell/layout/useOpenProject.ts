@@ -27,10 +27,10 @@ export function useOpenProject(projectPath: string): void {
     };
   }, [projectPath]);
 
-  useHostEvent("auto-commit:completed", ({ projectDir, message = "", success, error, files }) =>
-    chatStore.getState().appendAutoCommitEvent(projectDir, message, success, error, files),
+  useHostEvent("auto-commit:completed", ({ chatId, message = "", success, error, files }) =>
+    chatStore.getState().appendAutoCommitEvent(chatId, message, success, error, files),
   );
-  useHostEvent("auto-push:completed", ({ projectDir, success, error }) =>
-    chatStore.getState().appendAutoPushEvent(projectDir, success, error),
+  useHostEvent("auto-push:completed", ({ chatId, success, error }) =>
+    chatStore.getState().appendAutoPushEvent(chatId, success, error),
   );
 }

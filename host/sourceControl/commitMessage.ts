@@ -1,0 +1,84 @@
+import type { ModelPreset } from "../../contract";
+import type { CallModel } from "../models/modelCall";
+import { LONGEST_COMMIT_MESSAGE } from "./git/commit";
+import { GitFailure } from "./git/GitFailure";
+import { isStaged, readChanges } from "./git/readChanges";
+import { PLAIN_DIFF } from "./git/readPatches";
+import { runGit } from "./git/runGit";
+
+const DIFF_CHARS = 24_000;
+const STAT_LINES = 100;
+const SUGGESTION_MS = 120_000;
+const LOCK_FILE = /(\.lockb?|-lock\.(json|yaml)|shrinkwrap\.json|go\.sum)"?$/;
+
+const TASK = `You write git commit messages. Answer with the message and nothing else: no quotes, no code fence, no remark.
+The first line says in at most 72 characters what the change does, in the manner of the earlier subjects. Add a short body after an empty line only when the first line can't say it all.`;
+
+/** Every file gets its share of the room, and what short ones leave goes to the long ones. */
+export function shortenDiff(patch: string, room = DIFF_CHARS): string {
+  const files = patch.split(/^(?=diff --git )/m).map((text) => {
+    const header = text.slice(0, text.indexOf("\n"));
+    return { text: LOCK_FILE.test(header) ? `${header}\n` : text };
+  });
+  let left = room;
+  for (const [place, file] of [...files].sort((a, b) => a.text.length - b.text.length).entries()) {
+    const share = Math.floor(left / (files.length - place));
+    if (file.text.length > share) file.text = share > 2 ? `${file.text.slice(0, share - 2)}…\n` : "";
+    left -= file.text.length;
+  }
+  return files.map(({ text }) => text).join("");
+}
+
+export const cleanMessage = (answer: string): string =>
+  answer
+    .replace(/<think>.*?<\/think>/s, "")
+    .trim()
+    .replace(/^```[^\n]*\n(.*?)\s*```$/s, "$1")
+    .replace(/^(["'`])((?:(?!\1).)*)\1$/s, "$2")
+    .trim()
+    .slice(0, LONGEST_COMMIT_MESSAGE);
+
+interface Writer {
+  callModel: CallModel;
+  preset: ModelPreset;
+  limitMs: number;
+}
+
+/** Has a model describe what `git diff` shows with these arguments. */
+export async function writeCommitMessage(root: string, compared: string[], writer: Writer): Promise<string> {
+  const [stat, patch, subjects] = await Promise.all([
+    runGit(root, ["diff", ...PLAIN_DIFF, "--stat=120", `--stat-count=${STAT_LINES}`, ...compared]),
+    runGit(root, ["diff", ...PLAIN_DIFF, ...compared]),
+    runGit(root, ["log", "-10", "--no-show-signature", "--format=%s"]).catch(() => ""),
+  ]);
+  const content = `Earlier subjects:\n${subjects}\nChanged files:\n${stat}\nThe change:\n${shortenDiff(patch)}`;
+  const signal = AbortSignal.timeout(writer.limitMs);
+  let answer = "";
+  try {
+    const messages = [
+      { role: "system" as const, content: TASK },
+      { role: "user" as const, content },
+    ];
+    for await (const part of writer.callModel({ preset: writer.preset, messages, tools: [], signal }))
+      if (part.type === "text") answer += part.text;
+  } catch (error) {
+    throw new GitFailure("SUGGEST_FAILED", (error as Error).message);
+  }
+  const message = cleanMessage(answer);
+  // A call that ran out of time ends quietly, perhaps in the middle of a word.
+  if (!message || signal.aborted) throw new GitFailure("SUGGEST_FAILED");
+  return message;
+}
+
+/** For what is staged, or else for the changes of tracked files: what a commit would take. */
+export async function suggestCommitMessage(
+  root: string,
+  preset: ModelPreset | null,
+  callModel: CallModel,
+): Promise<string> {
+  const changes = await readChanges(root);
+  if (!changes.some(({ kind }) => kind === "tracked")) throw new GitFailure("NO_CHANGES");
+  if (!preset) throw new GitFailure("NO_MODEL");
+  const compared = changes.some(isStaged) ? ["--cached"] : [];
+  return writeCommitMessage(root, compared, { callModel, preset, limitMs: SUGGESTION_MS });
+}

@@ -1,0 +1,57 @@
+import { realpath } from "node:fs/promises";
+import { basename, relative, sep } from "node:path";
+import { gitOnPaths, literal } from "./git/paths";
+import { pathOf, readChanges } from "./git/readChanges";
+import { resolveName } from "./git/readHead";
+import { spawnGit } from "./git/spawnGit";
+
+export interface OwnCommit {
+  files: string[];
+  message: string;
+  error?: string;
+}
+
+/** So many are enough to tell what a change is about, and fit on a command line. */
+const DESCRIBED_FILES = 100;
+const NAMED_FILES = 5;
+
+function plainMessage(files: string[]): string {
+  const names = files.slice(0, NAMED_FILES).map((file) => basename(file));
+  const more = files.length - names.length;
+  return `Update ${names.join(", ")}${more > 0 ? ` and ${more} more` : ""}`;
+}
+
+/**
+ * Commits those of the written files that git lists as changed; nothing when there are none. Whatever else
+ * the user has staged or changed stays as it is. `describe` gets the arguments with which `git diff` shows them.
+ */
+export async function commitOwnFiles(
+  root: string,
+  written: string[],
+  describe: (compared: string[]) => Promise<string | undefined>,
+): Promise<OwnCommit | undefined> {
+  const real = await Promise.all(written.map((path) => realpath(path).catch(() => path)));
+  const own = new Set(real.map((path) => relative(root, path).replaceAll(sep, "/")));
+  const changes = (await readChanges(root)).filter(({ path }) => own.has(path));
+  if (changes.length === 0) return;
+  const files = [...new Set(changes.map(pathOf))];
+  const newFiles = changes.filter(({ kind }) => kind === "untracked").map(pathOf);
+  let message = plainMessage(files);
+  try {
+    await gitOnPaths(root, ["add", "-N"], newFiles);
+    const base =
+      (await resolveName(root, "HEAD")) ??
+      (await spawnGit(root, ["hash-object", "-t", "tree", "--stdin"])).trim();
+    const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
+    message = (await describe(compared).catch(() => undefined)) ?? message;
+    await gitOnPaths(root, ["commit", "-q", "--only", `--message=${message}`], files);
+    return { files, message };
+  } catch (error) {
+    await gitOnPaths(root, ["reset", "-q"], newFiles).catch(() => {});
+    return { files, message, error: failureText(error) };
+  }
+}
+
+/** A time-out has no words of git's. */
+export const failureText = (error: unknown): string =>
+  (error as Error).message || "git took too long and was stopped.";

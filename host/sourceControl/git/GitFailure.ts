@@ -1,0 +1,26 @@
+import type { GitErrorCode, GitResult } from "../../../contract";
+
+/** Addresses in git's messages may hold a user's name and token. */
+const withoutCredentials = (text: string): string => text.replace(/(:\/\/)[^/\s]*@/g, "$1");
+
+/** Of a hook's long output the end tells what went wrong. */
+const LONGEST_MESSAGE = 8000;
+
+export class GitFailure extends Error {
+  constructor(
+    readonly code: GitErrorCode,
+    message = "",
+  ) {
+    super(withoutCredentials(message.trim().slice(-2 * LONGEST_MESSAGE)).slice(-LONGEST_MESSAGE));
+  }
+}
+
+/** The window gets failures as answers. */
+export async function toGitResult<Data>(work: () => Promise<Data>): Promise<GitResult<Data>> {
+  try {
+    return { ok: true, data: await work() };
+  } catch (error) {
+    const code = error instanceof GitFailure ? error.code : "GIT_FAILED";
+    return { ok: false, code, message: (error as Error).message };
+  }
+}

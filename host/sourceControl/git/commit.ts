@@ -1,0 +1,26 @@
+import type { CommitOptions, GitWriteAnswer } from "../../../contract";
+import { GitFailure } from "./GitFailure";
+import { isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
+import { LONG_LIMIT_MS, spawnGit } from "./spawnGit";
+
+export const LONGEST_COMMIT_MESSAGE = 5000;
+
+export async function commit(
+  root: string,
+  message: string,
+  options?: CommitOptions,
+): Promise<GitWriteAnswer> {
+  if (typeof message !== "string" || !message.trim()) throw new GitFailure("BAD_ARGS");
+  if (message.length > LONGEST_COMMIT_MESSAGE) throw new GitFailure("MESSAGE_TOO_LONG");
+  const changes = await readChanges(root);
+  const conflicts = changes.filter(isUnmerged);
+  if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));
+  if (!changes.some(options?.stageAll ? ({ kind }) => kind === "tracked" : isStaged)) {
+    const hasNewFiles = changes.some(({ kind }) => kind === "untracked");
+    throw new GitFailure("NOTHING_TO_DO", hasNewFiles ? "New files must be staged first." : "");
+  }
+  const args = ["commit", "-q", "--file=-", ...(options?.stageAll ? ["-a"] : [])];
+  await spawnGit(root, args, { input: message, limitMs: LONG_LIMIT_MS });
+  const summary = await spawnGit(root, ["log", "-1", "--no-show-signature", "--format=Committed %h: %s"]);
+  return { summary: summary.trim() };
+}

@@ -1,0 +1,63 @@
+import { lstat, readdir, unlink } from "node:fs/promises";
+import { join, posix } from "node:path";
+import type { GitWriteAnswer } from "../../../contract";
+import { GitFailure } from "./GitFailure";
+import { checkPaths, gitOnPaths } from "./paths";
+import { type Change, pathOf, readChanges } from "./readChanges";
+
+/** To bring a deleted file back, git removes whatever has taken its place or that of its folder. */
+async function isPlaceTaken(root: string, path: string): Promise<boolean> {
+  const entry = (at: string) => lstat(join(root, at)).catch(() => null);
+  if ((await entry(path))?.isDirectory()) return (await readdir(join(root, path))).length > 0;
+  for (let folder = posix.dirname(path); folder !== "."; folder = posix.dirname(folder))
+    if ((await entry(folder))?.isDirectory() === false) return true;
+  return false;
+}
+
+/** Restoring from the last commit would delete a file that it lacks, which the user wasn't told. */
+async function restore(root: string, changes: Change[]): Promise<void> {
+  const lacking = changes.filter(({ isInHead }) => !isInHead);
+  // The index has no text of a file in conflict, or of one that is only announced with `add -N`.
+  const hasStagedText = ({ kind, indexStatus }: Change) => kind === "tracked" && indexStatus !== ".";
+  const inHead = changes.filter(({ isInHead }) => isInHead);
+  // `restore` refuses a conflict in which the other side has deleted the file.
+  const toUnstage = changes.filter(
+    (change) => change.kind === "unmerged" || (!change.isInHead && !hasStagedText(change)),
+  );
+  await gitOnPaths(root, ["reset", "-q"], toUnstage.map(pathOf));
+  await gitOnPaths(root, ["restore", "--source=HEAD", "--staged", "--worktree"], inHead.map(pathOf));
+  await gitOnPaths(root, ["restore", "--worktree"], lacking.filter(hasStagedText).map(pathOf));
+}
+
+/** Restores tracked files and deletes new ones, as far as git still lists them as that, and nothing else. */
+export async function discard(root: string, tracked: string[], untracked: string[]): Promise<GitWriteAnswer> {
+  checkPaths([...tracked, ...untracked]);
+  const [toRestore, toDelete] = [new Set(tracked), new Set(untracked)];
+  const targets = (await readChanges(root)).filter(({ kind, path }) =>
+    (kind === "untracked" ? toDelete : toRestore).has(path),
+  );
+  if (targets.length === 0) throw new GitFailure("NOTHING_TO_DO");
+
+  const restored: Change[] = [];
+  const deleted: Change[] = [];
+  const problems: string[] = [];
+  for (const change of targets) {
+    const { kind, path, isRepository, worktreeStatus } = change;
+    const mayBeGone = kind === "unmerged" || "DT".includes(worktreeStatus);
+    if (isRepository) problems.push(`${path} is a repository of its own and was left alone.`);
+    else if (kind === "untracked") deleted.push(change);
+    else if (mayBeGone && (await isPlaceTaken(root, path)))
+      problems.push(`${path} wasn't restored: other files are in its place.`);
+    else restored.push(change);
+  }
+
+  await restore(root, restored);
+  // With the ignore rules that were just restored, some may count as new no longer.
+  const now = restored.length > 0 && deleted.length > 0 ? await readChanges(root) : deleted;
+  const stillNew = new Set(now.filter(({ kind }) => kind === "untracked").map(pathOf));
+  for (const { path } of deleted)
+    if (stillNew.has(path)) await unlink(join(root, path)).catch((error) => problems.push(error.message));
+  if (problems.length > 0)
+    throw new GitFailure(restored.length > 0 ? "PARTIAL_WRITE" : "GIT_FAILED", problems.join("\n"));
+  return {};
+}

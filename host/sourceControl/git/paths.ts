@@ -1,0 +1,35 @@
+import { isAbsolute } from "node:path";
+import { GitFailure } from "./GitFailure";
+import { type GitCall, LONG_LIMIT_MS, spawnGit } from "./spawnGit";
+
+/** Throws unless each is a path inside a repository. */
+export function checkPaths(paths: string[]): void {
+  // git would read an empty list as everything.
+  if (!Array.isArray(paths) || paths.length === 0) throw new GitFailure("BAD_ARGS");
+  for (const path of paths) {
+    const steps = typeof path === "string" ? path.split(process.platform === "win32" ? /[\\/]/ : "/") : [];
+    if (!steps[0] || isAbsolute(path) || path.includes("\0") || steps.includes("..") || steps.includes("."))
+      throw new GitFailure("INVALID_PATH", String(path));
+  }
+}
+
+/**
+ * Without this "x[y].ts" also means "xy.ts". The option --literal-pathspecs would do the same, but hooks
+ * inherit it, and their own patterns stop matching.
+ */
+export const literal = (path: string): string => `:(literal)${path}`;
+
+/** Runs a command on exactly these files, however many; on none it isn't run. */
+export async function gitOnPaths(
+  root: string,
+  args: string[],
+  paths: string[],
+  call?: GitCall,
+): Promise<void> {
+  if (paths.length === 0) return;
+  await spawnGit(root, [...args, "--pathspec-from-file=-", "--pathspec-file-nul"], {
+    limitMs: LONG_LIMIT_MS,
+    input: paths.map(literal).join("\0"),
+    ...call,
+  });
+}

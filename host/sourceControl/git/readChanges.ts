@@ -1,0 +1,56 @@
+import type { GitWorkingFile } from "../../../contract";
+import { runGit } from "./runGit";
+
+export interface Change extends GitWorkingFile {
+  /** the last commit has a file at this path */
+  isInHead: boolean;
+  /** a submodule, or a repository that merely lies inside */
+  isRepository: boolean;
+}
+
+const NO_FILE = "000000";
+/** How many fields stand before the path in each kind of record. */
+const FIELDS: Record<string, number> = { "1": 8, "2": 9, u: 10 };
+
+/** What differs from the last commit. Ignored files aren't among it. */
+export async function readChanges(root: string): Promise<Change[]> {
+  const status = await runGit(root, ["status", "--porcelain=v2", "-z", "--untracked-files=all", "--renames"]);
+  const records = status.split("\0");
+  const changes: Change[] = [];
+  for (let at = 0; at < records.length; at++) {
+    const record = records[at];
+    const type = record[0];
+    if (type === "?") {
+      const path = record.slice(2);
+      const isRepository = path.endsWith("/");
+      changes.push({
+        kind: "untracked",
+        path,
+        indexStatus: ".",
+        worktreeStatus: "?",
+        isInHead: false,
+        isRepository,
+      });
+    } else if (FIELDS[type]) {
+      const fields = record.split(" ");
+      const [, [indexStatus, worktreeStatus], submodule, headMode, ourMode] = fields;
+      changes.push({
+        kind: type === "u" ? "unmerged" : "tracked",
+        path: fields.slice(FIELDS[type]).join(" "),
+        ...(type === "2" && { origPath: records[++at] }),
+        indexStatus,
+        worktreeStatus,
+        isInHead: type !== "2" && (type === "u" ? ourMode : headMode) !== NO_FILE,
+        isRepository: submodule[0] === "S",
+      });
+    }
+  }
+  return changes;
+}
+
+export const readWorkingFiles = async (root: string): Promise<GitWorkingFile[]> =>
+  (await readChanges(root)).map(({ isInHead: _inHead, isRepository: _isRepository, ...file }) => file);
+
+export const isStaged = ({ kind, indexStatus }: Change): boolean => kind === "tracked" && indexStatus !== ".";
+export const isUnmerged = ({ kind }: Change): boolean => kind === "unmerged";
+export const pathOf = ({ path }: Change): string => path;

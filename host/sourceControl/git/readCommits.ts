@@ -1,0 +1,54 @@
+import type { CommitPage, GitCommit } from "../../../contract";
+import { GitFailure } from "./GitFailure";
+import { readBranch, resolveName } from "./readHead";
+import { runGit } from "./runGit";
+import { spawnGit } from "./spawnGit";
+
+const FIELDS = ["%H", "%h", "%P", "%s", "%b", "%an", "%ad", "%D"];
+
+/** Null for the checked-out branch before its first commit. */
+async function findTip(root: string, branch?: string): Promise<string | null> {
+  if (!branch) return resolveName(root, "HEAD");
+  const args = ["show-ref", "--verify", "--hash", `refs/heads/${branch}`];
+  const tip = (await spawnGit(root, args, { accepts: [1, 128] })).trim();
+  if (!tip && branch !== (await readBranch(root))) throw new GitFailure("INVALID_REF", branch);
+  return tip || null;
+}
+
+/** A page of a branch's history, children before their parents. */
+export async function readCommits(root: string, { ref, limit, skip }: CommitPage): Promise<GitCommit[]> {
+  if (![limit, skip].every((count) => Number.isInteger(count) && count >= 0))
+    throw new GitFailure("BAD_ARGS");
+  const tip = await findTip(root, ref);
+  if (!tip) return [];
+  const log = await runGit(root, [
+    ...[
+      "log",
+      "--topo-order",
+      "--decorate=full",
+      "--no-show-signature",
+      "--no-color",
+      "--encoding=UTF-8",
+      "-z",
+    ],
+    ...["--date=format-local:%Y-%m-%d %H:%M", `--format=${FIELDS.join("%x00")}`],
+    ...[`--max-count=${limit}`, `--skip=${skip}`, tip, "--"],
+  ]);
+  const fields = log.split("\0");
+  const commits: GitCommit[] = [];
+  for (let at = 0; at + FIELDS.length <= fields.length; at += FIELDS.length) {
+    const [sha, shortSha, parents, subject, body, author, date, refs] = fields.slice(at, at + FIELDS.length);
+    const list = (text: string, separator: string) => (text ? text.split(separator) : []);
+    commits.push({
+      sha,
+      shortSha,
+      parents: list(parents, " "),
+      subject,
+      body,
+      author,
+      date,
+      refs: list(refs, ", "),
+    });
+  }
+  return commits;
+}

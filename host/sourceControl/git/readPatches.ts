@@ -1,0 +1,72 @@
+import type { FilePatchRequest, GitCommitFile } from "../../../contract";
+import { GitFailure } from "./GitFailure";
+import { checkPaths, literal } from "./paths";
+import { readChanges } from "./readChanges";
+import { spawnGit } from "./spawnGit";
+
+/** Patches in one form, however the user likes to see them in a terminal. */
+export const PLAIN_DIFF = [
+  ...["--no-color", "--no-ext-diff", "--no-textconv", "--no-relative", "--submodule=short"],
+  ...["--src-prefix=a/", "--dst-prefix=b/", "-M"],
+];
+const PATCH = { mostBytes: 5 * 1024 * 1024 };
+
+/** A merge is shown against its first parent; by itself git shows it as empty. */
+function show(sha: string, form: string[]): string[] {
+  if (!/^[0-9a-f]{4,64}$/i.test(sha)) throw new GitFailure("INVALID_REF", String(sha));
+  return [
+    "show",
+    "--format=",
+    "--no-show-signature",
+    "--diff-merges=first-parent",
+    ...PLAIN_DIFF,
+    ...form,
+    sha,
+    "--",
+  ];
+}
+
+export const readCommitPatch = (root: string, sha: string): Promise<string> =>
+  spawnGit(root, show(sha, ["--patch"]), PATCH);
+
+export async function readCommitFiles(root: string, sha: string): Promise<GitCommitFile[]> {
+  const fields = (await spawnGit(root, show(sha, ["--raw", "--numstat", "-z"]))).split("\0");
+  const files: GitCommitFile[] = [];
+  let at = 0;
+  while (fields[at].startsWith(":")) {
+    const status = fields[at++].split(" ")[4][0];
+    const moved = "RC".includes(status) && { origPath: fields[at++] };
+    files.push({ status, ...moved, path: fields[at++], additions: null, deletions: null });
+  }
+  // The counts follow in the same order; those of a moved file have its two paths behind them.
+  for (const file of files) {
+    const [added, deleted] = fields[at].split("\t");
+    if (added !== "-") Object.assign(file, { additions: Number(added), deletions: Number(deleted) });
+    at += file.origPath ? 3 : 1;
+  }
+  return files;
+}
+
+/** Without its former path a moved file would show as a new one. */
+const bothPaths = (path: string, origPath?: string) => (origPath ? [origPath, path] : [path]).map(literal);
+
+export async function readFilePatch(root: string, request: FilePatchRequest): Promise<string> {
+  const { path } = request;
+  checkPaths([path]);
+  if ("sha" in request) {
+    const file = (await readCommitFiles(root, request.sha)).find((file) => file.path === path);
+    return spawnGit(root, [...show(request.sha, ["--patch"]), ...bothPaths(path, file?.origPath)], PATCH);
+  }
+  const changes = (await readChanges(root)).filter((change) => change.path === path);
+  if (request.untracked) {
+    // Compared outside the index, any file could be read, also one behind a link.
+    if (!changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository)) return "";
+    const args = ["diff", "--no-index", ...PLAIN_DIFF, "--", "/dev/null", path === "-" ? "./-" : path];
+    return spawnGit(root, args, { ...PATCH, accepts: [1] });
+  }
+  const [change] = changes;
+  const side = request.staged ? ["--cached"] : change?.kind === "unmerged" ? ["HEAD"] : [];
+  const isMoved = (request.staged ? change?.indexStatus : change?.worktreeStatus) === "R";
+  const paths = bothPaths(path, isMoved ? change.origPath : undefined);
+  return spawnGit(root, ["diff", ...side, ...PLAIN_DIFF, "--", ...paths], PATCH);
+}

@@ -1,0 +1,30 @@
+import { stat } from "node:fs/promises";
+import { isAbsolute } from "node:path";
+import { createQueues } from "../../files/disk/inOrder";
+import { GitFailure } from "./GitFailure";
+import { spawnGit } from "./spawnGit";
+
+export interface Repository {
+  /** the top of the working tree, to which all paths are relative; a project may lie below it */
+  root: string;
+  gitDir: string;
+}
+
+/** The repository that a folder lies in. */
+export async function findRepository(folder: string): Promise<Repository> {
+  const found = isAbsolute(folder) && (await stat(folder).catch(() => null));
+  if (!found || !found.isDirectory()) throw new GitFailure("INVALID_PATH", folder);
+  const answer = await spawnGit(folder, ["rev-parse", "--show-toplevel", "--absolute-git-dir"]).catch(
+    (error: GitFailure) => {
+      throw /not a git repository/i.test(error.message) ? new GitFailure("NOT_A_REPO", error.message) : error;
+    },
+  );
+  const [root, gitDir] = answer.split("\n");
+  return { root, gitDir };
+}
+
+const inOrder = createQueues();
+
+/** Whatever changes a repository waits for the change before it. */
+export const inWriteQueue = <Result>({ root }: Repository, write: () => Promise<Result>): Promise<Result> =>
+  inOrder(root, write);

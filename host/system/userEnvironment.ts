@@ -1,0 +1,16 @@
+import { delimiter } from "node:path";
+
+/** Ours, npm's, and those that describe the terminal in which the host was started. */
+const NOT_THE_USERS = /^(VANTRE_.*|npm_.*|INIT_CWD|TMUX(_PANE)?|STY|COLUMNS|LINES|TERM_PROGRAM(_VERSION)?)$/;
+const ADDED_BY_NPM = /node_modules[\\/]\.bin$|node-gyp-bin$/;
+
+/** The host's environment as it was before `npm start`, whose additions break version managers. */
+export function userEnvironment(env: NodeJS.ProcessEnv = process.env): Record<string, string> {
+  const kept = Object.entries(env).flatMap(([name, value]) => {
+    if (value === undefined || NOT_THE_USERS.test(name)) return [];
+    if (!env.npm_lifecycle_event || name.toUpperCase() !== "PATH") return [[name, value]];
+    const folders = value.split(delimiter).filter((folder) => !ADDED_BY_NPM.test(folder));
+    return [[name, folders.join(delimiter)]];
+  });
+  return Object.fromEntries(kept);
+}

@@ -1,0 +1,60 @@
+import { appendOutput, outputTail } from "../../contract";
+
+const KEPT_CHARS = 256 * 1024;
+const GATHER_MS = 5;
+/** The program is held while the page has so much still to draw, and let go when it has caught up. */
+const PAUSE_ABOVE = 256 * 1024;
+const RESUME_BELOW = 64 * 1024;
+
+/** One terminal's output on its way to a page, which sets the pace. Without a page only its end is kept. */
+export class OutputFlow {
+  private kept = "";
+  private gathered = "";
+  private gathering?: NodeJS.Timeout;
+  private unacknowledged = 0;
+  private isPaused = false;
+  private send?: (data: string) => void;
+
+  constructor(private readonly source: { pause(): void; resume(): void }) {}
+
+  /** Sends what comes from now on to another page, or to none. Answers what came before. */
+  sendTo(send?: (data: string) => void): string {
+    this.send = send;
+    this.gathered = "";
+    this.forgive();
+    return outputTail(this.kept, KEPT_CHARS);
+  }
+
+  /** The first chunk after a pause goes out at once, since it's usually the echo of a key. */
+  take(chunk: string): void {
+    this.kept = appendOutput(this.kept, chunk, KEPT_CHARS);
+    if (!this.send) return;
+    this.gathered += chunk;
+    this.unacknowledged += chunk.length;
+    if (!this.gathering) this.flush();
+    if (this.isPaused || this.unacknowledged <= PAUSE_ABOVE) return;
+    this.isPaused = true;
+    this.source.pause();
+  }
+
+  flush(): void {
+    clearTimeout(this.gathering);
+    this.gathering = undefined;
+    if (!this.gathered) return;
+    this.send?.(this.gathered);
+    this.gathered = "";
+    this.gathering = setTimeout(() => this.flush(), GATHER_MS);
+  }
+
+  acknowledge(chars: number): void {
+    if (chars > 0) this.unacknowledged = Math.max(0, this.unacknowledged - chars);
+    if (!this.isPaused || this.unacknowledged >= RESUME_BELOW) return;
+    this.isPaused = false;
+    this.source.resume();
+  }
+
+  /** For output that may never have arrived. */
+  forgive(): void {
+    this.acknowledge(this.unacknowledged);
+  }
+}

@@ -1,0 +1,154 @@
+import { stat } from "node:fs/promises";
+import { homedir } from "node:os";
+import type { IPty } from "@lydell/node-pty";
+import type { ListedTerminal, TerminalOptions } from "../../contract";
+import { startProcessGuard } from "../agent/commands/processGuard";
+import type { Caller } from "../channels";
+import { userEnvironment } from "../system/userEnvironment";
+import type { Windows } from "../windows/windows";
+import { OutputFlow } from "./OutputFlow";
+import { findProgram } from "./profiles";
+
+interface Terminal {
+  id: number;
+  shell: string;
+  projectPath?: string;
+  /** the page that shows it, or showed it last; the window stays the same */
+  page: Caller;
+  pty: IPty;
+  flow: OutputFlow;
+  ended: Promise<void>;
+}
+
+const KILL_AFTER_MS = 2000;
+
+const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
+
+/** The running shells. Each belongs to the window that made it, and outlives that window's reloads. */
+export class Terminals {
+  private readonly running = new Map<number, Terminal>();
+  private readonly guard = startProcessGuard();
+  private lastId = 0;
+
+  constructor(private readonly windows: Windows) {
+    const shownBy = ({ pageId }: Caller) =>
+      [...this.running.values()].filter(({ page }) => page.pageId === pageId);
+    windows.onPageGone((page) => {
+      for (const { flow } of shownBy(page)) flow.sendTo();
+    });
+    windows.onPageInterrupted((page) => {
+      for (const { flow } of shownBy(page)) flow.forgive();
+    });
+    windows.onWindowClosed((windowId) => {
+      for (const terminal of this.ofWindow(windowId)) void this.end(terminal);
+    });
+  }
+
+  /** Answers -1 for a missing folder or program, with which the library would start a process that fails. */
+  async create(page: Caller, shell: string, args: string[], options: TerminalOptions): Promise<number> {
+    const { cwd = homedir(), name = "xterm-256color", cols, rows, projectPath } = options;
+    const [program, folder, { spawn }] = await Promise.all([
+      findProgram(shell),
+      stat(cwd).catch(() => null),
+      import("@lydell/node-pty"),
+    ]);
+    if (!program || !folder?.isDirectory()) return -1;
+    const pty = spawn(program, args, {
+      name,
+      cwd,
+      cols: isSize(cols) ? cols : 80,
+      rows: isSize(rows) ? rows : 24,
+      env: { ...userEnvironment(), COLORTERM: "truecolor", ...options.env },
+    });
+    const id = ++this.lastId;
+    const flow = new OutputFlow(pty);
+    const ended = new Promise<void>((resolve) =>
+      pty.onExit(({ exitCode, signal }) => {
+        this.running.delete(id);
+        this.guard.forget(pty.pid);
+        flow.flush();
+        this.windows.send(terminal.page, "terminal:exit", { id, exitCode: signal ? 128 + signal : exitCode });
+        resolve();
+      }),
+    );
+    const terminal: Terminal = { id, shell, projectPath, page, pty, flow, ended };
+    this.running.set(id, terminal);
+    this.guard.watch(pty.pid);
+    pty.onData((chunk) => flow.take(chunk));
+    if (this.windows.has(page.pageId)) this.showIn(page, terminal);
+    return id;
+  }
+
+  /** From here on the page gets the output of its window's terminals. */
+  list(page: Caller): ListedTerminal[] {
+    return this.ofWindow(page.windowId).map((terminal) => {
+      const { id, shell, projectPath } = terminal;
+      return { id, shell, projectPath, running: true, output: this.showIn(page, terminal) };
+    });
+  }
+
+  write(caller: Caller, id: number, data: string): void {
+    this.own(caller, id)?.pty.write(data);
+  }
+
+  resize(caller: Caller, id: number, cols: number, rows: number): void {
+    try {
+      if (isSize(cols) && isSize(rows)) this.own(caller, id)?.pty.resize(cols, rows);
+    } catch {
+      // The shell has just ended, and its exit is on the way.
+    }
+  }
+
+  acknowledge(caller: Caller, id: number, chars: number): void {
+    this.own(caller, id)?.flow.acknowledge(chars);
+  }
+
+  dispose(caller: Caller, id: number): void {
+    const terminal = this.own(caller, id);
+    if (terminal) void this.end(terminal);
+  }
+
+  /** A folder that only can't be read now, such as one on a sleeping drive, isn't gone. */
+  async closeMissingProjects({ windowId }: Caller): Promise<number[]> {
+    const closed: number[] = [];
+    for (const terminal of this.ofWindow(windowId)) {
+      const failure = terminal.projectPath && (await stat(terminal.projectPath).catch(({ code }) => code));
+      if (failure !== "ENOENT" && failure !== "ENOTDIR") continue;
+      void this.end(terminal);
+      closed.push(terminal.id);
+    }
+    return closed;
+  }
+
+  async close(): Promise<void> {
+    await Promise.all([...this.running.values()].map((terminal) => this.end(terminal)));
+    this.guard.close();
+  }
+
+  /** A hang-up lets the shell save its history and end its jobs. */
+  private async end({ id, pty, flow, ended }: Terminal): Promise<void> {
+    this.running.delete(id);
+    flow.sendTo();
+    const signal = (name: string) => pty.kill(process.platform === "win32" ? undefined : name);
+    signal("SIGHUP");
+    const killing = setTimeout(() => signal("SIGKILL"), KILL_AFTER_MS);
+    await ended;
+    clearTimeout(killing);
+  }
+
+  private showIn(page: Caller, terminal: Terminal): string {
+    terminal.page = page;
+    return terminal.flow.sendTo((data) =>
+      this.windows.send(page, "terminal:data", { id: terminal.id, data }),
+    );
+  }
+
+  private ofWindow(windowId: string): Terminal[] {
+    return [...this.running.values()].filter(({ page }) => page.windowId === windowId);
+  }
+
+  private own({ windowId }: Caller, id: number): Terminal | undefined {
+    const terminal = this.running.get(id);
+    return terminal?.page.windowId === windowId ? terminal : undefined;
+  }
+}

@@ -1,0 +1,70 @@
+import { access, constants, readFile, realpath, stat } from "node:fs/promises";
+import { posix, win32 } from "node:path";
+import type { TerminalProfile } from "../../contract";
+
+/** What finding shells needs of a system. */
+export interface ShellSystem {
+  platform: string;
+  env: NodeJS.ProcessEnv;
+  /** where a program really lies; nothing when it can't be run */
+  realProgram(path: string): Promise<string | undefined>;
+  listedShells(): Promise<string>;
+}
+
+const thisSystem: ShellSystem = {
+  platform: process.platform,
+  env: process.env,
+  realProgram: async (path) => {
+    try {
+      await access(path, constants.X_OK);
+      return (await stat(path)).isFile() ? await realpath(path) : undefined;
+    } catch {
+      return undefined;
+    }
+  },
+  listedShells: () => readFile("/etc/shells", "utf8").catch(() => ""),
+};
+
+/** A program's path, from its path or its name. */
+export async function findProgram(program: string, system = thisSystem): Promise<string | undefined> {
+  const { isAbsolute, join, delimiter } = system.platform === "win32" ? win32 : posix;
+  const folders = (system.env.PATH ?? "").split(delimiter).filter(isAbsolute);
+  for (const path of isAbsolute(program) ? [program] : folders.map((folder) => join(folder, program)))
+    if (await system.realProgram(path)) return path;
+}
+
+type Candidate = Pick<TerminalProfile, "name" | "path" | "icon" | "args">;
+
+const windowsShells = ({ env }: ShellSystem): Candidate[] => [
+  { name: "PowerShell", path: "pwsh.exe", icon: "powershell" },
+  { name: "Windows PowerShell", path: "powershell.exe", icon: "powershell" },
+  { name: "Command Prompt", path: env.ComSpec ?? "cmd.exe", icon: "cmd" },
+  {
+    name: "Git Bash",
+    path: win32.join(env.ProgramFiles ?? "C:\\Program Files", "Git", "bin", "bash.exe"),
+    icon: "git",
+    args: ["--login", "-i"],
+  },
+];
+
+async function unixShells(system: ShellSystem): Promise<Candidate[]> {
+  const listed = (await system.listedShells()).split("\n").map((line) => line.trim());
+  return [system.env.SHELL ?? "", ...listed, "/bin/sh"].filter(posix.isAbsolute).map((path) => {
+    const name = posix.basename(path);
+    // On macOS the user's PATH is made by the files that only a login shell reads.
+    return { name, path, icon: name, ...(system.platform === "darwin" && { args: ["-l"] }) };
+  });
+}
+
+/** The shells of the system, each once; the user's own comes first and so is the default. */
+export async function detectProfiles(system = thisSystem): Promise<TerminalProfile[]> {
+  const candidates = system.platform === "win32" ? windowsShells(system) : await unixShells(system);
+  const byProgram = new Map<string, TerminalProfile>();
+  for (const candidate of candidates) {
+    const path = await findProgram(candidate.path, system);
+    const program = path && (await system.realProgram(path));
+    if (path && program && !byProgram.has(program))
+      byProgram.set(program, { ...candidate, id: path, path, source: "detected" });
+  }
+  return [...byProgram.values()];
+}
