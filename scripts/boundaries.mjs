@@ -20,6 +20,7 @@ const ROOMS = [
   "transcript",
   "composer",
   "workspace",
+  "panels",
   "settings",
   "routines",
   "studio",

@@ -3,8 +3,8 @@ import type { CallModel } from "../models/modelCall";
 import { LONGEST_COMMIT_MESSAGE } from "./git/commit";
 import { GitFailure } from "./git/GitFailure";
 import { isStaged, readChanges } from "./git/readChanges";
+import { readGit } from "./git/readGit";
 import { PLAIN_DIFF } from "./git/readPatches";
-import { runGit } from "./git/runGit";
 
 const DIFF_CHARS = 24_000;
 const STAT_LINES = 100;
@@ -47,9 +47,9 @@ interface Writer {
 /** Has a model describe what `git diff` shows with these arguments. */
 export async function writeCommitMessage(root: string, compared: string[], writer: Writer): Promise<string> {
   const [stat, patch, subjects] = await Promise.all([
-    runGit(root, ["diff", ...PLAIN_DIFF, "--stat=120", `--stat-count=${STAT_LINES}`, ...compared]),
-    runGit(root, ["diff", ...PLAIN_DIFF, ...compared]),
-    runGit(root, ["log", "-10", "--no-show-signature", "--format=%s"]).catch(() => ""),
+    readGit(root, ["diff", ...PLAIN_DIFF, "--stat=120", `--stat-count=${STAT_LINES}`, ...compared]),
+    readGit(root, ["diff", ...PLAIN_DIFF, ...compared]),
+    readGit(root, ["log", "-10", "--no-show-signature", "--format=%s"]).catch(() => ""),
   ]);
   const content = `Earlier subjects:\n${subjects}\nChanged files:\n${stat}\nThe change:\n${shortenDiff(patch)}`;
   const signal = AbortSignal.timeout(writer.limitMs);

@@ -3,7 +3,7 @@ import { basename, relative, sep } from "node:path";
 import { gitOnPaths, literal } from "./git/paths";
 import { pathOf, readChanges } from "./git/readChanges";
 import { resolveName } from "./git/readHead";
-import { spawnGit } from "./git/spawnGit";
+import { runGit } from "./git/runGit";
 
 export interface OwnCommit {
   files: string[];
@@ -41,7 +41,7 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["add", "-N"], newFiles);
     const base =
       (await resolveName(root, "HEAD")) ??
-      (await spawnGit(root, ["hash-object", "-t", "tree", "--stdin"])).trim();
+      (await runGit(root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
     message = (await describe(compared).catch(() => undefined)) ?? message;
     await gitOnPaths(root, ["commit", "-q", "--only", `--message=${message}`], files);

@@ -75,6 +75,7 @@ export * from "./streams/streamRegistry";
 export type { TabStore } from "./tabs/access";
 export { setTabCorrelationId, takeTabCorrelationId } from "./tabs/correlationIds";
 export { TAB_GROUP_COLORS } from "./tabs/groupActions";
+export { forgetChatGroup, type GroupMemory, readGroupMemory } from "./tabs/groupMemory";
 export * from "./tabs/groupNames";
 export * from "./tabs/hooks";
 export { isMountedTabStore, tabStoreKeyForPath } from "./tabs/mountedKey";

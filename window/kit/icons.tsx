@@ -2,10 +2,12 @@
 // Each is taken from its own file, so that neither the bundle nor a test loads the whole set.
 
 export type { LucideIcon as Icon, LucideProps as IconProps } from "lucide-react";
+export { default as ArchiveIcon } from "lucide-react/icons/archive";
 export { default as ArrowDownIcon } from "lucide-react/icons/arrow-down";
 export { default as ArrowLeftIcon } from "lucide-react/icons/arrow-left";
 export { default as ArrowRightIcon } from "lucide-react/icons/arrow-right";
 export { default as ArrowUpIcon } from "lucide-react/icons/arrow-up";
+export { default as RobotIcon } from "lucide-react/icons/bot";
 export { default as BugIcon } from "lucide-react/icons/bug";
 export { default as CheckIcon } from "lucide-react/icons/check";
 export { default as ChevronDownIcon } from "lucide-react/icons/chevron-down";
@@ -15,6 +17,7 @@ export { default as ChevronUpIcon } from "lucide-react/icons/chevron-up";
 export { default as DotIcon } from "lucide-react/icons/circle";
 export { default as ErrorIcon } from "lucide-react/icons/circle-alert";
 export { default as ClockIcon } from "lucide-react/icons/clock";
+export { default as CloudIcon } from "lucide-react/icons/cloud";
 export { default as CodeIcon } from "lucide-react/icons/code";
 export { default as SplitViewIcon } from "lucide-react/icons/columns-2";
 export { default as CopyIcon } from "lucide-react/icons/copy";
@@ -54,6 +57,8 @@ export { default as SettingsIcon } from "lucide-react/icons/settings-2";
 export { default as WheelIcon } from "lucide-react/icons/ship-wheel";
 export { default as SparkleIcon } from "lucide-react/icons/sparkle";
 export { default as StopIcon } from "lucide-react/icons/square";
+export { default as ShellIcon } from "lucide-react/icons/square-terminal";
+export { default as TagIcon } from "lucide-react/icons/tag";
 export { default as TerminalIcon } from "lucide-react/icons/terminal";
 export { default as WrapIcon } from "lucide-react/icons/text-wrap";
 export { default as TimerIcon } from "lucide-react/icons/timer";

@@ -9,6 +9,7 @@ export { designTokens, monospaceFontCss, monospaceFontStyle } from "./designToke
 export { FileTypeIcon } from "./FileTypeIcon";
 export { useArmedAction } from "./hooks/useArmedAction";
 export { useBorrowedFocus } from "./hooks/useBorrowedFocus";
+export { useCapturedKeys } from "./hooks/useCapturedKeys";
 export { useCompactWidth } from "./hooks/useCompactWidth";
 export { useCopied } from "./hooks/useCopied";
 export { useFieldFocus } from "./hooks/useFieldFocus";
@@ -19,6 +20,7 @@ export { useNow } from "./hooks/useNow";
 export { usePrefersReducedMotion } from "./hooks/usePrefersReducedMotion";
 export { useStableRecord } from "./hooks/useStableRecord";
 export { useSubscribed } from "./hooks/useSubscribed";
+export { useWindowEvent } from "./hooks/useWindowEvent";
 export { IconButton } from "./IconButton";
 export { IconStyle } from "./IconStyle";
 export * from "./icons";

@@ -1,7 +1,7 @@
-import { type ComponentType, useEffect, useState } from "react";
+import { type ComponentType, type FunctionComponent, useEffect, useState } from "react";
 import styles from "./lazyView.module.css";
 
-export type LazyView<Props> = ComponentType<Props> & {
+export type LazyView<Props> = FunctionComponent<Props> & {
   /** Fetches the view's code ahead of its first use. */
   load(): Promise<unknown>;
 };

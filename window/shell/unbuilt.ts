@@ -22,10 +22,6 @@ const extensions = {
   useEnabledSkillNames: () => NO_SKILLS,
 } satisfies Needs;
 
-const terminals = {
-  hasTerminal: false,
-} satisfies Needs;
-
 const browser = {
   hasLiveWebView: () => false,
   setActiveTabIdProvider: () => {},
@@ -81,7 +77,6 @@ const companion = {
 
 export const unbuilt = {
   ...extensions,
-  ...terminals,
   ...browser,
   ...taskGraph,
   ...routines,

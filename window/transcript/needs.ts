@@ -78,8 +78,6 @@ export interface TranscriptNeeds {
   dagRunners: DagRunners | null;
   /** null for a text without one */
   parseEscalationBrief(text: string): EscalationBrief | null;
-  /** a terminal can run the commands that a reply shows */
-  hasTerminal: boolean;
   /** From the workspace: the chat's tab tells that a turn ended while the chat wasn't shown. */
   hasTabStatus(chatId: string): boolean;
   /** From the voice companion. */

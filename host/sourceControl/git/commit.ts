@@ -1,7 +1,7 @@
 import type { CommitOptions, GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "./GitFailure";
 import { isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
-import { LONG_LIMIT_MS, spawnGit } from "./spawnGit";
+import { LONG_LIMIT_MS, runGit } from "./runGit";
 
 export const LONGEST_COMMIT_MESSAGE = 5000;
 
@@ -20,7 +20,7 @@ export async function commit(
     throw new GitFailure("NOTHING_TO_DO", hasNewFiles ? "New files must be staged first." : "");
   }
   const args = ["commit", "-q", "--file=-", ...(options?.stageAll ? ["-a"] : [])];
-  await spawnGit(root, args, { input: message, limitMs: LONG_LIMIT_MS });
-  const summary = await spawnGit(root, ["log", "-1", "--no-show-signature", "--format=Committed %h: %s"]);
+  await runGit(root, args, { input: message, limitMs: LONG_LIMIT_MS });
+  const summary = await runGit(root, ["log", "-1", "--no-show-signature", "--format=Committed %h: %s"]);
   return { summary: summary.trim() };
 }

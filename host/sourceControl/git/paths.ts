@@ -1,6 +1,6 @@
 import { isAbsolute } from "node:path";
 import { GitFailure } from "./GitFailure";
-import { type GitCall, LONG_LIMIT_MS, spawnGit } from "./spawnGit";
+import { type GitCall, LONG_LIMIT_MS, runGit } from "./runGit";
 
 /** Throws unless each is a path inside a repository. */
 export function checkPaths(paths: string[]): void {
@@ -27,7 +27,7 @@ export async function gitOnPaths(
   call?: GitCall,
 ): Promise<void> {
   if (paths.length === 0) return;
-  await spawnGit(root, [...args, "--pathspec-from-file=-", "--pathspec-file-nul"], {
+  await runGit(root, [...args, "--pathspec-from-file=-", "--pathspec-file-nul"], {
     limitMs: LONG_LIMIT_MS,
     input: paths.map(literal).join("\0"),
     ...call,

@@ -1,5 +1,5 @@
 import type { GitWorkingFile } from "../../../contract";
-import { runGit } from "./runGit";
+import { readGit } from "./readGit";
 
 export interface Change extends GitWorkingFile {
   /** the last commit has a file at this path */
@@ -14,7 +14,13 @@ const FIELDS: Record<string, number> = { "1": 8, "2": 9, u: 10 };
 
 /** What differs from the last commit. Ignored files aren't among it. */
 export async function readChanges(root: string): Promise<Change[]> {
-  const status = await runGit(root, ["status", "--porcelain=v2", "-z", "--untracked-files=all", "--renames"]);
+  const status = await readGit(root, [
+    "status",
+    "--porcelain=v2",
+    "-z",
+    "--untracked-files=all",
+    "--renames",
+  ]);
   const records = status.split("\0");
   const changes: Change[] = [];
   for (let at = 0; at < records.length; at++) {

@@ -1,8 +1,8 @@
 import type { CommitPage, GitCommit } from "../../../contract";
 import { GitFailure } from "./GitFailure";
+import { readGit } from "./readGit";
 import { readBranch, resolveName } from "./readHead";
 import { runGit } from "./runGit";
-import { spawnGit } from "./spawnGit";
 
 const FIELDS = ["%H", "%h", "%P", "%s", "%b", "%an", "%ad", "%D"];
 
@@ -10,7 +10,7 @@ const FIELDS = ["%H", "%h", "%P", "%s", "%b", "%an", "%ad", "%D"];
 async function findTip(root: string, branch?: string): Promise<string | null> {
   if (!branch) return resolveName(root, "HEAD");
   const args = ["show-ref", "--verify", "--hash", `refs/heads/${branch}`];
-  const tip = (await spawnGit(root, args, { accepts: [1, 128] })).trim();
+  const tip = (await runGit(root, args, { accepts: [1, 128] })).trim();
   if (!tip && branch !== (await readBranch(root))) throw new GitFailure("INVALID_REF", branch);
   return tip || null;
 }
@@ -21,7 +21,7 @@ export async function readCommits(root: string, { ref, limit, skip }: CommitPage
     throw new GitFailure("BAD_ARGS");
   const tip = await findTip(root, ref);
   if (!tip) return [];
-  const log = await runGit(root, [
+  const log = await readGit(root, [
     ...[
       "log",
       "--topo-order",

@@ -5,7 +5,7 @@ import { runGit } from "./runGit";
  * for goes this way, since a repository's settings come along with an archive. `args` begin with the command.
  */
 export const readGit = async (folder: string, args: string[]): Promise<string> =>
-  runGit(folder, await harmlessArguments(folder, args));
+  runGit(folder, await harmlessArguments(folder, args), { env: { GIT_OPTIONAL_LOCKS: "0" } });
 
 /** The arguments of `readGit`, for a read that needs more of `runGit`. */
 export async function harmlessArguments(folder: string, [command, ...rest]: string[]): Promise<string[]> {

@@ -2,7 +2,7 @@ import { readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { GitHead, GitOperation } from "../../../contract";
 import type { Repository } from "./repository";
-import { spawnGit } from "./spawnGit";
+import { runGit } from "./runGit";
 
 /** A rebase that stopped at a commit has the marks of other operations too, so it comes first. */
 const MARKS: [name: string, operation: GitOperation][] = [
@@ -15,10 +15,10 @@ const MARKS: [name: string, operation: GitOperation][] = [
 
 /** The commit that one of our own names stands for, or null. */
 export const resolveName = async (root: string, name: "HEAD" | "@{upstream}" | "refs/stash") =>
-  (await spawnGit(root, ["rev-parse", "-q", "--verify", name], { accepts: [1, 128] })).trim() || null;
+  (await runGit(root, ["rev-parse", "-q", "--verify", name], { accepts: [1, 128] })).trim() || null;
 
 export async function readBranch(root: string): Promise<string | null> {
-  const ref = await spawnGit(root, ["symbolic-ref", "-q", "HEAD"], { accepts: [1] });
+  const ref = await runGit(root, ["symbolic-ref", "-q", "HEAD"], { accepts: [1] });
   return ref.trim().replace(/^refs\/heads\//, "") || null;
 }
 

@@ -2,7 +2,7 @@ import type { FilePatchRequest, GitCommitFile } from "../../../contract";
 import { GitFailure } from "./GitFailure";
 import { checkPaths, literal } from "./paths";
 import { readChanges } from "./readChanges";
-import { spawnGit } from "./spawnGit";
+import { runGit } from "./runGit";
 
 /** Patches in one form, however the user likes to see them in a terminal. */
 export const PLAIN_DIFF = [
@@ -27,10 +27,10 @@ function show(sha: string, form: string[]): string[] {
 }
 
 export const readCommitPatch = (root: string, sha: string): Promise<string> =>
-  spawnGit(root, show(sha, ["--patch"]), PATCH);
+  runGit(root, show(sha, ["--patch"]), PATCH);
 
 export async function readCommitFiles(root: string, sha: string): Promise<GitCommitFile[]> {
-  const fields = (await spawnGit(root, show(sha, ["--raw", "--numstat", "-z"]))).split("\0");
+  const fields = (await runGit(root, show(sha, ["--raw", "--numstat", "-z"]))).split("\0");
   const files: GitCommitFile[] = [];
   let at = 0;
   while (fields[at].startsWith(":")) {
@@ -55,18 +55,18 @@ export async function readFilePatch(root: string, request: FilePatchRequest): Pr
   checkPaths([path]);
   if ("sha" in request) {
     const file = (await readCommitFiles(root, request.sha)).find((file) => file.path === path);
-    return spawnGit(root, [...show(request.sha, ["--patch"]), ...bothPaths(path, file?.origPath)], PATCH);
+    return runGit(root, [...show(request.sha, ["--patch"]), ...bothPaths(path, file?.origPath)], PATCH);
   }
   const changes = (await readChanges(root)).filter((change) => change.path === path);
   if (request.untracked) {
     // Compared outside the index, any file could be read, also one behind a link.
     if (!changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository)) return "";
     const args = ["diff", "--no-index", ...PLAIN_DIFF, "--", "/dev/null", path === "-" ? "./-" : path];
-    return spawnGit(root, args, { ...PATCH, accepts: [1] });
+    return runGit(root, args, { ...PATCH, accepts: [1] });
   }
   const [change] = changes;
   const side = request.staged ? ["--cached"] : change?.kind === "unmerged" ? ["HEAD"] : [];
   const isMoved = (request.staged ? change?.indexStatus : change?.worktreeStatus) === "R";
   const paths = bothPaths(path, isMoved ? change.origPath : undefined);
-  return spawnGit(root, ["diff", ...side, ...PLAIN_DIFF, "--", ...paths], PATCH);
+  return runGit(root, ["diff", ...side, ...PLAIN_DIFF, "--", ...paths], PATCH);
 }

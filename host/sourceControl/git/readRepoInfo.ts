@@ -1,14 +1,14 @@
 import type { GitRepoInfo } from "../../../contract";
+import { readGit } from "./readGit";
 import { readHead } from "./readHead";
 import type { Repository } from "./repository";
-import { runGit } from "./runGit";
 
 export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo> {
   const { root } = repository;
   const format = "--format=%(refname:lstrip=2) %(upstream:short)";
   const [{ sha, ...head }, refs] = await Promise.all([
     readHead(repository),
-    runGit(root, ["for-each-ref", format, "refs/heads"]),
+    readGit(root, ["for-each-ref", format, "refs/heads"]),
   ]);
   const branches = refs
     .split("\n")
@@ -16,7 +16,7 @@ export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo>
     .map((line) => line.split(" "));
   const differs = sha && head.upstreamSha && sha !== head.upstreamSha;
   const counts = differs
-    ? await runGit(root, ["rev-list", "--left-right", "--count", `${sha}...${head.upstreamSha}`])
+    ? await readGit(root, ["rev-list", "--left-right", "--count", `${sha}...${head.upstreamSha}`])
     : "0\t0";
   const [ahead, behind] = counts.split("\t").map(Number);
   return {

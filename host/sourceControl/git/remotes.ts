@@ -2,16 +2,16 @@ import type { GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "./GitFailure";
 import { isUnmerged, pathOf, readChanges } from "./readChanges";
 import { readBranch, resolveName } from "./readHead";
-import { LONG_LIMIT_MS, spawnGit } from "./spawnGit";
+import { LONG_LIMIT_MS, runGit } from "./runGit";
 
 export const readRemotes = async (root: string): Promise<string[]> =>
-  (await spawnGit(root, ["remote"])).split("\n").filter(Boolean);
+  (await runGit(root, ["remote"])).split("\n").filter(Boolean);
 
 const isSet = async (root: string, key: string): Promise<boolean> =>
-  (await spawnGit(root, ["config", "--get", key], { accepts: [1] })) !== "";
+  (await runGit(root, ["config", "--get", key], { accepts: [1] })) !== "";
 
 const askRemote = (root: string, args: string[]) =>
-  spawnGit(root, args, { limitMs: LONG_LIMIT_MS }).catch((error: GitFailure) => {
+  runGit(root, args, { limitMs: LONG_LIMIT_MS }).catch((error: GitFailure) => {
     throw error.code === "GIT_FAILED" ? new GitFailure("REMOTE_FAILED", error.message) : error;
   });
 

@@ -2,7 +2,7 @@ import { stat } from "node:fs/promises";
 import { isAbsolute } from "node:path";
 import { createQueues } from "../../files/disk/inOrder";
 import { GitFailure } from "./GitFailure";
-import { spawnGit } from "./spawnGit";
+import { runGit } from "./runGit";
 
 export interface Repository {
   /** the top of the working tree, to which all paths are relative; a project may lie below it */
@@ -12,9 +12,9 @@ export interface Repository {
 
 /** The repository that a folder lies in. */
 export async function findRepository(folder: string): Promise<Repository> {
-  const found = isAbsolute(folder) && (await stat(folder).catch(() => null));
-  if (!found || !found.isDirectory()) throw new GitFailure("INVALID_PATH", folder);
-  const answer = await spawnGit(folder, ["rev-parse", "--show-toplevel", "--absolute-git-dir"]).catch(
+  const found = isAbsolute(folder) ? await stat(folder).catch(() => null) : null;
+  if (!found?.isDirectory()) throw new GitFailure("INVALID_PATH", folder);
+  const answer = await runGit(folder, ["rev-parse", "--show-toplevel", "--absolute-git-dir"]).catch(
     (error: GitFailure) => {
       throw /not a git repository/i.test(error.message) ? new GitFailure("NOT_A_REPO", error.message) : error;
     },

@@ -1,21 +1,77 @@
-import { execFile } from "node:child_process";
-import { promisify } from "node:util";
+import { spawn } from "node:child_process";
+import { userEnvironment } from "../../system/userEnvironment";
+import { GitFailure } from "./GitFailure";
 
-const run = promisify(execFile);
+export interface GitCall {
+  input?: string;
+  /** exit codes besides 0 that are no failure */
+  accepts?: number[];
+  limitMs?: number;
+  mostBytes?: number;
+  env?: Record<string, string>;
+}
 
-const MOST_OUTPUT = 64 * 1024 * 1024;
-const LONGEST_MS = 30_000;
+/** For commands that run the user's hooks or wait for a remote. */
+export const LONG_LIMIT_MS = 10 * 60_000;
+/** After a signal git takes its lock files away, unless it is killed first. */
+const KILL_AFTER_MS = 2000;
+/** What a hook leaves running may keep git's output open for ever. */
+const LAST_OUTPUT_MS = 1000;
 
 /**
- * Runs Git in a folder and answers its output. It asks no questions, takes no locks that a reader doesn't
- * need, and starts no program that the repository's own settings name for watching files.
+ * Runs git as the user has set it up, hooks and filters included, and answers its output. It has no terminal,
+ * so neither it nor ssh can ask a question. Throws a GitFailure with git's own words.
  */
-export async function runGit(folder: string, args: string[]): Promise<string> {
-  const { stdout } = await run("git", ["-c", "core.fsmonitor=false", ...args], {
+export function runGit(folder: string, args: string[], call: GitCall = {}): Promise<string> {
+  const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024 } = call;
+  const isWindows = process.platform === "win32";
+  const git = spawn("git", args, {
     cwd: folder,
-    env: { ...process.env, GIT_OPTIONAL_LOCKS: "0", GIT_TERMINAL_PROMPT: "0", LC_ALL: "C" },
-    maxBuffer: MOST_OUTPUT,
-    timeout: LONGEST_MS,
+    detached: !isWindows,
+    windowsHide: true,
+    env: { ...userEnvironment(), GIT_TERMINAL_PROMPT: "0", GIT_EDITOR: "true", LANGUAGE: "en", ...call.env },
   });
-  return stdout;
+  return new Promise((resolve, reject) => {
+    const output: Buffer[] = [];
+    const errors: Buffer[] = [];
+    let size = 0;
+    let stoppedFor: GitFailure | undefined;
+    const signal = (name: NodeJS.Signals) => {
+      try {
+        if (git.pid) process.kill(isWindows ? git.pid : -git.pid, name);
+      } catch {}
+    };
+    const stop = (code: "TIMEOUT" | "TOO_LARGE") => {
+      if (stoppedFor) return;
+      stoppedFor = new GitFailure(code);
+      signal("SIGTERM");
+      setTimeout(() => signal("SIGKILL"), KILL_AFTER_MS).unref();
+    };
+    const collectIn = (chunks: Buffer[]) => (chunk: Buffer) => {
+      size += chunk.length;
+      if (size > mostBytes) stop("TOO_LARGE");
+      else chunks.push(chunk);
+    };
+    let timer = setTimeout(() => stop("TIMEOUT"), limitMs);
+    const finish = (code: number | null) => {
+      clearTimeout(timer);
+      if (stoppedFor) return reject(stoppedFor);
+      const text = Buffer.concat(output).toString();
+      if (code === 0 || (code && accepts.includes(code))) resolve(text);
+      else reject(new GitFailure("GIT_FAILED", `${text}${Buffer.concat(errors)}`));
+    };
+
+    git.on("error", (error: NodeJS.ErrnoException) => {
+      clearTimeout(timer);
+      reject(new GitFailure(error.code === "ENOENT" ? "GIT_MISSING" : "GIT_FAILED", error.message));
+    });
+    git.on("exit", (code) => {
+      clearTimeout(timer);
+      timer = setTimeout(() => setImmediate(finish, code), LAST_OUTPUT_MS);
+    });
+    git.on("close", finish);
+    git.stdout.on("data", collectIn(output));
+    git.stderr.on("data", collectIn(errors));
+    git.stdin.on("error", () => {}).end(input);
+  });
 }

@@ -127,7 +127,12 @@ export function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry>
           if (!(await storage().deleteChat(chatId))) return false;
           const chatsById = new Map(get().chatsById);
           chatsById.delete(chatId);
-          set({ chatsById });
+          // Pages are asked by offset, and every later chat has moved up. To get one twice does no harm.
+          const { pagination } = get();
+          set({
+            chatsById,
+            pagination: { ...pagination, loadedOffset: Math.max(0, pagination.loadedOffset - 1) },
+          });
           removeTab(chatId);
           return true;
         }),

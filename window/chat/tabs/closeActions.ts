@@ -1,9 +1,4 @@
-import {
-  getProjectStorageItem,
-  LogCategory,
-  removeProjectStorageItem,
-  setProjectStorageItem,
-} from "../../core";
+import { LogCategory, removeProjectStorageItem } from "../../core";
 import { toRelativePath } from "../../files";
 import { attemptStep } from "../attempt";
 import { needs } from "../needs";
@@ -11,14 +6,11 @@ import { getChatStorage } from "../persistence/chatStorage";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
 import { closedCopy, pushClosedTabEntry } from "./closedTabs";
+import { rememberChatGroup } from "./groupMemory";
 import { chatTabIds } from "./tabKinds";
 import type { ClosedTabEntry, Tab, TabActions, TabGroup } from "./types";
 
 export type CloseActions = Pick<TabActions, "handleCloseTab">;
-
-/** Which group a closed chat was in; the history of chats shows it. */
-const GROUP_MEMORY_KEY = "chat-group-map";
-type GroupMemory = Record<string, { groupId: string; groupName: string; groupColor: string }>;
 
 export function createCloseActions(tabs: TabAccess): CloseActions {
   const undock = (tab: Tab): void => {
@@ -32,9 +24,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
   };
 
   function rememberGroup(projectPath: string, tab: Tab, group: TabGroup): void {
-    const memory = getProjectStorageItem<GroupMemory>(projectPath, GROUP_MEMORY_KEY) ?? {};
-    memory[tab.id] = { groupId: group.id, groupName: group.name, groupColor: group.color };
-    setProjectStorageItem(projectPath, GROUP_MEMORY_KEY, memory);
+    rememberChatGroup(projectPath, tab.id, group);
   }
 
   /** The last tab of a group takes the group with it. */

@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef } from "react";
 import { promptInputStore, usePromptInputStore } from "../../chat";
 import { canAttachMediaKind } from "../../core";
+import { useWindowEvent } from "../../kit";
 import { useIsActivePane } from "../../transcript";
 import { compactChatHistory } from "../compact/compactChatHistory";
 import { handleAttachFileEvent } from "../intake/attachFile";
@@ -31,16 +32,6 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
 
   useFocusRequests(chatId, editor);
   useSubmitRequests(chatId, editor);
-}
-
-function useWindowEvent<Detail>(name: string, listener: (detail: Detail) => void): void {
-  const current = useRef(listener);
-  current.current = listener;
-  useEffect(() => {
-    const call = (event: Event) => current.current((event as CustomEvent<Detail>).detail);
-    window.addEventListener(name, call);
-    return () => window.removeEventListener(name, call);
-  }, [name]);
 }
 
 const isActiveChat = (chatId: string): boolean => promptInputStore.getState().getActiveSessionId() === chatId;

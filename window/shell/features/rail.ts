@@ -1,6 +1,12 @@
 import { FolderView } from "../../edits";
-import { BugIcon, FolderIcon, SettingsIcon } from "../../kit";
-import { useBugReportAction, useSettingsAction } from "../sidePanel/railActions";
+import { BranchIcon, BugIcon, ChatIcon, FolderIcon, SettingsIcon, TerminalIcon } from "../../kit";
+import { ChatHistoryPanel, SourceControlBadge } from "../../panels";
+import {
+  useBugReportAction,
+  useSettingsAction,
+  useSourceControlAction,
+  useTerminalAction,
+} from "../sidePanel/railActions";
 import type { RailEntry } from "../sidePanel/railEntry";
 
 /** The buttons at the window's left edge, from the top, with the side panels that they show. */
@@ -11,6 +17,22 @@ export const RAIL: readonly RailEntry[] = [
     title: "fileBrowser:sidePanel.fileExplorer",
     icon: FolderIcon,
     Panel: FolderView,
+  },
+  { id: "chatHistory", group: "top", title: "chat:history.title", icon: ChatIcon, Panel: ChatHistoryPanel },
+  {
+    id: "terminal",
+    group: "top",
+    title: "settings:tabs.terminal.alt",
+    icon: TerminalIcon,
+    useAction: useTerminalAction,
+  },
+  {
+    id: "sourceControl",
+    group: "bottom",
+    title: "common:sidePanel.sourceControlAlt",
+    icon: BranchIcon,
+    Badge: SourceControlBadge,
+    useAction: useSourceControlAction,
   },
   {
     id: "bugReport",

@@ -1,5 +1,14 @@
-import { CodeIcon, EyeOffIcon, KeyboardIcon, LockIcon, PlugIcon, SettingsIcon } from "../../kit";
+import {
+  CodeIcon,
+  EyeOffIcon,
+  KeyboardIcon,
+  LockIcon,
+  PlugIcon,
+  SettingsIcon,
+  TerminalIcon,
+} from "../../kit";
 import { ModelsSettingsPage } from "../../models";
+import { TerminalSettingsPage } from "../../panels";
 import {
   CodeSettingsPage,
   GeneralSettingsPage,
@@ -16,5 +25,6 @@ export const SETTINGS_PAGES: SettingsPages = {
   shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
   privacy_analytics: { title: "settings:tabs.privacy.alt", icon: EyeOffIcon, Page: PrivacySettingsTab },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
+  terminal: { title: "settings:tabs.terminal.alt", icon: TerminalIcon, Page: TerminalSettingsPage },
   permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },
 };

@@ -1,3 +1,4 @@
+import { SourceControlTab } from "../../panels";
 import { ChatTab, FileTab, ReviewTab, type TabKinds, WebPageTab } from "../../workspace";
 
 /** What a pane draws for each kind of tab. */
@@ -6,4 +7,5 @@ export const TAB_KINDS: TabKinds = {
   chat: { View: ChatTab },
   review: { View: ReviewTab, stays: "whileOpen" },
   browser: { View: WebPageTab },
+  sourceControl: { View: SourceControlTab, stays: "whileOpen" },
 };

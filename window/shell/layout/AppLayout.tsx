@@ -6,16 +6,17 @@ import { PROJECT_OVERLAYS } from "../features/overlays";
 import { TAB_KINDS } from "../features/tabKinds";
 import { CheatSheetOverlay } from "../shortcuts/CheatSheetOverlay";
 import { useGlobalShortcuts } from "../shortcuts/useGlobalShortcuts";
-import { SidePanel } from "../sidePanel/SidePanel";
 import { SidePanelColumn } from "../sidePanel/SidePanelColumn";
+import { SidePanelZones } from "../sidePanel/SidePanelZones";
 import styles from "./AppLayout.module.css";
 import { MIN_LEFT_WIDTH, useIsTopCollapsed, useLayoutStore } from "./layoutStore";
+import { TerminalSlot } from "./TerminalSlot";
 import { useOpenProject } from "./useOpenProject";
 
 /** The workspace of an open project. */
 export function AppLayout({ projectPath }: { projectPath: string }) {
   const [isCheatSheetVisible, showCheatSheet] = useState(false);
-  const { leftWidth, setLeftWidth, setTopCollapsed } = useLayoutStore();
+  const { leftWidth, setLeftWidth, setTopCollapsed, scmOpen, setScmOpen } = useLayoutStore();
   const isTopCollapsed = useIsTopCollapsed();
   useOpenProject(projectPath);
   useGlobalShortcuts(showCheatSheet);
@@ -25,17 +26,22 @@ export function AppLayout({ projectPath }: { projectPath: string }) {
       <div className={styles.layout}>
         <SidePanelColumn />
         <ResizableSplitPane
-          left={<SidePanel />}
+          left={<SidePanelZones projectPath={projectPath} />}
           right={
-            <main className={styles.main}>
-              <PaneTreeView tabKinds={TAB_KINDS} />
-            </main>
+            <TerminalSlot projectPath={projectPath}>
+              <main className={styles.main}>
+                <PaneTreeView tabKinds={TAB_KINDS} />
+              </main>
+            </TerminalSlot>
           }
           leftWidth={leftWidth}
           setLeftWidth={setLeftWidth}
           minLeftWidth={MIN_LEFT_WIDTH}
-          isCollapsed={isTopCollapsed}
-          setIsCollapsed={setTopCollapsed}
+          isCollapsed={isTopCollapsed && !scmOpen}
+          setIsCollapsed={(isCollapsed) => {
+            setTopCollapsed(isCollapsed);
+            if (isCollapsed) setScmOpen(false);
+          }}
           handleCollapse={() => setTopCollapsed(!isTopCollapsed)}
           leftGround="var(--vantre-unifiedUi-sidebarSurface)"
         />

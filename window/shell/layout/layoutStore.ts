@@ -14,11 +14,24 @@ type SidePanelId = string;
 
 export const MIN_LEFT_WIDTH = 250;
 
+export const MIN_TERMINAL_HEIGHT = 42;
+export const DEFAULT_TERMINAL_HEIGHT = 250;
+
 interface LayoutState {
   /** px; stays while the left column is collapsed */
   leftWidth: number;
   topCollapsed: ByViewMode;
   activePanel: SidePanelId;
+  /** px; stays while the terminal is collapsed */
+  bottomHeight: number;
+  terminalCollapsed: ByViewMode;
+  /** source control, which stands below the side panel or in its place */
+  scmOpen: boolean;
+  setBottomHeight(height: number): void;
+  /** in the view mode that is shown */
+  setTerminalCollapsed(isCollapsed: boolean): void;
+  toggleTerminal(): void;
+  setScmOpen(isOpen: boolean): void;
   setLeftWidth(width: number): void;
   /** in the view mode that is shown */
   setTopCollapsed(isCollapsed: boolean): void;
@@ -34,6 +47,27 @@ export const useLayoutStore = create<LayoutState>()((set, get) => ({
   leftWidth: clampStoredSize(readStoredValue("workspaceSidebarWidth"), MIN_LEFT_WIDTH, MIN_LEFT_WIDTH),
   topCollapsed: parseCollapsedByViewMode(readStoredValue("sidebarCollapsed")),
   activePanel: "folder",
+  bottomHeight: clampStoredSize(
+    readStoredValue("workspaceTerminalHeight"),
+    DEFAULT_TERMINAL_HEIGHT,
+    MIN_TERMINAL_HEIGHT,
+  ),
+  terminalCollapsed: parseCollapsedByViewMode(readStoredValue("terminalCollapsed")),
+  scmOpen: readStoredValue("sourceControlOpen") === "true",
+  setBottomHeight: (bottomHeight) => {
+    set({ bottomHeight });
+    store("workspaceTerminalHeight", String(bottomHeight));
+  },
+  setTerminalCollapsed: (isCollapsed) => {
+    const terminalCollapsed = { ...get().terminalCollapsed, [viewMode()]: isCollapsed };
+    set({ terminalCollapsed });
+    store("terminalCollapsed", JSON.stringify(terminalCollapsed));
+  },
+  toggleTerminal: () => get().setTerminalCollapsed(!get().terminalCollapsed[viewMode()]),
+  setScmOpen: (scmOpen) => {
+    set({ scmOpen });
+    store("sourceControlOpen", String(scmOpen));
+  },
   setLeftWidth: (leftWidth) => {
     set({ leftWidth });
     store("workspaceSidebarWidth", String(leftWidth));
@@ -54,8 +88,16 @@ export const useLayoutStore = create<LayoutState>()((set, get) => ({
   },
 }));
 
+export const useLayoutViewMode = (): LayoutViewMode =>
+  chatStore(({ chatState }) => (chatState.viewMode === "diff" ? "diff" : "chat"));
+
+export const useIsTerminalCollapsed = (): boolean => {
+  const mode = useLayoutViewMode();
+  return useLayoutStore(({ terminalCollapsed }) => terminalCollapsed[mode]);
+};
+
 export const useIsTopCollapsed = (): boolean => {
-  const mode = chatStore(({ chatState }) => (chatState.viewMode === "diff" ? "diff" : "chat"));
+  const mode = useLayoutViewMode();
   return useLayoutStore(({ topCollapsed }) => topCollapsed[mode]);
 };
 

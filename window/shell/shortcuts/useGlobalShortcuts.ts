@@ -1,5 +1,6 @@
 import { useEffect } from "react";
 import { resolvePlatform } from "../../core";
+import { isInTerminal } from "../../panels";
 import { hasOwnSearch } from "../../workspace";
 import { useLayoutStore } from "../layout/layoutStore";
 
@@ -52,6 +53,8 @@ export function useGlobalShortcuts(showCheatSheet: (isVisible: boolean) => void)
       }
       if (!(isMac ? event.metaKey : event.ctrlKey)) return;
       release();
+      // With Ctrl, every key may mean something to the program in a terminal.
+      if (!isMac && isInTerminal(event)) return;
       const shortcut = SHORTCUTS.find(({ matches }) => matches(event));
       if (!shortcut) return;
       event.preventDefault();

@@ -10,14 +10,24 @@ interface RailButtonProps {
   label?: string;
   icon: ReactNode;
   selected?: boolean;
+  pressed?: boolean;
   onClick: (event: MouseEvent<HTMLButtonElement>) => void;
 }
 
-export const RailButton = ({ id, title, label = title, icon, selected, onClick }: RailButtonProps) => (
+export const RailButton = ({
+  id,
+  title,
+  label = title,
+  icon,
+  selected,
+  pressed,
+  onClick,
+}: RailButtonProps) => (
   <Tooltip content={title} direction="right" delay={500}>
     <button
       type="button"
       aria-label={label}
+      aria-pressed={pressed}
       className={`side-panel-button-${id} ${styles.button}`}
       data-testid={`side-panel-button-${id}`}
       data-selected={selected || undefined}

@@ -1,5 +1,8 @@
 import { useTabStoreContext } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { useWorkingFileCount } from "../../panels";
 import { useErrorReportStore } from "../../transcript";
+import { useIsTerminalCollapsed, useLayoutStore } from "../layout/layoutStore";
 import type { RailAction } from "./railEntry";
 
 export function useBugReportAction(): RailAction {
@@ -16,3 +19,19 @@ export function useBugReportAction(): RailAction {
 export const useSettingsAction = (): RailAction => ({
   onClick: () => window.dispatchEvent(new CustomEvent("open-settings")),
 });
+
+export function useTerminalAction(): RailAction {
+  const isOpen = !useIsTerminalCollapsed();
+  return { selected: isOpen, pressed: isOpen, onClick: useLayoutStore.getState().toggleTerminal };
+}
+
+export function useSourceControlAction(): RailAction {
+  const { t } = useTranslation();
+  const isOpen = useLayoutStore(({ scmOpen }) => scmOpen);
+  const count = useWorkingFileCount();
+  return {
+    selected: isOpen,
+    label: count > 0 ? t("common:sidePanel.sourceControlAltUncommitted", { count }) : undefined,
+    onClick: () => useLayoutStore.getState().setScmOpen(!isOpen),
+  };
+}

@@ -19,6 +19,10 @@ interface RailFace {
 
 export interface RailAction {
   selected?: boolean;
+  /** for a button that switches something on and off */
+  pressed?: boolean;
+  /** its name, while that says more than usual */
+  label?: string;
   onClick: () => void;
 }
 

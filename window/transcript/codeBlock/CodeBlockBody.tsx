@@ -3,7 +3,6 @@ import { CodeBlockView, extensionOfLanguage } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, CopyIcon, copyText, useCopied } from "../../kit";
 import { MermaidDiagramBlock } from "../diagram/MermaidDiagramBlock";
-import { needs } from "../needs";
 import { PlainCode } from "./PlainCode";
 import { runInTerminal } from "./terminalCommands";
 import "./codeBlock.css";
@@ -29,11 +28,7 @@ export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
     <div className="code-block">
       <div className="code-header">
         <span>{language || "code"}</span>
-        {props.segmentType === "terminal" && needs.hasTerminal ? (
-          <RunButton {...props} />
-        ) : (
-          <CopyButton code={innerCode} />
-        )}
+        {props.segmentType === "terminal" ? <RunButton {...props} /> : <CopyButton code={innerCode} />}
       </div>
       <div className="code-body">
         {finalized ? (

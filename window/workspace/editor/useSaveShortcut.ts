@@ -7,6 +7,8 @@ export function useSaveShortcut(paneId: string, file: OpenFile | null): void {
   useEffect(() => {
     const save = (event: KeyboardEvent) => {
       if (event.key.toLowerCase() !== "s" || !(event.ctrlKey || event.metaKey) || event.altKey) return;
+      // There Ctrl+S is a key of the running program.
+      if (event.ctrlKey && event.target instanceof Element && event.target.closest(".xterm")) return;
       event.preventDefault();
       if (!file || usePaneLayoutStore.getState().activePaneId !== paneId) return;
       event.stopPropagation();

@@ -47,6 +47,11 @@ export function FileContextMenu() {
       onSelect: () => startCreate(path, "folder"),
     },
     reveal,
+    {
+      id: "open-in-terminal",
+      label: t("fileBrowser:contextMenu.openInTerminal"),
+      onSelect: () => window.dispatchEvent(new CustomEvent("open-terminal-at-path", { detail: { path } })),
+    },
   ];
   const openWithSystem: MenuItem = {
     id: "open",

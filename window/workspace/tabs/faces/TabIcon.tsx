@@ -3,7 +3,6 @@ import {
   BranchIcon,
   ChatIcon,
   ClockIcon,
-  CodeIcon,
   DiffIcon,
   FileTypeIcon,
   GlobeIcon,
@@ -20,7 +19,7 @@ const ICONS: Record<Exclude<TabType, "chat" | "file" | "browser">, Icon> = {
   review: DiffIcon,
   graph: BranchIcon,
   routines: ClockIcon,
-  sourceControl: CodeIcon,
+  sourceControl: BranchIcon,
   apps: PlugIcon,
 };
 

@@ -1,0 +1,333 @@
+import { mkdtemp, realpath, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import type { GitResult, ModelPreset } from "../../contract";
+import { needsProgram } from "../../tests/support/programs";
+import { GIT_ENV, shellIn } from "../../tests/support/repository";
+import type { CallModel } from "../models/modelCall";
+import { gitRequests } from "./channels";
+import { shortenDiff, suggestCommitMessage } from "./commitMessage";
+import { commitOwnFiles } from "./commitOwnFiles";
+import { runGit } from "./git/runGit";
+
+needsProgram("git");
+vi.setConfig({ testTimeout: 60_000 });
+
+let folder: string;
+let root: string;
+let sh: (script: string) => string;
+
+beforeEach(async () => {
+  for (const [name, value] of Object.entries(GIT_ENV)) vi.stubEnv(name, value);
+  folder = await realpath(await mkdtemp(join(tmpdir(), "git-")));
+  root = join(folder, "repo");
+  shellIn(folder)("git init -qb main repo");
+  sh = shellIn(root);
+});
+afterEach(() => {
+  vi.unstubAllEnvs();
+  return rm(folder, { recursive: true });
+});
+
+type Requests = typeof gitRequests;
+type Rest<C extends keyof Requests> =
+  Parameters<Requests[C]> extends [unknown, string, ...infer Args] ? Args : never;
+const askIn = <C extends keyof Requests>(at: string, channel: C, ...args: Rest<C>) =>
+  (gitRequests[channel] as (...args: unknown[]) => ReturnType<Requests[C]>)({}, at, ...args);
+const ask = <C extends keyof Requests>(channel: C, ...args: Rest<C>) => askIn(root, channel, ...args);
+async function data<Data>(asked: Promise<GitResult<Data>>): Promise<Data> {
+  const answer = await asked;
+  if (!answer.ok) throw new Error(`${answer.code}: ${answer.message}`);
+  return answer.data;
+}
+const status = () => sh("git status --porcelain -uall").split("\n").filter(Boolean);
+const PAGE = { limit: 200, skip: 0 };
+const LONG = "seq 50 >";
+const CONFLICT =
+  "echo 0 > a; echo 0 > b; save Base; git checkout -qb other; echo 1 > a; git rm -q b; save Theirs; git checkout -q main; echo 2 > a; echo 2 > b; save Ours; git merge other || true";
+
+describe("reading", () => {
+  it("tells why a folder can't be read", async () => {
+    expect(await askIn(folder, "git:repo-info")).toMatchObject({ code: "NOT_A_REPO" });
+    expect(await askIn(join(folder, "gone"), "git:head")).toMatchObject({ code: "INVALID_PATH" });
+    sh("echo '[broken' > .git/config");
+    expect(await ask("git:working-changes")).toMatchObject({
+      code: "GIT_FAILED",
+      message: expect.stringContaining("bad config"),
+    });
+    vi.stubEnv("PATH", folder);
+    expect(await ask("git:repo-info")).toMatchObject({ code: "GIT_MISSING" });
+  });
+
+  it("lists changes from the repository's root, with moves and odd names, and shows each side's patch", async () => {
+    sh(
+      `mkdir sub; ${LONG} 'old name'; echo 1 > sub/b; save One; git mv 'old name' 'sub/né w'; echo more >> 'sub/né w'`,
+    );
+    sh("echo new > ./-x; git config diff.noprefix true; git config color.ui always");
+    expect(await data(askIn(join(root, "sub"), "git:working-changes"))).toEqual([
+      { kind: "tracked", path: "sub/né w", origPath: "old name", indexStatus: "R", worktreeStatus: "M" },
+      { kind: "untracked", path: "-x", indexStatus: ".", worktreeStatus: "?" },
+    ]);
+    expect(await data(ask("git:file-patch", { path: "sub/né w", staged: true }))).toContain(
+      "rename from old name",
+    );
+    expect(await data(ask("git:file-patch", { path: "sub/né w" }))).toMatch(/\n 50\n\+more\n$/);
+    expect(await data(ask("git:file-patch", { path: "-x", untracked: true }))).toContain(
+      "+++ b/-x\n@@ -0,0 +1 @@\n+new",
+    );
+    sh("echo secret > ../outside; ln -s .. up");
+    expect(await data(ask("git:file-patch", { path: "up/outside", untracked: true }))).toBe("");
+    sh("seq 900000 > big");
+    expect(await ask("git:file-patch", { path: "big", untracked: true })).toMatchObject({
+      code: "TOO_LARGE",
+    });
+  });
+
+  it("pages a history and shows a merge against its first parent", async () => {
+    expect(await data(ask("git:commits", { ...PAGE, ref: "main" }))).toEqual([]);
+    sh(
+      `${LONG} a; save One; git checkout -qb side; git mv a b; printf '\\0' > image; echo 1 > z; save 'Two\n\nWhy'`,
+    );
+    sh("git checkout -q main; git merge -q --no-ff side -m Merge; git tag v1");
+    const [merge, two] = await data(ask("git:commits", { limit: 2, skip: 0 }));
+    expect(merge).toMatchObject({
+      refs: ["HEAD -> refs/heads/main", "tag: refs/tags/v1"],
+      parents: [expect.any(String), two.sha],
+    });
+    expect(two).toMatchObject({ subject: "Two", body: "Why\n", author: "Ada" });
+    expect(await data(ask("git:commits", { ref: "side", limit: 5, skip: 1 }))).toMatchObject([
+      { subject: "One", parents: [] },
+    ]);
+    expect(await data(ask("git:commit-files", merge.sha))).toEqual([
+      { status: "R", origPath: "a", path: "b", additions: 0, deletions: 0 },
+      { status: "A", path: "image", additions: null, deletions: null },
+      { status: "A", path: "z", additions: 1, deletions: 0 },
+    ]);
+    expect(await data(ask("git:file-patch", { sha: merge.sha, path: "b" }))).toContain("rename from a");
+    expect(await ask("git:commits", { ...PAGE, ref: "main~1" })).toMatchObject({ code: "INVALID_REF" });
+    expect(await ask("git:commit-patch", { sha: "--output=x" })).toMatchObject({ code: "INVALID_REF" });
+  });
+
+  it("finds the repositories below a folder", async () => {
+    sh(
+      "echo 1 > a; git init -q inner; cd ..; for at in a/b/c a/b/d/e .hidden node_modules/x; do git init -qb dev $at; done; ln -s repo link",
+    );
+    expect(await data(askIn(folder, "git:discover-repos"))).toMatchObject([
+      { relativePath: "a/b/c", branch: "dev", changeCount: 0 },
+      { relativePath: "repo", root, changeCount: 2 },
+    ]);
+  });
+
+  it("starts no program that the repository names while it only looks", async () => {
+    sh(
+      "echo 1 > a; save One; git config filter.x.clean 'touch ../ran; cat'; echo '* filter=x' > .git/info/attributes; echo 2 > a",
+    );
+    await Promise.all([
+      data(ask("git:repo-info")),
+      data(ask("git:head")),
+      data(ask("git:working-changes")),
+      data(ask("git:commits", PAGE)),
+      data(askIn(folder, "git:discover-repos")),
+    ]);
+    expect(sh("ls ..")).toBe("repo");
+  });
+});
+
+describe("changing files", () => {
+  it.each([
+    [[], "BAD_ARGS"],
+    [[""], "INVALID_PATH"],
+    [["."], "INVALID_PATH"],
+    [["../a"], "INVALID_PATH"],
+    [["/etc/hosts"], "INVALID_PATH"],
+  ])("refuses the paths %j", async (paths, code) => {
+    sh("echo 1 > a");
+    for (const answer of [ask("git:stage", paths), ask("git:stash", paths), ask("git:discard", [], paths)])
+      expect(await answer).toMatchObject({ code });
+    expect(status()).toEqual(["?? a"]);
+  });
+
+  it("stages, unstages and stashes exactly the named files, also before the first commit", async () => {
+    sh(`touch 'x[y].ts' xy.ts ./-A; ${LONG} old`);
+    await data(ask("git:stage", ["x[y].ts", "-A"]));
+    await data(ask("git:unstage", ["-A"]));
+    expect(status()).toEqual(["A  x[y].ts", "?? -A", "?? old", "?? xy.ts"]);
+    sh("save One; git mv old moved");
+    await data(ask("git:unstage", ["moved"]));
+    sh("echo 1 | tee 'x[y].ts' xy.ts 'n[e]w' new");
+    expect(await data(ask("git:stash", ["x[y].ts", "n[e]w", "old"]))).toEqual({
+      summary: "Stashed 3 files.",
+    });
+    expect(status()).toEqual([" M xy.ts", "?? moved", "?? new"]);
+    expect(await ask("git:stash", ["x[y].ts"])).toMatchObject({ code: "NOTHING_TO_STASH" });
+  });
+
+  it.each<[string, string, string[], string[], string, string, string?]>([
+    [
+      "a staged and an unstaged change",
+      "echo 2 > a; git add a; echo 3 > a",
+      ["a"],
+      [],
+      "cat a; git status -s",
+      "1",
+    ],
+    ["only the named new file", "touch 'x[y]' xy", [], ["x[y]"], "ls", "a\nxy"],
+    [
+      "a file that the last commit lacks to its staged text",
+      "echo 1 > n; git add n; echo 2 > n",
+      ["n"],
+      [],
+      "cat n",
+      "1",
+    ],
+    ["nothing of a file that was only announced", "echo 1 > n; git add -N n", ["n"], [], "cat n", "1"],
+    [
+      "no file that was staged since it was listed as new",
+      "echo 1 > n; git add n",
+      [],
+      ["n"],
+      "cat n",
+      "1",
+      "NOTHING_TO_DO",
+    ],
+    ["a link, not what it leads to", "ln -s a l", [], ["l"], "ls", "a"],
+    [
+      "no repository inside",
+      "git init -q in; touch in/f; echo 2 > a",
+      ["a"],
+      ["in/"],
+      "cat a; ls in",
+      "1\nf",
+      "PARTIAL_WRITE",
+    ],
+    [
+      "no folder that took a file's place",
+      "rm a; mkdir a; touch a/work",
+      ["a"],
+      [],
+      "ls a",
+      "work",
+      "GIT_FAILED",
+    ],
+    ["both kinds of conflict", CONFLICT, ["a", "b"], [], "cat a b; git status -s", "2\n2"],
+  ])("discards %s", async (_what, setUp, tracked, untracked, look, seen, code) => {
+    sh(`echo 1 > a; save One; ${setUp}`);
+    expect(await ask("git:discard", tracked, untracked)).toMatchObject(code ? { code } : { ok: true });
+    expect(sh(look)).toBe(seen);
+  });
+});
+
+describe("commits and remotes", () => {
+  const hook = (script: string) =>
+    sh(`printf '#!/bin/sh\\n${script}' > .git/hooks/pre-commit; chmod +x .git/hooks/pre-commit`);
+
+  it("commits, or says why not", async () => {
+    sh("echo 1 > a");
+    expect(await ask("git:commit", "One", { stageAll: true })).toMatchObject({
+      code: "NOTHING_TO_DO",
+      message: "New files must be staged first.",
+    });
+    sh("save One; echo 2 > a; touch new");
+    expect(await ask("git:commit", "x".repeat(5001), {})).toMatchObject({ code: "MESSAGE_TOO_LONG" });
+    hook("echo lint failed; exit 1");
+    expect(await ask("git:commit", "Two", { stageAll: true })).toMatchObject({
+      code: "GIT_FAILED",
+      message: "lint failed",
+    });
+    hook("sleep 20 &");
+    expect((await data(ask("git:commit", "#2 -- two", { stageAll: true }))).summary).toMatch(
+      /^Committed \w+: #2 -- two$/,
+    );
+    expect(status()).toEqual(["?? new"]);
+    hook("");
+    sh(CONFLICT);
+    expect(await ask("git:commit", "Three", { stageAll: true })).toMatchObject({
+      code: "CONFLICTS",
+      message: "a, b",
+    });
+    expect(await data(ask("git:head"))).toMatchObject({ inProgressOperation: "merge" });
+  });
+
+  it("ends a command that takes too long, and git leaves no lock behind", async () => {
+    sh("echo 1 > a; save One; echo 2 > a");
+    hook("sleep 60");
+    await expect(runGit(root, ["commit", "-am", "Two"], { limitMs: 500 })).rejects.toMatchObject({
+      code: "TIMEOUT",
+    });
+    await data(ask("git:stage", ["a"]));
+  });
+
+  it("pushes a new branch, is refused when behind, and merges what it pulls", async () => {
+    sh("echo 1 > a; save One; git init -q --bare -b main ../remote; git remote add only ../remote");
+    await data(ask("git:push"));
+    sh(
+      "git clone -q ../remote ../other; echo 1 > b; save Ours; cd ../other; echo 1 > c; save Theirs; git push -q",
+    );
+    expect(await ask("git:push")).toMatchObject({
+      code: "REMOTE_FAILED",
+      message: expect.stringContaining("rejected"),
+    });
+    await data(ask("git:fetch"));
+    expect(await data(ask("git:repo-info"))).toMatchObject({
+      upstream: "only/main",
+      ahead: 1,
+      behind: 1,
+      branches: ["main"],
+    });
+    await data(ask("git:pull"));
+    expect(sh("ls")).toBe("a\nb\nc");
+    sh(
+      `printf '#!/bin/sh\\necho "no: $2" >&2; exit 1' > .git/hooks/pre-push; chmod +x .git/hooks/pre-push; sed -i.old 's|$2|https://ada:token@host/x|' .git/hooks/pre-push`,
+    );
+    expect(await ask("git:push")).toMatchObject({ message: expect.stringContaining("no: https://host/x") });
+  });
+
+  it("commits a turn's own files and leaves the user's as they are, also when a hook refuses", async () => {
+    sh("echo 1 | tee own theirs same; save One; echo 2 | tee own theirs 'n[e]w' new; git add theirs");
+    const written = ["own", "n[e]w", "same", "../outside"].map((name) => join(root, name));
+    const before = status();
+    hook("echo no; exit 1");
+    expect(await commitOwnFiles(root, written, async () => "Mine")).toMatchObject({ error: "no" });
+    expect(status()).toEqual(before);
+    hook("");
+    const made = await commitOwnFiles(root, written, () => Promise.reject(new Error("no model")));
+    expect(made).toEqual({ files: ["own", "n[e]w"], message: "Update own, n[e]w" });
+    expect(status()).toEqual(["M  theirs", "?? new"]);
+    expect(await commitOwnFiles(root, written, async () => "Again")).toBeUndefined();
+  });
+});
+
+describe("a suggested message", () => {
+  const preset = {} as ModelPreset;
+  let asked = "";
+  const answering = (text: string): CallModel =>
+    async function* ({ messages }) {
+      asked = String(messages[1].content);
+      yield { type: "text", text };
+    };
+
+  it("describes what a commit would take", async () => {
+    sh("echo 1 | tee a b package-lock.json; save Earlier");
+    await expect(suggestCommitMessage(root, preset, answering("x"))).rejects.toMatchObject({
+      code: "NO_CHANGES",
+    });
+    sh("echo staged > a; echo noise > package-lock.json; git add -A; echo unstaged > b");
+    await expect(suggestCommitMessage(root, null, answering("x"))).rejects.toMatchObject({
+      code: "NO_MODEL",
+    });
+    await expect(suggestCommitMessage(root, preset, answering(" "))).rejects.toMatchObject({
+      code: "SUGGEST_FAILED",
+    });
+    expect(await suggestCommitMessage(root, preset, answering('```text\n"Change a"\n```'))).toBe("Change a");
+    expect(asked).toMatch(/Earlier.*package-lock.json.*\+staged/s);
+    expect(asked).not.toMatch(/unstaged|noise/);
+  });
+
+  it("lets no long file crowd the others out", () => {
+    const file = (name: string, size: number) => `diff --git a/${name} b/${name}\n${"+".repeat(size)}\n`;
+    const short = shortenDiff(file("long", 9000) + file("short", 50), 1000);
+    expect(short).toHaveLength(1000);
+    expect(short).toContain(file("short", 50));
+  });
+});

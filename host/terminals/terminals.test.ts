@@ -1,0 +1,59 @@
+import { expect, it, onTestFinished, vi } from "vitest";
+import { userEnvironment } from "../system/userEnvironment";
+import { OutputFlow } from "./OutputFlow";
+import { detectProfiles } from "./profiles";
+
+it.each([
+  ["linux", { SHELL: "/usr/bin/zsh" }, ["/bin/sh", "/bin/zsh", "/usr/bin/zsh"], ["/usr/bin/zsh", "/bin/sh"]],
+  ["linux", { SHELL: "/gone" }, ["/bin/sh"], ["/bin/sh"]],
+  ["darwin", {}, ["/bin/zsh"], ["/bin/zsh -l"]],
+  [
+    "win32",
+    { PATH: ".;C:\\Win", ComSpec: "C:\\Win\\cmd.exe" },
+    ["pwsh.exe", "C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\Program Files\\Git\\bin\\bash.exe"],
+    ["C:\\Win\\powershell.exe", "C:\\Win\\cmd.exe", "C:\\Program Files\\Git\\bin\\bash.exe --login -i"],
+  ],
+])("finds each shell once on %s, the user's own first", async (platform, env, programs, expected) => {
+  const profiles = await detectProfiles({
+    platform,
+    env,
+    realProgram: async (path) => (programs.includes(path) ? path.replace("/usr", "") : undefined),
+    listedShells: async () => "# shells\n/bin/sh\n/bin/zsh\n/bin/missing\n",
+  });
+  expect(profiles.map(({ path, args = [] }) => [path, ...args].join(" "))).toEqual(expected);
+});
+
+it("gives a shell nothing of ours or of npm's", () => {
+  const env = {
+    HOME: "/h",
+    VANTRE_X: "1",
+    npm_lifecycle_event: "start",
+    PATH: "/app/node_modules/.bin:/bin",
+  };
+  expect(userEnvironment(env)).toEqual({ HOME: "/h", PATH: "/bin" });
+});
+
+it("holds a program while its page is behind, and never without a page", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let isPaused = false;
+  const flow = new OutputFlow({ pause: () => (isPaused = true), resume: () => (isPaused = false) });
+  const sent: string[] = [];
+  const flood = `${"x".repeat(99)}\n`.repeat(3000);
+  flow.sendTo((data) => sent.push(data));
+  for (const chunk of ["a", "b", flood]) flow.take(chunk);
+  expect([sent, isPaused]).toEqual([["a"], true]);
+  vi.runAllTimers();
+  expect(sent).toEqual(["a", `b${flood}`]);
+  flow.acknowledge(200_000);
+  expect(isPaused).toBe(true);
+  flow.acknowledge(50_000);
+  expect(isPaused).toBe(false);
+
+  flow.take(flood);
+  flow.sendTo();
+  for (const chunk of [flood, flood, "$ "]) flow.take(chunk);
+  expect(isPaused).toBe(false);
+  const kept = flow.sendTo(() => {});
+  expect(kept).toBe(`${flood.slice(-262_100)}$ `);
+});

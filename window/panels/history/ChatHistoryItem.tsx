@@ -1,0 +1,101 @@
+import { useEffect, useRef, useState } from "react";
+import { type ChatRecord, getDisplayTabTitle, useTabStore } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { IconButton, isCommitEnterKey, Menu, type MenuItem, MoreIcon, useFieldFocus } from "../../kit";
+import styles from "./ChatHistory.module.css";
+
+export interface ChatActions {
+  select(chat: ChatRecord): void;
+  rename(chat: ChatRecord, title: string): void;
+  /** closes its tab */
+  archive(chat: ChatRecord): void;
+  askToDelete(chat: ChatRecord): void;
+}
+
+interface ChatHistoryItemProps {
+  chat: ChatRecord;
+  /** it has a tab */
+  isActive: boolean;
+  actions: ChatActions;
+}
+
+export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProps) {
+  const { t } = useTranslation();
+  const isShown = useTabStore(({ activeTabId }) => activeTabId === chat.id);
+  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  const [isRenaming, setRenaming] = useState(false);
+  const title = getDisplayTabTitle(chat.title, "chat");
+  const items: MenuItem[] = [
+    { id: "rename", label: t("common:buttons.rename"), onSelect: () => setRenaming(true) },
+    ...(isActive
+      ? [{ id: "archive", label: t("common:buttons.archive"), onSelect: () => actions.archive(chat) }]
+      : []),
+    {
+      id: "delete",
+      label: t("common:buttons.delete"),
+      tone: "danger",
+      onSelect: () => actions.askToDelete(chat),
+    },
+  ];
+  const endRenaming = (edited: string) => {
+    setRenaming(false);
+    if (edited && edited !== chat.title) actions.rename(chat, edited);
+  };
+
+  return (
+    <div className={styles.row} data-active={isActive || undefined} data-shown={isShown || undefined}>
+      {isRenaming ? (
+        <TitleField title={chat.title} onEnd={endRenaming} />
+      ) : (
+        <button type="button" className={styles.title} title={title} onClick={() => actions.select(chat)}>
+          {title}
+        </button>
+      )}
+      <IconButton
+        icon={MoreIcon}
+        iconSize={14}
+        label={t("chat:history.chatOptions")}
+        className={styles.options}
+        tooltip={{ direction: "left" }}
+        aria-haspopup="menu"
+        aria-expanded={Boolean(anchorRect)}
+        onClick={({ currentTarget }) => setAnchorRect(currentTarget.getBoundingClientRect())}
+      />
+      {anchorRect && (
+        <Menu
+          items={items}
+          ariaLabel={t("chat:history.chatOptions")}
+          anchorRect={anchorRect}
+          onClose={() => setAnchorRect(undefined)}
+        />
+      )}
+    </div>
+  );
+}
+
+/** Ends once: the blur that follows Escape must not save. An empty text changes nothing. */
+function TitleField({ title, onEnd }: { title: string; onEnd(edited: string): void }) {
+  const { t } = useTranslation();
+  const field = useRef<HTMLInputElement>(null);
+  const hasEnded = useRef(false);
+  useFieldFocus(field);
+  useEffect(() => field.current?.select(), []);
+  const end = (edited: string) => {
+    if (!hasEnded.current) onEnd(edited.trim());
+    hasEnded.current = true;
+  };
+  return (
+    <input
+      ref={field}
+      className={styles.field}
+      defaultValue={title}
+      aria-label={t("chat:history.renameChat")}
+      onBlur={({ target }) => end(target.value)}
+      onKeyDown={(event) => {
+        if (!isCommitEnterKey(event) && event.key !== "Escape") return;
+        event.preventDefault();
+        end(event.key === "Escape" ? "" : event.currentTarget.value);
+      }}
+    />
+  );
+}

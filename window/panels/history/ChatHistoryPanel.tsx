@@ -1,0 +1,121 @@
+import { useState } from "react";
+import {
+  type ChatRecord,
+  forgetChatGroup,
+  readGroupMemory,
+  useChatRegistry,
+  useChatRegistryActions,
+  useTabActions,
+  useTabGroups,
+  useTabs,
+} from "../../chat";
+import { LogCategory, logger, useCurrentProjectPath } from "../../core";
+import { useTranslation } from "../../i18n";
+import { Button, IconButton, PlusIcon, SearchIcon, WarningDialog } from "../../kit";
+import { useMainModelPresetOrDefault } from "../../models";
+import styles from "./ChatHistory.module.css";
+import type { ChatActions } from "./ChatHistoryItem";
+import { ChatHistoryList } from "./ChatHistoryList";
+import { DeleteChatConfirmModal } from "./DeleteChatConfirmModal";
+import { groupActiveChats, groupHistoryChats } from "./groupChats";
+import { PagingSentinel } from "./PagingSentinel";
+import { useChatSearch } from "./useChatSearch";
+
+/** All chats of the project: those with a tab, then the earlier ones. */
+export function ChatHistoryPanel() {
+  const { t } = useTranslation();
+  const projectPath = useCurrentProjectPath() ?? "";
+  const tabs = useTabs();
+  const tabGroups = useTabGroups();
+  const { handleAddChat, handleSelectTab, handleCloseTab } = useTabActions();
+  const { mainModelPreset } = useMainModelPresetOrDefault();
+  const registry = useChatRegistryActions(projectPath);
+  const openIds = new Set(tabs.filter(({ type }) => type === "chat").map(({ id }) => id));
+  const active = useChatRegistry(({ listActive }) => listActive(openIds), projectPath);
+  const inactive = useChatRegistry(({ listInactive }) => listInactive(openIds), projectPath);
+  const pagination = useChatRegistry((chats) => chats.pagination, projectPath);
+  const [query, setQuery] = useState("");
+  const [changes, setChanges] = useState(0);
+  const [toDelete, setToDelete] = useState<{ chat: ChatRecord; projectPath: string }>();
+  const [cannotOpen, setCannotOpen] = useState(false);
+  const search = useChatSearch(projectPath, query, changes);
+
+  const shownActive = search
+    ? active.filter(({ title }) => title.toLowerCase().includes(query.toLowerCase()))
+    : active;
+  const earlier = search ? search.chats.filter(({ id }) => !openIds.has(id)) : inactive;
+  const isEmpty = shownActive.length + earlier.length === 0 && !(search ?? pagination).isLoading;
+
+  const attempt = (what: string, work: Promise<unknown>) =>
+    void work.catch((error) => logger.error(LogCategory.CHAT, `ChatHistory: Failed to ${what}: {}`, error));
+  const noteChange = () => setChanges((count) => count + 1);
+
+  async function select(chatId: string): Promise<void> {
+    if (openIds.has(chatId)) handleSelectTab(chatId, { moveToActivePane: true });
+    else if (!(await registry.reopenChat(chatId))) return setCannotOpen(true);
+    window.dispatchEvent(new CustomEvent("vantre-chat-selected", { detail: { chatId } }));
+  }
+  async function remove({ id }: ChatRecord): Promise<void> {
+    await registry.deleteChat(id);
+    forgetChatGroup(projectPath, id);
+    noteChange();
+  }
+  const actions: ChatActions = {
+    select: ({ id }) => attempt("select/reopen chat", select(id)),
+    rename: ({ id }, title) => attempt("rename chat", registry.renameChat(id, title).then(noteChange)),
+    archive: ({ id }) => attempt("close chat", handleCloseTab(id)),
+    askToDelete: (chat) => setToDelete({ chat, projectPath }),
+  };
+
+  return (
+    <section className={styles.panel} aria-label={t("chat:history.title")}>
+      <header className={styles.header}>
+        <h2>{t("chat:history.title")}</h2>
+        <IconButton
+          icon={PlusIcon}
+          label={t("chat:history.newChat")}
+          onClick={() => attempt("create new chat", handleAddChat({ mainModelPreset, background: false }))}
+        />
+      </header>
+      <label className={styles.search}>
+        <SearchIcon size={14} />
+        <input
+          value={query}
+          spellCheck={false}
+          placeholder={t("chat:history.searchPlaceholder")}
+          aria-label={t("chat:history.searchAriaLabel")}
+          onChange={({ target }) => setQuery(target.value)}
+        />
+      </label>
+      <div className={styles.list}>
+        {isEmpty && <p className={styles.remark}>{t("chat:history.emptyState")}</p>}
+        <ChatHistoryList
+          active={groupActiveChats(shownActive, tabs, tabGroups)}
+          history={groupHistoryChats(earlier, readGroupMemory(projectPath))}
+          actions={actions}
+        />
+        {!search && pagination.hasMore && (
+          <PagingSentinel key={projectPath} {...pagination} onLoadMore={registry.loadNextPage} />
+        )}
+      </div>
+      <DeleteChatConfirmModal
+        isOpen={toDelete?.projectPath === projectPath}
+        onClose={() => setToDelete(undefined)}
+        onConfirm={() => toDelete && attempt("delete chat", remove(toDelete.chat))}
+      />
+      {cannotOpen && (
+        <WarningDialog
+          title={t("chat:history.title")}
+          onCancel={() => setCannotOpen(false)}
+          actions={
+            <Button autoFocus onClick={() => setCannotOpen(false)}>
+              {t("common:buttons.ok")}
+            </Button>
+          }
+        >
+          <p className={styles.paragraphs}>{t("chat:errors.chatCannotBeOpened")}</p>
+        </WarningDialog>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,51 @@
+import { useEffect } from "react";
+import { useTranslation } from "../../i18n";
+import { IconButton, RefreshIcon } from "../../kit";
+import { WorkingChangesList } from "./changes/WorkingChangesList";
+import { BranchSwitcher } from "./controls/BranchSwitcher";
+import { CommitBox } from "./controls/CommitBox";
+import { RepoSwitcher } from "./controls/RepoSwitcher";
+import { CommitGraph } from "./graph/CommitGraph";
+import { refresh, refreshRepositories, refreshWorkingChanges } from "./loads";
+import { ReadError } from "./pieces";
+import styles from "./SourceControlPanel.module.css";
+import { useSourceControlStore } from "./store";
+
+export function SourceControlPanel() {
+  const { t } = useTranslation();
+  const repoError = useSourceControlStore((state) => state.repoError);
+  const root = useSourceControlStore((state) => state.activeRepoPath ?? state.projectPath);
+  useEffect(() => void refreshWorkingChanges(), []);
+  return (
+    <section className={styles.panel} aria-label={t("common:sourceControl.title")}>
+      <header className={styles.header}>
+        <h2>{t("common:sourceControl.title")}</h2>
+        <RepoSwitcher />
+        <IconButton
+          icon={RefreshIcon}
+          iconSize={14}
+          label={t("common:sourceControl.refresh")}
+          onClick={() => void Promise.all([refresh(), refreshRepositories()])}
+        />
+      </header>
+      {repoError ? (
+        <ReadError error={repoError} />
+      ) : (
+        // A question about discarding must not outlive the repository that it was about.
+        <div key={root} className={styles.body}>
+          <CommitBox />
+          <div className={styles.changes}>
+            <WorkingChangesList />
+          </div>
+          <div className={styles.history}>
+            <header className={styles.header}>
+              <h3>{t("common:sourceControl.graph")}</h3>
+              <BranchSwitcher />
+            </header>
+            <CommitGraph />
+          </div>
+        </div>
+      )}
+    </section>
+  );
+}

@@ -1,0 +1,147 @@
+import { type KeyboardEvent, useState } from "react";
+import { resolveEffectiveMainPreset } from "../../../catalogue";
+import { useGlobalStore } from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { Button, ChevronDownIcon, IconButton, Menu, SparkleIcon } from "../../../kit";
+import { useMainModelPresetOrDefault } from "../../../models";
+import { EndOfText } from "../pieces";
+import { useSourceControlStore } from "../store";
+import { isStagedChange, isUnstagedChange } from "../workingFiles";
+import { commit, pull, push, suggestCommitMessage } from "../writes";
+import styles from "./CommitBox.module.css";
+import { type CommitAction, isActionEnabled, pickPrimaryCommitAction } from "./commitActions";
+
+const ACTIONS: Record<CommitAction, () => unknown> = {
+  commit: () => commit(),
+  commitAll: () => commit({ stageAll: true }),
+  push,
+  pull,
+};
+
+const BUSY_LABELS = {
+  commit: "common:sourceControl.committing",
+  push: "common:sourceControl.pushing",
+  pull: "common:sourceControl.pulling",
+} as const;
+
+export function CommitBox() {
+  const { t } = useTranslation();
+  const { repo, workingFiles, commitMessage, busy, writeNotice } = useSourceControlStore();
+  const { mainModelPreset } = useMainModelPresetOrDefault();
+  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  const { ahead = 0, behind = 0, upstream, inProgressOperation: operation } = repo ?? {};
+  const situation = {
+    hasMessage: commitMessage.trim() !== "",
+    hasStaged: workingFiles?.some(isStagedChange) ?? false,
+    hasUnstaged: workingFiles?.some(isUnstagedChange) ?? false,
+    ahead,
+    behind,
+  };
+  const primary = pickPrimaryCommitAction(situation);
+  const isLocked = Boolean(busy || operation);
+  const hints: Partial<Record<CommitAction, string>> = {
+    commitAll: t("common:sourceControl.commitAllHint"),
+    push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,
+    pull: behind > 0 ? t("common:sourceControl.incoming", { count: behind }) : undefined,
+  };
+
+  const commitByKey = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (isActionEnabled("commitAll", situation)) ACTIONS[situation.hasStaged ? "commit" : "commitAll"]();
+  };
+  const suggest = () => {
+    const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
+    void suggestCommitMessage(
+      resolveEffectiveMainPreset(mainModelPreset, providers, apiKeyValidationStatus).effectivePreset,
+    );
+  };
+
+  return (
+    <div className={styles.box}>
+      <div className={styles.field} data-suggesting={busy === "suggest" || undefined}>
+        <textarea
+          value={commitMessage}
+          placeholder={t("common:sourceControl.messagePlaceholder")}
+          aria-label={t("common:sourceControl.messagePlaceholder")}
+          disabled={Boolean(operation)}
+          onChange={({ target }) => useSourceControlStore.setState({ commitMessage: target.value })}
+          onKeyDown={commitByKey}
+        />
+        <IconButton
+          icon={SparkleIcon}
+          iconSize={14}
+          label={t("common:sourceControl.suggestMessage")}
+          tooltip={{ wrapperStyles: { position: "absolute", top: 3, right: 3 } }}
+          disabled={isLocked}
+          onClick={suggest}
+        />
+      </div>
+      <div className={styles.actions}>
+        <Button
+          variant="primary"
+          title={hints[primary]}
+          data-testid="scm-primary-action"
+          disabled={isLocked || !isActionEnabled(primary, situation)}
+          onClick={ACTIONS[primary]}
+        >
+          {t(
+            busy === "commit" || busy === "push" || busy === "pull"
+              ? BUSY_LABELS[busy]
+              : `common:sourceControl.${primary}`,
+          )}
+        </Button>
+        <Button
+          title={t("common:sourceControl.moreActions")}
+          aria-label={t("common:sourceControl.moreActions")}
+          aria-haspopup="menu"
+          disabled={isLocked}
+          onClick={({ currentTarget }) => setAnchorRect(currentTarget.getBoundingClientRect())}
+        >
+          <ChevronDownIcon size={14} />
+        </Button>
+      </div>
+      {anchorRect && (
+        <Menu
+          ariaLabel={t("common:sourceControl.moreActions")}
+          anchorRect={anchorRect}
+          onClose={() => setAnchorRect(undefined)}
+          items={(Object.keys(ACTIONS) as CommitAction[]).map((id) => ({
+            id,
+            label: t(`common:sourceControl.${id}`),
+            trailing: hints[id],
+            disabled: !isActionEnabled(id, situation),
+            onSelect: ACTIONS[id],
+          }))}
+        />
+      )}
+      {upstream && (
+        <div className={styles.sync}>
+          <EndOfText text={upstream} />
+          {hints.pull && <span>{hints.pull}</span>}
+          {hints.push && <span>{hints.push}</span>}
+        </div>
+      )}
+      <div role="status">
+        {operation ? (
+          <div className={styles.notice} data-tone="error">
+            {t("common:sourceControl.midOperation", { operation })}
+          </div>
+        ) : (
+          writeNotice && (
+            <button
+              type="button"
+              className={styles.notice}
+              data-tone={writeNotice.tone}
+              title={t("common:sourceControl.dismiss")}
+              onClick={() => useSourceControlStore.setState({ writeNotice: null })}
+            >
+              {writeNotice.text}
+            </button>
+          )
+        )}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,54 @@
+import { useState } from "react";
+import { useTranslation } from "../../../i18n";
+import { ChevronDownIcon, Menu } from "../../../kit";
+import { refreshRepositories, selectRepository } from "../loads";
+import { CountPill, EndOfText } from "../pieces";
+import { useSourceControlStore } from "../store";
+import styles from "./switchers.module.css";
+
+/** Chooses among the repositories below a project's folder. */
+export function RepoSwitcher() {
+  const { t } = useTranslation();
+  const { repositories, activeRepoPath, busy } = useSourceControlStore();
+  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  const active = repositories.find(({ root }) => root === activeRepoPath);
+  if (repositories.length === 0) return null;
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.chip}
+        title={t("common:sourceControl.switchRepository")}
+        aria-haspopup="menu"
+        disabled={busy !== null}
+        onClick={({ currentTarget }) => {
+          void refreshRepositories();
+          setAnchorRect(currentTarget.getBoundingClientRect());
+        }}
+      >
+        <EndOfText text={active?.relativePath ?? t("common:sourceControl.repository")} />
+        {active?.changeCount ? <CountPill count={active.changeCount} /> : null}
+        <ChevronDownIcon size={12} />
+      </button>
+      {anchorRect && !busy && (
+        <Menu
+          ariaLabel={t("common:sourceControl.repository")}
+          anchorRect={anchorRect}
+          onClose={() => setAnchorRect(undefined)}
+          items={repositories.map(({ root, relativePath, branch, changeCount }) => ({
+            id: root,
+            label: relativePath,
+            selected: root === activeRepoPath,
+            trailing: (branch !== null || changeCount !== null) && (
+              <>
+                {branch ?? t("common:sourceControl.detached")}{" "}
+                {changeCount !== null && <CountPill count={changeCount} />}
+              </>
+            ),
+            onSelect: () => void selectRepository(root),
+          }))}
+        />
+      )}
+    </>
+  );
+}

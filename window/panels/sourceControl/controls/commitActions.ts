@@ -1,0 +1,32 @@
+export type CommitAction = "commit" | "commitAll" | "push" | "pull";
+
+export interface CommitSituation {
+  hasMessage: boolean;
+  hasStaged: boolean;
+  hasUnstaged: boolean;
+  ahead: number;
+  behind: number;
+}
+
+/** What the user most likely wants next. */
+export function pickPrimaryCommitAction({
+  hasMessage,
+  hasStaged,
+  hasUnstaged,
+  ahead,
+  behind,
+}: CommitSituation): CommitAction {
+  if (hasStaged) return "commit";
+  if (hasMessage && hasUnstaged) return "commitAll";
+  if (behind > 0) return "pull";
+  if (ahead > 0) return "push";
+  return hasUnstaged ? "commitAll" : "commit";
+}
+
+export function isActionEnabled(
+  action: CommitAction,
+  { hasMessage, hasStaged, hasUnstaged }: CommitSituation,
+): boolean {
+  if (action === "push" || action === "pull") return true;
+  return hasMessage && (hasStaged || (action === "commitAll" && hasUnstaged));
+}

@@ -1,0 +1,183 @@
+import type { GitRepoInfo, GitRepository, GitResult } from "../../../contract";
+import { beginLoad, invalidateOtherLoads, runGitCall } from "./gitCalls";
+import { pickRepository, rememberActiveRepo } from "./repositoryChoice";
+import { followWorkingSelection } from "./selection";
+import {
+  getWorkingRoot,
+  NO_HISTORY,
+  SOURCE_CONTROL_INITIAL_STATE,
+  type SourceControlState,
+  useSourceControlStore,
+} from "./store";
+
+const COMMIT_PAGE_SIZE = 200;
+
+const { getState: get, setState: set } = useSourceControlStore;
+
+const setLoading = (flags: Partial<SourceControlState["loading"]>) =>
+  set({ loading: { ...get().loading, ...flags } });
+
+function updateActiveEntry(fields: Partial<GitRepository>): void {
+  const { repositories, activeRepoPath } = get();
+  if (activeRepoPath)
+    set({
+      repositories: repositories.map((one) => (one.root === activeRepoPath ? { ...one, ...fields } : one)),
+    });
+}
+
+export function setProjectPath(projectPath: string | null): void {
+  if (projectPath === get().projectPath) return;
+  invalidateOtherLoads();
+  set({ ...SOURCE_CONTROL_INITIAL_STATE, projectPath });
+}
+
+function switchRepository(activeRepoPath: string | null): void {
+  const { projectPath, repositories } = get();
+  invalidateOtherLoads("repo");
+  set({
+    ...SOURCE_CONTROL_INITIAL_STATE,
+    projectPath,
+    repositories,
+    activeRepoPath,
+    loading: { repo: true, commits: false },
+  });
+}
+
+/** Of the project's repository, or of one below its folder. Nothing when the load was overtaken or must wait. */
+async function findRepoInfo(
+  projectPath: string,
+  isCurrent: () => boolean,
+): Promise<GitResult<GitRepoInfo> | undefined> {
+  const askFor = (folder: string) => runGitCall(window.hostAPI.gitRepoInfo(folder));
+  const nested = get().activeRepoPath;
+  const answer = await askFor(nested ?? projectPath);
+  const isMissing =
+    !answer.ok && (answer.code === "NOT_A_REPO" || (nested && answer.code === "INVALID_PATH"));
+  if (!isMissing || !isCurrent()) return answer;
+  const found = await runGitCall(window.hostAPI.gitDiscoverRepos(projectPath));
+  if (!isCurrent()) return;
+  set({ repositories: found.ok ? found.data : [] });
+  const picked = pickRepository(projectPath, get().repositories);
+  if (picked === nested) return answer;
+  if (get().busy) return;
+  switchRepository(picked);
+  return askFor(picked ?? projectPath);
+}
+
+export async function refresh(): Promise<void> {
+  const { projectPath } = get();
+  if (!projectPath) return;
+  const isCurrent = beginLoad("repo");
+  setLoading({ repo: true });
+  const answer = await findRepoInfo(projectPath, isCurrent);
+  if (!isCurrent()) return;
+  setLoading({ repo: false });
+  if (!answer) return;
+  if (!answer.ok) return set({ repo: null, repoError: answer, commits: null, workingFiles: null });
+  const repo = answer.data;
+  if (get().branchMode === "auto" && get().branch !== repo.branch)
+    set({ ...NO_HISTORY, branch: repo.branch });
+  set({ repo, repoError: null });
+  updateActiveEntry({ branch: repo.branch });
+  await Promise.all([refreshWorkingChanges(), loadCommits("first")]);
+}
+
+export async function refreshRepositories(): Promise<void> {
+  const { projectPath, activeRepoPath } = get();
+  if (!projectPath || !activeRepoPath) return;
+  const isCurrent = beginLoad("repositories");
+  const found = await runGitCall(window.hostAPI.gitDiscoverRepos(projectPath));
+  if (!isCurrent() || !found.ok) return;
+  set({ repositories: found.data });
+  if (!found.data.some(({ root }) => root === activeRepoPath)) await refresh();
+}
+
+export async function selectRepository(root: string): Promise<void> {
+  const { projectPath, activeRepoPath, busy } = get();
+  if (!projectPath || root === activeRepoPath || busy) return;
+  switchRepository(root);
+  rememberActiveRepo(projectPath, root);
+  await refresh();
+}
+
+export async function refreshWorkingChanges(): Promise<void> {
+  const root = getWorkingRoot();
+  if (!root || !get().repo) return;
+  const isCurrent = beginLoad("working");
+  const answer = await runGitCall(window.hostAPI.gitWorkingChanges(root));
+  if (!isCurrent()) return;
+  if (!answer.ok) return set({ workingFiles: null, workingError: answer });
+  set({ workingFiles: answer.data, workingError: null });
+  updateActiveEntry({ changeCount: answer.data.length });
+  followWorkingSelection(answer.data);
+}
+
+/** Notices what was done in a terminal or by an agent: git's own folder isn't watched. */
+export async function syncHead(): Promise<void> {
+  const root = getWorkingRoot();
+  const { repo } = get();
+  if (!root || !repo || get().loading.repo) return;
+  const answer = await runGitCall(window.hostAPI.gitHead(root));
+  if (get().repo !== repo || get().loading.repo) return;
+  if (!answer.ok)
+    return answer.code === "INVALID_PATH" || answer.code === "NOT_A_REPO" ? refresh() : undefined;
+  const { branch, sha, upstreamSha, inProgressOperation, indexStamp } = answer.data;
+  const isSame =
+    branch === repo.branch &&
+    sha === repo.head &&
+    upstreamSha === repo.upstreamSha &&
+    inProgressOperation === repo.inProgressOperation;
+  if (!isSame) return refresh();
+  if (indexStamp === repo.indexStamp) return;
+  set({ repo: { ...repo, indexStamp } });
+  await refreshWorkingChanges();
+}
+
+async function loadCommits(page: "first" | "next"): Promise<void> {
+  const root = getWorkingRoot();
+  if (!root) return;
+  const isCurrent = beginLoad("commits");
+  const held = page === "first" ? [] : (get().commits ?? []);
+  setLoading({ commits: true });
+  const request = { ref: get().branch ?? undefined, limit: COMMIT_PAGE_SIZE, skip: held.length };
+  const answer = await runGitCall(window.hostAPI.gitCommits(root, request));
+  if (!isCurrent()) return;
+  setLoading({ commits: false });
+  if (!answer.ok) return set({ commits: held, commitsError: answer, hasMoreCommits: false });
+  // A commit made between two pages pushes the last one of the first into the second.
+  const known = new Set(held.map(({ sha }) => sha));
+  set({
+    commits: [...held, ...answer.data.filter(({ sha }) => !known.has(sha))],
+    commitsError: null,
+    hasMoreCommits: answer.data.length === COMMIT_PAGE_SIZE,
+  });
+}
+
+export async function loadMoreCommits(): Promise<void> {
+  if (!get().loading.commits && get().hasMoreCommits) await loadCommits("next");
+}
+
+/** Shows a branch's history; nothing is checked out. */
+export async function selectBranch(branch: string): Promise<void> {
+  if (branch === get().branch && get().branchMode === "pinned") return;
+  set({ ...NO_HISTORY, branch, branchMode: "pinned" });
+  await loadCommits("first");
+}
+
+export async function followHead(): Promise<void> {
+  if (get().branchMode === "auto") return;
+  set({ branchMode: "auto" });
+  await refresh();
+}
+
+export async function toggleCommit(sha: string): Promise<void> {
+  if (sha === get().expandedSha) return set({ expandedSha: null });
+  set({ expandedSha: sha, commitFilesError: null });
+  const root = getWorkingRoot();
+  if (!root || get().commitFiles[sha]) return;
+  const answer = await runGitCall(window.hostAPI.gitCommitFiles(root, sha));
+  if (get().expandedSha !== sha) return;
+  set(
+    answer.ok ? { commitFiles: { ...get().commitFiles, [sha]: answer.data } } : { commitFilesError: answer },
+  );
+}

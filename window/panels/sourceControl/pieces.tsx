@@ -1,0 +1,105 @@
+import { useVirtualizer } from "@tanstack/react-virtual";
+import { type ReactNode, useRef } from "react";
+import type { GitCommitFile, GitError } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { styledElement } from "../../kit";
+import { readErrorText } from "./gitCalls";
+import styles from "./pieces.module.css";
+
+export const SOURCE_CONTROL_ROW_HEIGHT = 24;
+
+export const Muted = styledElement("p", styles.muted);
+
+export const ReadError = ({ error }: { error: GitError }) => (
+  <Muted role="alert" data-error={error.code !== "NOT_A_REPO" || undefined}>
+    {readErrorText(error)}
+  </Muted>
+);
+
+export const CountPill = ({ count }: { count: number }) => <span className={styles.pill}>{count}</span>;
+
+/** A text that is cut at its start, since its end tells the most. */
+export const EndOfText = ({ text, className = "" }: { text: string; className?: string }) => (
+  <span className={`${styles.endOfText} ${className}`} title={text}>
+    <bdi dir="ltr">{text}</bdi>
+  </span>
+);
+
+export const StatusLetter = ({ letter }: { letter: string }) => (
+  <span className={styles.letter} data-letter={letter}>
+    {letter}
+  </span>
+);
+
+export function ChangeCounts({ additions, deletions }: Pick<GitCommitFile, "additions" | "deletions">) {
+  const { t } = useTranslation();
+  if (additions === null || deletions === null)
+    return <span className={styles.counts}>{t("common:sourceControl.binary")}</span>;
+  return (
+    <span className={styles.counts}>
+      <span data-letter="A">+{additions}</span> <span data-letter="D">−{deletions}</span>
+    </span>
+  );
+}
+
+/** One line of a list. Its buttons, besides the first, show when the pointer or the keyboard comes. */
+export const Row = styledElement("div", styles.row);
+export const RowActions = styledElement("div", styles.actions);
+export const rowButton = styles.rowButton;
+
+interface FileButtonProps {
+  path: string;
+  origPath?: string;
+  onSelect: () => void;
+}
+
+export function FileButton({ path, origPath, onSelect }: FileButtonProps) {
+  // A repository inside is listed as a folder.
+  const nameAt = path.lastIndexOf("/", path.length - 2) + 1;
+  const folder = path.slice(0, Math.max(0, nameAt - 1));
+  return (
+    <button
+      type="button"
+      className={styles.rowButton}
+      title={origPath ? `${origPath} → ${path}` : path}
+      onClick={onSelect}
+    >
+      <span className={styles.name} data-alone={(!folder && !origPath) || undefined}>
+        {path.slice(nameAt)}
+      </span>
+      <span className={`${styles.endOfText} ${styles.folder}`}>
+        <bdi dir="ltr">{origPath ? `${origPath} → ${folder || "."}` : folder}</bdi>
+      </span>
+    </button>
+  );
+}
+
+interface RowListProps<Item> {
+  items: Item[];
+  keyOf(item: Item): string;
+  children(item: Item): ReactNode;
+  testId: string;
+}
+
+/** Draws only the rows in view: thousands of new files are common. */
+export function RowList<Item>({ items, keyOf, children, testId }: RowListProps<Item>) {
+  const scroller = useRef<HTMLDivElement>(null);
+  const virtualizer = useVirtualizer({
+    count: items.length,
+    getScrollElement: () => scroller.current,
+    estimateSize: () => SOURCE_CONTROL_ROW_HEIGHT,
+    overscan: 6,
+  });
+  const shown = virtualizer.getVirtualItems();
+  return (
+    <div ref={scroller} className={styles.list} data-testid={testId}>
+      <div style={{ height: virtualizer.getTotalSize(), paddingTop: shown[0]?.start }}>
+        {shown.map(({ index }) => (
+          <div key={keyOf(items[index])} style={{ height: SOURCE_CONTROL_ROW_HEIGHT }}>
+            {children(items[index])}
+          </div>
+        ))}
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import { create } from "zustand";
+import type {
+  GitCommit,
+  GitCommitFile,
+  GitError,
+  GitRepoInfo,
+  GitRepository,
+  GitWorkingFile,
+} from "../../../contract";
+
+export type SourceControlSelection =
+  | { kind: "working"; path: string; untracked: boolean; staged: boolean }
+  /** without a path, the whole commit */
+  | { kind: "commit"; sha: string; path?: string };
+
+export type WriteKind = "stage" | "discard" | "stash" | "commit" | "push" | "pull" | "suggest";
+
+export interface WriteNotice {
+  tone: "ok" | "error";
+  text: string;
+}
+
+export interface SourceControlState {
+  projectPath: string | null;
+  /** those below a project's folder that is no repository itself */
+  repositories: GitRepository[];
+  /** the one of them that is shown */
+  activeRepoPath: string | null;
+  repo: GitRepoInfo | null;
+  repoError: GitError | null;
+  /** whose history is shown; null for that of a detached HEAD */
+  branch: string | null;
+  /** "auto" follows the checked-out branch */
+  branchMode: "auto" | "pinned";
+  /** null until they are known */
+  workingFiles: GitWorkingFile[] | null;
+  workingError: GitError | null;
+  commits: GitCommit[] | null;
+  commitsError: GitError | null;
+  hasMoreCommits: boolean;
+  expandedSha: string | null;
+  commitFiles: Record<string, GitCommitFile[] | undefined>;
+  commitFilesError: GitError | null;
+  selection: SourceControlSelection | null;
+  /** null while it loads */
+  patch: string | null;
+  patchError: GitError | null;
+  loading: { repo: boolean; commits: boolean };
+  commitMessage: string;
+  busy: WriteKind | null;
+  writeNotice: WriteNotice | null;
+}
+
+export const NO_HISTORY = {
+  commits: null,
+  commitsError: null,
+  hasMoreCommits: false,
+  expandedSha: null,
+  commitFiles: {},
+  commitFilesError: null,
+} satisfies Partial<SourceControlState>;
+
+export const SOURCE_CONTROL_INITIAL_STATE: SourceControlState = {
+  ...NO_HISTORY,
+  projectPath: null,
+  repositories: [],
+  activeRepoPath: null,
+  repo: null,
+  repoError: null,
+  branch: null,
+  branchMode: "auto",
+  workingFiles: null,
+  workingError: null,
+  selection: null,
+  patch: null,
+  patchError: null,
+  loading: { repo: false, commits: false },
+  commitMessage: "",
+  busy: null,
+  writeNotice: null,
+};
+
+export const useSourceControlStore = create<SourceControlState>()(() => SOURCE_CONTROL_INITIAL_STATE);
+
+/** Where git is run. */
+export function getWorkingRoot(): string | null {
+  const { activeRepoPath, projectPath } = useSourceControlStore.getState();
+  return activeRepoPath ?? projectPath;
+}

@@ -1,0 +1,108 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
+import { debounceLatest, LogCategory, logger, resolvePlatform } from "../../core";
+import { useTranslation } from "../../i18n";
+import { copyText, useWindowEvent } from "../../kit";
+import { emulatorOf } from "./Emulator";
+import { useTerminalProfileStore } from "./profileStore";
+import { TerminalHeader, type TerminalPanelProps } from "./TerminalHeader";
+import styles from "./TerminalPane.module.css";
+import { TERMINAL_COLOURS, terminalForm } from "./terminalForms";
+import { isTerminalTabBarFocused } from "./terminalKeys";
+import { type TerminalMeta, useTerminalStore } from "./terminalStore";
+
+const NOTICE_MS = { executingCommand: 1500, nothingToCopy: 2500 };
+/** Each new size makes the running program draw itself anew. */
+const FIT_AFTER_MS = 80;
+
+interface EmulatorViewProps extends TerminalPanelProps {
+  meta: TerminalMeta;
+  isActive: boolean;
+}
+
+/** One terminal with its header. */
+export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
+  const { t } = useTranslation();
+  const { id } = meta;
+  const area = useRef<HTMLDivElement>(null);
+  const [notice, setNotice] = useState<{ name: keyof typeof NOTICE_MS }>();
+  const profile = useTerminalProfileStore(({ profiles }) =>
+    profiles.find((one) => one.id === meta.profileId),
+  );
+  const shell = terminalForm(resolvePlatform()).label(meta, profile);
+  const isShown = useEmulatorIn(area, id, panel.isCollapsed);
+
+  useEffect(() => {
+    if (isShown && isActive && !isTerminalTabBarFocused()) emulatorOf(id).focus();
+  }, [id, isShown, isActive]);
+  useEffect(() => {
+    if (!notice) return;
+    const timer = setTimeout(() => setNotice(undefined), NOTICE_MS[notice.name]);
+    return () => clearTimeout(timer);
+  }, [notice]);
+  useWindowEvent<{ cmd: string }>("vantre-terminal-write", ({ cmd }) => {
+    if (!isActive) return;
+    emulatorOf(id).run(cmd);
+    setNotice({ name: "executingCommand" });
+  });
+
+  const copyLatest = () => {
+    const block = emulatorOf(id).readBlock();
+    if (block)
+      copyText(block.text).catch((error) =>
+        logger.error(LogCategory.RENDERER, "[TERMINAL] Clipboard write failed: {}", error),
+      );
+    return block;
+  };
+  const copyToPrompt = () => {
+    const block = copyLatest();
+    if (block) window.dispatchEvent(new CustomEvent("terminal-capture", { detail: { ...block, shell } }));
+    else setNotice({ name: "nothingToCopy" });
+  };
+  const activate = () => useTerminalStore.getState().setActive(id);
+
+  return (
+    <div
+      className={styles.terminal}
+      data-terminal-id={id}
+      data-active={isActive || undefined}
+      onPointerDownCapture={activate}
+    >
+      <TerminalHeader shell={shell} onCopyLatest={copyLatest} onCopyToPrompt={copyToPrompt} {...panel} />
+      <div
+        className={styles.screen}
+        style={{ background: TERMINAL_COLOURS.background }}
+        hidden={panel.isCollapsed}
+      >
+        <div ref={area} className={styles.area} onFocusCapture={activate} />
+        {notice && (
+          <div role="status" className={styles.notice}>
+            {t(`common:terminal.${notice.name}`)}
+          </div>
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** Keeps the emulator as large as the area, whenever that has a size. Answers whether it is there. */
+function useEmulatorIn(area: RefObject<HTMLElement | null>, id: number, isCollapsed: boolean): boolean {
+  const [isShown, setShown] = useState(false);
+  useLayoutEffect(() => {
+    const element = area.current;
+    if (!element || isCollapsed) return setShown(false);
+    const show = () => {
+      if (!element.clientWidth || !element.clientHeight || !useTerminalStore.getState().metas[id]) return;
+      emulatorOf(id).showIn(element);
+      setShown(true);
+    };
+    const showSoon = debounceLatest<void>(show, FIT_AFTER_MS);
+    const observer = new ResizeObserver(() => showSoon());
+    observer.observe(element);
+    show();
+    return () => {
+      observer.disconnect();
+      showSoon.cancel();
+    };
+  }, [area, id, isCollapsed]);
+  return isShown;
+}

@@ -1,0 +1,129 @@
+import { useState } from "react";
+import type { TerminalProfile } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import {
+  ChatIcon,
+  ChevronDownIcon,
+  CopyIcon,
+  IconButton,
+  Menu,
+  type MenuItem,
+  PlusIcon,
+  SettingsIcon,
+  SplitViewIcon,
+} from "../../kit";
+import { newTerminal, splitTerminal } from "./openTerminals";
+import { getTerminalProfileIcon, useTerminalProfileStore } from "./profileStore";
+import styles from "./TerminalHeader.module.css";
+
+export interface TerminalPanelProps {
+  projectPath: string;
+  isCollapsed: boolean;
+  onToggleCollapse: () => void;
+}
+
+interface TerminalHeaderProps extends TerminalPanelProps {
+  /** absent while the panel has no terminal */
+  shell?: string;
+  onCopyLatest?: () => void;
+  onCopyToPrompt?: () => void;
+}
+
+const TO_THE_LEFT = { direction: "left" } as const;
+
+export function TerminalHeader({
+  shell,
+  onCopyLatest,
+  onCopyToPrompt,
+  projectPath,
+  isCollapsed,
+  onToggleCollapse,
+}: TerminalHeaderProps) {
+  const { t } = useTranslation();
+  const { profiles, defaultProfileId } = useTerminalProfileStore();
+  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  const open = (start: typeof newTerminal, profile?: TerminalProfile) => {
+    if (isCollapsed) onToggleCollapse();
+    void start(projectPath, { profile });
+  };
+
+  const items: MenuItem[] = [
+    ...profiles.map((profile) => {
+      const ProfileIcon = getTerminalProfileIcon(profile.icon);
+      return {
+        id: `profile:${profile.id}`,
+        label: profile.name,
+        icon: <ProfileIcon size={14} />,
+        trailing: profile.id === defaultProfileId && t("common:terminal.defaultBadge"),
+        onSelect: () => open(newTerminal, profile),
+      };
+    }),
+    {
+      id: "split",
+      label: t("common:terminal.splitTerminal"),
+      icon: <SplitViewIcon size={14} />,
+      separatorBefore: true,
+      onSelect: () => open(splitTerminal),
+    },
+    {
+      id: "settings",
+      label: t("common:terminal.configureSettings"),
+      icon: <SettingsIcon size={14} />,
+      separatorBefore: true,
+      onSelect: () => window.dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "terminal" } })),
+    },
+  ];
+
+  return (
+    <div className={styles.header}>
+      <button type="button" className={styles.title} aria-expanded={!isCollapsed} onClick={onToggleCollapse}>
+        <ChevronDownIcon size={14} />
+        <span>{shell ? t("common:terminalHeader.title", { shell }) : t("settings:tabs.terminal.alt")}</span>
+      </button>
+      {shell && (
+        <>
+          <button
+            type="button"
+            className={styles.toPrompt}
+            aria-label={t("common:terminal.copyToPrompt")}
+            title={t("common:terminal.copyToPrompt")}
+            onClick={onCopyToPrompt}
+          >
+            <ChatIcon size={14} />
+            <span>{t("common:terminal.copyToPrompt")}</span>
+          </button>
+          <IconButton
+            icon={CopyIcon}
+            iconSize={14}
+            label={t("common:terminal.copyLatest")}
+            tooltip={TO_THE_LEFT}
+            onClick={onCopyLatest}
+          />
+        </>
+      )}
+      <IconButton
+        icon={PlusIcon}
+        label={t("common:terminal.newTerminal")}
+        tooltip={TO_THE_LEFT}
+        onClick={() => open(newTerminal)}
+      />
+      <IconButton
+        icon={ChevronDownIcon}
+        iconSize={12}
+        label={t("common:terminal.moreTerminals")}
+        tooltip={TO_THE_LEFT}
+        aria-haspopup="menu"
+        aria-expanded={Boolean(anchorRect)}
+        onClick={({ currentTarget }) => setAnchorRect(currentTarget.getBoundingClientRect())}
+      />
+      {anchorRect && (
+        <Menu
+          items={items}
+          ariaLabel={t("common:terminal.moreTerminals")}
+          anchorRect={anchorRect}
+          onClose={() => setAnchorRect(undefined)}
+        />
+      )}
+    </div>
+  );
+}

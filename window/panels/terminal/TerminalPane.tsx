@@ -1,0 +1,125 @@
+import { useEffect, useRef } from "react";
+import { useShallow } from "zustand/react/shallow";
+import { isSameProjectPath, normalizeProjectPath } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { Button, CloseIcon, IconButton, useCapturedKeys, useWindowEvent } from "../../kit";
+import { EmulatorView } from "./EmulatorView";
+import {
+  ensureTerminal,
+  followProject,
+  MOST_QUICK_ENDS,
+  newTerminal,
+  useStartFailure,
+} from "./openTerminals";
+import { TerminalHeader, type TerminalPanelProps } from "./TerminalHeader";
+import styles from "./TerminalPane.module.css";
+import { TerminalTabBar } from "./TerminalTabBar";
+import { isTerminalTabBarFocused, terminalShortcutOf } from "./terminalKeys";
+import { selectSplitGroup, useTerminalStore } from "./terminalStore";
+
+/** The open project's terminals: the active one with those beside it, and the list of all. */
+export function TerminalPane(props: TerminalPanelProps) {
+  const { projectPath, isCollapsed } = props;
+  const panel = useRef<HTMLDivElement>(null);
+  const isInStep = useTerminalStore((state) => isSameProjectPath(state.projectPath, projectPath));
+  const group = useTerminalStore(useShallow(selectSplitGroup));
+  const activeId = useTerminalStore((state) => state.activeId);
+  const end = useTerminalStore((state) => state.endByProject[normalizeProjectPath(projectPath)]);
+  const shown = isInStep ? group : [];
+
+  useEffect(() => void followProject(projectPath), [projectPath]);
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a terminal may end before it was ever drawn
+  useEffect(() => {
+    if (isInStep && activeId === null) ensureTerminal(projectPath);
+  }, [projectPath, isInStep, activeId, end]);
+
+  useWindowEvent("terminal-kill-shortcut", endActiveTerminal);
+  useCapturedKeys((event) => {
+    if (!panel.current || !handleKey(event, panel.current)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+
+  return (
+    <div ref={panel} className={styles.panel} data-testid="terminal-panel">
+      <div className={styles.main}>
+        <div className={styles.group} data-split={shown.length > 1 || undefined}>
+          {shown.map((meta) => (
+            <EmulatorView key={meta.id} meta={meta} isActive={meta.id === activeId} {...props} />
+          ))}
+          {shown.length === 0 && (
+            <div className={styles.terminal}>
+              <TerminalHeader {...props} />
+              {end && end.quickEnds >= MOST_QUICK_ENDS && <Stopped projectPath={projectPath} {...end} />}
+            </div>
+          )}
+        </div>
+        {!isCollapsed && <StartFailure />}
+      </div>
+      {!isCollapsed && isInStep && <TerminalTabBar />}
+    </div>
+  );
+}
+
+function endActiveTerminal(): boolean {
+  const { activeId, dispose } = useTerminalStore.getState();
+  if (activeId === null || !isTerminalTabBarFocused()) return false;
+  dispose(activeId);
+  return true;
+}
+
+/** Answers whether the key was the panel's. Without a split, Alt and an arrow are the shell's. */
+function handleKey(event: KeyboardEvent, panel: HTMLElement): boolean {
+  const shortcut = terminalShortcutOf(event);
+  if (shortcut === "kill") return endActiveTerminal();
+  if (shortcut === "focusTabs") {
+    panel.querySelector<HTMLElement>('[data-testid="terminal-tab-bar"]')?.focus();
+    return true;
+  }
+  if ((shortcut !== "next" && shortcut !== "previous") || !panel.contains(event.target as Node)) return false;
+  const state = useTerminalStore.getState();
+  const group = selectSplitGroup(state);
+  if (group.length < 2) return false;
+  const place = group.findIndex(({ id }) => id === state.activeId) + (shortcut === "next" ? 1 : -1);
+  const { id } = group[(place + group.length) % group.length];
+  state.setActive(id);
+  panel.querySelector<HTMLElement>(`[data-terminal-id="${id}"] textarea`)?.focus();
+  return true;
+}
+
+function Stopped({
+  projectPath,
+  exitCode,
+  lastWords,
+}: {
+  projectPath: string;
+  exitCode: number;
+  lastWords: string;
+}) {
+  const { t } = useTranslation();
+  return (
+    <div className={styles.stopped}>
+      {lastWords && <pre>{lastWords}</pre>}
+      <p role="alert">{t("common:terminal.processExited", { code: exitCode })}</p>
+      <Button onClick={() => void newTerminal(projectPath)}>{t("common:terminal.newTerminal")}</Button>
+    </div>
+  );
+}
+
+function StartFailure() {
+  const { t } = useTranslation();
+  const text = useStartFailure((failure) => failure.text);
+  return (
+    text && (
+      <div role="alert" className={styles.failure}>
+        <span>{text}</span>
+        <IconButton
+          icon={CloseIcon}
+          iconSize={14}
+          label={t("common:buttons.dismiss")}
+          onClick={() => useStartFailure.setState({ text: undefined })}
+        />
+      </div>
+    )
+  );
+}

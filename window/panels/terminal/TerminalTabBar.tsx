@@ -1,0 +1,58 @@
+import { useShallow } from "zustand/react/shallow";
+import { useTranslation } from "../../i18n";
+import { CloseIcon, IconButton } from "../../kit";
+import { getTerminalProfileIcon, useTerminalProfileStore } from "./profileStore";
+import styles from "./TerminalTabBar.module.css";
+import { shellName } from "./terminalForms";
+import { selectProjectMetas, type TerminalMeta, useTerminalStore } from "./terminalStore";
+
+/** The line that joins the terminals of a split. */
+function splitGlyph(meta: TerminalMeta, metas: TerminalMeta[]): string | undefined {
+  const group = metas.filter(({ splitGroupId }) => splitGroupId && splitGroupId === meta.splitGroupId);
+  if (group.length < 2) return;
+  return meta === group[0] ? "┌" : meta === group.at(-1) ? "└" : "├";
+}
+
+/** The project's terminals, when it has several. */
+export function TerminalTabBar() {
+  const { t } = useTranslation();
+  const metas = useTerminalStore(useShallow(selectProjectMetas));
+  const activeId = useTerminalStore((state) => state.activeId);
+  const profiles = useTerminalProfileStore((state) => state.profiles);
+  const { setActive, dispose } = useTerminalStore.getState();
+  if (metas.length < 2) return null;
+  return (
+    <ul className={styles.bar} data-testid="terminal-tab-bar" tabIndex={-1}>
+      {metas.map((meta) => {
+        const { id, profileId } = meta;
+        const ProfileIcon = getTerminalProfileIcon(profiles.find((one) => one.id === profileId)?.icon ?? "");
+        const title = shellName(meta) || t("common:terminalTabBar.terminalTitle", { id });
+        return (
+          <li key={id} className={styles.tab}>
+            <button
+              type="button"
+              className={styles.name}
+              title={title}
+              aria-current={id === activeId}
+              onClick={() => setActive(id)}
+            >
+              <span aria-hidden="true" className={styles.glyph}>
+                {splitGlyph(meta, metas)}
+              </span>
+              <ProfileIcon size={12} />
+              <span className={styles.title}>{title}</span>
+            </button>
+            <IconButton
+              icon={CloseIcon}
+              iconSize={12}
+              label={t("common:terminal.closeTerminal")}
+              className={styles.close}
+              tooltip={{ direction: "left" }}
+              onClick={() => dispose(id)}
+            />
+          </li>
+        );
+      })}
+    </ul>
+  );
+}

@@ -1,0 +1,77 @@
+import type { IBuffer, IMarker, Terminal } from "@xterm/xterm";
+
+/** A command and what it printed. */
+export interface CommandBlock {
+  /** only the end of a long one */
+  text: string;
+  /** its first line, with the prompt */
+  commandLine: string;
+  truncated: boolean;
+  /** of the whole block */
+  lineCount: number;
+}
+
+const MOST_MARKERS = 200;
+const MOST_LINES = 500;
+
+function findLogicalLineStart(buffer: IBuffer, row: number): number {
+  let start = row;
+  while (start > 0 && buffer.getLine(start)?.isWrapped) start--;
+  return start;
+}
+
+/** The text of these rows, with lines that the terminal wrapped in one piece. */
+function readLines(buffer: IBuffer, first: number, last: number): string[] {
+  const lines: string[] = [];
+  let line = "";
+  for (let row = first; row <= last; row++) {
+    const goesOn = row < last && buffer.getLine(row + 1)?.isWrapped;
+    line += buffer.getLine(row)?.translateToString(!goesOn) ?? "";
+    if (goesOn) continue;
+    lines.push(line.trimEnd());
+    line = "";
+  }
+  return lines;
+}
+
+/** Finds the latest command without help from the shell: it marks the row on which a typed line was sent. */
+export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "registerMarker">) {
+  let markers: IMarker[] = [];
+  let hasTyped = false;
+
+  return {
+    /** before the input is sent, so that the cursor still stands on the command */
+    noteInput(data: string): void {
+      if (/[^\r\n]/.test(data)) hasTyped = true;
+      if (data.includes("\x03") || data.includes("\x15")) hasTyped = false;
+      if (!hasTyped || !/[\r\n]/.test(data)) return;
+      hasTyped = false;
+      // A full-screen program draws on a buffer of its own, whose rows mean nothing afterwards.
+      const marker = emulator.buffer.active.type === "normal" && emulator.registerMarker(0);
+      if (marker) markers.push(marker);
+      if (markers.length > MOST_MARKERS) markers.shift()?.dispose();
+    },
+
+    readLatestBlock(): CommandBlock | null {
+      const buffer = emulator.buffer.normal;
+      const cursor = buffer.baseY + buffer.cursorY;
+      markers = markers.filter(({ line }) => line >= 0);
+      const rows = new Set(markers.map(({ line }) => line).filter((line) => line <= cursor));
+      if (rows.size === 0) return null;
+      // The lines of one command, or commands that printed nothing, make one block.
+      let start = findLogicalLineStart(buffer, Math.max(...rows));
+      while (rows.has(start - 1)) start = findLogicalLineStart(buffer, start - 1);
+      const lines = readLines(buffer, start, cursor - 1);
+      const prompt = buffer.getLine(cursor)?.translateToString(true).trim();
+      const isLeftOver = (line: string) => !line || (lines.length > 1 && line === prompt);
+      while (lines.length > 0 && isLeftOver(lines[lines.length - 1].trim())) lines.pop();
+      if (lines.length === 0) return null;
+      return {
+        text: lines.slice(-MOST_LINES).join("\n"),
+        commandLine: lines[0],
+        truncated: lines.length > MOST_LINES,
+        lineCount: lines.length,
+      };
+    },
+  };
+}

@@ -1,0 +1,77 @@
+import { create } from "zustand";
+import type { TerminalProfile } from "../../../contract";
+import { isSameProjectPath, normalizeProjectPath } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { useTerminalProfileStore } from "./profileStore";
+import { hasSpoken, isOnScreen } from "./terminalOutput";
+import { selectProjectMetas, shellOf, useTerminalStore } from "./terminalStore";
+
+/** A shell that ends at once would otherwise be started without end. */
+export const MOST_QUICK_ENDS = 3;
+const READY_CHECK_MS = 20;
+/** A shell may have no prompt at all. */
+const PROMPT_WAIT_MS = 2000;
+const TERMINAL_WAIT_MS = 15_000;
+
+/** Why the latest terminal couldn't be started. */
+export const useStartFailure = create<{ text?: string }>()(() => ({}));
+
+/** How many terminals are on their way, by project. */
+const starting = new Map<string, number>();
+
+interface Wish {
+  /** else the default one */
+  profile?: TerminalProfile;
+  /** else the project's */
+  folder?: string;
+}
+
+export async function followProject(projectPath: string): Promise<void> {
+  await Promise.all([
+    useTerminalStore.getState().hydrate(),
+    useTerminalProfileStore.getState().detectProfiles(),
+  ]);
+  useTerminalStore.getState().setProject(projectPath);
+}
+
+async function start(how: "createWithProfile" | "splitWithProfile", projectPath: string, wish: Wish) {
+  starting.set(projectPath, (starting.get(projectPath) ?? 0) + 1);
+  useStartFailure.setState({ text: undefined });
+  await followProject(projectPath);
+  const { profile = useTerminalProfileStore.getState().getDefaultProfile(), folder = projectPath } = wish;
+  try {
+    await useTerminalStore.getState()[how](profile, folder);
+  } catch (error) {
+    logger.error(LogCategory.RENDERER, "Failed to create terminal: {}", error);
+    useStartFailure.setState({
+      text: i18n.t("common:terminal.couldNotStart", { shell: shellOf(profile), folder }),
+    });
+  } finally {
+    starting.set(projectPath, (starting.get(projectPath) ?? 1) - 1);
+  }
+}
+
+export const newTerminal = (projectPath: string, wish: Wish = {}) =>
+  start("createWithProfile", projectPath, wish);
+export const splitTerminal = (projectPath: string, wish: Wish = {}) =>
+  start("splitWithProfile", projectPath, wish);
+
+/** A project whose panel is open always has a terminal, as long as one can be had. */
+export function ensureTerminal(projectPath: string): void {
+  const state = useTerminalStore.getState();
+  const quickEnds = state.endByProject[normalizeProjectPath(projectPath)]?.quickEnds ?? 0;
+  const isNeeded = selectProjectMetas(state).length === 0 && !starting.get(projectPath);
+  if (isNeeded && quickEnds < MOST_QUICK_ENDS) void newTerminal(projectPath);
+}
+
+/** Waits until the project's active terminal is shown and has its prompt. Never another project's. */
+export async function whenReadyForCommands(projectPath: string): Promise<boolean> {
+  for (let waited = 0; waited < TERMINAL_WAIT_MS; waited += READY_CHECK_MS) {
+    const { activeId, projectPath: shown } = useTerminalStore.getState();
+    const isShown = activeId && isSameProjectPath(shown, projectPath) && isOnScreen(activeId);
+    if (isShown && (hasSpoken(activeId) || waited > PROMPT_WAIT_MS)) return true;
+    await new Promise((resolve) => setTimeout(resolve, READY_CHECK_MS));
+  }
+  return false;
+}

@@ -1,0 +1,121 @@
+// @vitest-environment happy-dom
+import { Terminal } from "@xterm/xterm";
+import { beforeEach, expect, test, vi } from "vitest";
+import { createBridge } from "../../bridge";
+import { createFakeTransport } from "../../bridge/fakeTransport";
+import { createCommandBlockTracker } from "./commandBlocks";
+import { createCommandQueue } from "./commandQueue";
+import { terminalForm } from "./terminalForms";
+import { receiveOutput, showOutputOn } from "./terminalOutput";
+import { useTerminalStore } from "./terminalStore";
+
+let host: ReturnType<typeof createFakeTransport>;
+beforeEach(() => {
+  host = createFakeTransport();
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+});
+
+const LONG = "a command that is wider than the screen";
+
+test.each<[string, [typed: string, printed: string][], string | undefined]>([
+  [
+    "the latest command",
+    [
+      ["a\r", "a\r\n1\r\n$ "],
+      ["b\r", "b\r\n2\r\n\r\n$ "],
+    ],
+    "$ b\n2",
+  ],
+  [
+    "nothing for an empty or a cancelled line",
+    [
+      ["\r", "\r\n$ "],
+      ["a\x03", "a^C\r\n$ "],
+      ["\r", "\r\n$ "],
+    ],
+    undefined,
+  ],
+  [
+    "a command that printed nothing together with the next",
+    [
+      ["a\r", "a\r\n$ "],
+      ["b\r", "b\r\n2\r\n$ "],
+    ],
+    "$ a\n$ b\n2",
+  ],
+  [
+    "a wrapped line in one piece",
+    [
+      [LONG, LONG],
+      ["\r", "\r\n1\r\n$ "],
+    ],
+    `$ ${LONG}\n1`,
+  ],
+  ["the end of a long output", [["a\r", `a\r\n${"1\r\n".repeat(750)}$ `]], "1\n".repeat(500).trim()],
+])("copies %s", async (_what, steps, text) => {
+  const emulator = new Terminal({ cols: 20, rows: 5 });
+  const tracker = createCommandBlockTracker(emulator);
+  for (const [typed, printed] of [["", "$ "], ...steps]) {
+    tracker.noteInput(typed);
+    await new Promise<void>((drawn) => emulator.write(printed, drawn));
+  }
+  expect(tracker.readLatestBlock()?.text).toBe(text);
+});
+
+test("runs a block's commands in order, and none after a refused one", async () => {
+  host.answer("terminal:check-safety", (command: string) => ({ safe: command !== "bad" }));
+  const written: string[] = [];
+  window.addEventListener("vantre-terminal-write", (event) =>
+    written.push((event as CustomEvent).detail.cmd),
+  );
+  const enqueue = createCommandQueue();
+  const waits = [30, 0];
+  const prepare = () => new Promise<boolean>((ready) => setTimeout(ready, waits.shift(), true));
+  for (const command of ["one", "two", "bad", "dropped"]) enqueue(command, prepare);
+  await Promise.resolve();
+  enqueue("next block", prepare);
+  await vi.waitFor(() => expect(written).toEqual(["one", "two", "next block"]), 10_000);
+});
+
+test("doesn't hold a program for a page that is hidden, and draws its output later in order", () => {
+  const ack = vi.spyOn(window.terminalAPI, "ack");
+  const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  const given: [string, () => void][] = [];
+  showOutputOn(99, { write: (text, drawn) => given.push([text, drawn]), replay() {}, dispose() {} });
+  const flood = "x".repeat(100_000);
+  for (const chunk of [flood, "a"]) receiveOutput(99, chunk);
+  hidden.mockRestore();
+  receiveOutput(99, "b");
+  expect(ack).toHaveBeenCalledTimes(3);
+  given[0][1]();
+  expect(given.map(([text]) => text)).toEqual([flood, "ab"]);
+});
+
+test("keeps each project's terminals apart, also one that starts during a switch", async () => {
+  let lastId = 0;
+  host.answer("terminal:create", () => ++lastId);
+  host.answer("terminal:close-missing-projects", () => []);
+  host.answer("store:set", () => {});
+  const { setProject, createWithProfile, dispose } = useTerminalStore.getState();
+  const shown = () => useTerminalStore.getState().activeId;
+  setProject("/a");
+  await createWithProfile(undefined, "/a");
+  const late = createWithProfile(undefined, "/a");
+  setProject("/b");
+  await late;
+  expect(shown()).toBeNull();
+  setProject("/a/");
+  expect(shown()).toBe(2);
+  dispose(2);
+  dispose(1);
+  expect(shown()).toBe(1);
+});
+
+test("takes the form of its platform", () => {
+  const meta = { id: 1, shell: "C:\\Win\\cmd.exe", createdAt: 0 };
+  const ctrlV = new KeyboardEvent("keydown", { key: "v", ctrlKey: true });
+  const [windows, mac] = [terminalForm("win32", "10.0.22631"), terminalForm("darwin")];
+  expect(windows.options.windowsPty).toEqual({ backend: "conpty", buildNumber: 22631 });
+  expect([windows.label(meta), windows.passes(ctrlV)]).toEqual(["cmd.exe", true]);
+  expect([mac.options.windowsPty, mac.passes(ctrlV)]).toEqual([undefined, false]);
+});

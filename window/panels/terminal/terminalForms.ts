@@ -1,0 +1,41 @@
+import type { ITerminalOptions } from "@xterm/xterm";
+import type { TerminalProfile } from "../../../contract";
+import { darkPalette } from "../../core";
+import { designTokens } from "../../kit";
+import type { TerminalMeta } from "./terminalStore";
+
+/** Terminals stay dark in the light theme: programs choose their colours for that. */
+export const TERMINAL_COLOURS = {
+  background: darkPalette.unifiedUi.backgroundDark,
+  foreground: darkPalette.unifiedUi.text,
+};
+
+export const shellName = ({ shell }: TerminalMeta): string => shell.split(/[\\/]/).at(-1) || shell;
+
+/** How a terminal differs from platform to platform. */
+export function terminalForm(platform: string, osVersion = "") {
+  const isWindows = platform === "win32";
+  const build = osVersion.split(".").at(-1)?.trim() ?? "";
+  const options: ITerminalOptions = {
+    cursorBlink: true,
+    fontFamily: designTokens.typography.fontFamilyMonospace,
+    fontSize: isWindows ? 12 : 14,
+    scrollback: 10_000,
+    theme: TERMINAL_COLOURS,
+    ...(isWindows && {
+      windowsPty: { backend: "conpty", buildNumber: /^\d+$/.test(build) ? Number(build) : undefined },
+    }),
+  };
+  return {
+    options,
+    usesGpu: isWindows,
+    /** what the header shows, and what a model is told with a capture */
+    label: (meta: TerminalMeta, profile?: TerminalProfile) =>
+      isWindows ? (profile?.name ?? shellName(meta)) : meta.shell,
+    /** keys that the emulator leaves to the browser and the window; pasting comes back as an event of its own */
+    passes: ({ code, key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
+      !altKey &&
+      ((ctrlKey && code === "Backquote") ||
+        (key.toLowerCase() === "v" && (platform === "darwin" ? metaKey : ctrlKey))),
+  };
+}

@@ -1,0 +1,180 @@
+import { create } from "zustand";
+import type { TerminalProfile } from "../../../contract";
+import { isSameProjectPath, normalizeProjectPath } from "../../chat";
+import { LogCategory, logger, resolvePlatform } from "../../core";
+import { forgetOutput, lastWords, receiveOutput, restoreOutput } from "./terminalOutput";
+
+export interface TerminalMeta {
+  id: number;
+  shell: string;
+  profileId?: string;
+  createdAt: number;
+  projectPath?: string;
+  splitGroupId?: string;
+  /** its place in the group, from 0 */
+  splitPosition?: number;
+}
+
+/** How the last terminal of a project ended. */
+export interface TerminalEnd {
+  exitCode: number;
+  lastWords: string;
+  /** how many in a row ended as soon as they had begun */
+  quickEnds: number;
+}
+
+export interface TerminalState {
+  /** lowest id first */
+  metas: Record<number, TerminalMeta>;
+  activeId: number | null;
+  /** whose terminals the panel shows */
+  projectPath: string | null;
+  activeByProject: Record<string, number | undefined>;
+  endByProject: Record<string, TerminalEnd | undefined>;
+  isHydrated: boolean;
+  /** takes over the terminals that the host runs for this window; once, however often it is called */
+  hydrate(): Promise<void>;
+  setProject(path: string): void;
+  /** throws when the host can't start it */
+  createWithProfile(profile: TerminalProfile | undefined, folder: string): Promise<number>;
+  /** the same, beside the active terminal */
+  splitWithProfile(profile: TerminalProfile | undefined, folder: string): Promise<number>;
+  setActive(id: number): void;
+  /** ends a terminal, unless it is the project's last */
+  dispose(id: number): void;
+}
+
+const QUICK_END_MS = 2000;
+
+export const shellOf = (profile?: TerminalProfile): string =>
+  profile?.path ?? (resolvePlatform() === "win32" ? "powershell.exe" : "/bin/sh");
+
+export const selectProjectMetas = ({ metas, projectPath }: Pick<TerminalState, "metas" | "projectPath">) =>
+  Object.values(metas).filter((meta) => isSameProjectPath(meta.projectPath, projectPath));
+
+/** The active terminal and those beside it, from the left. */
+export function selectSplitGroup({ metas, activeId }: TerminalState): TerminalMeta[] {
+  const active = metas[activeId ?? 0];
+  if (!active?.splitGroupId) return active ? [active] : [];
+  return Object.values(metas)
+    .filter(({ splitGroupId }) => splitGroupId === active.splitGroupId)
+    .sort((a, b) => (a.splitPosition ?? 0) - (b.splitPosition ?? 0));
+}
+
+export const useTerminalStore = create<TerminalState>()((set, get) => {
+  let hydrating: Promise<void> | undefined;
+  const upsert = (meta: TerminalMeta) => set({ metas: { ...get().metas, [meta.id]: meta } });
+
+  function persistState(): void {
+    const { metas, activeId } = get();
+    window.storeAPI
+      .set("terminalState", { metas, activeId, ts: Date.now() })
+      .catch((error) => logger.error(LogCategory.RENDERER, "persist failed: {}", error));
+  }
+
+  function remove(id: number): void {
+    const { [id]: _removed, ...metas } = get().metas;
+    const { activeId, projectPath } = get();
+    const active = metas[activeId ?? 0] ?? selectProjectMetas({ metas, projectPath })[0];
+    set({ metas, activeId: active?.id ?? null });
+    forgetOutput(id);
+    persistState();
+  }
+
+  function noteExit({ id, exitCode }: { id: number; exitCode: number }): void {
+    const { metas, endByProject } = get();
+    const { projectPath, createdAt = 0 } = metas[id] ?? {};
+    if (projectPath && selectProjectMetas({ metas, projectPath }).length === 1) {
+      const key = normalizeProjectPath(projectPath);
+      const quickEnds = Date.now() - createdAt < QUICK_END_MS ? (endByProject[key]?.quickEnds ?? 0) + 1 : 0;
+      set({ endByProject: { ...endByProject, [key]: { exitCode, quickEnds, lastWords: lastWords(id) } } });
+    }
+    remove(id);
+  }
+
+  async function hydrate(): Promise<void> {
+    window.terminalAPI.onData(({ id, data }) => receiveOutput(id, data));
+    window.terminalAPI.onExit(noteExit);
+    try {
+      for (const { id, shell, projectPath, output } of await window.terminalAPI.listTerminals()) {
+        restoreOutput(id, output);
+        upsert({ id, shell, projectPath, createdAt: Date.now() });
+      }
+    } catch (error) {
+      logger.error(LogCategory.RENDERER, "hydrate() failed: {}", error);
+    }
+    set({ isHydrated: true });
+  }
+
+  async function start(profile: TerminalProfile | undefined, cwd: string, place?: Partial<TerminalMeta>) {
+    const projectPath = get().projectPath ?? cwd;
+    const shell = shellOf(profile);
+    const options = {
+      name: "xterm-256color",
+      cwd,
+      projectPath,
+      cols: 80,
+      rows: 24,
+      env: { ...profile?.env },
+    };
+    const id = await window.terminalAPI.create(shell, profile?.args ?? [], options);
+    if (id === -1) throw new Error("Failed to create PTY");
+    upsert({ id, shell, profileId: profile?.id, createdAt: Date.now(), projectPath, ...place });
+    // The panel may have gone on to another project meanwhile.
+    if (isSameProjectPath(projectPath, get().projectPath)) set({ activeId: id });
+    else set({ activeByProject: { ...get().activeByProject, [normalizeProjectPath(projectPath)]: id } });
+    persistState();
+    return id;
+  }
+
+  return {
+    metas: {},
+    activeId: null,
+    projectPath: null,
+    activeByProject: {},
+    endByProject: {},
+    isHydrated: false,
+    hydrate: () => (hydrating ??= hydrate()),
+
+    setProject: (path) => {
+      const { metas, projectPath, activeId } = get();
+      if (isSameProjectPath(path, projectPath)) return;
+      const activeByProject = { ...get().activeByProject };
+      if (projectPath && activeId) activeByProject[normalizeProjectPath(projectPath)] = activeId;
+      const remembered = metas[activeByProject[normalizeProjectPath(path)] ?? 0];
+      const active = remembered ?? selectProjectMetas({ metas, projectPath: path })[0];
+      set({ projectPath: path, activeByProject, activeId: active?.id ?? null });
+      window.terminalAPI.closeMissingProjects().then(
+        (closed) => closed.forEach(remove),
+        (error) => logger.error(LogCategory.RENDERER, "closeMissingProjects failed: {}", error),
+      );
+    },
+
+    createWithProfile: (profile, folder) => start(profile, folder),
+    splitWithProfile: (profile, folder) => {
+      const last = selectSplitGroup(get()).at(-1);
+      const splitGroupId = last?.splitGroupId ?? `split-${Date.now()}-${last?.id}`;
+      if (last && !last.splitGroupId) upsert({ ...last, splitGroupId, splitPosition: 0 });
+      return start(profile, folder, {
+        splitGroupId,
+        splitPosition: last ? (last.splitPosition ?? 0) + 1 : 0,
+      });
+    },
+
+    setActive: (id) => {
+      if (!get().metas[id] || id === get().activeId) return;
+      set({ activeId: id });
+      persistState();
+    },
+
+    dispose: (id) => {
+      if (selectProjectMetas(get()).length <= 1)
+        return logger.warn(
+          LogCategory.TERMINAL,
+          "Unable to delete a terminal when only one instance exists.",
+        );
+      window.terminalAPI.dispose(id);
+      remove(id);
+    },
+  };
+});

@@ -1,0 +1,45 @@
+import { useState } from "react";
+import { ResizableVerticalSplitPane } from "../../kit";
+import { SourceControlFollower, SourceControlPanel } from "../../panels";
+import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
+import { SidePanel } from "./SidePanel";
+import styles from "./SidePanel.module.css";
+
+const SOURCE_CONTROL_HEIGHT = 320;
+const LEAST_ZONE_HEIGHT = 96;
+
+/** The left column: the side panel, source control, or the one above the other. */
+export function SidePanelZones({ projectPath }: { projectPath: string }) {
+  const { scmOpen, setScmOpen } = useLayoutStore();
+  const isScmAlone = useIsTopCollapsed() && scmOpen;
+  const [height, setHeight] = useState(SOURCE_CONTROL_HEIGHT);
+  // Once the rail shows a count, it stays true with the panel closed.
+  const [wasOpen, setWasOpen] = useState(scmOpen);
+  if (scmOpen && !wasOpen) setWasOpen(true);
+  const sourceControl = scmOpen ? <SourceControlPanel /> : undefined;
+  return (
+    <>
+      {wasOpen && <SourceControlFollower projectPath={projectPath} />}
+      <div hidden={isScmAlone} className={styles.panel}>
+        <ResizableVerticalSplitPane
+          top={<SidePanel />}
+          bottom={isScmAlone ? undefined : sourceControl}
+          bottomHeight={height}
+          setBottomHeight={setHeight}
+          minBottomHeight={LEAST_ZONE_HEIGHT}
+          minTopHeight={LEAST_ZONE_HEIGHT}
+          defaultExpandedHeight={SOURCE_CONTROL_HEIGHT}
+          isCollapsed={false}
+          setIsCollapsed={() => setScmOpen(false)}
+          handleCollapse={() => setScmOpen(false)}
+          enableKeyboardShortcut={false}
+        />
+      </div>
+      {isScmAlone && (
+        <div className={styles.panel} data-testid="scm-zone-full">
+          {sourceControl}
+        </div>
+      )}
+    </>
+  );
+}
