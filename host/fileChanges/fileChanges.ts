@@ -31,7 +31,7 @@ export interface FileChanges {
 }
 
 export interface WriteFollower {
-  /** the chat's next write waits for it */
+  /** the chat's next write or command waits for it */
   mayWrite(chatId: string): Promise<void>;
   written(file: ChatFile): void;
 }
@@ -117,14 +117,16 @@ export function createFileChanges({ dataDir, windows, threads }: Options): FileC
         cancel: () => review(chatId, (chat) => cancelChatWrite(chat, write)),
       };
     },
-    beginCommand: (chatId) =>
-      review(chatId, async (chat) => {
+    beginCommand: async (chatId) => {
+      for (const { mayWrite } of followers) await mayWrite(chatId);
+      return review(chatId, async (chat) => {
         try {
           for (const row of openRows(chat)) await setOthersAside(chat, row);
         } finally {
           chat.runningCommands++;
         }
-      }),
+      });
+    },
     checkAfterCommand: (chatId) =>
       review(chatId, (chat) => {
         chat.runningCommands = Math.max(0, chat.runningCommands - 1);
