@@ -59,7 +59,7 @@ describe("the terminal", () => {
   it("opens for a reply's Run button, and hands the output back to the chat", async () => {
     testbed.provider.nextRound("Try:\n\n```bash\necho first-$((1+1))\n\necho second-$((1+2))\n```\n");
     await send("How?");
-    await button("Run").click();
+    await button(">_ Run").click();
     await soon(screen).toMatch(/first-2.*second-3/s);
     await enter("echo third-$((2+2))");
     await soon(screen).toMatch(/third-4\s*\n.*[$#]/);
