@@ -25,6 +25,33 @@ export interface OpenBrowserTabRequest {
   sourceProjectDir?: string;
 }
 
+/** In CSS pixels. */
+export interface Viewport {
+  width: number;
+  height: number;
+}
+
+export const VIEWPORT_LIMITS = { width: { min: 320, max: 3840 }, height: { min: 240, max: 2160 } } as const;
+
+export const isViewportInLimits = (viewport: Viewport): boolean =>
+  (["width", "height"] as const).every(
+    (side) =>
+      Number.isInteger(viewport[side]) &&
+      viewport[side] >= VIEWPORT_LIMITS[side].min &&
+      viewport[side] <= VIEWPORT_LIMITS[side].max,
+  );
+
+export const BLANK_PAGE = "about:blank";
+/** How the address of the browser's own page for a failed load begins. */
+export const ERROR_PAGE = "chrome-error://";
+
+export interface BrowserBridgeRequest {
+  tabId: string;
+  method: string;
+  args: unknown[];
+  requestId: string;
+}
+
 export interface BrowserRequests {
   "browser:open-external"(address: string): void;
   "browser:detect-plan-seed"(address: string): PlanSeed | null;
@@ -35,7 +62,7 @@ export interface BrowserRequests {
     endLine?: number,
     fromInlineFileLink?: boolean,
   ): { success: boolean; code?: string; reason?: string };
-  "browser:viewport:get"(tabId: string): { width: number; height: number } | null;
+  "browser:viewport:get"(tabId: string): Viewport | null;
 }
 
 export type BrowserNavigation = { tabId: string; url?: string } & (
@@ -44,7 +71,7 @@ export type BrowserNavigation = { tabId: string; url?: string } & (
 );
 
 export interface BrowserMessages {
-  "browser:viewport:set"(viewport: { tabId: string; width: number; height: number }): void;
+  "browser:viewport:set"(viewport: { tabId: string } & Viewport): void;
   "browser:bridge:response"(answer: { requestId: string; result?: unknown; error?: string }): void;
   "browser:bridge:console"(line: {
     tabId: string;
@@ -67,11 +94,8 @@ export interface BrowserMessages {
 export interface BrowserEvents {
   "file:open-in-editor"(file: OpenInEditorEvent): void;
   "browser:open-internal-tab"(request: OpenBrowserTabRequest): void;
-  "browser:bridge:request"(request: {
-    tabId: string;
-    method: string;
-    args: unknown;
-    requestId: string;
-  }): void;
-  "browser:viewport:changed"(viewport: { tabId: string; width: number; height: number }): void;
+  "browser:bridge:request"(request: BrowserBridgeRequest): void;
+  /** without a path when it failed */
+  "browser:download-ended"(download: { name: string; path?: string }): void;
+  "browser:viewport:changed"(viewport: { tabId: string } & Viewport): void;
 }

@@ -22,6 +22,7 @@ import type { TaskGraphEvents, TaskGraphRequests } from "./taskGraph";
 import type { TerminalEvents, TerminalMessages, TerminalRequests } from "./terminals";
 import type { TurnEvents, TurnMessages, TurnRequests } from "./turns";
 import type { VoiceEvents, VoiceMessages, VoiceRequests } from "./voice";
+import type { WebViewEvents, WebViewMessages, WebViewRequests } from "./webViews";
 
 /**
  * Every channel between a window and the host, each written as a function: its arguments are what
@@ -56,7 +57,8 @@ export interface Requests
     TaskRequests,
     TerminalRequests,
     TurnRequests,
-    VoiceRequests {}
+    VoiceRequests,
+    WebViewRequests {}
 
 /** Sent by a window; nothing comes back. */
 export interface Messages
@@ -71,7 +73,8 @@ export interface Messages
     SettingsMessages,
     TerminalMessages,
     TurnMessages,
-    VoiceMessages {}
+    VoiceMessages,
+    WebViewMessages {}
 
 /** Sent by the host to windows. */
 export interface Events
@@ -95,7 +98,8 @@ export interface Events
     TaskGraphEvents,
     TerminalEvents,
     TurnEvents,
-    VoiceEvents {}
+    VoiceEvents,
+    WebViewEvents {}
 
 /** Read once while a window loads; the answers travel inside the served page. */
 export interface StartReads {
@@ -114,12 +118,14 @@ export type EventChannel = keyof Events;
 export type Answer<C extends RequestChannel> = ReturnType<Requests[C]>;
 
 export type * from "./account";
+export * from "./addressInput";
 export * from "./agent";
 export type * from "./application";
+
 export type * from "./assistance";
 export * from "./autoAnswerNotes";
 export * from "./autoAnswerTimeout";
-export type * from "./browser";
+export * from "./browser";
 export type * from "./chatMessages";
 export * from "./chatModels";
 export * from "./chats";
@@ -158,4 +164,5 @@ export * from "./toolResults";
 export type * from "./turns";
 export * from "./uiLanguage";
 export * from "./voiceConfig";
+export type * from "./webViews";
 export * from "./workspaceMode";

@@ -5,6 +5,7 @@ import { applicationChannels } from "./application/channels";
 import type { Log } from "./application/log";
 import { assistanceChannels } from "./assistance/channels";
 import { browserChannels } from "./browser/channels";
+import type { BrowserTabs } from "./browser/openBrowserTabs";
 import type { MessageHandlers, RequestHandlers } from "./channels";
 import { chatsChannels } from "./chats/channels";
 import type { OpenChats } from "./chats/openChats";
@@ -72,6 +73,7 @@ export interface Services {
   /** for work that would hold the host's loop */
   threads: Threads;
   fileChanges: FileChanges;
+  browserTabs: BrowserTabs;
 }
 
 /** Joins the families into one handler for every channel; a channel without one doesn't compile. */

@@ -5,6 +5,8 @@ import { fileURLToPath } from "node:url";
 import { LogCategory } from "../contract";
 import { openAgent } from "./agent/openAgent";
 import { type Log, openLog } from "./application/log";
+import { openBrowserTabs } from "./browser/openBrowserTabs";
+import { browserTools } from "./browser/tools/browserTools";
 import { OpenChats } from "./chats/openChats";
 import { createEnding } from "./ending";
 import { createHandlers } from "./families";
@@ -16,6 +18,7 @@ import { announce, type OpenRequest, takeDataFolder } from "./instance";
 import { openMcp } from "./mcp/openMcp";
 import { createCallModel } from "./models/callModel";
 import { type Options, readOptions, USAGE } from "./options";
+import { screenTools } from "./screen/screenTools";
 import { startContentServer } from "./server/contentServer";
 import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
@@ -110,8 +113,13 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   ending.before(hooks.close);
   const targets = createTargets(windows, projects);
   const content = await startContentServer(projects.opened);
+  const browserTabs = openBrowserTabs({ dataDir, windows, projects, content });
+  ending.before(browserTabs.close);
+  agent.tools.addSource(browserTools(browserTabs));
+  agent.tools.addSource(screenTools());
   const { requests, messages } = createHandlers({
     ...folders,
+    browserTabs,
     startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
     windows,
     projects,

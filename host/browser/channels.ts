@@ -1,12 +1,21 @@
 import { planSeedOf, planSeedOfFile } from "../../contract";
-import type { RequestHandlers } from "../channels";
-import { ignore, refuse } from "../refuse";
+import type { MessageHandlers, RequestHandlers } from "../channels";
+import { ignore } from "../refuse";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { findEditorFile } from "./findEditorFile";
+import type { BrowserTabs } from "./openBrowserTabs";
 import { openExternal } from "./openExternal";
+import { runScript } from "./pages/runScript";
 
-export function browserChannels({ windows, projects }: { windows: Windows; projects: WindowProjects }) {
+interface Needs {
+  windows: Windows;
+  projects: WindowProjects;
+  browserTabs: BrowserTabs;
+}
+
+export function browserChannels({ windows, projects, browserTabs }: Needs) {
+  const { views, agentPages } = browserTabs;
   const requests = {
     "browser:open-external": (_caller, address) => openExternal(address),
     "browser:detect-plan-seed": (_caller, address) => planSeedOf(address),
@@ -23,17 +32,32 @@ export function browserChannels({ windows, projects }: { windows: Windows; proje
       });
       return { success: true };
     },
-    ...refuse("Browser tabs", ["browser:viewport:get"]),
+    "browser:viewport:get": (caller, tabId) => views.viewportOf(caller, tabId),
+    "browser:view:create": (caller, viewId, tabId) => views.create(caller, viewId, tabId),
+    "browser:view:load": (caller, viewId, url, correlationId) =>
+      views.get(caller, viewId).load(url, correlationId),
+    "browser:view:go": (caller, viewId, step) => views.get(caller, viewId).go(step),
+    "browser:view:evaluate": (caller, viewId, script) =>
+      runScript(views.get(caller, viewId).shownPage(), script),
+    "browser:view:capture": (caller, viewId, area, quality) =>
+      views.get(caller, viewId).shownPage().capture(area, quality),
   } satisfies Partial<RequestHandlers>;
-  const messages = ignore([
-    "browser:viewport:set",
-    "browser:bridge:response",
-    "browser:bridge:console",
-    "browser:bridge:webcontents-ready",
-    "browser:bridge:navigation",
-    "browser:bridge:tab-closed",
-    "browser:bridge:tab-crashed",
-    "browser:bridge:open-devtools",
-  ]);
+  const messages = {
+    "browser:view:layout": (caller, viewId, layout) => views.find(caller, viewId)?.setLayout(layout),
+    "browser:view:input": (caller, viewId, input) => views.find(caller, viewId)?.input(input),
+    "browser:view:drawn": (caller, viewId) => views.find(caller, viewId)?.drawn(),
+    "browser:view:close": (caller, viewId) => views.close(caller, viewId),
+    "browser:viewport:set": (caller, { tabId, ...size }) => views.setViewport(caller, tabId, size),
+    "browser:bridge:tab-closed": (caller, { tabId }) => views.forgetViewport(caller, tabId),
+    "browser:bridge:response": (caller, answer) => agentPages.takeAnswer(caller, answer),
+    // The pages run in the host, which saw all this before the window did.
+    ...ignore([
+      "browser:bridge:console",
+      "browser:bridge:webcontents-ready",
+      "browser:bridge:navigation",
+      "browser:bridge:tab-crashed",
+      "browser:bridge:open-devtools",
+    ]),
+  } satisfies Partial<MessageHandlers>;
   return { requests, messages };
 }

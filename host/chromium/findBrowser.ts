@@ -1,5 +1,4 @@
-import { accessSync, constants } from "node:fs";
-import { delimiter, join } from "node:path";
+import { findProgram } from "../system/findProgram";
 
 /** Browsers that can show a page as an application's own window, as they are called on the PATH. */
 const COMMANDS = [
@@ -31,16 +30,5 @@ const USUAL_PLACES = [
 /** The user's choice in VANTRE_BROWSER, else the first that is installed. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string | null {
   if (env.VANTRE_BROWSER) return env.VANTRE_BROWSER;
-  const folders = (env.PATH ?? "").split(delimiter).filter(Boolean);
-  const candidates = COMMANDS.flatMap((command) => folders.map((folder) => join(folder, command)));
-  return [...candidates, ...USUAL_PLACES].find(isExecutable) ?? null;
-}
-
-function isExecutable(path: string): boolean {
-  try {
-    accessSync(path, constants.X_OK);
-    return true;
-  } catch {
-    return false;
-  }
+  return findProgram([...COMMANDS, ...USUAL_PLACES], env);
 }

@@ -2,6 +2,7 @@ import { randomBytes } from "node:crypto";
 import { realpath } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { join, relative, resolve, sep } from "node:path";
+import { pathToFileURL } from "node:url";
 import { contentType } from "./contentType";
 import { sendFile } from "./sendFile";
 
@@ -9,6 +10,10 @@ export interface ContentServer {
   origin: string;
   /** what the window puts before a file's path to show the file */
   address: string;
+  /** An address that opens this file and its folder only, for pages that mustn't learn of `address`. */
+  addressOf(path: string, project: string | null): string | null;
+  /** Writes such addresses in a text as the files they stand for, since each holds a key. */
+  withoutKeys(text: string): string;
   close(): void;
 }
 
@@ -43,11 +48,28 @@ export async function startContentServer(openedProjects: () => string[]): Promis
       return refuse(response, 403, "This address isn't valid.");
     if (folder) return sendFrom(folder, segments.join("/"), request, response);
 
-    const place = locate(segments.join("/"), url.searchParams.get("project"), openedProjects());
-    if (!place) return refuse(response, 403, "This file isn't part of an open project.");
-    const path = relative(place.folder, place.file).split(sep).map(encodeURIComponent).join("/");
-    response.writeHead(302, { Location: `/${keyOf(place.folder)}/${path}`, "Cache-Control": "no-store" });
+    const address = addressOf(segments.join("/"), url.searchParams.get("project"));
+    if (!address) return refuse(response, 403, "This file isn't part of an open project.");
+    response.writeHead(302, { Location: new URL(address).pathname, "Cache-Control": "no-store" });
     response.end();
+  }
+
+  function addressOf(path: string, project: string | null): string | null {
+    const place = locate(path, project, openedProjects());
+    if (!place) return null;
+    const inner = relative(place.folder, place.file).split(sep).map(encodeURIComponent).join("/");
+    return `http://${host}/${keyOf(place.folder)}/${inner}`;
+  }
+
+  function withoutKeys(text: string): string {
+    let clean = text;
+    for (const [key, folder] of folders) {
+      const { pathname } = pathToFileURL(folder);
+      clean = clean
+        .replaceAll(`http://${host}/${key}`, () => `vantre-file://local${pathname}`)
+        .replaceAll(key, () => pathname.slice(1));
+    }
+    return clean;
   }
 
   function keyOf(folder: string): string {
@@ -60,6 +82,8 @@ export async function startContentServer(openedProjects: () => string[]): Promis
   return {
     origin: `http://${host}`,
     address: `http://${host}/${windowKey}`,
+    addressOf,
+    withoutKeys,
     close: () => {
       server.close();
       server.closeAllConnections();

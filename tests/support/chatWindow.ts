@@ -1,7 +1,7 @@
 import type { Browser, Page } from "playwright-core";
 import type { StoredPreferences } from "../../contract";
 import { addPracticeModel } from "./practiceModel";
-import { openTestbed, type Testbed } from "./testbed";
+import { openTestbed, type Testbed, type TestbedOptions } from "./testbed";
 import { openWindow } from "./vantre";
 
 export interface ChatWindow extends Pick<Testbed, "project" | "provider" | "vantre"> {
@@ -10,8 +10,12 @@ export interface ChatWindow extends Pick<Testbed, "project" | "provider" | "vant
 }
 
 /** The program in a browser, with a project open and a model that says what the test tells it to. */
-export async function openChatWindow(browser: Browser, preferences?: StoredPreferences): Promise<ChatWindow> {
-  const testbed = await openTestbed({ opensProject: true });
+export async function openChatWindow(
+  browser: Browser,
+  preferences?: StoredPreferences,
+  env?: TestbedOptions["env"],
+): Promise<ChatWindow> {
+  const testbed = await openTestbed({ opensProject: true, env });
   const { client, project, provider, vantre } = testbed;
   await addPracticeModel(client);
   if (preferences) await client.request("store:set", "preferences", preferences);

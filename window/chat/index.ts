@@ -73,7 +73,7 @@ export { updateChatPermissionMode } from "./store/updateChatPermissionMode";
 export type { NewUserMessage, UserMessageChange } from "./store/userMessageActions";
 export * from "./streams/streamRegistry";
 export type { TabStore } from "./tabs/access";
-export { setTabCorrelationId, takeTabCorrelationId } from "./tabs/correlationIds";
+export { peekTabCorrelationId, setTabCorrelationId, takeTabCorrelationId } from "./tabs/correlationIds";
 export { TAB_GROUP_COLORS } from "./tabs/groupActions";
 export { forgetChatGroup, type GroupMemory, readGroupMemory } from "./tabs/groupMemory";
 export * from "./tabs/groupNames";

@@ -104,13 +104,6 @@ export interface EngineServices {
 /** From `window/workspace` and `window/studio`. */
 export interface WorkspaceServices {
   clearTabStatus(tabId: string): void;
-  hasLiveWebView(tabId: string): boolean;
-  /** how the browser tabs learn which tab is active */
-  setActiveTabIdProvider(provider: () => string | null): void;
-  /** answers the host's browser requests with these tabs until the returned function is called */
-  installBrowserBridge(
-    listTabs: () => Pick<TabStoreState["tabs"][number], "id" | "type" | "sourceChatId" | "createdAt">[],
-  ): () => void;
   confirmClose(tab: { tabId: string; tabTitle: string }): Promise<"keep" | "close" | "always">;
   touchStudioChat(projectPath: string, chatId: string, time: number): void;
   reloadStudioChats(projectPath: string): void;

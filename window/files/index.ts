@@ -1,9 +1,3 @@
-export {
-  type AddressInput,
-  classifyAddressInput,
-  defaultSchemeForHost,
-  isLoopbackHost,
-} from "./addresses/classifyAddressInput";
 export { reSortTree } from "./browserStore/derivedState";
 export type { FileBrowserState, PendingCreate, SelectionOwner } from "./browserStore/fileBrowserState";
 export { useFileBrowserStore } from "./browserStore/fileBrowserStore";

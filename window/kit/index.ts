@@ -44,6 +44,7 @@ export { SwitchSetting } from "./SwitchSetting";
 export { scrollIntoViewWithRetry, waitForScrollSettle } from "./scrollIntoViewWithRetry";
 export { ResizableSplitPane } from "./splitPanes/ResizableSplitPane";
 export { COLLAPSED_STRIP_HEIGHT, ResizableVerticalSplitPane } from "./splitPanes/ResizableVerticalSplitPane";
+export { useDividerDrag } from "./splitPanes/useDividerDrag";
 export { styledElement } from "./styledElement";
 export { ToggleSwitch } from "./ToggleSwitch";
 export { Tooltip, type TooltipProps } from "./Tooltip";

@@ -22,12 +22,6 @@ const extensions = {
   useEnabledSkillNames: () => NO_SKILLS,
 } satisfies Needs;
 
-const browser = {
-  hasLiveWebView: () => false,
-  setActiveTabIdProvider: () => {},
-  installBrowserBridge: () => () => {},
-} satisfies Needs;
-
 const taskGraph = {
   setActiveTaskGraph: () => {},
   hasTaskGraph: () => false,
@@ -77,7 +71,6 @@ const companion = {
 
 export const unbuilt = {
   ...extensions,
-  ...browser,
   ...taskGraph,
   ...routines,
   ...studio,

@@ -15,7 +15,6 @@ import { grepTool } from "./grep";
 import { createListTasks } from "./listTasks";
 import { createMessageAgent } from "./messageAgent";
 import { createNotebookEdit } from "./notebookEdit";
-import { createOpenBrowserTab } from "./openBrowserTab";
 import { createRead } from "./read";
 import { createReadRange } from "./readRange";
 import { createSearchHistory } from "./searchHistory";
@@ -64,7 +63,6 @@ export const allTools = (services: ToolServices): Tool[] => {
     createStopTask(tasks, notifications),
     createMessageAgent(tasks),
     createStartNewChat(windows, chats),
-    createOpenBrowserTab(windows),
     createSearchHistory(chats, services.recentProjects),
     endTurn,
   ];

@@ -29,7 +29,7 @@ export interface ToolTable {
 }
 
 /** Agents work alone: they start no others and open nothing on the screen. */
-const NOT_FOR_AGENTS = new Set(["SpawnAgent", "MessageAgent", "StartNewChat", "OpenBrowserTab"]);
+const NOT_FOR_AGENTS = new Set(["SpawnAgent", "MessageAgent", "StartNewChat"]);
 
 export function createToolTable(builtIn: Tool[]): ToolTable {
   const fixed = [...builtIn];

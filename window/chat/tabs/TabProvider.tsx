@@ -2,8 +2,8 @@ import { createContext, type ReactNode, useEffect, useLayoutEffect, useMemo, use
 import { shallow } from "zustand/shallow";
 import type { OpenBrowserTabRequest } from "../../../contract";
 import { usePaneLayoutStore, useWorkspaceMode } from "../../core";
+import { installBrowserBridge, webviewRegistry } from "../../webViews";
 import { hostAPI } from "../hostAPI";
-import { needs } from "../needs";
 import type { TabStore } from "./access";
 import { panesOf } from "./makeTabStore";
 import { setMountedKey, tabStoreKeyForPath } from "./mountedKey";
@@ -87,10 +87,8 @@ const layoutOfWindow = () => {
 function publishStore(store: TabStore): () => void {
   const { getState } = store;
   const actions = getState();
-  needs.setActiveTabIdProvider(() => getState().activeTabId);
-  const removeBridge = needs.installBrowserBridge(() =>
-    getState().tabs.map(({ id, type, sourceChatId, createdAt }) => ({ id, type, sourceChatId, createdAt })),
-  );
+  webviewRegistry.setActiveTabIdProvider(() => getState().activeTabId);
+  const removeBridge = installBrowserBridge(() => getState().tabs);
   const unpublish = publishTabActions({
     getState,
     addTab: actions.addTab,

@@ -1,7 +1,7 @@
 import type { PlanSeed } from "../../../contract";
 import { LogCategory, logger } from "../../core";
+import { webviewRegistry } from "../../webViews";
 import { hostAPI } from "../hostAPI";
-import { needs } from "../needs";
 import type { TabAccess } from "./access";
 import { setTabCorrelationId } from "./correlationIds";
 import { openGroupOfActiveTab } from "./newChatGroup";
@@ -121,7 +121,7 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
         const { source } = request;
         const open = source && newestOf(source);
         if (source && open) {
-          if (needs.hasLiveWebView(open.id)) {
+          if (webviewRegistry.get(open.id)) {
             await navigate(open, source, request);
             return undefined;
           }

@@ -4,6 +4,7 @@ import type { ChatMetadata } from "../../../contract";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { usePaneLayoutStore } from "../../core";
+import { type WebView, webviewRegistry } from "../../webViews";
 import { promptInputStore } from "../input/promptInputStore";
 import { connectChat } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
@@ -322,8 +323,8 @@ describe("what a chat opens", () => {
   });
 
   it("sends its pages to the tab beside it as long as that lives", async () => {
-    connectChat.some({ hasLiveWebView: () => true });
     const page = (await tabs().handleOpenBrowserTab("https://a.test/x", null, "b")) as string;
+    webviewRegistry.register(page, {} as WebView);
     expect(await tabs().handleOpenBrowserTab("https://b.test", "B", "b")).toBeUndefined();
     expect(tabs().tabs.find(({ id }) => id === page)).toMatchObject({
       url: "https://b.test",
@@ -331,7 +332,7 @@ describe("what a chat opens", () => {
       navToken: 2,
     });
     expect(tabs().activeTabId).toBe("b");
-    connectChat.some({ hasLiveWebView: () => false });
+    webviewRegistry.unregister(page);
     const next = await tabs().handleOpenBrowserTab("https://c.test", null, "b");
     expect(ids()).not.toContain(page);
     expect(tabs().dockedBrowserTabs).toEqual({ b: next });

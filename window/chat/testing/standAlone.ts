@@ -15,9 +15,6 @@ export const standAlone = (): void =>
     hasTaskGraph: () => false,
     isDagChildChatTab: () => false,
     clearTabStatus: () => {},
-    hasLiveWebView: () => false,
-    setActiveTabIdProvider: () => {},
-    installBrowserBridge: () => () => {},
     touchStudioChat: () => {},
     reloadStudioChats: () => {},
   });

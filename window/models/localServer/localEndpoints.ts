@@ -1,5 +1,4 @@
-import { normalizeEndpointUrl } from "../../../contract";
-import { isLoopbackHost } from "../../files";
+import { isLoopbackHost, normalizeEndpointUrl } from "../../../contract";
 
 /** Addresses of model servers on the user's machine, which can be written in many ways. */
 

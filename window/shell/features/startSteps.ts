@@ -1,4 +1,5 @@
 import { askBeforeLeaving } from "../../bridge";
+import { followBrowser } from "../../browser";
 import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
@@ -40,6 +41,7 @@ export const START_STEPS: readonly StartStep[] = [
     failure: "[initStores] Failed to follow the project's files",
   },
   { begin: followEditorRequests, roles: MAIN, failure: "[initStores] Failed to follow the editor's files" },
+  { begin: followBrowser, roles: MAIN, failure: "[initStores] Failed to follow the browser" },
   { begin: registerAgents, roles: WITH_CHATS, failure: "[initStores] Failed to register agents" },
   {
     begin: () => void useTaskRegistryStore.getState().initListener(),

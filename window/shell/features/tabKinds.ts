@@ -1,11 +1,12 @@
+import { BrowserLayers, hasDockedBrowser } from "../../browser";
 import { SourceControlTab } from "../../panels";
-import { ChatTab, FileTab, ReviewTab, type TabKinds, WebPageTab } from "../../workspace";
+import { ChatTab, FileTab, ReviewTab, type TabKinds } from "../../workspace";
 
 /** What a pane draws for each kind of tab. */
 export const TAB_KINDS: TabKinds = {
   file: { View: FileTab, stays: "always" },
   chat: { View: ChatTab },
   review: { View: ReviewTab, stays: "whileOpen" },
-  browser: { View: WebPageTab },
+  browser: { View: BrowserLayers, stays: "whileOpen", takesOver: hasDockedBrowser },
   sourceControl: { View: SourceControlTab, stays: "whileOpen" },
 };

@@ -1,10 +1,6 @@
+import { type AddressInput, classifyAddressInput } from "../../../contract";
 import { resolvePlatform } from "../../core";
-import {
-  type AddressInput,
-  BROWSER_VIEWABLE_EXTENSIONS,
-  classifyAddressInput,
-  extensionOrNull,
-} from "../../files";
+import { BROWSER_VIEWABLE_EXTENSIONS, extensionOrNull } from "../../files";
 
 /** What a link of a reply may open. */
 export type LinkTarget =

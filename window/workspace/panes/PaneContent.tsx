@@ -11,14 +11,20 @@ interface PaneContentProps {
 }
 
 /** What the pane's tab holds. */
-export const PaneContent = ({ paneId, tab, tabKinds }: PaneContentProps) => (
-  <div className={styles.content}>
-    {Object.entries(tabKinds).map(([type, kind]) => (
-      <Layer key={type} type={type} kind={kind} paneId={paneId} tab={tab?.type === type ? tab : undefined} />
-    ))}
-    {!tab && <EmptyPane paneId={paneId} />}
-  </div>
-);
+export function PaneContent({ paneId, tab, tabKinds }: PaneContentProps) {
+  const kinds = Object.entries(tabKinds);
+  const shown = useTabStore(
+    (tabs) => tab && (kinds.find(([, kind]) => kind.takesOver?.(tab, tabs))?.[0] ?? tab.type),
+  );
+  return (
+    <div className={styles.content}>
+      {kinds.map(([type, kind]) => (
+        <Layer key={type} type={type} kind={kind} paneId={paneId} tab={type === shown ? tab : undefined} />
+      ))}
+      {!tab && <EmptyPane paneId={paneId} />}
+    </div>
+  );
+}
 
 interface LayerProps extends Omit<PaneContentProps, "tabKinds"> {
   type: string;

@@ -3,7 +3,6 @@ import { DiffHighlighterProvider, ReviewTabView } from "../../edits";
 import { ChatSessionContainer } from "../../transcript";
 import { FileEditorPanel } from "../editor/FileEditorPanel";
 import type { StayingTabViewProps, TabViewProps } from "./tabKinds";
-import { WebPageCard } from "./WebPageCard";
 
 export const FileTab = ({ paneId, tab }: StayingTabViewProps) => (
   <FileEditorPanel path={tab?.filePath || null} paneId={paneId} />
@@ -22,6 +21,3 @@ export function ReviewTab({ tab }: StayingTabViewProps) {
     </DiffHighlighterProvider>
   );
 }
-
-export const WebPageTab = ({ tab }: TabViewProps) =>
-  tab.url ? <WebPageCard title={tab.title} url={tab.url} /> : null;

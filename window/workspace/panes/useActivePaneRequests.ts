@@ -2,7 +2,7 @@ import { useEffect } from "react";
 import type { OpenInEditorEvent } from "../../../contract";
 import { useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
-import { openWebPage } from "./openWebPage";
+import { chatOfTab, shownTabOf } from "./shownTab";
 
 /** The active pane answers the window's requests to show a file or a web page. */
 export function useActivePaneRequests(paneId: string): void {
@@ -15,8 +15,10 @@ export function useActivePaneRequests(paneId: string): void {
       if (filePath)
         void store.getState().handleFileOpened(filePath, sourceChatId, { planSeed, fromInlineFileLink });
     };
-    const showPage = ({ detail }: CustomEvent<{ url?: string } | null>) => {
-      if (detail?.url) openWebPage(detail.url, store.getState().currentPath);
+    const showPage = ({ detail }: CustomEvent<{ url?: string; title?: string } | null>) => {
+      const shown = shownTabOf(store.getState(), paneId);
+      const chatId = shown?.type === "chat" ? chatOfTab(shown) : undefined;
+      if (detail?.url) void store.getState().handleOpenBrowserTab(detail.url, detail.title, chatId);
     };
     const listeners = {
       "vantre-show-monaco-editor": showFile as EventListener,
@@ -26,5 +28,5 @@ export function useActivePaneRequests(paneId: string): void {
     return () => {
       for (const [name, listener] of Object.entries(listeners)) window.removeEventListener(name, listener);
     };
-  }, [store, isActive]);
+  }, [store, isActive, paneId]);
 }

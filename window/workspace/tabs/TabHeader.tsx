@@ -7,6 +7,7 @@ import { useTabDragDrop } from "./dragAndDrop/useTabDragDrop";
 import { InitialChatPlaceholder } from "./faces/InitialChatPlaceholder";
 import { TabPlusButton } from "./faces/TabPlusButton";
 import { GroupContextMenu } from "./menus/GroupContextMenu";
+import { NewTabContextMenu } from "./menus/NewTabContextMenu";
 import { pointerRect } from "./menus/pointerRect";
 import { TabContextMenu } from "./menus/TabContextMenu";
 import { moveFocusAlongTabs } from "./moveFocusAlongTabs";
@@ -22,7 +23,7 @@ import { useStripRequests } from "./useStripRequests";
 import { useStripTabs } from "./useStripTabs";
 import { useTabStripScroll } from "./useTabStripScroll";
 
-type StripMenu = { anchorRect: DOMRect } & ({ tabId: string } | { groupId: string });
+type StripMenu = { anchorRect: DOMRect } & ({ tabId: string } | { groupId: string } | { isForNewTab: true });
 
 /** The tabs of one pane: above its content, or in a rail beside it. */
 export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
@@ -98,6 +99,7 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
       isDragging={drag.isDragging}
       dropZoneProps={drag.getEndDropZoneProps(null)}
       onClick={() => void newChat({ ungrouped: true })}
+      onContextMenu={(event) => setMenu({ anchorRect: pointerRect(event), isForNewTab: true })}
     />
   );
   const splitButtons = <SplitButtons paneId={paneId} activeTab={tabs.find(({ id }) => id === activeTabId)} />;
@@ -167,6 +169,13 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
       {!isVertical && scroll.isOverflowing && <TabScrollbar scroll={scroll} />}
       {menu && "tabId" in menu && (
         <TabContextMenu {...menu} strip={strip} onClose={closeMenu} closeTabs={closing.closeTabs} />
+      )}
+      {menu && "isForNewTab" in menu && (
+        <NewTabContextMenu
+          anchorRect={menu.anchorRect}
+          onClose={closeMenu}
+          onNewChat={() => void newChat({ ungrouped: true })}
+        />
       )}
       {menuGroup && menu && (
         <GroupContextMenu

@@ -7,6 +7,7 @@ import {
 } from "../../../chat";
 import { useTranslation } from "../../../i18n";
 import { Menu, type MenuItem } from "../../../kit";
+import { dockBesideChat, dockTargetOf } from "../docking";
 import type { StripTabs } from "../useStripTabs";
 import { GroupDot } from "./GroupDot";
 
@@ -28,6 +29,7 @@ export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }:
   const place = order.indexOf(tabId);
   const tab = tabs.find(({ id }) => id === tabId);
   const ownGroup = groups.find(({ id }) => id === tab?.groupId);
+  const dockTarget = tab && dockTargetOf(tab, tabs);
 
   const closing = (id: string, label: string, tabIds: readonly string[]): MenuItem => ({
     id,
@@ -67,6 +69,16 @@ export function TabContextMenu({ tabId, strip, anchorRect, onClose, closeTabs }:
           order.filter((id) => id !== tabId),
         ),
         closing("left", t("chat:tabs.contextMenu.closeLeft"), order.slice(0, place)),
+        ...(dockTarget
+          ? [
+              {
+                id: "dock",
+                label: t("chat:tabs.contextMenu.dockTo", { chatTitle: dockTarget.chatTitle }),
+                separatorBefore: true,
+                onSelect: () => dockBesideChat(store.getState(), dockTarget.chatTabId, tabId),
+              },
+            ]
+          : []),
         { ...closing("all", t("chat:tabs.contextMenu.closeAllTabs"), order), separatorBefore: true },
         {
           id: "new-group",

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { classifyAddressInput } from "./classifyAddressInput";
+import { classifyAddressInput } from "./addressInput";
 
 it.each([
   [" https://a.b/c ", "https://a.b/c"],

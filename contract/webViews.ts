@@ -1,0 +1,131 @@
+import type { Viewport } from "./browser";
+
+/** A web view: its page runs in the host's browser, and the window draws its pictures and sends it input. */
+
+export interface PageArea extends Viewport {
+  x: number;
+  y: number;
+}
+
+export interface WebViewLayout extends Viewport {
+  zoom: number;
+  pixelRatio: number;
+  isShown: boolean;
+}
+
+export interface PageDialog {
+  kind: "alert" | "confirm" | "prompt" | "beforeunload" | "credentials";
+  /** the site that asks */
+  site: string;
+  message: string;
+  defaultText?: string;
+}
+
+export interface DialogAnswer {
+  accept: boolean;
+  /** of a prompt, or the user's name */
+  text?: string;
+  password?: string;
+}
+
+export interface SelectOption {
+  label: string;
+  /** the heading that it stands under */
+  group?: string;
+  selected: boolean;
+  disabled: boolean;
+}
+
+export interface ConsoleLine {
+  /** 0 verbose, 1 info, 2 warning, 3 error */
+  level: number;
+  message: string;
+  line?: number;
+  sourceId?: string;
+}
+
+export type WebViewEvent =
+  | { type: "did-navigate" | "did-navigate-in-page"; url: string }
+  | { type: "loading-started" | "loading-stopped" | "dom-ready" }
+  | { type: "load-failed"; url: string; code: number; description: string }
+  | { type: "history"; canGoBack: boolean; canGoForward: boolean }
+  | { type: "title"; title: string }
+  /** null for a page that has none */
+  | { type: "favicon"; favicon: string | null }
+  | ({ type: "console" } & ConsoleLine)
+  | { type: "crashed" }
+  /** the page closed itself, as pop-ups do */
+  | { type: "closed" }
+  | { type: "hung"; isHung: boolean }
+  | { type: "cursor"; cursor: string }
+  | { type: "dialog"; dialog: PageDialog | null }
+  /** `place` is in parts of the page's width and height; a list inside a frame has none */
+  | { type: "select"; options: SelectOption[]; place?: PageArea }
+  | { type: "file-chooser"; multiple: boolean }
+  | { type: "copied"; text: string }
+  /** a view that loads with this id gets the pop-up as it is */
+  | { type: "popup"; correlationId: string };
+
+/** Alt 1, Ctrl 2, Meta 4, Shift 8. */
+type Modifiers = number;
+
+/** `x` and `y` are parts of the page's width and height, so that they hold at any zoom. */
+interface PointerPlace {
+  x: number;
+  y: number;
+  modifiers: Modifiers;
+}
+
+export interface KeyInput {
+  type: "key";
+  isDown: boolean;
+  key: string;
+  code: string;
+  keyCode: number;
+  modifiers: Modifiers;
+  text?: string;
+  /** what the key does in a text field, where the system and not the browser says so */
+  commands?: string[];
+}
+
+export type WebViewInput =
+  | KeyInput
+  | ({
+      type: "mousePressed" | "mouseReleased" | "mouseMoved";
+      button: "none" | "left" | "middle" | "right";
+      buttons: number;
+      clickCount: number;
+    } & PointerPlace)
+  | ({ type: "mouseWheel"; deltaX: number; deltaY: number } & PointerPlace)
+  | { type: "compose" | "insert" | "paste"; text: string }
+  | { type: "copy" | "cut" }
+  | ({ type: "dialog" } & DialogAnswer)
+  | { type: "option"; index: number }
+  | { type: "files"; files: { name: string; bytes: Uint8Array }[] };
+
+export type HistoryStep = "back" | "forward" | "reload" | "clear";
+
+/** Each takes the view's id first, which the window made up. Only that window's page can use it. */
+export interface WebViewRequests {
+  /** null where no browser is installed */
+  "browser:view:create"(viewId: string, tabId: string): { contentsId: number } | null;
+  /** Answers when the page has loaded. `error` is a name such as "ERR_ABORTED". */
+  "browser:view:load"(viewId: string, url: string, correlationId?: string): { error?: string };
+  "browser:view:go"(viewId: string, step: HistoryStep): void;
+  "browser:view:evaluate"(viewId: string, script: string): unknown;
+  /** a JPEG in base64 */
+  "browser:view:capture"(viewId: string, area?: PageArea, quality?: number): string;
+}
+
+export interface WebViewMessages {
+  "browser:view:layout"(viewId: string, layout: WebViewLayout): void;
+  "browser:view:input"(viewId: string, input: WebViewInput): void;
+  /** the window is ready for the next picture */
+  "browser:view:drawn"(viewId: string): void;
+  "browser:view:close"(viewId: string): void;
+}
+
+export interface WebViewEvents {
+  "browser:view:event"(report: { viewId: string; event: WebViewEvent }): void;
+  "browser:view:picture"(picture: { viewId: string; jpeg: Uint8Array }): void;
+}

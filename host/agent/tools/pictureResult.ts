@@ -1,0 +1,28 @@
+import { mkdir, writeFile } from "node:fs/promises";
+import { basename, dirname } from "node:path";
+import { mediaTypeOf } from "./mediaFiles";
+import { type ToolContext, ToolError, type ToolResult } from "./tool";
+
+/** A screenshot as a tool's result. Later turns only name it, so it's kept as a file that can be read again. */
+export async function pictureResult(
+  picture: Buffer,
+  caption: string,
+  { paths }: Pick<ToolContext, "paths">,
+  fileSize = picture.length,
+): Promise<ToolResult> {
+  const mimeType = mediaTypeOf(picture)?.mimeType;
+  if (!mimeType) throw new ToolError("No picture was taken.");
+  const name = `screenshot-${crypto.randomUUID().slice(0, 8)}.${mimeType.replace("image/", "")}`;
+  const filePath = paths.outputFile(name);
+  await mkdir(dirname(filePath), { recursive: true });
+  await writeFile(filePath, picture);
+  const data = picture.toString("base64");
+  const facts = { mimeType, fileName: basename(filePath), filePath, fileSize, optimizedSize: picture.length };
+  return {
+    raw: { type: "image", base64Data: data, ...facts, caption },
+    forModel: [
+      { type: "text", text: caption },
+      { type: "image", source: { type: "base64", media_type: mimeType, data } },
+    ],
+  };
+}

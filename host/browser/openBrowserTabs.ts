@@ -1,0 +1,40 @@
+import { join } from "node:path";
+import { findBrowser } from "../chromium/findBrowser";
+import type { ContentServer } from "../server/contentServer";
+import type { WindowProjects } from "../windows/windowProjects";
+import type { Windows } from "../windows/windows";
+import { createSharedBrowser } from "./pages/sharedBrowser";
+import { createAgentPages } from "./tools/agentPages";
+import { createViews } from "./views/views";
+
+export interface BrowserTabsNeeds {
+  dataDir: string;
+  windows: Windows;
+  projects: WindowProjects;
+  content: ContentServer;
+}
+
+export type BrowserTabs = ReturnType<typeof openBrowserTabs>;
+
+/**
+ * The pages of browser tabs run in one browser without a screen (`pages/`). A window shows and works one
+ * through a view (`views/`), and the agent through its tools (`tools/`). Nothing runs before the first page.
+ */
+export function openBrowserTabs({ dataDir, windows, projects, content }: BrowserTabsNeeds) {
+  let isInstalled: boolean | undefined;
+  const isAvailable = () => {
+    isInstalled ??= findBrowser() !== null;
+    return isInstalled;
+  };
+  const browser = createSharedBrowser({
+    profileDir: join(dataDir, "browser-tabs"),
+    withoutKeys: content.withoutKeys,
+    onDownload: (download) => {
+      const [page] = windows.list();
+      if (page) windows.send(page, "browser:download-ended", download);
+    },
+  });
+  const views = createViews({ windows, projects, content, browser, isAvailable });
+  const agentPages = createAgentPages({ windows, projects, content, browser, views });
+  return { windows, content, browser, views, agentPages, isAvailable, close: browser.end };
+}

@@ -1,0 +1,66 @@
+import { BLANK_PAGE, type PageArea } from "../../../contract";
+import type { Chromium, ChromiumPage } from "../../chromium/startChromium";
+import { callInPage } from "./callInPage";
+import { pressEditKey } from "./keys";
+
+export interface Mark extends PageArea {
+  label: string;
+}
+
+export type Backstage = ReturnType<typeof createBackstage>;
+
+/** A page of the host's own, for what a visited page mustn't be allowed or shouldn't notice. */
+export function createBackstage(chromium: Chromium) {
+  let opened: Promise<ChromiumPage> | undefined;
+  function page(): Promise<ChromiumPage> {
+    opened ??= chromium.openPage({ url: BLANK_PAGE }).then(async (page) => {
+      await page.send("Emulation.setFocusEmulationEnabled", { enabled: true });
+      return page;
+    });
+    return opened;
+  }
+
+  /** The browser has a clipboard of its own, which a text field reaches without any permission. */
+  async function editField(text: string, command: "copy" | "paste"): Promise<string> {
+    const own = await page();
+    await callInPage(own, fillField, text);
+    await pressEditKey(own, command);
+    return callInPage(own, () => document.querySelector("textarea")?.value ?? "");
+  }
+
+  return {
+    writeClipboard: async (text: string) => void (await editField(text, "copy")),
+    readClipboard: () => editField("", "paste"),
+    /** A JPEG at another size, with labelled boxes. Their places count in the picture's new size. */
+    redraw: async (jpeg: string, width: number, height: number, marks: Mark[]) =>
+      callInPage(await page(), drawPicture, jpeg, width, height, marks),
+  };
+}
+
+function fillField(text: string): void {
+  const field = document.createElement("textarea");
+  document.body.replaceChildren(field);
+  field.value = text;
+  field.focus();
+  field.select();
+}
+
+async function drawPicture(jpeg: string, width: number, height: number, marks: Mark[]): Promise<string> {
+  const picture = new Image();
+  picture.src = `data:image/jpeg;base64,${jpeg}`;
+  await picture.decode();
+  const canvas = Object.assign(document.createElement("canvas"), { width, height });
+  const pen = canvas.getContext("2d") as CanvasRenderingContext2D;
+  pen.imageSmoothingQuality = "high";
+  pen.drawImage(picture, 0, 0, width, height);
+  Object.assign(pen, { font: "bold 12px sans-serif", lineWidth: 2, strokeStyle: "#d6006e" });
+  for (const { label, x, y, ...size } of marks) {
+    pen.strokeRect(x, y, size.width, size.height);
+    const [left, top] = [Math.max(0, x - 1), Math.max(0, y - 14)];
+    pen.fillStyle = "#d6006e";
+    pen.fillRect(left, top, pen.measureText(label).width + 6, 14);
+    pen.fillStyle = "#fff";
+    pen.fillText(label, left + 3, top + 11);
+  }
+  return canvas.toDataURL("image/jpeg", 0.8).split(",")[1];
+}

@@ -1,0 +1,45 @@
+import type { Protocol } from "devtools-protocol";
+import type { Session } from "../../chromium/protocol";
+
+/** What a script threw. */
+export const thrownText = ({ exception, text }: Protocol.Runtime.ExceptionDetails): string =>
+  exception?.description ?? (exception?.value === undefined ? text : String(exception.value));
+
+export function valueOrThrow<Value>({ result, exceptionDetails }: Protocol.Runtime.EvaluateResponse): Value {
+  if (exceptionDetails) throw new Error(thrownText(exceptionDetails));
+  return result.value;
+}
+
+/** The function travels as its text, so it can use nothing of the module around it. */
+export async function callInPage<Args extends unknown[], Result>(
+  session: Session,
+  work: (...args: Args) => Result,
+  ...args: Args
+): Promise<Awaited<Result>> {
+  const expression = `(${work})(...${JSON.stringify(args)})`;
+  return valueOrThrow<Awaited<Result>>(
+    await session.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true }),
+  );
+}
+
+/** The same with something of the page as the first argument. */
+export async function callWithObject<Args extends unknown[], Result>(
+  session: Session,
+  objectId: string | undefined,
+  work: (object: never, ...args: Args) => Result,
+  ...args: Args
+): Promise<Awaited<Result>> {
+  try {
+    return valueOrThrow<Awaited<Result>>(
+      await session.send("Runtime.callFunctionOn", {
+        objectId,
+        functionDeclaration: String(work),
+        arguments: [{ objectId }, ...args.map((value) => ({ value }))],
+        awaitPromise: true,
+        returnByValue: true,
+      }),
+    );
+  } finally {
+    if (objectId) void session.send("Runtime.releaseObject", { objectId }).catch(() => {});
+  }
+}

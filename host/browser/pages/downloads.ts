@@ -1,0 +1,60 @@
+import { constants, copyFile, mkdir, rm } from "node:fs/promises";
+import { homedir } from "node:os";
+import { extname, join } from "node:path";
+import type { Session } from "../../chromium/protocol";
+
+export interface Download {
+  name: string;
+  path?: string;
+}
+
+/** A name that a page chose, made one that stays in its folder and isn't hidden. */
+export const cleanFileName = (name: string): string =>
+  name
+    .replace(/[\p{Cc}\p{Cf}/\\:*?"<>|]/gu, "_")
+    .slice(-120)
+    .replace(/^[. ]+|[. ]+$/g, "") || "file";
+
+/** The browser writes into `transfers`; what is complete goes among the user's downloads. */
+export async function saveDownloads(
+  browser: Session,
+  transfers: string,
+  onEnd: (download: Download) => void,
+): Promise<void> {
+  await rm(transfers, { recursive: true, force: true });
+  await mkdir(transfers, { recursive: true });
+  const names = new Map<string, string>();
+  browser.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) => {
+    names.set(guid, cleanFileName(suggestedFilename));
+  });
+  browser.on("Browser.downloadProgress", async ({ guid, state }) => {
+    const name = names.get(guid);
+    if (!name || state === "inProgress") return;
+    names.delete(guid);
+    const file = join(transfers, guid);
+    const path = state === "completed" ? await keep(file, name).catch(() => undefined) : undefined;
+    onEnd({ name, path });
+    await rm(file, { force: true });
+  });
+  await browser.send("Browser.setDownloadBehavior", {
+    behavior: "allowAndName",
+    downloadPath: transfers,
+    eventsEnabled: true,
+  });
+}
+
+async function keep(file: string, name: string): Promise<string> {
+  const folder = join(homedir(), "Downloads");
+  await mkdir(folder, { recursive: true });
+  const extension = extname(name);
+  const stem = name.slice(0, name.length - extension.length);
+  for (let number = 0; ; number++) {
+    const path = join(folder, number ? `${stem} (${number})${extension}` : name);
+    try {
+      await copyFile(file, path, constants.COPYFILE_EXCL);
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+}

@@ -1,0 +1,87 @@
+import { BLANK_PAGE, type HistoryStep, type WebViewEvent } from "../../../contract";
+import type { Session } from "../../chromium/protocol";
+import { errorName, type LoadFailure, loadFailure } from "./netErrors";
+import { unheeded } from "./waiting";
+
+/** Where a page is, and how it got there. */
+export class Navigation {
+  /** Also of a page that failed to load. It holds no key of the content server. */
+  url = BLANK_PAGE;
+  status?: number;
+  failure?: LoadFailure;
+  isLoading = false;
+
+  constructor(
+    private readonly session: Session,
+    mainFrame: string,
+    private readonly emit: (event: WebViewEvent) => void,
+    withoutKeys: (text: string) => string,
+  ) {
+    /** of the newest request for the page itself */
+    let request: { id: string; status?: number; error?: string } | undefined;
+    session.on("Network.requestWillBeSent", ({ type, frameId, requestId }) => {
+      if (type === "Document" && frameId === mainFrame) request = { id: requestId };
+    });
+    session.on("Network.responseReceived", ({ requestId, response }) => {
+      if (requestId === request?.id) request.status = response.status;
+    });
+    session.on("Network.loadingFailed", ({ requestId, errorText }) => {
+      if (requestId === request?.id) request.error = errorName(errorText);
+    });
+    session.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.parentId) return;
+      const address = withoutKeys(frame.url + (frame.urlFragment ?? ""));
+      this.url = frame.unreachableUrl ? withoutKeys(frame.unreachableUrl) : address;
+      this.status = request?.id === frame.loaderId ? request.status : undefined;
+      this.failure = frame.unreachableUrl ? loadFailure(this.url, request?.error ?? "ERR_FAILED") : undefined;
+      if (this.failure) emit(this.failure);
+      emit({ type: "did-navigate", url: address });
+      this.reportHistory();
+    });
+    session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
+      if (frameId !== mainFrame) return;
+      this.url = withoutKeys(url);
+      emit({ type: "did-navigate-in-page", url: this.url });
+      this.reportHistory();
+    });
+    session.on("Page.domContentEventFired", () => emit({ type: "dom-ready" }));
+    session.on("Page.frameStartedLoading", ({ frameId }) => {
+      if (frameId !== mainFrame) return;
+      this.isLoading = true;
+      emit({ type: "loading-started" });
+    });
+    session.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId !== mainFrame) return;
+      this.isLoading = false;
+      emit({ type: "loading-stopped" });
+      // Asked while a new document takes over, the browser refuses.
+      this.reportHistory();
+    });
+  }
+
+  private async neighbours() {
+    const { currentIndex, entries } = await this.session.send("Page.getNavigationHistory");
+    const isAfterStart = currentIndex === 1 && entries[0].url === BLANK_PAGE;
+    return { back: isAfterStart ? undefined : entries[currentIndex - 1], forward: entries[currentIndex + 1] };
+  }
+
+  reportHistory(): void {
+    unheeded(
+      this.neighbours().then(({ back, forward }) =>
+        this.emit({ type: "history", canGoBack: Boolean(back), canGoForward: Boolean(forward) }),
+      ),
+    );
+  }
+
+  /** False when there is no page that way. */
+  async go(step: HistoryStep): Promise<boolean> {
+    if (step === "reload") await this.session.send("Page.reload");
+    else if (step === "clear") await this.session.send("Page.resetNavigationHistory");
+    else {
+      const entry = (await this.neighbours())[step];
+      if (!entry) return false;
+      await this.session.send("Page.navigateToHistoryEntry", { entryId: entry.id });
+    }
+    return true;
+  }
+}

@@ -1,0 +1,93 @@
+import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { DialogAnswer, PageDialog, WebViewEvent } from "../../../contract";
+import type { Session } from "../../chromium/protocol";
+import { cleanFileName } from "./downloads";
+import { unheeded } from "./waiting";
+
+const siteOf = (url: string): string => (URL.canParse(url) ? new URL(url).host : "");
+
+/** What a page wants of its user and a browser would ask in a window of its own: dialogs, sign-ins, files. */
+export class PageQuestions {
+  /** The page stands still until it's answered. */
+  dialog: PageDialog | null = null;
+  private reply?: (answer: DialogAnswer) => Promise<void>;
+  private fileField?: { session: Session; backendNodeId?: number };
+
+  constructor(
+    private readonly transfers: string,
+    private readonly emit: (event: WebViewEvent) => void,
+  ) {}
+
+  follow(session: Session): Promise<unknown> {
+    session.on("Page.javascriptDialogOpening", ({ type, url, message, defaultPrompt }) =>
+      this.ask(
+        { kind: type, site: siteOf(url), message: message.slice(0, 5000), defaultText: defaultPrompt },
+        ({ accept, text }) => session.send("Page.handleJavaScriptDialog", { accept, promptText: text }),
+      ),
+    );
+    session.on("Page.javascriptDialogClosed", () => this.forgetDialog());
+    // A challenge is only told of for requests that are held up; those for documents are few.
+    session.on("Fetch.requestPaused", ({ requestId }) =>
+      unheeded(session.send("Fetch.continueRequest", { requestId })),
+    );
+    session.on("Fetch.authRequired", ({ requestId, authChallenge: { origin, realm } }) =>
+      this.ask(
+        { kind: "credentials", site: siteOf(origin), message: realm },
+        ({ accept, text = "", password = "" }) =>
+          session.send("Fetch.continueWithAuth", {
+            requestId,
+            authChallengeResponse: accept
+              ? { response: "ProvideCredentials", username: text, password }
+              : { response: "CancelAuth" },
+          }),
+      ),
+    );
+    session.on("Page.fileChooserOpened", ({ mode, backendNodeId }) => {
+      this.fileField = { session, backendNodeId };
+      this.emit({ type: "file-chooser", multiple: mode === "selectMultiple" });
+    });
+    return Promise.all([
+      session.send("Fetch.enable", { handleAuthRequests: true, patterns: [{ resourceType: "Document" }] }),
+      session.send("Page.setInterceptFileChooserDialog", { enabled: true }),
+    ]);
+  }
+
+  private ask(dialog: PageDialog, reply: (answer: DialogAnswer) => Promise<void>): void {
+    // Frames can ask side by side. One that lost its place would wait for ever.
+    if (this.reply) unheeded(this.reply({ accept: false }));
+    this.dialog = dialog;
+    this.reply = reply;
+    this.emit({ type: "dialog", dialog });
+  }
+
+  forgetDialog(): void {
+    if (!this.dialog) return;
+    this.dialog = null;
+    this.reply = undefined;
+    this.emit({ type: "dialog", dialog: null });
+  }
+
+  async answer(answer: DialogAnswer): Promise<void> {
+    const { reply } = this;
+    this.forgetDialog();
+    await reply?.(answer).catch(() => {});
+  }
+
+  /** The page reads them from the disk whenever it likes, so they stay for as long as it does. */
+  async giveFiles(given: { name: string; bytes: Uint8Array }[]): Promise<void> {
+    if (!this.fileField) return;
+    const { session, backendNodeId } = this.fileField;
+    const folder = await mkdtemp(join(this.transfers, "files-"));
+    void session.ended.then(() => rm(folder, { recursive: true, force: true }));
+    const files = await Promise.all(
+      given.map(async ({ name, bytes }, index) => {
+        await mkdir(join(folder, String(index)));
+        const path = join(folder, String(index), cleanFileName(name));
+        await writeFile(path, bytes);
+        return path;
+      }),
+    );
+    await session.send("DOM.setFileInputFiles", { files, backendNodeId });
+  }
+}

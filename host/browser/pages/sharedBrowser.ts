@@ -1,0 +1,117 @@
+import { join } from "node:path";
+import { BLANK_PAGE } from "../../../contract";
+import { findBrowser } from "../../chromium/findBrowser";
+import { reachableProfile } from "../../chromium/flags";
+import { type Chromium, startChromium } from "../../chromium/startChromium";
+import { createBackstage } from "./backstage";
+import { type Download, saveDownloads } from "./downloads";
+import { unheeded } from "./waiting";
+import { type PageSurroundings, WebPage } from "./webPage";
+
+const IDLE_MS = 3 * 60_000;
+
+const FLAGS = [
+  // Without a screen, pages would see no mouse, and their styles for hovering would never apply.
+  "--blink-settings=primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4",
+  // A page that comes back from that cache reports no load.
+  "--disable-back-forward-cache",
+];
+
+interface Needs {
+  profileDir: string;
+  withoutKeys(text: string): string;
+  onDownload(download: Download): void;
+}
+
+export interface SharedBrowser {
+  openPage(): Promise<WebPage>;
+  end(): Promise<void>;
+}
+
+/** One browser for all tabs, with the user's sign-ins. It starts with the first page and ends a while after the last. */
+export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Needs): SharedBrowser {
+  const pages = new Map<string, WebPage>();
+  let running: Promise<PageSurroundings> | undefined;
+  let lastEnd: Promise<unknown> = Promise.resolve();
+  let idle: NodeJS.Timeout | undefined;
+
+  async function start(): Promise<PageSurroundings> {
+    await lastEnd;
+    const chromium = await startChromium({ profileDir, flags: FLAGS });
+    try {
+      const transfers = join(reachableProfile(findBrowser() ?? "", profileDir), "transfers");
+      const [{ userAgent }] = await Promise.all([
+        chromium.send("Browser.getVersion"),
+        saveDownloads(chromium, transfers, onDownload),
+      ]);
+      const around: PageSurroundings = {
+        chromium,
+        transfers,
+        withoutKeys,
+        userAgent: userAgent.replace("HeadlessChrome", "Chrome"),
+        backstage: createBackstage(chromium),
+      };
+      await followPopups(chromium, around);
+      return around;
+    } catch (error) {
+      await chromium.end();
+      throw error;
+    }
+  }
+
+  /** New pages wait until they are set up, so that nothing they do at once is missed. */
+  function followPopups(chromium: Chromium, around: PageSurroundings): Promise<void> {
+    chromium.on("Target.attachedToTarget", ({ sessionId, targetInfo, waitingForDebugger }) => {
+      const session = chromium.session(sessionId);
+      const opener = pages.get(targetInfo.openerId ?? "");
+      if (opener) opener.addPopup(keep(new WebPage(session, targetInfo.targetId, around)));
+      if (waitingForDebugger) unheeded(session.send("Runtime.runIfWaitingForDebugger"));
+    });
+    return chromium.send("Target.setAutoAttach", {
+      autoAttach: true,
+      waitForDebuggerOnStart: true,
+      flatten: true,
+      filter: [{ type: "page" }],
+    });
+  }
+
+  function keep(page: WebPage): WebPage {
+    clearTimeout(idle);
+    pages.set(page.targetId, page);
+    void page.session.ended.then(() => {
+      pages.delete(page.targetId);
+      if (pages.size > 0) return;
+      clearTimeout(idle);
+      idle = setTimeout(end, IDLE_MS).unref();
+    });
+    return page;
+  }
+
+  async function end(): Promise<void> {
+    const ending = running;
+    running = undefined;
+    if (ending) lastEnd = ending.then(({ chromium }) => chromium.end()).catch(() => {});
+    await lastEnd;
+  }
+
+  function ensureRunning(): Promise<PageSurroundings> {
+    if (running) return running;
+    const started = start();
+    const forget = () => void (running === started && end());
+    started.then(({ chromium }) => chromium.ended).then(forget, forget);
+    running = started;
+    return started;
+  }
+
+  return {
+    async openPage() {
+      clearTimeout(idle);
+      const around = await ensureRunning();
+      const session = await around.chromium.openPage({ url: BLANK_PAGE });
+      const page = keep(new WebPage(session, session.targetId, around));
+      await page.ready;
+      return page;
+    },
+    end,
+  };
+}

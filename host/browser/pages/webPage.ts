@@ -1,0 +1,205 @@
+import { randomUUID } from "node:crypto";
+import { BLANK_PAGE, type PageArea, type Viewport, type WebViewEvent } from "../../../contract";
+import type { Session } from "../../chromium/protocol";
+import type { Chromium } from "../../chromium/startChromium";
+import { LoadError } from "../addresses";
+import type { Backstage } from "./backstage";
+import { ConsoleLog } from "./consoleLog";
+import { loadIcon } from "./loadIcon";
+import { Navigation } from "./navigation";
+import { ABORTED, errorName } from "./netErrors";
+import { PageQuestions } from "./pageQuestions";
+import { type PageReport, watchPage } from "./pageWatcher";
+import { endsInTime, unheeded } from "./waiting";
+
+export interface PageSurroundings {
+  chromium: Chromium;
+  backstage: Backstage;
+  userAgent: string;
+  /** a folder for files on their way in or out */
+  transfers: string;
+  withoutKeys(text: string): string;
+}
+
+const DEFAULT_SIZE: Viewport = { width: 1280, height: 800 };
+/** Some pages never finish loading, and can be used all the same. */
+const LOAD_WAIT_MS = 15_000;
+/** A page that answers nothing for so long is taken to hang. */
+export const HUNG_MS = 5000;
+
+/** One page of the shared browser, whether a tab shows it or not. */
+export class WebPage {
+  readonly ready: Promise<unknown>;
+  readonly navigation: Navigation;
+  readonly questions: PageQuestions;
+  readonly console = new ConsoleLog((line) => this.emit({ type: "console", ...line }));
+  /** frames of other sites run in sessions of their own; by frame id */
+  readonly frames = new Map<string, Session>();
+  /** the pages that it opened, by the id under which a tab may take them over */
+  readonly popups = new Map<string, WebPage>();
+  title = "";
+  favicon: string | null = null;
+  /** in CSS pixels */
+  size = DEFAULT_SIZE;
+  isHung = false;
+  /** closed or crashed */
+  isGone = false;
+  /** picks from the list that was reported last */
+  chooseOption: (index: number) => void = () => {};
+  private readonly listeners = new Set<(event: WebViewEvent) => void>();
+
+  constructor(
+    readonly session: Session,
+    readonly targetId: string,
+    readonly around: PageSurroundings,
+  ) {
+    const emit = (event: WebViewEvent) => this.emit(event);
+    this.navigation = new Navigation(session, targetId, emit, around.withoutKeys);
+    this.questions = new PageQuestions(around.transfers, emit);
+    session.on("Inspector.targetCrashed", () => this.end("crashed"));
+    // A browser that has died doesn't answer this.
+    void session.ended.then(() =>
+      around.chromium.send("Browser.getVersion").then(
+        () => this.end("closed"),
+        () => this.end("crashed"),
+      ),
+    );
+    this.ready = Promise.allSettled([
+      this.follow(session),
+      session.send("Inspector.enable"),
+      session.send("Network.enable", { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
+      session.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
+      this.resize(),
+    ]);
+  }
+
+  /** What the page and each frame in a session of its own need alike. */
+  private follow(session: Session): Promise<unknown> {
+    this.console.follow(session);
+    session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
+      const inner = this.around.chromium.session(sessionId);
+      if (type === "iframe") {
+        this.frames.set(targetId, inner);
+        void inner.ended.then(() => this.frames.get(targetId) === inner && this.frames.delete(targetId));
+        void this.follow(inner);
+      }
+      unheeded(inner.send("Runtime.runIfWaitingForDebugger"));
+    });
+    return Promise.allSettled([
+      session.send("Page.enable"),
+      session.send("Runtime.enable"),
+      session.send("Log.enable"),
+      session.send("Emulation.setUserAgentOverride", { userAgent: this.around.userAgent }),
+      session.send("Target.setAutoAttach", { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }),
+      this.questions.follow(session),
+      watchPage(session, (report, choose) => this.hear(report, choose)),
+    ]);
+  }
+
+  private hear(report: PageReport, chooseOption: (index: number) => void): void {
+    if (report.type === "select") this.chooseOption = chooseOption;
+    if (report.type === "select" || report.type === "cursor") return this.emit(report);
+    const { url, failure } = this.navigation;
+    if (failure || url === BLANK_PAGE) return;
+    if (report.type === "title") {
+      this.title =
+        this.around.withoutKeys(report.title) || url.replace(/^https?:\/\/|\/$/g, "").slice(0, 100);
+      return this.emit({ type: "title", title: this.title });
+    }
+    void loadIcon(this.session, this.targetId, report.address)
+      .catch(() => null)
+      .then((favicon) => {
+        this.favicon = favicon;
+        this.emit({ type: "favicon", favicon });
+      });
+  }
+
+  on(listener: (event: WebViewEvent) => void): () => void {
+    this.listeners.add(listener);
+    return () => void this.listeners.delete(listener);
+  }
+
+  emit(event: WebViewEvent): void {
+    if (event.type === "did-navigate") {
+      this.title = "";
+      this.console.markNavigation();
+    }
+    for (const listener of [...this.listeners]) listener(event);
+  }
+
+  addPopup(popup: WebPage): void {
+    const correlationId = randomUUID();
+    this.popups.set(correlationId, popup);
+    void popup.session.ended.then(() => this.popups.delete(correlationId));
+    this.emit({ type: "popup", correlationId });
+  }
+
+  resize({ width, height }: Viewport = DEFAULT_SIZE, deviceScaleFactor = 1): Promise<void> {
+    this.size = { width, height };
+    const metrics = { width, height, deviceScaleFactor, mobile: false };
+    return this.session.send("Emulation.setDeviceMetricsOverride", metrics);
+  }
+
+  /** Fails with a `LoadError`. */
+  async load(address: string): Promise<void> {
+    await this.questions.answer({ accept: false });
+    const { errorText } = await this.session.send("Page.navigate", { url: address });
+    const error = errorText && errorName(errorText);
+    if (error !== ABORTED) await this.loaded();
+    if (error) throw new LoadError(error);
+  }
+
+  /** Waits for a load under way, unless the page asks something. */
+  async loaded(): Promise<void> {
+    const isOver = () => !this.navigation.isLoading || this.isGone || this.questions.dialog !== null;
+    if (isOver()) return;
+    let stop = () => {};
+    const over = new Promise<void>((resolve) => {
+      stop = this.on(() => isOver() && resolve());
+    });
+    await endsInTime(over, LOAD_WAIT_MS);
+    stop();
+  }
+
+  /** Ends what keeps the page from going elsewhere, and tells whether it can. */
+  async canLeave(): Promise<boolean> {
+    if (this.isGone || this.isHung) return false;
+    await this.questions.answer({ accept: false });
+    if (this.navigation.isLoading) unheeded(this.session.send("Page.stopLoading"));
+    return endsInTime(this.session.send("Runtime.evaluate", { expression: "0" }), HUNG_MS);
+  }
+
+  /** Tells when the page takes too long over something that it should do at once, and when it's back. */
+  async expectAnswer(command: Promise<unknown>): Promise<void> {
+    if ((await endsInTime(command, HUNG_MS)) || this.isHung) return;
+    if (this.questions.dialog || this.navigation.isLoading || this.isGone) return;
+    this.setHung(true);
+    await command.catch(() => {});
+    this.setHung(false);
+  }
+
+  private setHung(isHung: boolean): void {
+    this.isHung = isHung;
+    this.emit({ type: "hung", isHung });
+  }
+
+  /** What is in view, or an area of it, as a JPEG in base64. */
+  async capture(area?: PageArea, quality = 80): Promise<string> {
+    const scroll = area && (await this.session.send("Page.getLayoutMetrics")).cssVisualViewport;
+    const clip = scroll && { ...area, x: area.x + scroll.pageX, y: area.y + scroll.pageY, scale: 1 };
+    return (await this.session.send("Page.captureScreenshot", { format: "jpeg", quality, clip })).data;
+  }
+
+  private end(type: "crashed" | "closed"): void {
+    if (this.isGone) return;
+    this.isGone = true;
+    this.questions.forgetDialog();
+    this.emit({ type });
+    if (type === "crashed") void this.close();
+  }
+
+  async close(): Promise<void> {
+    await this.around.chromium.send("Target.closeTarget", { targetId: this.targetId }).catch(() => {});
+    await this.session.ended;
+  }
+}

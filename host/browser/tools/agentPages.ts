@@ -1,0 +1,104 @@
+import { randomUUID } from "node:crypto";
+import type { OpenBrowserTabRequest } from "../../../contract";
+import type { Actor } from "../../agent/actor";
+import { ToolError } from "../../agent/tools/tool";
+import type { Caller } from "../../channels";
+import { loadableAddress } from "../addresses";
+import type { BrowserTabsNeeds } from "../openBrowserTabs";
+import type { SharedBrowser } from "../pages/sharedBrowser";
+import type { WebPage } from "../pages/webPage";
+import type { Views } from "../views/views";
+
+interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
+  browser: SharedBrowser;
+  views: Views;
+}
+
+const WINDOW_ANSWERS_MS = 10_000;
+
+export type AgentPages = ReturnType<typeof createAgentPages>;
+
+/** Which page a chat's tools work on: that of its tab, or one without a tab where no window shows the chat. */
+export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
+  const { handovers } = views;
+  /** by chat: pages that come before its tab's, the newest last */
+  const followed = new Map<string, WebPage[]>();
+  const questions = new Map<string, (result: unknown) => void>();
+
+  /** The window, as long as it shows the chat's project. */
+  const windowOf = ({ page, projectDir }: Actor): Caller | undefined =>
+    windows
+      .list()
+      .find(({ pageId, windowId }) => pageId === page?.pageId && projects.of(windowId) === projectDir);
+
+  function resolveActiveTab(window: Caller, chatId: string): Promise<unknown> {
+    const requestId = randomUUID();
+    const key = `${window.pageId} ${requestId}`;
+    return new Promise((resolve) => {
+      questions.set(key, resolve);
+      setTimeout(resolve, WINDOW_ANSWERS_MS).unref();
+      windows.send(window, "browser:bridge:request", {
+        tabId: "",
+        method: "resolveActiveTab",
+        args: [chatId],
+        requestId,
+      });
+    }).finally(() => questions.delete(key));
+  }
+
+  async function pageOfTab(actor: Actor): Promise<WebPage | undefined> {
+    const window = windowOf(actor);
+    if (!window) return undefined;
+    const view = views.ofTab(window, String(await resolveActiveTab(window, actor.chatId)));
+    return view?.hasPage() ? view.shownPage() : undefined;
+  }
+
+  function follow(chatId: string, page: WebPage): void {
+    followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
+    void page.session.ended.then(() => {
+      const left = followed.get(chatId)?.filter((other) => other !== page) ?? [];
+      if (left.length > 0) followed.set(chatId, left);
+      else followed.delete(chatId);
+    });
+  }
+
+  return {
+    /** From now on the chat works on this page, until it closes or the chat opens another. */
+    follow,
+    takeAnswer: (caller: Caller, { requestId, result }: { requestId: string; result?: unknown }): void =>
+      questions.get(`${caller.pageId} ${requestId}`)?.(result),
+
+    async current(actor: Actor): Promise<WebPage> {
+      const page = followed.get(actor.chatId)?.at(-1) ?? (await pageOfTab(actor));
+      if (!page) throw new ToolError("No page is open. Open one with OpenBrowserTab.");
+      if (page.isGone) throw new ToolError("The page has crashed. Open it again with OpenBrowserTab.");
+      handovers.keepLonger(page);
+      return page;
+    },
+
+    /** Fails with a `LoadError`. */
+    async open(actor: Actor, request: OpenBrowserTabRequest): Promise<WebPage> {
+      const { chatId, projectDir } = actor;
+      const address = loadableAddress(request.url, projectDir, content);
+      for (const page of followed.get(chatId) ?? []) if (handovers.isUntaken(page)) void page.close();
+      followed.delete(chatId);
+      const correlationId = randomUUID();
+      // A window that shows another project keeps the tab, and takes the page over when it comes back.
+      const window = windows.list().find(({ pageId }) => pageId === actor.page?.pageId);
+      if (window)
+        windows.send(window, "browser:open-internal-tab", {
+          ...request,
+          correlationId,
+          sourceChatId: chatId,
+          sourceProjectDir: projectDir,
+        });
+      const claim = windowOf(actor) && (await handovers.expect(correlationId, WINDOW_ANSWERS_MS));
+      if (claim) return claim.loading;
+      const page = await browser.openPage();
+      handovers.offer(correlationId, page);
+      follow(chatId, page);
+      await page.load(address);
+      return page;
+    },
+  };
+}

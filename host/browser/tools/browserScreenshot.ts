@@ -1,0 +1,78 @@
+import { pictureResult } from "../../agent/tools/pictureResult";
+import type { ToolContext, ToolResult } from "../../agent/tools/tool";
+import type { Mark } from "../pages/backstage";
+import type { WebPage } from "../pages/webPage";
+import { areaOf } from "./elements";
+import { pageReader } from "./pageReader";
+import { readTree } from "./readTree";
+import { describePage, workOnPage } from "./workOnPage";
+
+/** Models scale anything larger down themselves. */
+const LONGEST_SIDE = 1568;
+
+export const browserScreenshot = pageReader(
+  "BrowserScreenshot",
+  "Takes a picture of what the open page shows. To read texts or find controls, BrowserSnapshot is cheaper.",
+  (page, context) => workOnPage(page, context.signal, () => takePicture(page, [], context)),
+);
+
+export const browserAnnotatedScreenshot = pageReader(
+  "BrowserAnnotatedScreenshot",
+  "Takes a picture of the open page with the reference of each control drawn on it, for BrowserAct.",
+  (page, context) =>
+    workOnPage(page, context.signal, async () => takePicture(page, await controlsInView(page), context)),
+);
+
+async function controlsInView(page: WebPage): Promise<(Mark & { what: string })[]> {
+  const { controls } = await readTree(page);
+  const marks = await Promise.all(
+    [...controls].map(([label, element]) =>
+      areaOf(element).then(
+        (area) => [{ ...area, label, what: element.label }],
+        // It isn't drawn.
+        () => [],
+      ),
+    ),
+  );
+  const { width, height } = page.size;
+  return marks
+    .flat()
+    .filter(
+      (mark) => mark.x + mark.width > 0 && mark.y + mark.height > 0 && mark.x < width && mark.y < height,
+    );
+}
+
+async function takePicture(
+  page: WebPage,
+  marks: (Mark & { what: string })[],
+  context: ToolContext,
+): Promise<ToolResult> {
+  const { width, height } = page.size;
+  const captured = await page.capture();
+  const scale = Math.min(1, LONGEST_SIDE / Math.max(width, height));
+  const scaled = (length: number) => Math.round(length * scale);
+  const drawn = await page.around.backstage.redraw(
+    captured,
+    scaled(width),
+    scaled(height),
+    marks.map(({ label, x, y, width, height }) => ({
+      label,
+      x: scaled(x),
+      y: scaled(y),
+      width: scaled(width),
+      height: scaled(height),
+    })),
+  );
+  const caption = [
+    describePage(page),
+    `Viewport: ${width}×${height}`,
+    ...marks.map(({ label, what }) => `${what} [${label}]`),
+  ];
+  const capturedSize = Buffer.byteLength(captured, "base64");
+  return pictureResult(
+    Buffer.from(drawn, "base64"),
+    page.around.withoutKeys(caption.join("\n")),
+    context,
+    capturedSize,
+  );
+}

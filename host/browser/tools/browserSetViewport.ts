@@ -1,0 +1,39 @@
+import { isViewportInLimits, VIEWPORT_LIMITS } from "../../../contract";
+import { type Tool, ToolError } from "../../agent/tools/tool";
+import type { BrowserTabs } from "../openBrowserTabs";
+import { callInPage } from "../pages/callInPage";
+import { nextFrames } from "./elements";
+import { describePage, workOnPage } from "./workOnPage";
+
+const { width: WIDE, height: HIGH } = VIEWPORT_LIMITS;
+const LIMITS = `${WIDE.min} to ${WIDE.max} by ${HIGH.min} to ${HIGH.max}; 0 and 0 give the page its usual size again.`;
+
+export const browserSetViewport = ({ agentPages, views }: BrowserTabs): Tool => ({
+  name: "BrowserSetViewport",
+  description: `Shows the open page at a device's size in CSS pixels, such as 390 by 844 for a phone. From ${LIMITS}`,
+  parameters: {
+    type: "object",
+    properties: { width: { type: "integer" }, height: { type: "integer" } },
+    required: ["width", "height"],
+  },
+  inReadOnlyChats: true,
+  prepare({ width, height }, context) {
+    const size = { width, height };
+    const resets = width === 0 && height === 0;
+    if (!resets && !isViewportInLimits(size)) throw new ToolError(`The size must lie within ${LIMITS}`);
+    const description = resets ? "the usual size" : `${width}×${height}`;
+    return {
+      consent: { type: "read_only", toolName: "BrowserSetViewport", description },
+      run: async () => {
+        const page = await agentPages.current(context);
+        await workOnPage(page, context.signal, async () => {
+          const tab = views.showing(page)?.needs;
+          if (tab) views.setViewport(tab.owner, tab.tabId, size);
+          else await page.resize(resets ? undefined : size);
+          await callInPage(page.session, nextFrames);
+        });
+        return { raw: `${describePage(page)}\nViewport: ${description}` };
+      },
+    };
+  },
+});

@@ -1,0 +1,26 @@
+import type { ToolSource } from "../../agent/tools/toolTable";
+import type { BrowserTabs } from "../openBrowserTabs";
+import { browserAct } from "./browserAct";
+import { browserConsole } from "./browserConsole";
+import { browserExecuteScript } from "./browserExecuteScript";
+import { browserAnnotatedScreenshot, browserScreenshot } from "./browserScreenshot";
+import { browserSetViewport } from "./browserSetViewport";
+import { browserSnapshot } from "./browserSnapshot";
+import { openBrowserTab } from "./openBrowserTab";
+
+const ON_A_PAGE = [
+  browserSnapshot,
+  browserAct,
+  browserExecuteScript,
+  browserConsole,
+  browserScreenshot,
+  browserAnnotatedScreenshot,
+  browserSetViewport,
+];
+
+/** Agents get none: they open nothing on the screen. Without a browser, a plan can still be shown. */
+export function browserTools(tabs: BrowserTabs): ToolSource {
+  const open = openBrowserTab(tabs);
+  const all = [open, ...ON_A_PAGE.map((make) => make(tabs))];
+  return ({ agent }) => (agent ? [] : tabs.isAvailable() ? all : [open]);
+}

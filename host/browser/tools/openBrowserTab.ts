@@ -1,0 +1,102 @@
+import { stat } from "node:fs/promises";
+import { pathToFileURL } from "node:url";
+import { classifyAddressInput, isLoopbackHost, planSeedOf } from "../../../contract";
+import { isInside } from "../../agent/paths/chatPaths";
+import { showPlan } from "../../agent/tools/showPlan";
+import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../agent/tools/tool";
+import { LoadError, localFileOf } from "../addresses";
+import type { BrowserTabs } from "../openBrowserTabs";
+import { ERROR } from "../pages/consoleLog";
+import { ABORTED } from "../pages/netErrors";
+import { endsInTime } from "../pages/waiting";
+import { consoleText } from "./noteChanges";
+import { describePage, TIME_LIMIT_MS } from "./workOnPage";
+
+export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
+  name: "OpenBrowserTab",
+  description:
+    "Opens a web page, such as the app you work on, or a file of the project in a tab beside the chat, and waits until it has loaded. The user sees it and can work it too, and their sign-ins hold.",
+  parameters: {
+    type: "object",
+    properties: {
+      url: { type: "string", description: "An address, or a file's path" },
+      title: { type: "string" },
+    },
+    required: ["url"],
+  },
+  inReadOnlyChats: true,
+  async prepare({ url: written, title }, context) {
+    const plan = showPlan(written, context, tabs.windows);
+    if (plan) return plan;
+    const file = await findFile(written, context);
+    if (file?.match(/\.md$/i)) return { run: () => showText(file, tabs, context) };
+    const url = file
+      ? `vantre-file://local${pathToFileURL(file).pathname}${localFileOf(written)?.rest ?? ""}`
+      : readAddress(written);
+    const isHere = file || isLoopbackHost(new URL(url).hostname);
+    return {
+      consent: isHere ? undefined : { type: "read_only", toolName: "OpenBrowserTab", description: url },
+      run: () => showPage(url, title, tabs, context),
+    };
+  },
+});
+
+/** The project's file that the text names. Nothing for what can only be a web address. */
+async function findFile(written: string, { paths, projectDir }: ToolContext): Promise<string | undefined> {
+  const named = localFileOf(written)?.path;
+  if (!named && written.includes("://")) return undefined;
+  const path = paths.resolve(named ?? written);
+  const isOwn = isInside(path, projectDir) && (await paths.placeOutside(path)) === null;
+  if (isOwn && (await stat(path).catch(() => null))?.isFile()) return path;
+  const isPath =
+    named ||
+    /^(?:[.~\\]|\/(?!\/)|[a-z]:[/\\])|^[^./:]+\.(?:html?|md|svg)$|^(?!localhost\/)[^./:]+\//i.test(written);
+  if (isPath) throw new ToolError(`${written} is no file of this project.`);
+  return undefined;
+}
+
+function readAddress(written: string): string {
+  const input = classifyAddressInput(written);
+  if (input.kind === "url" && /^https?:/i.test(input.url) && URL.canParse(input.url)) return input.url;
+  throw new ToolError(`"${written}" is neither the address of a web page nor a file of this project.`);
+}
+
+/** A browser would show Markdown as it's written. The editor can draw it. */
+function showText(filePath: string, { windows }: BrowserTabs, context: ToolContext): ToolResult {
+  const { page, chatId, paths } = context;
+  if (!page) throw new ToolError("No window shows this chat, so it can't open a tab.");
+  windows.send(page, "file:open-in-editor", {
+    filePath,
+    sourceChatId: chatId,
+  });
+  return { raw: `The user now sees ${paths.label(filePath)}.` };
+}
+
+async function showPage(
+  url: string,
+  title: string | undefined,
+  tabs: BrowserTabs,
+  context: ToolContext,
+): Promise<ToolResult> {
+  if (!tabs.isAvailable())
+    throw new ToolError(
+      "No Chromium, Chrome, Edge or Brave is installed, so tabs can't show pages. Give the user the link.",
+    );
+  const opening = tabs.agentPages.open(context, { url, title, planSeed: planSeedOf(url) });
+  if (!(await endsInTime(opening, TIME_LIMIT_MS)))
+    throw new ToolError(
+      `${url} didn't load within ${TIME_LIMIT_MS / 1000} s. It may be waiting for the user to sign in.`,
+    );
+  try {
+    const page = await opening;
+    const errors = page.console.sinceNavigation().filter(({ level }) => level === ERROR);
+    return {
+      raw: tabs.content.withoutKeys([describePage(page), ...errors.slice(0, 10).map(consoleText)].join("\n")),
+    };
+  } catch (error) {
+    if (!(error instanceof LoadError)) throw error;
+    if (error.message === ABORTED)
+      throw new ToolError(`${url} gave no page: it's a download, or the load was broken off.`);
+    throw new ToolError(`${url} failed to load: ${error.message}`);
+  }
+}

@@ -1,0 +1,71 @@
+import { endsWithin } from "../../agent/loop/linkedAbort";
+import { ToolError } from "../../agent/tools/tool";
+import { endsInTime, unheeded } from "../pages/waiting";
+import type { WebPage } from "../pages/webPage";
+
+export const TIME_LIMIT_MS = 30_000;
+const turns = new WeakMap<WebPage, Promise<unknown>>();
+
+/** The page can't go on with the work. A click that led to this did happen. */
+export class Interruption extends ToolError {}
+
+function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefined {
+  if (isGone) return "The page has closed or crashed.";
+  if (dialog?.kind === "credentials")
+    return `${dialog.site} asks for a name and password. The user can give them in the tab.`;
+  if (!dialog) return undefined;
+  return `The page shows a dialog (${dialog.kind}): ${JSON.stringify(dialog.message)}. It stands still until BrowserAct answers with "accept" or "dismiss".`;
+}
+
+/** Where the page is, for the head of every result. */
+export function describePage(page: WebPage): string {
+  const { url, status, failure, isLoading } = page.navigation;
+  const title = failure ? `failed to load: ${failure.description}` : JSON.stringify(page.title);
+  const facts = [status && `HTTP ${status}`, isLoading && "still loading"].filter(Boolean).join(", ");
+  return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
+}
+
+/** Runs the work when the page's other calls are over. Nothing that the page does can keep it from ending. */
+export function workOnPage<Result>(
+  page: WebPage,
+  signal: AbortSignal,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  const result = (turns.get(page) ?? Promise.resolve()).then(() => guard(page, signal, work));
+  turns.set(
+    page,
+    result.catch(() => {}),
+  );
+  return result;
+}
+
+async function guard<Result>(
+  page: WebPage,
+  signal: AbortSignal,
+  work: () => Promise<Result>,
+): Promise<Result> {
+  signal.throwIfAborted();
+  if (obstacleOf(page)) throw new ToolError(describePage(page));
+  let stop = () => {};
+  const interrupted = new Promise<never>((_resolve, reject) => {
+    stop = page.on(() => obstacleOf(page) && reject(new Interruption(describePage(page))));
+  });
+  try {
+    const working = endsWithin(0, signal, Promise.race([work(), interrupted]));
+    if (await endsInTime(working, TIME_LIMIT_MS)) return await working;
+    throw new ToolError(`${await explainSilence(page)}\n${describePage(page)}`);
+  } catch (error) {
+    if (error instanceof ToolError || signal.aborted) throw error;
+    throw new ToolError(page.around.withoutKeys(`${(error as Error).message}\n${describePage(page)}`));
+  } finally {
+    stop();
+  }
+}
+
+async function explainSilence({ session, navigation }: WebPage): Promise<string> {
+  const late = `No answer came within ${TIME_LIMIT_MS / 1000} s.`;
+  if (navigation.isLoading || (await endsInTime(session.send("Runtime.evaluate", { expression: "0" }), 1000)))
+    return late;
+  unheeded(session.send("Runtime.terminateExecution"));
+  return `${late} A script kept the page busy, probably in an endless loop, and was ended.`;
+}

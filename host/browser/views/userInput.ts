@@ -1,0 +1,53 @@
+import { randomUUID } from "node:crypto";
+import type { WebViewInput } from "../../../contract";
+import { pressEditKey, sendKey } from "../pages/keys";
+import { endsInTime, unheeded } from "../pages/waiting";
+import { HUNG_MS, type WebPage } from "../pages/webPage";
+
+/**
+ * Gives a page what the user did. The promise settles when the next input may follow: at once, except for
+ * what goes over the clipboard.
+ */
+export async function giveInput(page: WebPage, input: WebViewInput): Promise<void> {
+  const { session, size, around } = page;
+  switch (input.type) {
+    case "key":
+      return void page.expectAnswer(sendKey(session, input.isDown, input));
+    case "mousePressed":
+    case "mouseReleased":
+    case "mouseMoved":
+    case "mouseWheel": {
+      const place = { x: input.x * size.width, y: input.y * size.height };
+      return void page.expectAnswer(session.send("Input.dispatchMouseEvent", { ...input, ...place }));
+    }
+    case "compose": {
+      const { text } = input;
+      const caret = { selectionStart: text.length, selectionEnd: text.length };
+      return unheeded(session.send("Input.imeSetComposition", { text, ...caret }));
+    }
+    case "insert":
+      return unheeded(session.send("Input.insertText", { text: input.text }));
+    case "paste":
+      await around.backstage.writeClipboard(input.text);
+      return void page.expectAnswer(pressEditKey(session, "paste"));
+    case "copy":
+    case "cut":
+      return copy(page, input.type);
+    case "dialog":
+      return page.questions.answer(input);
+    case "option":
+      return page.chooseOption(input.index);
+    case "files":
+      return unheeded(page.questions.giveFiles(input.files));
+  }
+}
+
+async function copy(page: WebPage, command: "copy" | "cut"): Promise<void> {
+  const { backstage } = page.around;
+  // With nothing selected, the user's clipboard must keep what it holds.
+  const untouched = randomUUID();
+  await backstage.writeClipboard(untouched);
+  await endsInTime(pressEditKey(page.session, command), HUNG_MS);
+  const text = await backstage.readClipboard();
+  if (text && text !== untouched) page.emit({ type: "copied", text });
+}

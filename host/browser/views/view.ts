@@ -1,0 +1,181 @@
+import {
+  BLANK_PAGE,
+  type HistoryStep,
+  type Viewport,
+  type WebViewEvent,
+  type WebViewInput,
+  type WebViewLayout,
+} from "../../../contract";
+import type { Caller } from "../../channels";
+import { LoadError } from "../addresses";
+import { ABORTED, loadFailure } from "../pages/netErrors";
+import { unheeded } from "../pages/waiting";
+import type { WebPage } from "../pages/webPage";
+import type { Handovers } from "./handovers";
+import { type Pictures, streamPictures } from "./pictures";
+import { giveInput } from "./userInput";
+
+export interface ViewNeeds {
+  owner: Caller;
+  tabId: string;
+  handovers: Handovers;
+  openPage(): Promise<WebPage>;
+  /** throws a `LoadError` for what mustn't be loaded */
+  loadableAddress(url: string): string;
+  viewport(): Viewport | null;
+  report(event: WebViewEvent): void;
+  sendPicture(jpeg: Uint8Array): void;
+}
+
+/** A page that logs in a loop mustn't fill the socket. */
+const CONSOLE_LINES_A_SECOND = 50;
+
+/** The host's half of a window's web view. It gets a page with its first load, and a new one when that one is lost. */
+export class View {
+  private page?: WebPage;
+  private leavePage = () => {};
+  private pictures?: Pictures;
+  private layout?: WebViewLayout;
+  /** what was asked for last and didn't get as far as a page */
+  private unloaded?: string;
+  private isClosed = false;
+  private turnForPage: Promise<unknown> = Promise.resolve();
+  private turnForInput: Promise<unknown> = Promise.resolve();
+  private logged = { second: 0, lines: 0 };
+
+  constructor(readonly needs: ViewNeeds) {}
+
+  shows = (page: WebPage): boolean => this.page === page;
+  hasPage = (): boolean => this.page !== undefined;
+
+  shownPage(): WebPage {
+    if (!this.page) throw new Error("The tab shows no page.");
+    return this.page;
+  }
+
+  async load(url: string, correlationId = ""): Promise<{ error?: string }> {
+    const { handovers, report } = this.needs;
+    const handed = handovers.take(correlationId);
+    if (handed) return this.adopt(handed);
+    const loading = this.navigate(url);
+    handovers.claim(correlationId, loading);
+    try {
+      await loading;
+      return {};
+    } catch (thrown) {
+      const error = (thrown as Error).message;
+      if (this.unloaded === url && error !== ABORTED) report(loadFailure(url, error));
+      return { error };
+    }
+  }
+
+  private async navigate(url: string): Promise<WebPage> {
+    this.unloaded = url;
+    const address = this.needs.loadableAddress(url);
+    const page = await this.usablePage();
+    if (this.unloaded !== url) throw new LoadError(ABORTED);
+    this.unloaded = undefined;
+    await page.load(address);
+    return page;
+  }
+
+  /** The page it has, unless that is gone or hangs. */
+  private usablePage(): Promise<WebPage> {
+    const usable = this.turnForPage.then(async () => {
+      if (this.page && (await this.page.canLeave())) return this.page;
+      await this.dropPage();
+      return this.show(await this.needs.openPage());
+    });
+    this.turnForPage = usable.catch(() => {});
+    return usable;
+  }
+
+  async go(step: HistoryStep): Promise<void> {
+    const { page } = this;
+    if (step === "clear") return unheeded(page?.navigation.go(step) ?? Promise.resolve());
+    const url = this.unloaded ?? page?.navigation.url ?? BLANK_PAGE;
+    const canGo = !(step === "reload" && this.unloaded) && (await page?.canLeave());
+    if (canGo) return void (await page?.navigation.go(step));
+    await this.dropPage();
+    void this.load(url);
+  }
+
+  /** Shows a page that is there already, and tells the window what it missed. */
+  private adopt(page: WebPage): { error?: string } {
+    const { report } = this.needs;
+    void this.dropPage();
+    this.show(page);
+    const { navigation, title, favicon, questions, isGone } = page;
+    report(navigation.failure ?? { type: "did-navigate", url: navigation.url });
+    if (title) report({ type: "title", title });
+    report({ type: "favicon", favicon });
+    report({ type: "dialog", dialog: questions.dialog });
+    if (isGone) report({ type: "closed" });
+    navigation.reportHistory();
+    return {};
+  }
+
+  private show(page: WebPage): WebPage {
+    this.page = page;
+    this.leavePage = page.on((event) => this.hear(page, event));
+    if (this.isClosed) void this.dropPage();
+    this.fit();
+    return page;
+  }
+
+  private hear(page: WebPage, event: WebViewEvent): void {
+    const { handovers, report } = this.needs;
+    if (event.type === "popup") {
+      const popup = page.popups.get(event.correlationId);
+      if (popup) handovers.offer(event.correlationId, popup);
+    }
+    if (event.type !== "console") return report(event);
+    const second = Math.floor(Date.now() / 1000);
+    if (second !== this.logged.second) this.logged = { second, lines: 0 };
+    if (this.logged.lines++ < CONSOLE_LINES_A_SECOND) report(event);
+  }
+
+  private async dropPage(): Promise<void> {
+    const { page } = this;
+    this.leavePage();
+    this.page = undefined;
+    this.fit();
+    if (page?.isHung) this.needs.report({ type: "hung", isHung: false });
+    if (page?.questions.dialog) this.needs.report({ type: "dialog", dialog: null });
+    await page?.close();
+  }
+
+  setLayout(layout: WebViewLayout): void {
+    this.layout = layout;
+    this.fit();
+  }
+
+  /** Gives the page its size, and streams it for as long as it's shown. */
+  fit(): void {
+    const { page, layout } = this;
+    this.pictures?.stop();
+    this.pictures = undefined;
+    const size = this.needs.viewport() ?? layout;
+    if (!page || !size) return;
+    const { zoom = 1, pixelRatio = 1, isShown = false } = layout ?? {};
+    const side = (length: number) => Math.max(1, Math.round(length / zoom));
+    unheeded(page.resize({ width: side(size.width), height: side(size.height) }, zoom * pixelRatio));
+    if (isShown) this.pictures = streamPictures(page, zoom * pixelRatio > 1, this.needs.sendPicture);
+  }
+
+  drawn(): void {
+    this.pictures?.drawn();
+  }
+
+  input(input: WebViewInput): void {
+    const { page } = this;
+    if (!page) return;
+    this.pictures?.hurry();
+    this.turnForInput = this.turnForInput.then(() => giveInput(page, input)).catch(() => {});
+  }
+
+  close(): void {
+    this.isClosed = true;
+    void this.dropPage();
+  }
+}

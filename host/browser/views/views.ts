@@ -1,0 +1,85 @@
+import { isViewportInLimits, type Viewport } from "../../../contract";
+import type { Caller } from "../../channels";
+import { loadableAddress } from "../addresses";
+import type { BrowserTabsNeeds } from "../openBrowserTabs";
+import type { SharedBrowser } from "../pages/sharedBrowser";
+import type { WebPage } from "../pages/webPage";
+import { createHandovers } from "./handovers";
+import { View } from "./view";
+
+interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
+  browser: SharedBrowser;
+  isAvailable(): boolean;
+}
+
+export type Views = ReturnType<typeof createViews>;
+
+/** The web views of all windows. A view belongs to the page that made it, and ends with that page. */
+export function createViews({ windows, projects, content, browser, isAvailable }: Needs) {
+  const views = new Map<string, View>();
+  /** They outlive a view, which is made anew when its tab is docked. */
+  const viewports = new Map<string, Viewport>();
+  const handovers = createHandovers();
+  let lastContentsId = 0;
+
+  const viewKey = ({ pageId }: Caller, viewId: string) => `${pageId} ${viewId}`;
+  const tabKey = ({ windowId }: Caller, tabId: string) => `${windowId} ${tabId}`;
+  const viewsOf = ({ pageId }: Caller) => [...views].filter(([, { needs }]) => needs.owner.pageId === pageId);
+  const find = (caller: Caller, viewId: string) => views.get(viewKey(caller, viewId));
+  const ofTab = (caller: Caller, tabId: string) =>
+    viewsOf(caller).findLast(([, { needs }]) => needs.tabId === tabId)?.[1];
+  const viewportOf = (caller: Caller, tabId: string) => viewports.get(tabKey(caller, tabId)) ?? null;
+
+  function close(key: string): void {
+    views.get(key)?.close();
+    views.delete(key);
+  }
+  windows.onPageGone((page) => {
+    for (const [key] of viewsOf(page)) close(key);
+  });
+  // The word that a picture was drawn may have been lost.
+  windows.onPageInterrupted((page) => {
+    for (const [, view] of viewsOf(page)) view.drawn();
+  });
+
+  /** 0 by 0 takes the override away. */
+  function setViewport(caller: Caller, tabId: string, { width, height }: Viewport): void {
+    if (width === 0 && height === 0) viewports.delete(tabKey(caller, tabId));
+    else if (isViewportInLimits({ width, height })) viewports.set(tabKey(caller, tabId), { width, height });
+    else return;
+    ofTab(caller, tabId)?.fit();
+    windows.send(caller, "browser:viewport:changed", { tabId, width, height });
+  }
+
+  return {
+    handovers,
+    find,
+    ofTab,
+    viewportOf,
+    setViewport,
+    create(owner: Caller, viewId: string, tabId: string): { contentsId: number } | null {
+      if (!isAvailable()) return null;
+      close(viewKey(owner, viewId));
+      const view = new View({
+        owner,
+        tabId,
+        handovers,
+        openPage: browser.openPage,
+        loadableAddress: (url) => loadableAddress(url, projects.of(owner.windowId), content),
+        viewport: () => viewportOf(owner, tabId),
+        report: (event) => windows.send(owner, "browser:view:event", { viewId, event }),
+        sendPicture: (jpeg) => windows.send(owner, "browser:view:picture", { viewId, jpeg }),
+      });
+      views.set(viewKey(owner, viewId), view);
+      return { contentsId: ++lastContentsId };
+    },
+    get(caller: Caller, viewId: string): View {
+      const view = find(caller, viewId);
+      if (!view) throw new Error("There is no such web view.");
+      return view;
+    },
+    close: (caller: Caller, viewId: string) => close(viewKey(caller, viewId)),
+    forgetViewport: (caller: Caller, tabId: string) => void viewports.delete(tabKey(caller, tabId)),
+    showing: (page: WebPage) => [...views.values()].find((view) => view.shows(page)),
+  };
+}

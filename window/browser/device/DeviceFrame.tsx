@@ -1,0 +1,28 @@
+import type { ReactNode } from "react";
+import { DeviceBar } from "./DeviceBar";
+import styles from "./DeviceFrame.module.css";
+import { findDevicePreset } from "./devicePresets";
+import type { BrowserViewport } from "./useBrowserViewport";
+
+/** The page's area: all there is, or a device's size with a bar to change it. */
+export function DeviceFrame({ viewport, children, ...bar }: BrowserViewport & { children: ReactNode }) {
+  const device = viewport && findDevicePreset(viewport.width, viewport.height);
+  return (
+    <>
+      <div className={styles.area} data-active={viewport ? true : undefined}>
+        <div className={styles.device}>
+          {viewport && (
+            <div className={styles.label}>
+              {device && `${device.name} · `}
+              {viewport.width}×{viewport.height}
+            </div>
+          )}
+          <div className={styles.page} style={viewport ?? undefined}>
+            {children}
+          </div>
+        </div>
+      </div>
+      {viewport && <DeviceBar viewport={viewport} {...bar} />}
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { useEffect, useState } from "react";
+import type { Viewport } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { webviewRegistry } from "../../webViews";
+
+export interface BrowserViewport {
+  /** null while the page takes the pane's size */
+  viewport: Viewport | null;
+  zoom: number;
+  onZoomChange(zoom: number): void;
+  onPresetSelect(size: Viewport): void;
+  onReset(): void;
+}
+
+/** The size that stands for a tab's page. The host owns it: the window asks for changes and follows what is reported. */
+export function useBrowserViewport(tabId: string): BrowserViewport {
+  const { ipc } = window.hostAPI;
+  const [viewport, setViewport] = useState(() => webviewRegistry.getCachedViewport(tabId));
+  const [zoom, setZoom] = useState(1);
+
+  useEffect(() => {
+    let isOver = false;
+    function follow(reported: Viewport | null): void {
+      if (isOver) return;
+      const size =
+        reported?.width && reported.height ? { width: reported.width, height: reported.height } : null;
+      webviewRegistry.cacheViewport(tabId, size);
+      setViewport(size);
+      if (!size) setZoom(1);
+    }
+    const stop = ipc.on(
+      "browser:viewport:changed",
+      (_event, changed) => changed.tabId === tabId && follow(changed),
+    );
+    ipc
+      .invoke("browser:viewport:get", tabId)
+      .then(follow, () =>
+        logger.warn(LogCategory.CHAT, "[BrowserTab] Viewport query failed for tab {}", tabId),
+      );
+    return () => {
+      isOver = true;
+      stop();
+    };
+  }, [ipc, tabId]);
+
+  const ask = ({ width, height }: Viewport) => ipc.send("browser:viewport:set", { tabId, width, height });
+  return {
+    viewport,
+    zoom,
+    onZoomChange: setZoom,
+    onPresetSelect: ask,
+    onReset: () => ask({ width: 0, height: 0 }),
+  };
+}

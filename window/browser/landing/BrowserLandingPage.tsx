@@ -1,0 +1,58 @@
+import { useTranslation } from "../../i18n";
+import { Button, WarningIcon } from "../../kit";
+import type { LoadError } from "../tab/pageLoad";
+import styles from "./BrowserLandingPage.module.css";
+import { loadErrorName } from "./loadErrors";
+import type { PromptPill } from "./pills";
+import { TipCarousel } from "./TipCarousel";
+
+interface BrowserLandingPageProps {
+  error: LoadError | null;
+  pills: PromptPill[];
+  onRetry: () => void;
+  onPromptPillClick: (promptText: string) => void;
+}
+
+/** Covers a page that is blank or failed to load. */
+export function BrowserLandingPage({ error, pills, onRetry, onPromptPillClick }: BrowserLandingPageProps) {
+  const { t } = useTranslation();
+  return (
+    <div className={styles.landing}>
+      <div className={styles.column}>
+        {error && <ErrorHelp error={error} onRetry={onRetry} />}
+        <TipCarousel />
+        {pills.length > 0 && (
+          <section>
+            <h2>{t(error ? "common:browserLanding.moreOptions" : "common:browserLanding.quickStart")}</h2>
+            <div className={styles.pills}>
+              {pills.map(({ label, promptText }) => (
+                <Button key={label} onClick={() => onPromptPillClick(promptText)}>
+                  {label}
+                </Button>
+              ))}
+            </div>
+          </section>
+        )}
+      </div>
+    </div>
+  );
+}
+
+function ErrorHelp({ error: { code, description }, onRetry }: { error: LoadError; onRetry: () => void }) {
+  const { t } = useTranslation();
+  const name = loadErrorName(code);
+  return (
+    <div role="alert" className={styles.error} data-testid="error-help-card">
+      <WarningIcon size={22} />
+      <h3>{t(`common:browserError.${name ?? "generic"}.title`)}</h3>
+      <p>
+        {name
+          ? t(`common:browserError.${name}.detail`)
+          : description || t("common:browserError.genericCode", { code })}
+      </p>
+      {/* The general text alone would hide the only hint. */}
+      {name === "failed" && <p>{description}</p>}
+      <Button onClick={onRetry}>{t("common:buttons.retry")}</Button>
+    </div>
+  );
+}

@@ -1,0 +1,32 @@
+import { activateSessionInStores, type Tab, useTabStore } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import { deliverUserMessage } from "../../engine";
+import { useTranslation } from "../../i18n";
+import type { LoadError } from "../tab/pageLoad";
+import { BrowserLandingPage } from "./BrowserLandingPage";
+import { buildLandingPills } from "./pills";
+
+interface TabLandingProps {
+  tab: Tab;
+  error: LoadError | null;
+  /** the chat beside the page; without one there is nobody to send a prompt to */
+  chatId?: string;
+  onRetry: () => void;
+}
+
+/** The landing page of one tab. Its prompts go past the composer, which keeps what the user is writing. */
+export function TabLanding({ tab, error, chatId, onRetry }: TabLandingProps) {
+  const { t } = useTranslation();
+  const openUrls = useTabStore(({ tabs }) =>
+    tabs.flatMap(({ id, type, url }) => (type === "browser" && id !== tab.id && url ? [url] : [])),
+  );
+  const send = (promptText: string) => {
+    if (!chatId) return;
+    activateSessionInStores(chatId);
+    deliverUserMessage(chatId, promptText).catch((error) =>
+      logger.error(LogCategory.CHAT, "[BrowserTab] A prompt couldn't be sent: {}", String(error)),
+    );
+  };
+  const pills = chatId ? buildLandingPills({ error, failedUrl: tab.url ?? "", openUrls }, t) : [];
+  return <BrowserLandingPage error={error} pills={pills} onRetry={onRetry} onPromptPillClick={send} />;
+}

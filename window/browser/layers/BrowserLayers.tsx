@@ -1,0 +1,36 @@
+import { useState } from "react";
+import { peekTabCorrelationId, useDockedBrowserTabs, useTabStore } from "../../chat";
+import { dockTargetOf, type StayingTabViewProps } from "../../workspace";
+import { BrowserTab } from "../tab/BrowserTab";
+import styles from "./BrowserLayers.module.css";
+import { ChatBrowserSplitPane } from "./ChatBrowserSplitPane";
+
+/**
+ * The pages of one pane, alone or beside their chat. A page comes when it's first shown, or when the host waits
+ * for it, and then stays at its full size while it's hidden.
+ */
+export function BrowserLayers({ paneId, tab: shown }: StayingTabViewProps) {
+  const tabs = useTabStore(({ getTabsForPane }) => getTabsForPane(paneId));
+  const docked = useDockedBrowserTabs();
+  const shownId = shown?.type === "chat" ? docked[shown.id] : shown?.id;
+  const [mounted, setMounted] = useState<string[]>([]);
+  const pages = tabs.filter(
+    ({ id, type, url }) =>
+      type === "browser" && url && (id === shownId || mounted.includes(id) || peekTabCorrelationId(id)),
+  );
+  if (pages.map(({ id }) => id).join() !== mounted.join()) setMounted(pages.map(({ id }) => id));
+
+  return pages.map((page) => {
+    const chatId = Object.keys(docked).find((id) => docked[id] === page.id);
+    const isShown = page.id === shownId;
+    return (
+      <div key={page.id} className={styles.layer} data-hidden={!isShown || undefined} inert={!isShown}>
+        {chatId ? (
+          <ChatBrowserSplitPane key={chatId} chatId={chatId} paneId={paneId} tab={page} isShown={isShown} />
+        ) : (
+          <BrowserTab tab={page} isShown={isShown} dockTarget={dockTargetOf(page, tabs)} />
+        )}
+      </div>
+    );
+  });
+}

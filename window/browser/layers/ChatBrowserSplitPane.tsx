@@ -1,0 +1,89 @@
+import { type KeyboardEvent, useRef, useState } from "react";
+import { type Tab, useTabActions } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { Button, CloseIcon, IconButton, Tooltip, useDividerDrag } from "../../kit";
+import { ChatSessionContainer } from "../../transcript";
+import { webviewRegistry } from "../../webViews";
+import { Favicon } from "../../workspace";
+import { BrowserTab } from "../tab/BrowserTab";
+import styles from "./ChatBrowserSplitPane.module.css";
+import { CHAT_SHARE, clampShare, readChatShare, saveChatShare } from "./splitLayout";
+
+interface ChatBrowserSplitPaneProps {
+  chatId: string;
+  paneId: string;
+  /** the browser tab */
+  tab: Tab;
+  isShown: boolean;
+}
+
+const KEY_STEP = 2;
+
+/** A chat, and at its right the page that it works on. */
+export function ChatBrowserSplitPane({ chatId, paneId, tab, isShown }: ChatBrowserSplitPaneProps) {
+  const { t } = useTranslation();
+  const actions = useTabActions();
+  const [title, setTitle] = useState("");
+  const [share, setShare] = useState(() => readChatShare(chatId));
+  const split = useRef<HTMLDivElement>(null);
+
+  const resize = (chat: number) => {
+    setShare(chat);
+    saveChatShare(chatId, chat);
+  };
+  const drag = useDividerDrag({
+    axis: "x",
+    sizeAt: (distance) => clampShare(share + (distance / (split.current?.offsetWidth || 1)) * 100),
+    onRelease: resize,
+    onClick: () => {},
+  });
+  const resizeByKey = (event: KeyboardEvent) => {
+    const step = { ArrowLeft: -KEY_STEP, ArrowRight: KEY_STEP }[event.key];
+    if (step) resize(clampShare(share + step));
+  };
+  const undock = () => {
+    webviewRegistry.markAsMoving(tab.id);
+    actions.undockBrowserTab(chatId);
+    actions.setActiveTabId(tab.id);
+    void actions.saveTabState();
+  };
+  const close = () => {
+    actions.undockBrowserTab(chatId);
+    void actions.handleCloseTab(tab.id);
+  };
+
+  return (
+    <div ref={split} className={styles.split}>
+      <div className={styles.chat} style={{ width: `${drag.size ?? share}%` }}>
+        {isShown && <ChatSessionContainer chatId={chatId} paneId={paneId} />}
+      </div>
+      {/* biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one */}
+      <div
+        role="separator"
+        tabIndex={0}
+        aria-label={t("common:webView.resize")}
+        aria-orientation="vertical"
+        aria-valuenow={Math.round(drag.size ?? share)}
+        aria-valuemin={CHAT_SHARE.min}
+        aria-valuemax={CHAT_SHARE.max}
+        className={styles.separator}
+        data-dragging={drag.size !== undefined || undefined}
+        onKeyDown={resizeByKey}
+        {...drag.handlers}
+      />
+      <div className={styles.browser}>
+        <div className={styles.toolbar}>
+          {title && <Favicon address={tab.favicon} size={14} />}
+          <span className={styles.title}>{title}</span>
+          <Tooltip content={t("common:browserPanel.undock")} direction="bottom">
+            <Button variant="quiet" className={styles.undock} onClick={undock}>
+              {t("common:browser.undock")}
+            </Button>
+          </Tooltip>
+          <IconButton icon={CloseIcon} iconSize={14} label={t("common:browserPanel.close")} onClick={close} />
+        </div>
+        <BrowserTab tab={tab} isShown={isShown} dockedToChatId={chatId} onTitleChange={setTitle} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,89 @@
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import { BLANK_PAGE } from "../../../contract";
+import { peekTabCorrelationId, type Tab } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { Spinner } from "../../kit";
+import { DeviceFrame } from "../device/DeviceFrame";
+import { useBrowserViewport } from "../device/useBrowserViewport";
+import { TabLanding } from "../landing/TabLanding";
+import { WebViewSurface } from "../webView/WebViewSurface";
+import styles from "./BrowserTab.module.css";
+import { BrowserToolbar, type DockTarget } from "./BrowserToolbar";
+import { isBlankPage } from "./pageLoad";
+import { useWebviewEvents } from "./useWebviewEvents";
+import { WebPageCard } from "./WebPageCard";
+
+interface BrowserTabProps {
+  tab: Tab;
+  isShown: boolean;
+  /** the chat that it's shown beside */
+  dockedToChatId?: string;
+  /** the chat that it can be put beside */
+  dockTarget?: DockTarget;
+  onTitleChange?: (title: string) => void;
+}
+
+/** One web page with its toolbar. */
+export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleChange }: BrowserTabProps) {
+  const { t } = useTranslation();
+  const { view, load } = useWebviewEvents(tab, onTitleChange);
+  const { state, error, currentUrl } = useStore(load.store);
+  const viewport = useBrowserViewport(tab.id);
+  const addressRef = useRef<HTMLInputElement>(null);
+  const fieldRef = useRef<HTMLTextAreaElement>(null);
+  const showsLanding = state !== "loading" && (state !== "loaded" || isBlankPage(currentUrl));
+
+  // An empty tab begins in its address field. The page gets the keys after an address was typed, and a pop-up at once.
+  const isEmpty = tab.url === BLANK_PAGE && !dockedToChatId;
+  const [wantsFocus, setWantsFocus] = useState(
+    isEmpty ? (peekTabCorrelationId(tab.id) ? "popup" : "address") : "",
+  );
+  useEffect(() => {
+    if (!wantsFocus || !view || !isShown || (wantsFocus !== "address" && showsLanding)) return;
+    const hasMovedOn = wantsFocus === "page" && document.activeElement !== addressRef.current;
+    if (!hasMovedOn)
+      (wantsFocus === "address" ? addressRef : fieldRef).current?.focus({ preventScroll: true });
+    setWantsFocus("");
+  }, [wantsFocus, view, isShown, showsLanding]);
+
+  const takeOwnKeys = (event: KeyboardEvent) => {
+    const command = (event.ctrlKey || event.metaKey) && !event.altKey ? event.key : "";
+    if (event.key === "F6" || command === "l") addressRef.current?.focus();
+    else if (event.key === "F5" || command === "r") load.reload();
+    else return;
+    event.preventDefault();
+  };
+
+  if (view === "unavailable") return <WebPageCard title={tab.title} url={tab.url ?? ""} />;
+  return (
+    <div className={styles.tab} onKeyDownCapture={takeOwnKeys}>
+      <BrowserToolbar
+        tab={tab}
+        load={load}
+        dockTarget={dockTarget}
+        addressRef={addressRef}
+        onNavigate={() => setWantsFocus("page")}
+      />
+      <DeviceFrame {...viewport}>
+        {view && (
+          <WebViewSurface
+            view={view}
+            zoom={viewport.zoom}
+            isShown={isShown}
+            isCovered={showsLanding}
+            fieldRef={fieldRef}
+          />
+        )}
+        {state === "loading" && (
+          <div className={styles.loading}>
+            <Spinner size={24} label={t("common:webView.loading")} />
+          </div>
+        )}
+        {showsLanding && isShown && (
+          <TabLanding tab={tab} error={error} chatId={dockedToChatId} onRetry={load.retry} />
+        )}
+      </DeviceFrame>
+    </div>
+  );
+}

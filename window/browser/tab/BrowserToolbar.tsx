@@ -1,0 +1,83 @@
+import type { FormEvent, RefObject } from "react";
+import { useStore } from "zustand";
+import { classifyAddressInput } from "../../../contract";
+import { type Tab, useTabActions } from "../../chat";
+import { planTabHeaderAction } from "../../engine";
+import { useTranslation } from "../../i18n";
+import { ArrowLeftIcon, ArrowRightIcon, DockIcon, IconButton, RefreshIcon } from "../../kit";
+import { dockBesideChat } from "../../workspace";
+import styles from "./BrowserTab.module.css";
+import type { PageLoad } from "./pageLoad";
+
+const SEARCH_PAGE = "https://duckduckgo.com/?q=";
+
+export interface DockTarget {
+  chatTabId: string;
+  chatTitle: string;
+}
+
+interface BrowserToolbarProps {
+  tab: Tab;
+  load: PageLoad;
+  dockTarget?: DockTarget;
+  addressRef: RefObject<HTMLInputElement | null>;
+  onNavigate: () => void;
+}
+
+export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }: BrowserToolbarProps) {
+  const { t } = useTranslation();
+  const actions = useTabActions();
+  const { address, canGoBack, canGoForward } = useStore(load.store);
+  const placeholder = t("common:browser.urlBarPlaceholder");
+
+  const submit = (event: FormEvent) => {
+    event.preventDefault();
+    const input = classifyAddressInput(address);
+    if (input.kind === "blocked") return;
+    load.navigateTo(input.kind === "url" ? input.url : SEARCH_PAGE + encodeURIComponent(input.query));
+    onNavigate();
+  };
+
+  return (
+    <div className={styles.toolbar}>
+      <IconButton
+        icon={ArrowLeftIcon}
+        label={t("common:browser.goBack")}
+        disabled={!canGoBack}
+        onClick={load.goBack}
+      />
+      <IconButton
+        icon={ArrowRightIcon}
+        label={t("common:browser.goForward")}
+        disabled={!canGoForward}
+        onClick={load.goForward}
+      />
+      <IconButton
+        icon={RefreshIcon}
+        iconSize={14}
+        label={t("common:browser.reloadPage")}
+        onClick={load.reload}
+      />
+      <form onSubmit={submit}>
+        <input
+          ref={addressRef}
+          aria-label={placeholder}
+          placeholder={placeholder}
+          spellCheck={false}
+          autoComplete="off"
+          value={address}
+          onChange={({ target }) => load.setAddress(target.value)}
+          onFocus={({ target }) => target.select()}
+        />
+      </form>
+      {dockTarget && (
+        <IconButton
+          icon={DockIcon}
+          label={t("common:browserTab.dockBeside", { chatTitle: dockTarget.chatTitle })}
+          onClick={() => dockBesideChat(actions, dockTarget.chatTabId, tab.id)}
+        />
+      )}
+      {planTabHeaderAction({ tab })}
+    </div>
+  );
+}

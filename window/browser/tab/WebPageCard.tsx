@@ -1,0 +1,24 @@
+import { contentAddress } from "../../bridge";
+import { useCurrentProjectPath } from "../../core";
+import { useTranslation } from "../../i18n";
+import { Button, ExternalLinkIcon, GlobeIcon } from "../../kit";
+import styles from "./WebPageCard.module.css";
+
+/** Stands in for the page where no browser is installed that could run it. */
+export function WebPageCard({ title, url }: { title: string; url: string }) {
+  const { t } = useTranslation();
+  const address = contentAddress(url, useCurrentProjectPath());
+  return (
+    <div className={styles.card}>
+      <GlobeIcon size={40} />
+      <h2>{title}</h2>
+      <p>{url}</p>
+      <p>{t("common:webView.noBrowser")}</p>
+      {/^https?:\/\//i.test(address) && (
+        <Button variant="primary" onClick={() => window.open(address, "_blank", "noopener")}>
+          <ExternalLinkIcon size={14} /> {t("common:buttons.open")}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,59 @@
+import { useCallback, useEffect, useRef, useState } from "react";
+import { BLANK_PAGE } from "../../../contract";
+import { peekTabCorrelationId, type Tab, takeTabCorrelationId, useTabActions } from "../../chat";
+import type { RemoteWebView } from "../webView/RemoteWebView";
+import { useWebView } from "../webView/useWebView";
+import { createPageLoad } from "./pageLoad";
+import { reportToHost } from "./reportToHost";
+
+/** Gives a tab its web view, loads what the tab asks for, and keeps the tab's record true to the page. */
+export function useWebviewEvents(
+  { id: tabId, url = "", requestedUrl, navToken = 0 }: Tab,
+  onTitleChange?: (title: string) => void,
+) {
+  const actions = useTabActions();
+  const [load] = useState(() => {
+    const update = (change: Partial<Tab>) => actions.updateTab(tabId, { ...change, updatedAt: Date.now() });
+    return createPageLoad(url, {
+      onUrlChange: (url) => update({ url }),
+      onFaviconChange: (favicon) => update({ favicon }),
+      onTitleChange: (title) => {
+        update({ title });
+        onTitleChange?.(title);
+      },
+    });
+  });
+
+  const follow = useCallback(
+    (view: RemoteWebView) => {
+      view.on((event) => {
+        // The first load goes out before the report takes the correlation id.
+        load.hear(event);
+        reportToHost(tabId, view, event);
+        if (event.type === "closed") void actions.handleCloseTab(tabId);
+        if (event.type === "popup")
+          void actions.handleOpenBrowserTab(BLANK_PAGE, BLANK_PAGE, undefined, event.correlationId);
+      });
+      const { reload, goBack, goForward, clearHistory } = view;
+      let isFirst = true;
+      function loadURL(url: string, isRequested: boolean): Promise<void> {
+        // A later request may only change the fragment, and then no document gets ready to take the id.
+        const read = isFirst ? peekTabCorrelationId : takeTabCorrelationId;
+        isFirst = false;
+        return view.loadURL(url, isRequested ? read(tabId) : undefined);
+      }
+      return load.attach({ load: loadURL, reload, goBack, goForward, clearHistory });
+    },
+    [load, tabId, actions],
+  );
+  const view = useWebView(tabId, follow);
+
+  const lastToken = useRef(navToken);
+  useEffect(() => {
+    if (requestedUrl === undefined || navToken === lastToken.current) return;
+    lastToken.current = navToken;
+    if (requestedUrl) load.request(requestedUrl);
+  }, [load, requestedUrl, navToken]);
+
+  return { view, load };
+}

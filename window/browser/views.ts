@@ -1,0 +1,3 @@
+import { lazyView } from "../kit";
+
+export const BrowserLayers = lazyView(async () => (await import("./layers/BrowserLayers")).BrowserLayers);

@@ -1,0 +1,92 @@
+import { type RefObject, useEffect, useState } from "react";
+import type { DialogAnswer, PageArea, PageDialog, SelectOption } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { Button, copyText, Menu } from "../../kit";
+import { PageDialogCard } from "./PageDialogCard";
+import styles from "./PageRequests.module.css";
+import type { RemoteWebView } from "./RemoteWebView";
+
+interface PageRequestsProps {
+  view: RemoteWebView;
+  canvasRef: RefObject<HTMLElement | null>;
+  fieldRef: RefObject<HTMLElement | null>;
+}
+
+/** What a browser would show outside the page, so that no picture holds it: dialogs, lists, the file picker. */
+export function PageRequests({ view, canvasRef, fieldRef }: PageRequestsProps) {
+  const { t } = useTranslation();
+  const [asked, setAsked] = useState<{ dialog: PageDialog; key: string; hadFocus: boolean }>();
+  const [list, setList] = useState<{ options: SelectOption[]; anchorRect: DOMRect }>();
+  const [isHung, setHung] = useState(false);
+
+  useEffect(
+    () =>
+      view.on((event) => {
+        const [canvas, field] = [canvasRef.current, fieldRef.current];
+        if (!canvas || !field) return;
+        // What the agent brings about mustn't take the keyboard from a user who writes elsewhere.
+        const hadFocus = document.activeElement === field;
+        if (event.type === "dialog")
+          setAsked(event.dialog ? { dialog: event.dialog, key: crypto.randomUUID(), hadFocus } : undefined);
+        if (event.type === "hung") setHung(event.isHung);
+        if (event.type === "copied") void copyText(event.text).catch(() => {});
+        if (event.type === "did-navigate") setList(undefined);
+        if (event.type === "file-chooser" && hadFocus) pickFiles(view, event.multiple);
+        if (event.type === "select" && hadFocus)
+          setList({
+            options: event.options,
+            anchorRect: event.place ? rectOf(event.place, canvas) : field.getBoundingClientRect(),
+          });
+      }),
+    [view, canvasRef, fieldRef],
+  );
+
+  const answer = (given: DialogAnswer) => {
+    view.send({ type: "dialog", ...given });
+    setAsked(undefined);
+    fieldRef.current?.focus({ preventScroll: true });
+  };
+
+  return (
+    <>
+      {asked && (
+        <PageDialogCard key={asked.key} dialog={asked.dialog} takesFocus={asked.hadFocus} onAnswer={answer} />
+      )}
+      {isHung && (
+        <div role="alert" className={styles.hung}>
+          {t("common:webView.hung")}
+          <Button onClick={view.reload}>{t("common:browser.reloadPage")}</Button>
+        </div>
+      )}
+      {list && (
+        <Menu
+          ariaLabel={t("common:webView.options")}
+          anchorRect={list.anchorRect}
+          align="start"
+          onClose={() => setList(undefined)}
+          items={list.options.map(({ group, ...option }, index) => ({
+            ...option,
+            id: String(index),
+            trailing: group,
+            separatorBefore: group !== list.options[index - 1]?.group,
+            onSelect: () => view.send({ type: "option", index }),
+          }))}
+        />
+      )}
+    </>
+  );
+}
+
+function rectOf(place: PageArea, canvas: HTMLElement): DOMRect {
+  const { x, y, width, height } = canvas.getBoundingClientRect();
+  return new DOMRect(x + place.x * width, y + place.y * height, place.width * width, place.height * height);
+}
+
+function pickFiles(view: RemoteWebView, multiple: boolean): void {
+  const picker = Object.assign(document.createElement("input"), { type: "file", multiple });
+  picker.addEventListener("change", async () => {
+    const read = async (file: File) => ({ name: file.name, bytes: new Uint8Array(await file.arrayBuffer()) });
+    view.send({ type: "files", files: await Promise.all([...(picker.files ?? [])].map(read)) });
+  });
+  picker.click();
+}

@@ -1,0 +1,74 @@
+import { resolvePlatform } from "../../core";
+import { modifiersOf } from "./forwardPointer";
+import type { RemoteWebView } from "./RemoteWebView";
+
+/** On a Mac the system says what these keys do in a text field, and a browser without a screen never hears it. */
+const MAC_COMMANDS: Record<string, string | undefined> = {
+  "Meta+a": "selectAll",
+  "Meta+z": "undo",
+  "Meta+ArrowLeft": "moveToBeginningOfLine",
+  "Meta+ArrowRight": "moveToEndOfLine",
+  "Meta+ArrowUp": "moveToBeginningOfDocument",
+  "Meta+ArrowDown": "moveToEndOfDocument",
+  "Meta+Backspace": "deleteToBeginningOfLine",
+  "Alt+ArrowLeft": "moveWordLeft",
+  "Alt+ArrowRight": "moveWordRight",
+  "Alt+Backspace": "deleteWordBackward",
+};
+
+function macCommandsOf({ metaKey, altKey, shiftKey, key }: KeyboardEvent): string[] | undefined {
+  const held = metaKey ? "Meta" : altKey ? "Alt" : "";
+  const command = MAC_COMMANDS[`${held}+${key.length === 1 ? key.toLowerCase() : key}`];
+  if (!command || !shiftKey) return command ? [command] : undefined;
+  return [
+    command === "undo" ? "redo" : command.startsWith("move") ? `${command}AndModifySelection` : command,
+  ];
+}
+
+/** Keys that the input method takes for itself. */
+const isComposing = (event: KeyboardEvent) =>
+  event.isComposing || event.keyCode === 229 || event.key === "Dead";
+
+/** Gives the page what is typed into the hidden field that holds the focus for it. */
+export function forwardKeys(field: HTMLTextAreaElement, view: RemoteWebView, signal: AbortSignal): void {
+  const isMac = resolvePlatform() === "darwin";
+  const listen = <Type extends keyof HTMLElementEventMap>(
+    type: Type,
+    listener: (event: HTMLElementEventMap[Type]) => void,
+  ) => field.addEventListener(type, listener, { signal });
+
+  function sendKey(event: KeyboardEvent, isDown: boolean): void {
+    const { key, code, keyCode, ctrlKey, metaKey, altKey } = event;
+    const isShortcut = (ctrlKey || metaKey || (altKey && !isMac)) && !event.getModifierState("AltGraph");
+    const text = isShortcut ? undefined : key === "Enter" ? "\r" : [...key].length === 1 ? key : undefined;
+    const commands = isMac ? macCommandsOf(event) : undefined;
+    view.send({ type: "key", isDown, key, code, keyCode, modifiers: modifiersOf(event), text, commands });
+  }
+
+  listen("keydown", (event) => {
+    // The window and the tab take their own shortcuts first.
+    if (event.defaultPrevented || isComposing(event)) return;
+    const command = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey ? event.key.toLowerCase() : "";
+    // Only the paste event that follows may read the clipboard.
+    if (command === "v" || (event.shiftKey && event.key === "Insert")) return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (command === "c" || command === "x") view.send({ type: command === "c" ? "copy" : "cut" });
+    else sendKey(event, true);
+  });
+  listen("keyup", (event) => isComposing(event) || sendKey(event, false));
+  listen("paste", (event) => {
+    event.preventDefault();
+    const text = event.clipboardData?.getData("text/plain");
+    if (text) view.send({ type: "paste", text });
+  });
+
+  function insert(text: string): void {
+    view.send({ type: text ? "insert" : "compose", text });
+    field.value = "";
+  }
+  listen("compositionupdate", ({ data }) => view.send({ type: "compose", text: data }));
+  listen("compositionend", ({ data }) => insert(data));
+  // Text that comes without a key: an emoji picker, dictation.
+  listen("input", (event) => (event as InputEvent).isComposing || (field.value && insert(field.value)));
+}

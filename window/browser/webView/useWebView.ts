@@ -1,0 +1,36 @@
+import { useEffect, useState } from "react";
+import { LogCategory, logger } from "../../core";
+import { webviewRegistry } from "../../webViews";
+import { RemoteWebView } from "./RemoteWebView";
+
+/**
+ * The web view of a tab, for as long as the component is there. `follow` hears it from its first event on.
+ * It's "unavailable" where no browser is installed.
+ */
+export function useWebView(
+  tabId: string,
+  follow: (view: RemoteWebView) => () => void,
+): RemoteWebView | "unavailable" | undefined {
+  const [shown, setShown] = useState<RemoteWebView | "unavailable">();
+  useEffect(() => {
+    const view = new RemoteWebView();
+    const stopFollowing = follow(view);
+    webviewRegistry.register(tabId, view);
+    webviewRegistry.clearMoving(tabId);
+    view.open(tabId).then(
+      (isOpen) => isOpen || setShown("unavailable"),
+      (error) =>
+        logger.error(LogCategory.CHAT, "[BrowserTab] No web view for tab {}: {}", tabId, String(error)),
+    );
+    setShown(view);
+    return () => {
+      stopFollowing();
+      view.close();
+      webviewRegistry.unregister(tabId, view);
+      if (webviewRegistry.isMoving(tabId) || webviewRegistry.get(tabId)) return;
+      webviewRegistry.cacheViewport(tabId, null);
+      window.hostAPI.ipc.send("browser:bridge:tab-closed", { tabId });
+    };
+  }, [tabId, follow]);
+  return shown;
+}

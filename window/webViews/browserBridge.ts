@@ -1,0 +1,52 @@
+import type { BrowserBridgeRequest } from "../../contract";
+import { browserBridgeCommands } from "./browserBridgeCommands";
+import { webviewRegistry } from "./webviewRegistry";
+
+interface ListedTab {
+  id: string;
+  type: string;
+  sourceChatId?: string;
+  createdAt: number;
+}
+
+let listTabs: () => readonly ListedTab[] = () => [];
+
+/** The chat's newest tab that has a page, else the active one, else the last that got one. */
+function resolveActiveTab(chatId: unknown): string | null {
+  const views = [...webviewRegistry.getAll()];
+  const own = listTabs()
+    .filter(
+      ({ id, type, sourceChatId }) =>
+        chatId && type === "browser" && sourceChatId === chatId && webviewRegistry.get(id),
+    )
+    .toSorted((a, b) => a.createdAt - b.createdAt);
+  const active = views.find(([, view]) => view === webviewRegistry.getActive());
+  return own.at(-1)?.id ?? (active ?? views.at(-1))?.[0] ?? null;
+}
+
+function run({ tabId, method, args }: BrowserBridgeRequest): unknown {
+  if (method === "resolveActiveTab") return resolveActiveTab(args[0]);
+  const view = webviewRegistry.get(tabId) ?? webviewRegistry.getActive();
+  if (!view) throw new Error("tab_not_found");
+  if (!Object.hasOwn(browserBridgeCommands, method)) throw new Error(`unknown_method: ${method}`);
+  return browserBridgeCommands[method](view, ...args);
+}
+
+export async function handleBrowserBridgeRequest(request: BrowserBridgeRequest): Promise<void> {
+  const answer = (outcome: { result: unknown } | { error: string }) =>
+    window.hostAPI.ipc.send("browser:bridge:response", { requestId: request.requestId, ...outcome });
+  try {
+    answer({ result: await run(request) });
+  } catch (error) {
+    answer({ error: error instanceof Error ? error.message : String(error) });
+  }
+}
+
+const hear = (event: Event) => void handleBrowserBridgeRequest((event as CustomEvent).detail);
+
+/** Answers the host's requests with these tabs until the returned function is called. */
+export function installBrowserBridge(tabs: typeof listTabs): () => void {
+  listTabs = tabs;
+  window.addEventListener("browser:bridge:request", hear);
+  return () => window.removeEventListener("browser:bridge:request", hear);
+}

@@ -1,0 +1,80 @@
+import type { PageArea, Viewport } from "../../contract";
+
+/** A page inside the window, wherever it runs. */
+export interface WebView {
+  /** Rejects with an error whose `code` is a name such as "ERR_ABORTED". */
+  loadURL(url: string): Promise<void>;
+  reload(): void;
+  goBack(): void;
+  goForward(): void;
+  getURL(): string;
+  getTitle(): string;
+  isLoading(): boolean;
+  getWebContentsId(): number | undefined;
+  executeJavaScript(script: string): Promise<unknown>;
+  /** a JPEG in base64 */
+  capturePage(area: PageArea | undefined, quality: number): Promise<string>;
+}
+
+const MOVING_MS = 30_000;
+
+export class WebviewRegistry {
+  private readonly views = new Map<string, WebView>();
+  private readonly moving = new Map<string, ReturnType<typeof setTimeout>>();
+  private readonly viewports = new Map<string, Viewport>();
+  private activeTabId?: () => string | null;
+
+  register(tabId: string, view: WebView): void {
+    this.views.set(tabId, view);
+  }
+
+  /** With a view, only that one's entry goes: the tab's next view may be there already. */
+  unregister(tabId: string, view?: WebView): void {
+    if (!view || this.views.get(tabId) === view) this.views.delete(tabId);
+  }
+
+  get(tabId: string): WebView | undefined {
+    return this.views.get(tabId);
+  }
+
+  getAll(): Map<string, WebView> {
+    return new Map(this.views);
+  }
+
+  getActive(): WebView | undefined {
+    return this.views.get(this.activeTabId?.() ?? "");
+  }
+
+  setActiveTabIdProvider(provider: () => string | null): void {
+    this.activeTabId = provider;
+  }
+
+  /** The tab's view is about to be made anew elsewhere, so its end isn't the tab's. */
+  markAsMoving(tabId: string): void {
+    this.clearMoving(tabId);
+    this.moving.set(
+      tabId,
+      setTimeout(() => this.moving.delete(tabId), MOVING_MS),
+    );
+  }
+
+  isMoving(tabId: string): boolean {
+    return this.moving.has(tabId);
+  }
+
+  clearMoving(tabId: string): void {
+    clearTimeout(this.moving.get(tabId));
+    this.moving.delete(tabId);
+  }
+
+  cacheViewport(tabId: string, viewport: Viewport | null): void {
+    if (viewport) this.viewports.set(tabId, viewport);
+    else this.viewports.delete(tabId);
+  }
+
+  getCachedViewport(tabId: string): Viewport | null {
+    return this.viewports.get(tabId) ?? null;
+  }
+}
+
+export const webviewRegistry = new WebviewRegistry();
