@@ -6,6 +6,7 @@ export default defineConfig({
   test: {
     globalSetup: ["tests/support/fallbackBrowser.ts"],
     setupFiles: ["tests/support/patience.ts"],
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,

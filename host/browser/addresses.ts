@@ -22,7 +22,8 @@ export function localFileOf(url: string): { path: string; rest: string } | undef
 export function loadableAddress(url: string, project: string | null, content: ContentServer): string {
   const file = localFileOf(url);
   if (file) {
-    const address = content.addressOf(file.path.replace(/^\//, ""), project);
+    // Only a chat's links may name a file from the project's folder.
+    const address = content.addressOf(file.path.replace(/^\//, ""), /^file:/i.test(url) ? null : project);
     if (!address) throw new LoadError("ERR_ACCESS_DENIED");
     return address + file.rest;
   }

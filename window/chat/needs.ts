@@ -2,7 +2,7 @@ import type { AssistantMessageData, ModelPreset, PermissionMode } from "../../co
 import { createNeeds } from "../core";
 import type { StreamBlock } from "./messages/streamBlocks";
 import type { SavedDagState } from "./persistence/types";
-import type { Tab, TabStoreState } from "./tabs/types";
+import type { Tab } from "./tabs/types";
 
 export interface ToolCallOfReply {
   toolCallId?: string;

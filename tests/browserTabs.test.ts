@@ -1,0 +1,229 @@
+import { execFileSync } from "node:child_process";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { PermissionMode } from "../contract";
+import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import { type PracticeSite, startPracticeSite } from "./support/practiceSite";
+import { referenceTo, type Step, scriptSteps } from "./support/toolSteps";
+import { launchBrowser } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let chatWindow: ChatWindow;
+let site: PracticeSite;
+let page: Page;
+let home: string;
+
+beforeAll(async () => {
+  [browser, site] = await Promise.all([launchBrowser(), startPracticeSite()]);
+  chatWindow = await openChatWindow(
+    browser,
+    { lastChosenPermissionMode: PermissionMode.EverythingYes },
+    (dataDir) => {
+      home = dataDir;
+      return { HOME: home };
+    },
+  );
+  page = chatWindow.page;
+  await page.context().grantPermissions(["clipboard-read", "clipboard-write"]);
+});
+afterAll(async () => {
+  // In good order, so that its browser has let go of the data folder.
+  await chatWindow?.vantre.stop();
+  await chatWindow?.close();
+  await browser?.close();
+  site?.stop();
+});
+
+const address = () => page.getByRole("textbox", { name: "Enter URL or search..." });
+const picture = () => page.getByTestId("web-view").filter({ visible: true });
+const tabNamed = (name: string) => page.getByRole("tab", { name });
+const told = (what: string) => expect.poll(() => site.told).toContain(what);
+const clickRow = (row: number) => picture().click({ position: { x: 30, y: row * 40 + 20 } });
+
+async function goTo(url: string): Promise<void> {
+  await address().fill(url);
+  await address().press("Enter");
+}
+
+async function runSteps(...steps: Step[]) {
+  const { prompt, end } = scriptSteps(chatWindow.provider, steps);
+  await page.getByTestId("chat-input").fill(prompt);
+  await page.getByTestId("chat-input").press("Enter");
+  await page.getByText(`Finished ${prompt}`).waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  return end;
+}
+
+describe("a page beside the chat", () => {
+  it("lets the user sign in by keyboard, and the agent go on from there", async () => {
+    const opened = await runSteps(["OpenBrowserTab", { url: site.address.replace("http://", "") }]);
+    expect(opened.results).toEqual([`Page: ${site.address}/ "Sign in" (HTTP 200)`]);
+    await address().press("Tab");
+    await page.keyboard.type("Adx");
+    await page.keyboard.press("Backspace");
+    await page.keyboard.type("é");
+    await page.keyboard.press("Tab");
+    await page.keyboard.type("lace\n");
+    await page.getByText("Orders of Ada").waitFor();
+
+    const { results, request } = await runSteps(
+      ["BrowserSnapshot"],
+      [
+        "BrowserAct",
+        ([read]) => ({ action: "type", ref: referenceTo(read, 'textbox "Product'), text: "Tea" }),
+      ],
+      ["BrowserAct", ([read]) => ({ action: "select", ref: referenceTo(read, "combobox"), text: "Large" })],
+      ["BrowserAct", ([read]) => ({ action: "click", ref: referenceTo(read, 'button "Order"') })],
+      ["BrowserSnapshot"],
+      ["BrowserConsole"],
+      ["BrowserAnnotatedScreenshot"],
+    );
+    expect(results[3]).toContain("[error] Stock is low");
+    expect(results[4]).toContain("Ordered Large Tea for Ada");
+    expect(results[5]).toContain("[error] Stock is low");
+    expect(request.messages.flatMap(({ media }) => media)).toEqual(["image/jpeg"]);
+
+    // Later turns name the picture, and never carry its bytes as text.
+    const later = await runSteps(["BrowserConsole"]);
+    expect(
+      later.request.messages.map(({ text, results }) => text + JSON.stringify(results)).join(),
+    ).not.toContain("/9j/");
+  });
+
+  it("keeps a device's size over undocking, and gives it up on a reset", async () => {
+    await runSteps(
+      ["OpenBrowserTab", { url: `${site.address}/controls` }],
+      ["OpenBrowserTab", { url: `${site.address}/controls#same` }],
+      ["BrowserSetViewport", { width: 393, height: 850 }],
+    );
+    await page.getByText("iPhone 14 · 393×850").waitFor();
+    await told("size 393x850");
+    await page.getByRole("button", { name: "Undock" }).click();
+    await page.getByRole("button", { name: "Swap width and height" }).click();
+    await told("size 850x393");
+    await page.getByRole("textbox", { name: /^Zoom level/ }).fill("200 %");
+    await page.keyboard.press("Enter");
+    await told("size 425x197");
+    // The first row is twice as high now.
+    await picture().click({ position: { x: 400, y: 70 } });
+    await page.keyboard.type("z");
+    await told("text z");
+    await page.getByRole("button", { name: "Reset" }).click();
+    await page.getByText("850×393").waitFor({ state: "detached" });
+    await tabNamed("Controls").click({ button: "right" });
+    await page.getByRole("menuitem", { name: /^Dock to/ }).click();
+    await page.getByRole("button", { name: "Undock" }).waitFor();
+  });
+
+  it("explains a failed load, sends a pill without touching the draft, and uncovers the next good page", async () => {
+    const closed = await startPracticeSite();
+    closed.stop();
+    const { results } = await runSteps(["OpenBrowserTab", { url: closed.address }]);
+    expect(results[0]).toContain("ERR_CONNECTION_REFUSED");
+    await page.getByTestId("error-help-card").getByText("Connection refused").waitFor();
+
+    await page.getByTestId("chat-input").fill("Half a thought");
+    chatWindow.provider.nextRound("I'll try that port.");
+    await page.getByRole("button", { name: "Try port 3000" }).click();
+    await page.getByText("I'll try that port.").waitFor();
+    await page.getByText("Open http://localhost:3000 in the browser").waitFor();
+    expect(await page.getByTestId("chat-input").textContent()).toBe("Half a thought");
+
+    await page.getByRole("button", { name: "Go back" }).click();
+    await page.getByTestId("error-help-card").waitFor({ state: "detached" });
+    await page.getByRole("button", { name: "Close browser panel" }).click();
+    await picture().waitFor({ state: "detached" });
+  });
+});
+
+describe("a tab of its own", () => {
+  beforeAll(async () => {
+    await page.locator('[data-plus-button="new-chat"]').click({ button: "right" });
+    await page.getByRole("menuitem", { name: "New Browser Tab" }).click();
+    await page.getByText("Your browser, automated").waitFor();
+    site.told.length = 0;
+    await page.keyboard.type(`${site.address}/controls\n`);
+    await tabNamed("Controls").locator('img[src^="data:image/svg"]').waitFor();
+  });
+
+  it("is an ordinary browser to the page, with no way back to the blank one", async () => {
+    await told("hover true false");
+    expect(await page.getByRole("button", { name: "Go back" }).isDisabled()).toBe(true);
+  });
+
+  it("shares the window's clipboard, and takes text from an input method", async () => {
+    await page.evaluate(() => navigator.clipboard.writeText("pasted"));
+    await clickRow(0);
+    await page.keyboard.press("ControlOrMeta+c");
+    await page.keyboard.press("ControlOrMeta+v");
+    await told("paste");
+    await told("text pasted");
+    const devtools = await page.context().newCDPSession(page);
+    await devtools.send("Input.imeSetComposition", { text: "に", selectionStart: 1, selectionEnd: 1 });
+    await told("text pastedに");
+    await devtools.send("Input.insertText", { text: "日" });
+    await page.keyboard.press("ControlOrMeta+a");
+    await page.keyboard.press("ControlOrMeta+x");
+    await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe("pasted日");
+  });
+
+  it("shows what no picture holds: a list, the file picker, a dialog", async () => {
+    await clickRow(1);
+    await page.getByRole("menuitemradio", { name: "Two" }).click();
+    await told("chose Two");
+    const [chooser] = await Promise.all([page.waitForEvent("filechooser"), clickRow(2)]);
+    await chooser.setFiles({ name: "note.txt", mimeType: "text/plain", buffer: Buffer.from("hello") });
+    await told("note.txt hello");
+    await clickRow(3);
+    await page.getByRole("textbox", { name: "Your name?" }).fill("Ada");
+    await page.keyboard.press("Enter");
+    await told("answer Ada");
+  });
+
+  it("opens a pop-up as a tab that still knows its opener", async () => {
+    await clickRow(4);
+    await tabNamed("Pop-up").waitFor();
+    await picture().click({ position: { x: 15, y: 10 } });
+    await told("from the pop-up");
+    await tabNamed("Pop-up").waitFor({ state: "detached" });
+    await tabNamed("Controls").click();
+  });
+
+  it("saves downloads without writing over one another", async () => {
+    for (const name of ["report.csv", "report (1).csv"]) {
+      await clickRow(5);
+      await page.getByText(`Downloaded to ${join(home, "Downloads", name)}`).waitFor();
+      expect(await readFile(join(home, "Downloads", name), "utf8")).toBe("1,2");
+    }
+  });
+
+  it("tells of a page that loops for ever, and reloads it", async () => {
+    await clickRow(6);
+    site.told.length = 0;
+    await page.getByRole("alert").getByRole("button", { name: "Reload page" }).click();
+    await told("hover true false");
+    await picture().hover();
+    await page.mouse.wheel(0, 300);
+    await told("scrolled 300");
+  });
+
+  it("asks for a server's password", async () => {
+    await goTo(`${site.address}/locked`);
+    await page.getByLabel("User name").fill("ada");
+    await page.getByLabel("Password").fill("lace");
+    await page.keyboard.press("Enter");
+    await tabNamed("Unlocked").waitFor();
+  });
+
+  it("comes back from a browser that died", async () => {
+    const { pid } = chatWindow.vantre.process;
+    const browsers = execFileSync("pgrep", ["-P", String(pid), "-f", "browser-tabs"], { encoding: "utf8" });
+    process.kill(Number.parseInt(browsers, 10), "SIGKILL");
+    await page.getByText("The page crashed.").waitFor();
+    await goTo(`${site.address}/inner`);
+    await tabNamed("Inner").waitFor();
+    await page.getByTestId("error-help-card").waitFor({ state: "detached" });
+  });
+});

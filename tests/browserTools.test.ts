@@ -1,0 +1,197 @@
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { mkdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, describe, expect, it, onTestFinished } from "vitest";
+import { PermissionMode } from "../contract";
+import { runAgent } from "./support/agentRun";
+import { type PracticeSite, startPracticeSite } from "./support/practiceSite";
+import { needsProgram } from "./support/programs";
+import { connectClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { referenceTo, type Step, scriptSteps } from "./support/toolSteps";
+
+let testbed: Testbed;
+let site: PracticeSite;
+
+beforeAll(async () => {
+  [testbed, site] = await Promise.all([
+    openTestbed({ env: () => ({ DISPLAY: "", WAYLAND_DISPLAY: "" }) }),
+    startPracticeSite(),
+  ]);
+});
+afterAll(async () => {
+  site?.stop();
+  // In good order, so that its browser has let go of the data folder.
+  await testbed?.vantre.stop();
+  await testbed?.close();
+});
+
+/** No window shows the project, so the pages have no tabs. */
+async function start(
+  steps: Step[],
+  permissionMode: PermissionMode = PermissionMode.EverythingYes,
+  { provider, client, project } = testbed,
+) {
+  const { prompt, end } = scriptSteps(provider, steps);
+  const run = await runAgent(client, prompt, {
+    projectDir: project.path,
+    chatId: crypto.randomUUID(),
+    permissionMode,
+  });
+  return { run, end };
+}
+const resultsOf = async (...steps: Step[]) => (await (await start(steps)).end).results;
+
+const open = (path: string): Step => ["OpenBrowserTab", { url: site.address + path }];
+const script = (script: string): Step => ["BrowserExecuteScript", { script, description: "Try" }];
+/** in the snapshot that was the second step */
+const click = (text: string, nth?: number): Step => [
+  "BrowserAct",
+  ([, read]) => ({ action: "click", ref: referenceTo(read, text, nth) }),
+];
+
+it("clicks inside frames, and refuses what is covered or belongs to an earlier page", async () => {
+  const results = await resultsOf(
+    open("/frames"),
+    ["BrowserSnapshot"],
+    click("Inside", 0),
+    click("Inside", 1),
+    click("Hidden"),
+    open("/missing"),
+    click("Inside"),
+  );
+  await expect.poll(() => site.told).toEqual(["clicked ?near", "clicked ?far"]);
+  expect(results[4]).toContain('is covered by <div id="veil"');
+  expect(results[5]).toContain("HTTP 404");
+  expect(results[6]).toContain("before a navigation");
+});
+
+it("gets past dialogs and through pop-ups", async () => {
+  const results = await resultsOf(
+    open("/controls"),
+    ["BrowserSnapshot"],
+    click("Ask"),
+    ["BrowserSnapshot"],
+    ["BrowserAct", { action: "accept", text: "Ada" }],
+    click("Pop-up"),
+    ["BrowserAct", { action: "press", key: "Enter" }],
+    ["BrowserAct", { action: "scroll", text: "down" }],
+    script("scrollY > 0"),
+  );
+  for (const result of results.slice(2, 4)) expect(result).toContain('dialog (prompt): "Your name?"');
+  expect(results[5]).toContain(`${site.address}/popup`);
+  expect(results[8]).toMatch(/"Controls".*\ntrue$/);
+  expect(site.told).toEqual(expect.arrayContaining(["answer Ada", "from the pop-up"]));
+});
+
+it("answers scripts in JSON, and outlives one that never ends", async () => {
+  const cases = {
+    "for (;;);": "was ended",
+    "Promise.resolve({ a: [1] })": '\n{"a":[1]}',
+    "const a = await 2; return a": "\n2",
+    "document.querySelectorAll('p')": '["<p>Framed</p>"]',
+    "missing()": "missing is not defined",
+  };
+  const [, ...results] = await resultsOf(open("/inner"), ...Object.keys(cases).map(script));
+  expect(results).toEqual(Object.values(cases).map((part) => expect.stringContaining(part)));
+});
+
+it("stops at once in a script that waits for ever", async () => {
+  const { run } = await start([open("/inner"), script("tell('waiting'); new Promise(() => {})")]);
+  await expect.poll(() => site.told).toContain("waiting");
+  await testbed.client.request("llm:abort", run.id);
+  await run.end();
+});
+
+it("opens the project's files without telling their key, and nothing else of the machine", async () => {
+  const { project, client } = testbed;
+  const other = await connectClient(testbed.vantre.address);
+  onTestFinished(() => other.close());
+  await other.request("set-project-dir", project.path);
+  await writeFile(
+    join(project.path, "index.html"),
+    "<title>Own</title><a href='next.html'>Next</a><script>console.error(location.pathname)</script>",
+  );
+  const plan = join(project.path, ".vantre/artifacts/plans/tea.md");
+  await mkdir(join(plan, ".."), { recursive: true });
+  await writeFile(plan, "# Tea");
+  const refused = [
+    "/etc/passwd",
+    "file:///etc/passwd",
+    "../x.html",
+    "gone.html",
+    "chrome://settings",
+    "javascript:1",
+  ];
+  const [opened, read, , ...others] = await resultsOf(
+    ["OpenBrowserTab", { url: "index.html" }],
+    ["BrowserSnapshot"],
+    ...[plan, ...refused].map((url): Step => ["OpenBrowserTab", { url }]),
+  );
+  expect(opened).toContain(`Page: vantre-file://local${project.path}/index.html "Own"`);
+  expect(opened).toContain(`[error] ${project.path}/index.html`);
+  expect(read).toContain(`vantre-file://local${project.path}/next.html`);
+  expect(client.events("file:open-in-editor")).toMatchObject([
+    { filePath: plan, planSeed: { kind: "plan" } },
+  ]);
+  expect(others).toEqual(refused.map(() => expect.stringContaining("file of this project")));
+
+  await other.request("browser:view:create", "view", "tab");
+  expect(await other.request("browser:view:load", "view", "file:///etc/passwd")).toHaveProperty("error");
+  expect(await other.request("browser:view:load", "view", "view-source:http://localhost")).toEqual({
+    error: "ERR_DISALLOWED_URL_SCHEME",
+  });
+  await expect(client.request("browser:view:evaluate", "view", "1")).rejects.toThrow("no such web view");
+});
+
+it("asks before it acts with the user's sign-ins, and only looks in a chat that may only read", async () => {
+  const { run } = await start(
+    [open("/inner"), ["BrowserSnapshot"], click("Inside")],
+    PermissionMode.EditFreely,
+  );
+  await expect
+    .poll(() =>
+      run.events().flatMap(({ toolCall }) => (toolCall?.permissionRequired ? toolCall.permissionInfo : [])),
+    )
+    .toMatchObject([
+      { type: "browser_script", scriptDescription: `click button "Inside" (${site.address})` },
+    ]);
+  await testbed.client.request("llm:abort", run.id);
+
+  const { tools } = (await (await start([], PermissionMode.ReadOnly)).end).request;
+  expect(tools).toEqual(expect.arrayContaining(["OpenBrowserTab", "BrowserSnapshot", "BrowserScreenshot"]));
+  expect(tools.filter((name) => /BrowserAct|Script/.test(name))).toEqual([]);
+});
+
+describe.runIf(process.platform === "linux")("pictures of the screen", () => {
+  needsProgram("Xvfb", "xvfb");
+  needsProgram("import", "imagemagick");
+  needsProgram("xmessage", "x11-utils");
+
+  it("aren't offered without a screen", async () => {
+    expect((await (await start([])).end).request.tools).not.toContain("CaptureScreenshot");
+  });
+
+  it("show the model a window that it found", async () => {
+    const screen = spawn("Xvfb", ["-displayfd", "1", "-noreset", "-screen", "0", "640x480x24"]);
+    const DISPLAY = `:${String(await once(screen.stdout, "data")).trim()}`;
+    const shown = spawn("xmessage", ["-display", DISPLAY, "-title", "Kettle", "-geometry", "200x100", "Hot"]);
+    const own = await openTestbed({ env: () => ({ DISPLAY, WAYLAND_DISPLAY: "" }) });
+    onTestFinished(async () => {
+      for (const program of [shown, screen]) program.kill();
+      await own.close();
+    });
+    const run = async (...steps: Step[]) => (await start(steps, PermissionMode.EverythingYes, own)).end;
+    await expect.poll(async () => (await run(["DiscoverScreenshotTargets"])).results[0]).toContain("Kettle");
+    const { results, request } = await run(
+      ["DiscoverScreenshotTargets"],
+      ["CaptureScreenshot", ([found]) => ({ target: JSON.parse(found).windows[1].id })],
+      ["CaptureScreenshot"],
+      ["CaptureScreenshot", { target: "-write" }],
+    );
+    expect(results[1]).toContain('the window "Kettle"');
+    expect(results[3]).toContain("is no target");
+    expect(request.messages.flatMap(({ media }) => media)).toEqual(["image/jpeg", "image/jpeg"]);
+  });
+});
