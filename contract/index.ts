@@ -6,6 +6,7 @@ import type { BenchmarkEvents, BenchmarkMessages, BenchmarkRequests } from "./be
 import type { BrowserEvents, BrowserMessages, BrowserRequests } from "./browser";
 import type { ChatEvents, ChatRequests, HistoryTransferRequests } from "./chats";
 import type { CodeMapEvents, CodeMapRequests } from "./codeMap";
+import type { DictationEvents, DictationMessages, DictationRequests } from "./dictation";
 import type { FileChangeEvents, FileChangeRequests } from "./fileChanges";
 import type { FileEvents, FileMessages, FileRequests } from "./files";
 import type { HookRequests } from "./hooks";
@@ -17,11 +18,12 @@ import type { RoutineEvents, RoutineMessages, RoutineRequests } from "./routines
 import type { SettingsEvents, SettingsMessages, SettingsRequests } from "./settings";
 import type { SkillEvents, SkillRequests } from "./skills";
 import type { SourceControlEvents, SourceControlRequests } from "./sourceControl";
+import type { SpeechEvents, SpeechRequests } from "./speech";
 import type { StudioEvents, StudioRequests } from "./studio";
 import type { TaskGraphEvents, TaskGraphRequests } from "./taskGraph";
 import type { TerminalEvents, TerminalMessages, TerminalRequests } from "./terminals";
 import type { TurnEvents, TurnMessages, TurnRequests } from "./turns";
-import type { VoiceEvents, VoiceMessages, VoiceRequests } from "./voice";
+import type { VoiceEvents, VoiceRequests } from "./voice";
 import type { WebViewEvents, WebViewMessages, WebViewRequests } from "./webViews";
 
 /**
@@ -39,6 +41,7 @@ export interface Requests
     BrowserRequests,
     ChatRequests,
     CodeMapRequests,
+    DictationRequests,
     FileChangeRequests,
     FileRequests,
     HistoryTransferRequests,
@@ -52,6 +55,7 @@ export interface Requests
     SettingsRequests,
     SkillRequests,
     SourceControlRequests,
+    SpeechRequests,
     StudioRequests,
     TaskGraphRequests,
     TaskRequests,
@@ -66,6 +70,7 @@ export interface Messages
     ApplicationMessages,
     BenchmarkMessages,
     BrowserMessages,
+    DictationMessages,
     FileMessages,
     LocalEngineMessages,
     PermissionMessages,
@@ -73,7 +78,6 @@ export interface Messages
     SettingsMessages,
     TerminalMessages,
     TurnMessages,
-    VoiceMessages,
     WebViewMessages {}
 
 /** Sent by the host to windows. */
@@ -85,6 +89,7 @@ export interface Events
     BrowserEvents,
     ChatEvents,
     CodeMapEvents,
+    DictationEvents,
     FileChangeEvents,
     FileEvents,
     LocalEngineEvents,
@@ -94,6 +99,7 @@ export interface Events
     SettingsEvents,
     SkillEvents,
     SourceControlEvents,
+    SpeechEvents,
     StudioEvents,
     TaskGraphEvents,
     TerminalEvents,
@@ -131,6 +137,7 @@ export * from "./chatModels";
 export * from "./chats";
 export * from "./codeMapSettings";
 export * from "./companionConfig";
+export * from "./dictation";
 export * from "./endpoints";
 export type * from "./fileChanges";
 export type * from "./files";
@@ -156,6 +163,7 @@ export * from "./samplingParams";
 export type * from "./settings";
 export * from "./skills";
 export type * from "./sourceControl";
+export * from "./speech";
 export type * from "./studio";
 export * from "./subagentSettings";
 export type * from "./terminals";

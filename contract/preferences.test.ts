@@ -109,7 +109,9 @@ test("a companion setting of the wrong form keeps its default", () => {
 
 test("the dictation shortcut falls back to the platform's", () => {
   expect(normalizeVoiceConfig({ globalDictation: { enabled: true, shortcut: "" } }, false)).toEqual({
-    globalDictation: { enabled: true, shortcut: "Fn" },
+    globalDictation: { enabled: true, shortcut: "Ctrl+Win" },
   });
-  expect(normalizeVoiceConfig(null, true).globalDictation.shortcut).toBe("Ctrl+Win");
+  expect(normalizeVoiceConfig({ globalDictation: { shortcut: "Fn" } }, true).globalDictation.shortcut).toBe(
+    "Ctrl+Cmd",
+  );
 });

@@ -1,6 +1,6 @@
 import type { CompanionConfig } from "./companionConfig";
 
-/** Speech: sessions in a chat, system-wide dictation, the companion, speech playback and the spoken onboarding. */
+/** The companion and the spoken onboarding. */
 
 interface Conversation {
   conversationId: string;
@@ -11,35 +11,8 @@ interface Answer {
   error?: string;
   data?: unknown;
 }
-interface SpeechPayload {
-  sessionId: string;
-  [field: string]: unknown;
-}
 
 export interface VoiceRequests {
-  "realtime-start-session"(
-    sessionId: string,
-    options: { apiKey: string },
-  ): { success: boolean; error?: string; errorCode?: string };
-  "realtime-stream-audio"(sessionId: string, chunk: unknown): void;
-  "realtime-commit-audio"(sessionId: string): void;
-  "realtime-clear-audio"(sessionId: string): void;
-  "realtime-end-session"(sessionId: string): void;
-  "realtime-get-session-state"(sessionId: string): unknown;
-  "realtime-get-active-sessions"(): unknown;
-
-  "global-dictation:get-state"(): unknown;
-  "global-dictation:hook-status"(): unknown;
-  "global-dictation:enable"(shortcut: string): void;
-  "global-dictation:disable"(): void;
-  "global-dictation:record-shortcut"(): string | null;
-  "global-dictation:cancel-record-shortcut"(): void;
-  "global-dictation:inject"(text: string): void;
-  "global-dictation:request-permission"(): unknown;
-  "dictation:history-list"(): unknown[];
-  "dictation:history-retranscribe"(entryId: string): unknown;
-  "dictation:history-delete"(entryIds: string[]): void;
-
   "companion:start"(options: Details): Answer;
   "companion:append-audio"(input: Conversation & { audio: unknown }): Answer;
   "companion:submit-text"(input: Conversation & { text: string }): Answer;
@@ -77,9 +50,6 @@ export interface VoiceRequests {
   "companion:get-context-block"(query: unknown): Answer;
   "companion:get-recent-outcomes"(query: unknown): Answer;
 
-  "tts:speak"(speech: { text: string; voice?: string }): { ok: boolean; error?: string };
-  "tts:cancel"(): void;
-
   "profile:getCardInputs"(): unknown;
   "profile:clear"(): unknown;
   "profile:deleteDatabase"(): unknown;
@@ -112,35 +82,7 @@ export interface VoiceRequests {
   "profile:realtime-onboarding-deliver-probe-findings"(findings: unknown): unknown;
 }
 
-export interface VoiceMessages {
-  "global-dictation:transcript-from-renderer"(record: unknown): void;
-  "global-dictation:partial-from-renderer"(record: unknown): void;
-  "global-dictation:error-from-renderer"(record: unknown): void;
-  "global-dictation:host-ready"(): void;
-  "dictation:segment-begin"(segment: { segmentId: string; startedAt: number }): void;
-  "dictation:segment-chunk"(chunk: { segmentId: string; base64Pcm: string }): void;
-  "dictation:segment-end"(segment: { segmentId: string; durationMs: number; peak: number }): void;
-  "dictation:segment-discard"(segment: { segmentId: string }): void;
-  "dictation:live-final"(segment: { segmentId: string; transcript: string }): void;
-}
-
 export interface VoiceEvents {
-  "realtime-state-change"(payload: SpeechPayload): void;
-  "realtime-speech-started"(payload: SpeechPayload): void;
-  "realtime-speech-stopped"(payload: SpeechPayload): void;
-  "realtime-transcription"(payload: SpeechPayload): void;
-  "realtime-transcription-delta"(payload: SpeechPayload): void;
-  "realtime-error"(payload: SpeechPayload & { error?: string; errorCode?: string }): void;
-
-  "global-dictation:hook-status-changed"(status: unknown): void;
-  "global-dictation:record-progress"(progress: { tokens: string[] }): void;
-  "global-dictation:start"(options?: { vantreApiKey: string }): void;
-  "global-dictation:stop"(): void;
-  "global-dictation:transcript"(payload: { text: string }): void;
-  "global-dictation:partial"(payload: { text: string }): void;
-  "global-dictation:error"(payload: { message: string; errorCode?: string }): void;
-  "dictation:history-changed"(): void;
-
   "companion:audio"(payload: unknown): void;
   "companion:audio-done"(payload: unknown): void;
   "companion:user-transcript"(payload: unknown): void;
@@ -155,11 +97,6 @@ export interface VoiceEvents {
   "companion:user-transcript-dropped"(payload: unknown): void;
   "companion:phase"(payload: unknown): void;
   "companion:proactive-nudge"(payload: unknown): void;
-
-  "tts:audio-chunk"(chunk: { audio: string; eventId?: string }): void;
-  "tts:audio-done"(payload: unknown): void;
-  "tts:session-ready"(payload: { outputSampleRateHz?: number }): void;
-  "tts:error"(payload: unknown): void;
 
   "profile:probeProgress"(payload: unknown): void;
   "profile:realtime-onboarding-audio"(payload: unknown): void;

@@ -11,13 +11,15 @@ export interface VoiceConfig {
   globalDictation: GlobalDictationConfig;
 }
 
-export function normalizeVoiceConfig(value: unknown, isWindows: boolean): VoiceConfig {
+export function normalizeVoiceConfig(value: unknown, isMac: boolean): VoiceConfig {
   const stored = isRecord(value) && isRecord(value.globalDictation) ? value.globalDictation : {};
   const { enabled, shortcut, devInstanceUserEnabled } = stored;
+  // No keyboard hook hears the Fn key.
+  const isHeard = typeof shortcut === "string" && shortcut !== "" && shortcut !== "Fn";
   return {
     globalDictation: {
       enabled: enabled === true,
-      shortcut: typeof shortcut === "string" && shortcut ? shortcut : isWindows ? "Ctrl+Win" : "Fn",
+      shortcut: isHeard ? shortcut : isMac ? "Ctrl+Cmd" : "Ctrl+Win",
       ...(typeof devInstanceUserEnabled === "boolean" ? { devInstanceUserEnabled } : {}),
     },
   };

@@ -33,6 +33,9 @@ import type { Threads } from "./threads/threads";
 import { turnsChannels } from "./turns/channels";
 import type { OpenTurns } from "./turns/openTurns";
 import * as unavailable from "./unavailable";
+import { dictationChannels } from "./voice/channels";
+import { speechChannels } from "./voice/speech/channels";
+import type { Speech } from "./voice/speech/createSpeech";
 import { windowsChannels } from "./windows/channels";
 import type { Targets } from "./windows/openTargets";
 import type { QuitExchange } from "./windows/quit";
@@ -52,6 +55,8 @@ export interface Services {
   shippedSkillsDir: string;
   shippedCommandsDir: string;
   windows: Windows;
+  /** where a browser finds the window's page; known once the host serves it */
+  windowAddress(): string;
   projects: WindowProjects;
   targets: Targets;
   settings: Settings;
@@ -65,6 +70,7 @@ export interface Services {
   hooks: Hooks;
   picker: FolderPicker;
   callModel: CallModel;
+  speech: Speech;
   log: Log;
   quit: QuitExchange;
   ending: Ending;
@@ -86,6 +92,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     assistance: assistanceChannels({ ...services, hostModels }),
     browser: browserChannels(services),
     chats: chatsChannels(services),
+    dictation: dictationChannels(services),
     fileChanges: fileChangesChannels(services),
     files: filesChannels(services),
     hooks: hooksChannels(services),
@@ -94,6 +101,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     settings: settingsChannels(services),
     skills: skillsChannels(services),
     sourceControl: sourceControlChannels({ ...services, hostModels }),
+    speech: speechChannels(services),
     terminals: terminalsChannels(services),
     turns: turnsChannels(services),
     windows: windowsChannels(services),

@@ -29,6 +29,7 @@ import { readStart } from "./startReads";
 import { openSeals } from "./storage/seals";
 import { createThreads } from "./threads/threads";
 import { OpenTurns } from "./turns/openTurns";
+import { createSpeech } from "./voice/speech/createSpeech";
 import { openAppWindow } from "./windows/openBrowser";
 import { createTargets } from "./windows/openTargets";
 import { createQuitExchange } from "./windows/quit";
@@ -122,6 +123,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     browserTabs,
     startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
     windows,
+    windowAddress: () => address,
     projects,
     targets,
     settings,
@@ -135,6 +137,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     hooks,
     picker: createFolderPicker(windows),
     callModel,
+    speech: createSpeech(settings, vault),
     log,
     quit,
     ending,

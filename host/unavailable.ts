@@ -100,32 +100,13 @@ export const taskGraphChannels = {
 
 export const voiceChannels = {
   requests: {
-    "global-dictation:get-state": () => null,
-    "global-dictation:hook-status": () => null,
-    "global-dictation:disable": () => {},
-    "dictation:history-list": () => [],
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: null } }),
     "companion:registry-invoke": () => ({ ok: true }),
     "companion:t3-status": () => ({ ok: true }),
     "companion:push-renderer-state": () => ({ ok: true }),
     "companion:push-models": () => ({ ok: true }),
     "companion:observe-event": () => ({ ok: true }),
-    "tts:cancel": () => {},
-    ...refuse("Speech", [
-      "realtime-start-session",
-      "realtime-stream-audio",
-      "realtime-commit-audio",
-      "realtime-clear-audio",
-      "realtime-end-session",
-      "realtime-get-session-state",
-      "realtime-get-active-sessions",
-      "global-dictation:enable",
-      "global-dictation:record-shortcut",
-      "global-dictation:cancel-record-shortcut",
-      "global-dictation:inject",
-      "global-dictation:request-permission",
-      "dictation:history-retranscribe",
-      "dictation:history-delete",
+    ...refuse("The companion", [
       "companion:start",
       "companion:append-audio",
       "companion:submit-text",
@@ -155,7 +136,6 @@ export const voiceChannels = {
       "companion:record-suggestion",
       "companion:get-context-block",
       "companion:get-recent-outcomes",
-      "tts:speak",
       "profile:getCardInputs",
       "profile:clear",
       "profile:deleteDatabase",
@@ -186,17 +166,7 @@ export const voiceChannels = {
       "profile:realtime-onboarding-deliver-probe-findings",
     ]),
   } satisfies Partial<RequestHandlers>,
-  messages: ignore([
-    "global-dictation:transcript-from-renderer",
-    "global-dictation:partial-from-renderer",
-    "global-dictation:error-from-renderer",
-    "global-dictation:host-ready",
-    "dictation:segment-begin",
-    "dictation:segment-chunk",
-    "dictation:segment-end",
-    "dictation:segment-discard",
-    "dictation:live-final",
-  ]),
+  messages: ignore([]),
 };
 
 export const localEngineChannels = {

@@ -14,6 +14,7 @@ const ROOMS = [
   "files",
   "webViews",
   "chat",
+  "voice",
   "models",
   "context",
   "edits",

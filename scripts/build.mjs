@@ -8,6 +8,7 @@ await Promise.all([
       "host/main": "host/main.ts",
       "host/taskWorker": "host/threads/taskWorker.ts",
       "host/searchHistoryCommand": "host/agent/history/searchHistoryCommand.ts",
+      "host/keyHelper": "host/voice/systemWide/keyHelper.ts",
       "host/projectWorker": "host/threads/projectWorker.ts",
       "host/tokenWorker": "host/threads/tokenWorker.ts",
       "bench/main": "bench/main.ts",

@@ -1,9 +1,9 @@
-import { spawn } from "node:child_process";
 import { pathToFileURL } from "node:url";
 import type { OpenResult } from "../../contract";
+import { type CommandLine, feedProgram } from "./pipeProgram";
 
 /** Programs that put something on the clipboard; the first that is installed and works does it. */
-const CLIPBOARD_PROGRAMS: [command: string, ...args: string[]][] = [
+const CLIPBOARD_PROGRAMS: CommandLine[] = [
   ["wl-copy", "--type", "text/uri-list"],
   ["xclip", "-selection", "clipboard", "-t", "text/uri-list"],
 ];
@@ -25,17 +25,7 @@ export async function copyFileToClipboard(path: string): Promise<OpenResult> {
           ],
         ]
       : CLIPBOARD_PROGRAMS;
-  for (const [command, ...args] of programs)
-    if (await feed(command, args, `${pathToFileURL(path)}\r\n`)) return { ok: true };
+  for (const program of programs)
+    if (await feedProgram(program, `${pathToFileURL(path)}\r\n`)) return { ok: true };
   return { ok: false, error: "Copying a file needs wl-clipboard or xclip, and neither works here." };
 }
-
-/** These programs stay in the background to serve the clipboard, so their output must not be waited for. */
-const feed = (command: string, args: string[], input: string): Promise<boolean> =>
-  new Promise((resolve) => {
-    const program = spawn(command, args, { stdio: ["pipe", "ignore", "ignore"] });
-    program.on("error", () => resolve(false));
-    program.on("exit", (code) => resolve(code === 0));
-    program.stdin.on("error", () => {});
-    program.stdin.end(input);
-  });

@@ -1,15 +1,21 @@
-import type { Windows } from "./windows";
+import type { Page, Windows } from "./windows";
 
-/** Shows a note in a window: at once, or in the first one that opens. */
-export function createTellUser(windows: Windows): (text: string) => void {
-  const waiting: string[] = [];
-  const show = () => {
+/** Does something with a window: at once, or with the first one that opens. */
+export function createWhenWindow(windows: Windows): (use: (page: Page) => void) => void {
+  const waiting: ((page: Page) => void)[] = [];
+  const serve = () => {
     const [page] = windows.list();
-    if (page) for (const text of waiting.splice(0)) windows.send(page, "host:notice", { text });
+    if (page) for (const use of waiting.splice(0)) use(page);
   };
-  windows.onPageReady(show);
-  return (text) => {
-    waiting.push(text);
-    show();
+  windows.onPageReady(serve);
+  return (use) => {
+    waiting.push(use);
+    serve();
   };
+}
+
+/** Shows a note in a window, as soon as there is one. */
+export function createTellUser(windows: Windows): (text: string) => void {
+  const whenWindow = createWhenWindow(windows);
+  return (text) => whenWindow((page) => windows.send(page, "host:notice", { text }));
 }

@@ -58,10 +58,10 @@ export async function makeFolder(prefix = "vantre-"): Promise<{ path: string; re
   return { path, remove: () => rm(path, { recursive: true, force: true }) };
 }
 
-export const launchBrowser = () =>
+export const launchBrowser = (flags: string[] = []) =>
   chromium.launch({
     executablePath: findBrowser() ?? undefined,
-    args: ["--disable-background-networking", "--disable-component-update"],
+    args: ["--disable-background-networking", "--disable-component-update", ...flags],
   });
 
 /** A page whose errors end the test instead of passing unseen. */

@@ -5,7 +5,7 @@ export {
   type FeatureAnnouncement,
 } from "./banners/announcements/featureAnnouncements";
 export { ChatInput } from "./chatInput/ChatInput";
-export { type ComposerNeeds, connectComposer, type DictationController, type DictationState } from "./needs";
+export { type ComposerNeeds, connectComposer } from "./needs";
 export { keepQueuedMessages } from "./send/keepQueuedMessages";
 export { composerForContext, composerForTranscript } from "./servicesBelow";
 export { abortSessionWorkflow, type StopOptions } from "./stop/abortSessionWorkflow";

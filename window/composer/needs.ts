@@ -1,22 +1,6 @@
 import type { McpServer, Skill } from "../../contract";
 import { createNeeds } from "../core";
 
-/** Speech that is being written into a chat's text. */
-export interface DictationState {
-  ownerChatSessionId: string | null;
-  isListening: boolean;
-  isProcessing: boolean;
-  isTranscribing: boolean;
-  voiceFeedback: string | null;
-  feedbackChatSessionId: string | null;
-}
-
-export interface DictationController {
-  toggle(request: { chatSessionId: string; vantreApiKey: string }): unknown;
-  releaseAndDiscardPending(): unknown;
-  getFrequencyData(): Uint8Array | null | undefined;
-}
-
 export interface ComposerNeeds {
   /** From the settings of extensions: all skills, also those that are switched off. */
   useSkills(): readonly Skill[];
@@ -27,11 +11,6 @@ export interface ComposerNeeds {
   isSkillSearchMode(): boolean;
   useMcpServers(): Readonly<Record<string, McpServer>>;
   fetchMcpServers(): unknown;
-  /** From the voice room; without it, nothing offers to take speech down. */
-  hasDictation: boolean;
-  useDictation(): DictationState;
-  getDictation(): DictationState;
-  dictationController: DictationController;
   /** From the shell: the built-in documentation. */
   openDocs(): void;
   /** From the task graphs: whether the chat works on one, or has. */

@@ -47,21 +47,6 @@ const studio = {
   useStudioProjects: () => [],
 } satisfies Needs;
 
-const SILENT = {
-  ownerChatSessionId: null,
-  isListening: false,
-  isProcessing: false,
-  isTranscribing: false,
-  voiceFeedback: null,
-  feedbackChatSessionId: null,
-};
-const dictation = {
-  useDictation: () => SILENT,
-  getDictation: () => SILENT,
-  hasDictation: false,
-  dictationController: { toggle: () => {}, releaseAndDiscardPending: () => {}, getFrequencyData: () => null },
-} satisfies Needs;
-
 const companion = {
   setCompanionResponseMode: () => {},
   retireCompanionCorner: () => {},
@@ -74,6 +59,5 @@ export const unbuilt = {
   ...taskGraph,
   ...routines,
   ...studio,
-  ...dictation,
   ...companion,
 };

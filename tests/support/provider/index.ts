@@ -4,6 +4,7 @@ import { everydayAnswer } from "./everyday";
 import { type ListedModel, listing, modelsAt } from "./listings";
 import { play } from "./play";
 import type { Part, Script, SeenRequest } from "./script";
+import { createScriptedSpeech, type ScriptedSpeech } from "./speech";
 import { type Vendor, vendorAt } from "./vendors";
 import { anthropicMessages } from "./wire/anthropicMessages";
 import { chatCompletions } from "./wire/chatCompletions";
@@ -49,6 +50,8 @@ export interface ScriptedProvider {
   whenever(fits: (request: SeenRequest) => boolean, script: Script): void;
   /** the request with this number, counted from 1, as soon as it has come */
   request(number: number): Promise<SeenRequest>;
+  /** recognition and a voice, under "/v1/audio/" */
+  speech: ScriptedSpeech;
   stop(): Promise<void>;
 }
 
@@ -57,6 +60,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
   const rules: { fits: (request: SeenRequest) => boolean; script: Script }[] = [];
   const queue: { rounds: boolean; parts: Part[] }[] = [];
   const requests: SeenRequest[] = [];
+  const audio = createScriptedSpeech(acceptsKey);
   const waiting = new Set<() => void>();
 
   const scriptFor = (request: SeenRequest): Part[] => {
@@ -76,6 +80,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
       response.end(JSON.stringify(body));
     };
     const body = await readBody(incoming);
+    if (audio.fits(path)) return audio.serve(incoming, body, response);
     const receivedAt = performance.timeOrigin + performance.now();
 
     if (incoming.method === "GET") {
@@ -92,7 +97,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
     const form = FORMS.find((candidate) => candidate.fits(path));
     if (!form || (speaks && !speaks.includes(form.protocol)))
       return json(404, { error: { message: "Not found" } });
-    const parsedBody = JSON.parse(body);
+    const parsedBody = JSON.parse(body.toString());
     const problems = new Problems();
     const request: SeenRequest = {
       protocol: form.protocol,
@@ -125,7 +130,8 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
     address,
     env: { VANTRE_PROVIDER_HOSTS: `*=${address}` },
     requests,
-    problems: () => requests.flatMap((request) => request.problems),
+    problems: () => [...requests.flatMap((request) => request.problems), ...audio.speech.problems],
+    speech: audio.speech,
     next: (...parts) => void queue.push({ rounds: false, parts }),
     nextRound: (...parts) => void queue.push({ rounds: true, parts }),
     whenever: (fits, script) => void rules.push({ fits, script }),
@@ -150,8 +156,8 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
 const defaultKeyRule = (key: string, host: string): boolean =>
   key !== "wrong-key" && (key !== "" || /^(localhost|127\.0\.0\.1|\[::1\])(:|$)/.test(host));
 
-async function readBody(incoming: IncomingMessage): Promise<string> {
+async function readBody(incoming: IncomingMessage): Promise<Buffer> {
   const chunks: Buffer[] = [];
   for await (const chunk of incoming) chunks.push(chunk);
-  return Buffer.concat(chunks).toString("utf8");
+  return Buffer.concat(chunks);
 }

@@ -48,12 +48,13 @@ export function voiceMembers(channels: Channels, isDictationWindow: boolean) {
       signalHostReady: message("global-dictation:host-ready"),
       onStart: projected("global-dictation:start", (options) => [options || { vantreApiKey: "" }]),
       onStop: projected("global-dictation:stop", () => []),
+      onDiscard: projected("global-dictation:discard", () => []),
       onTranscript: projected("global-dictation:transcript", (payload) => [payload.text]),
       onPartial: projected("global-dictation:partial", (payload) => [payload.text]),
       onError: projected("global-dictation:error", (payload) => [payload.message, payload.errorCode]),
     },
     dictationQueue: {
-      segmentBegin: (segmentId: string, startedAt: number) =>
+      segmentBegin: (segmentId: string, startedAt: string) =>
         message("dictation:segment-begin")({ segmentId, startedAt }),
       segmentChunk: (segmentId: string, base64Pcm: string) =>
         message("dictation:segment-chunk")({ segmentId, base64Pcm }),
@@ -68,6 +69,12 @@ export function voiceMembers(channels: Channels, isDictationWindow: boolean) {
       reTranscribe: request("dictation:history-retranscribe"),
       deleteEntries: request("dictation:history-delete"),
       onChanged: projected("dictation:history-changed", () => []),
+      onNotice: subscription("dictation:notice"),
+    },
+    speech: {
+      getStatus: request("speech:status"),
+      onStatusChanged: subscription("speech:status-changed"),
+      testListening: request("speech:test-listening"),
     },
     companion: {
       recordSuggestion: request("companion:record-suggestion"),

@@ -4,11 +4,11 @@ import { chatStore, promptInputStore } from "../../chat";
 import { useCurrentProjectPath, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
 import { useIsActivePane } from "../../transcript";
+import { useDictationStore } from "../../voice";
 import { ChatInputEditor } from "../editor/ChatInputEditor";
 import { handleComposerChange } from "../intake/handleComposerChange";
 import { handleComposerMediaPaste } from "../intake/handleComposerMediaPaste";
 import { modelLabel } from "../models/chatModels";
-import { needs } from "../needs";
 import { useComposer } from "./composerContext";
 import { changeComposer, useComposerState } from "./composerStore";
 import styles from "./EditorArea.module.css";
@@ -28,10 +28,12 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   const hasProject = Boolean(useCurrentProjectPath());
   const isFocused = useComposerState(chatId, "isEditorFocused");
   const text = usePromptField(chatId, "text");
-  const dictation = needs.useDictation();
-  const isDictated =
-    dictation.ownerChatSessionId === chatId && (dictation.isListening || dictation.isTranscribing);
+  const isDictated = useDictationStore(
+    (dictation) =>
+      dictation.ownerChatSessionId === chatId && (dictation.isListening || dictation.isTranscribing),
+  );
   useFocusAtFirst(hasProject && hasModel);
+  useFocusAfterDictation(isDictated);
   // What the editor begins with; later states are its own.
   const [initialState] = useState(() => promptInputStore.getState().getInput(chatId).editorStateJSON);
 
@@ -93,4 +95,17 @@ function useFocusAtFirst(canWrite: boolean): void {
     isWaiting.current = false;
     if (isActivePane) editor.current?.focus();
   }, [chatId, editor, canWrite, isActivePane]);
+}
+
+/** The user goes on behind the dictated words, unless they have turned to something else meanwhile. */
+function useFocusAfterDictation(isDictated: boolean): void {
+  const { editor } = useComposer();
+  const wasDictated = useRef(false);
+  useEffect(() => {
+    const hasEnded = wasDictated.current && !isDictated && !useDictationStore.getState().ownerChatSessionId;
+    wasDictated.current = isDictated;
+    const focused = document.activeElement;
+    if (hasEnded && (focused?.matches("body, [data-voice-button]") || editor.current?.contains(focused)))
+      editor.current?.focusEnd();
+  }, [editor, isDictated]);
 }

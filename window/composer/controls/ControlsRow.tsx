@@ -2,7 +2,6 @@ import { useIsStudioMode } from "../../core";
 import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
 import { ModelPlace } from "../models/ModelPlace";
-import { needs } from "../needs";
 import { PermissionModeToggle, type PermissionModeToggleProps } from "../permissionMode/PermissionModeToggle";
 import { StudioModeTrackForChat } from "../studioMode/StudioModeTrackForChat";
 import { PromptTokenRing } from "../tokens/PromptTokenRing";
@@ -19,12 +18,8 @@ export function ControlsRow(permission: PermissionModeToggleProps) {
   const isAgentic = usePromptField(chatId, "workflowMode") !== "manual";
   return (
     <div className={styles.row}>
-      {needs.hasDictation && (
-        <>
-          <VoiceButton />
-          <Separator />
-        </>
-      )}
+      <VoiceButton />
+      <Separator />
       <AttachButton />
       <Separator />
       {!isStudio && <WorkflowModeToggle />}

@@ -1,36 +1,27 @@
-import { useCurrentProjectPath, useProviderApiKeys, useProviders } from "../../core";
+import { useCurrentProjectPath } from "../../core";
 import { platform } from "../../files";
 import { useTranslation } from "../../i18n";
 import { MicrophoneIcon, Spinner } from "../../kit";
+import { dictationController, openVoiceSettings, useDictationStore, useSpeechStatus } from "../../voice";
 import { useComposer } from "../chatInput/composerContext";
-import { needs } from "../needs";
 import { VoiceWaveform } from "../voice/VoiceWaveform";
 import { ControlButton } from "./ControlButton";
 import styles from "./VoiceButton.module.css";
 
-const HOSTED_SERVICE = "vantre";
-
-/** The hosted service turns speech into text. */
-function useHostedServiceKey(): string {
-  const keys = useProviderApiKeys();
-  const provider = useProviders().find(({ id }) => id === HOSTED_SERVICE);
-  return keys[HOSTED_SERVICE] || provider?.apiKey || "";
-}
-
 export function VoiceButton() {
   const { t } = useTranslation();
   const { chatId } = useComposer();
-  const vantreApiKey = useHostedServiceKey();
+  const canListen = useSpeechStatus((status) => status.canListen);
   const hasProject = Boolean(useCurrentProjectPath());
-  const { dictationController } = needs;
-  const dictation = needs.useDictation();
+  const dictation = useDictationStore();
   const isOwned = dictation.ownerChatSessionId === chatId;
   const isListening = isOwned && dictation.isListening;
-  const isProcessing = isOwned && dictation.isProcessing;
+  const isProcessing = isOwned && (dictation.isProcessing || !isListening);
   const feedback = dictation.feedbackChatSessionId === chatId ? dictation.voiceFeedback : null;
 
   const tooltip = () => {
     if (feedback) return feedback;
+    if (!canListen) return t("chat:input.voice.setUp");
     if (isProcessing) return t("common:status.processing");
     const voiceModeDescription = t("chat:input.voice.modeDescription");
     if (isListening) return voiceModeDescription;
@@ -44,10 +35,13 @@ export function VoiceButton() {
       label={t("chat:input.voice.ariaLabel")}
       tooltip={tooltip()}
       forceTooltip={Boolean(feedback)}
-      isDisabled={!vantreApiKey.trim() || isProcessing || !hasProject}
+      isDisabled={isProcessing || !hasProject}
       className={isListening ? styles.listening : ""}
+      aria-pressed={isListening}
       data-voice-button=""
-      onClick={() => dictationController.toggle({ chatSessionId: chatId, vantreApiKey })}
+      onClick={() =>
+        canListen || isListening ? dictationController.toggle({ chatSessionId: chatId }) : openVoiceSettings()
+      }
     >
       {isProcessing ? (
         <Spinner size={16} />

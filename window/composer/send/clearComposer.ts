@@ -1,8 +1,8 @@
 import { type PromptInput, promptInputStore } from "../../chat";
 import { useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
+import { dictationController } from "../../voice";
 import { changeComposer, showComposerError } from "../chatInput/composerStore";
-import { needs } from "../needs";
 import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";
 import type { Submission } from "./submission";
 
@@ -17,8 +17,7 @@ const EMPTY = {
 
 /** Speech that still arrives belongs to the message that has gone. */
 export function discardDictation(chatId: string): void {
-  if (needs.getDictation().ownerChatSessionId === chatId)
-    needs.dictationController.releaseAndDiscardPending();
+  if (dictationController.getOwner() === chatId) dictationController.releaseAndDiscardPending();
 }
 
 /** Empties the composer and forgets the draft. */

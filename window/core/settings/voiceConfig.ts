@@ -4,7 +4,7 @@ import { resolvePlatform } from "../paths/platform";
 import { getStoreApi, isDevInstance } from "./host";
 import { inOrder } from "./inOrder";
 
-const isWindows = resolvePlatform() === "win32";
+const isMac = resolvePlatform() === "darwin";
 
 export interface GlobalDictationSettings {
   globalDictationEnabled: boolean;
@@ -12,10 +12,7 @@ export interface GlobalDictationSettings {
 }
 
 export function readGlobalDictationSettings(value: unknown, dev = isDevInstance()): GlobalDictationSettings {
-  const { enabled, devInstanceUserEnabled, shortcut } = normalizeVoiceConfig(
-    value,
-    isWindows,
-  ).globalDictation;
+  const { enabled, devInstanceUserEnabled, shortcut } = normalizeVoiceConfig(value, isMac).globalDictation;
   return {
     globalDictationEnabled: dev ? devInstanceUserEnabled === true : enabled,
     globalDictationShortcut: shortcut,
@@ -36,7 +33,7 @@ export async function saveVoiceConfig(patch: {
     await inOrder("voiceConfig", async () => {
       const value = await store.get("voiceConfig");
       const stored = isRecord(value) ? value : {};
-      const { globalDictation } = normalizeVoiceConfig(stored, isWindows);
+      const { globalDictation } = normalizeVoiceConfig(stored, isMac);
       await store.set("voiceConfig", {
         ...stored,
         ...patch,

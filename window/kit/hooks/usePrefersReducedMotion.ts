@@ -11,10 +11,8 @@ const subscribe = (onChange: () => void) => {
   return () => preference?.removeEventListener("change", onChange);
 };
 
+export const prefersReducedMotion = (): boolean => query()?.matches ?? false;
+
 /** Whether the system asks for reduced motion. */
 export const usePrefersReducedMotion = (): boolean =>
-  useSyncExternalStore(
-    subscribe,
-    () => query()?.matches ?? false,
-    () => false,
-  );
+  useSyncExternalStore(subscribe, prefersReducedMotion, () => false);

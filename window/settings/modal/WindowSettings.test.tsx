@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeAll, expect, test } from "vitest";
+import { createBridge, type Transport } from "../../bridge";
 import { ProjectProvider } from "../../core";
 import "../../i18n";
 import { SETTINGS_PAGES } from "../../shell/features/settingsPages";
@@ -9,6 +10,18 @@ import { WindowSettings } from "./WindowSettings";
 
 beforeAll(() => Promise.all(Object.values(SETTINGS_PAGES).map(({ Page }) => Page.load())), 60_000);
 afterEach(cleanup);
+
+const silentHost = {
+  invoke: () => new Promise(() => {}),
+  send() {},
+  sendSync: () => ({}),
+  on() {},
+  off() {},
+};
+Object.assign(
+  window,
+  createBridge(silentHost as unknown as Transport, { isDictationWindow: false, isExecutorWindow: false }),
+);
 
 const ask = (name: string, detail?: object) =>
   act(() => void window.dispatchEvent(new CustomEvent(name, { detail })));

@@ -12,6 +12,13 @@ export interface SettingsSearchEntry {
 /** The settings that the search finds, in English whatever the interface language. */
 export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
   {
+    id: "setting-speech-service",
+    tab: "voice",
+    label: "Speech service",
+    section: "Speech service",
+    keywords: ["voice", "speech to text", "text to speech", "whisper", "recognition", "tts"],
+  },
+  {
     id: "setting-global-dictation",
     tab: "voice",
     label: "Global dictation",

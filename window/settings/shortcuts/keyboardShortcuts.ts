@@ -22,7 +22,7 @@ export const KEYBOARD_SHORTCUTS: Readonly<Record<string, Readonly<Record<string,
     enterPrompt: { description: "Enter Prompt", keys: ["↵"] },
     recordVoice: {
       description: "Record Voice (Push-to-talk)",
-      keys: isMacPlatform ? ["Right ⌥"] : ["Right Alt"],
+      keys: isMacPlatform ? ["Right ⌥"] : ["Right Ctrl"],
     },
     sendAgentToBackground: { description: "Send Latest Agent to Background", keys: [modKeyGlyph, "B"] },
   },

@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { TransientErrorToasts } from "../../notices";
+import { MainWindowDictationHotkey } from "../../voice";
 import { AppCloseUnsavedModal } from "../dialogs/AppCloseUnsavedModal";
 import { AppSettings } from "../dialogs/AppSettings";
 import { SwitchProjectConfirmModal } from "../dialogs/SwitchProjectConfirmModal";
@@ -22,4 +23,5 @@ export const WINDOW_OVERLAYS: Record<string, ComponentType> = {
 /** While a project is open; these can reach its tabs. */
 export const PROJECT_OVERLAYS: Record<string, ComponentType<{ projectPath: string }>> = {
   BugReportModal,
+  MainWindowDictationHotkey,
 };

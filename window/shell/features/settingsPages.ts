@@ -3,6 +3,7 @@ import {
   EyeOffIcon,
   KeyboardIcon,
   LockIcon,
+  MicrophoneIcon,
   PlugIcon,
   SettingsIcon,
   TerminalIcon,
@@ -17,11 +18,13 @@ import {
   type SettingsPages,
   ShortcutsSettingsPage,
 } from "../../settings";
+import { VoiceSettingsPage } from "../../voice";
 
 /** The page of each tab of the settings. A tab without a page isn't offered. */
 export const SETTINGS_PAGES: SettingsPages = {
   general: { title: "settings:tabs.general", icon: SettingsIcon, Page: GeneralSettingsPage },
   llm_providers: { title: "settings:tabs.models.alt", icon: PlugIcon, Page: ModelsSettingsPage },
+  voice: { title: "settings:tabs.voice", icon: MicrophoneIcon, Page: VoiceSettingsPage },
   shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
   privacy_analytics: { title: "settings:tabs.privacy.alt", icon: EyeOffIcon, Page: PrivacySettingsTab },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },

@@ -6,6 +6,7 @@ import { registerAgents } from "../../engine";
 import { useNotificationQueueStore } from "../../notices";
 import { followRoutines } from "../../routines";
 import { followAgents } from "../../transcript";
+import { followSpeech } from "../../voice";
 import { followEditorRequests, followProjectFiles, markBackgroundChats } from "../../workspace";
 import { chatsAtWork } from "../app/projectSwitch";
 import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
@@ -42,6 +43,7 @@ export const START_STEPS: readonly StartStep[] = [
   },
   { begin: followEditorRequests, roles: MAIN, failure: "[initStores] Failed to follow the editor's files" },
   { begin: followBrowser, roles: MAIN, failure: "[initStores] Failed to follow the browser" },
+  { begin: followSpeech, roles: MAIN, failure: "[initStores] Failed to follow the speech services" },
   { begin: registerAgents, roles: WITH_CHATS, failure: "[initStores] Failed to register agents" },
   {
     begin: () => void useTaskRegistryStore.getState().initListener(),

@@ -1,21 +1,30 @@
 import { createRoot } from "react-dom/client";
 import { getErrorMessage } from "../../core";
 import { IconStyle } from "../../kit";
+import { GlobalDictationHost } from "../../voice";
 import { ErrorBoundary } from "../errors/ErrorBoundary";
 import { AuthGate } from "../signIn/AuthGate";
 import { RestartConfirmModal } from "../signIn/RestartConfirmModal";
+import { windowRole } from "../start/initStores";
 import { WindowProjectRoot } from "./WindowProjectRoot";
 
+const MainWindowRoot = () => (
+  <>
+    <AuthGate>
+      <WindowProjectRoot />
+    </AuthGate>
+    <RestartConfirmModal />
+  </>
+);
+
 export function mountWindowRoot(): void {
+  const Root = windowRole() === "dictation" ? GlobalDictationHost : MainWindowRoot;
   const element = document.getElementById("root") as HTMLElement;
   try {
     createRoot(element).render(
       <IconStyle>
         <ErrorBoundary>
-          <AuthGate>
-            <WindowProjectRoot />
-          </AuthGate>
-          <RestartConfirmModal />
+          <Root />
         </ErrorBoundary>
       </IconStyle>,
     );

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import { resolvePlatform } from "../../core";
 import { isInTerminal } from "../../panels";
+import { dictationController } from "../../voice";
 import { hasOwnSearch } from "../../workspace";
 import { useLayoutStore } from "../layout/layoutStore";
 
@@ -48,7 +49,8 @@ export function useGlobalShortcuts(showCheatSheet: (isVisible: boolean) => void)
 
     const press = (event: KeyboardEvent) => {
       if (event.key === modifier) {
-        if (!event.repeat) timer = setTimeout(() => showCheatSheet(true), CHEAT_SHEET_MS);
+        if (!event.repeat)
+          timer = setTimeout(() => showCheatSheet(!dictationController.isListening()), CHEAT_SHEET_MS);
         return;
       }
       if (!(isMac ? event.metaKey : event.ctrlKey)) return;

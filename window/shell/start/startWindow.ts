@@ -17,8 +17,10 @@ export function startWindow(): void {
   logger.setLogLevel(LogLevel.WARN);
   window.appStorage = appStorage;
   connectRooms();
-  subscribeRemoteSessionMirror();
-  followHostTurns();
+  if (windowRole() !== "dictation") {
+    subscribeRemoteSessionMirror();
+    followHostTurns();
+  }
   initStores(windowRole());
   if (document.readyState === "loading") document.addEventListener("DOMContentLoaded", mountWindowRoot);
   else mountWindowRoot();

@@ -16,6 +16,7 @@ import { CodeReferenceNode } from "../pills/pillNodes";
 /** What the composer does with its editor besides holding its text. */
 export interface ChatInputEditorHandle {
   focus(): void;
+  focusEnd(): void;
   blur(): void;
   contains(element: Node | null): boolean;
   getCaretOffset(): number;
@@ -49,6 +50,10 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
     });
   return {
     focus: () => void setTimeout(() => editor.focus()),
+    focusEnd: () => {
+      editor.getRootElement()?.focus();
+      editor.update(() => void $getRoot().selectEnd());
+    },
     blur: () => editor.blur(),
     contains: (element) => editor.getRootElement()?.contains(element) ?? false,
     getCaretOffset: () => editor.read(caretOffsetInText),

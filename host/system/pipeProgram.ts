@@ -1,0 +1,34 @@
+import { execFile, spawn } from "node:child_process";
+
+export type CommandLine = [command: string, ...args: string[]];
+
+export const powershell = (script: string): CommandLine => [
+  "powershell.exe",
+  "-NoProfile",
+  "-NonInteractive",
+  "-Command",
+  `[Console]::InputEncoding = [Console]::OutputEncoding = New-Object Text.UTF8Encoding; ${script}`,
+];
+
+/** Whether the program took the input. Its output isn't waited for: those of a clipboard stay in the background. */
+export const feedProgram = ([command, ...args]: CommandLine, input: string | Buffer): Promise<boolean> =>
+  new Promise((resolve) => {
+    const program = spawn(command, args, { stdio: ["pipe", "ignore", "ignore"], windowsHide: true });
+    program.on("error", () => resolve(false));
+    program.on("exit", (code) => resolve(code === 0));
+    program.stdin.on("error", () => {});
+    program.stdin.end(input);
+  });
+
+/** What the program prints. */
+export const readProgram = (
+  [command, ...args]: CommandLine,
+  { input, signal }: { input?: string; signal: AbortSignal },
+): Promise<Buffer> =>
+  new Promise((resolve, reject) => {
+    const options = { encoding: "buffer", maxBuffer: 256 * 1024 * 1024, windowsHide: true, signal } as const;
+    const { stdin } = execFile(command, args, options, (error, output) =>
+      error ? reject(error) : resolve(output),
+    );
+    stdin?.on("error", () => {}).end(input);
+  });

@@ -1,0 +1,176 @@
+import { setTimeout as wait } from "node:timers/promises";
+import { type DictationNotice, SPEECH_SAMPLE_RATE } from "../../../contract";
+import type { Caller, MessageHandlers, RequestHandlers } from "../../channels";
+import { createPause } from "../../storage/createPause";
+import type { Windows } from "../../windows/windows";
+import { startTranscription } from "../sessions/transcription";
+import type { Speech } from "../speech/createSpeech";
+import { loudMs, MIN_SPEECH_MS, pcmOfBytes, slices } from "../speech/pcm";
+import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStore } from "./historyStore";
+import { createTypingOrder } from "./typingOrder";
+
+/** A page ends its session just before it sends the final text. */
+const FINAL_GRACE_MS = 1000;
+
+export interface HistoryServices {
+  folder: string;
+  speech: Pick<Speech, "transcribe">;
+  windows: Pick<Windows, "broadcast" | "onPageGone">;
+  endOfSession(page: Caller): Promise<unknown> | undefined;
+  type(text: string, deadline: AbortSignal): Promise<void>;
+  notify(notice: DictationNotice): void;
+  reportFailure(what: string): void;
+  retryWaitsMs?: readonly number[];
+}
+
+/** Records every system-wide hold, so that what couldn't be transcribed at once is transcribed from the disk. */
+export function createHistory(services: HistoryServices) {
+  const { speech, windows, notify, reportFailure, retryWaitsMs = [1000, 4000] } = services;
+  const opened = openHistoryStore(
+    services.folder,
+    () => windows.broadcast("dictation:history-changed"),
+    reportFailure,
+  );
+  /** the holds whose text a page may still send */
+  const live = new Map<string, { pageId: string; loudMs: number }>();
+  /** the released holds whose text is to be typed */
+  const typists = new Map<string, (text: string) => boolean>();
+  const fromLastRun = new Set<string>();
+  const takePlace = createTypingOrder(services.type);
+  let lastStep: Promise<unknown> = opened;
+  let worker = Promise.resolve();
+
+  function inOrder<Result>(step: (store: HistoryStore) => Result | Promise<Result>): Promise<Result> {
+    const result = lastStep.then(() => opened).then(step);
+    lastStep = result.catch(() => {});
+    return result;
+  }
+  const report = (error: Error) => reportFailure(`A dictation couldn't be stored: ${error.message}`);
+  const withEntry = (id: string, step: (store: HistoryStore, entry: Entry) => unknown): Promise<unknown> =>
+    inOrder((store) => {
+      const entry = store.get(id);
+      return entry && step(store, entry);
+    }).catch(report);
+
+  /** Answers whether the text will be typed. */
+  function close(id: string, text: string): boolean {
+    const isInTime = typists.get(id)?.(text) ?? false;
+    typists.delete(id);
+    live.delete(id);
+    return isInTime;
+  }
+
+  async function finish(store: HistoryStore, entry: Entry, transcript: string): Promise<void> {
+    // A full disk is no reason not to type it.
+    await store.update(entry, { status: transcript ? "done" : "silent", transcript }).catch(report);
+    if (!close(entry.id, transcript) && transcript) notify(fromLastRun.has(entry.id) ? "recovered" : "late");
+  }
+
+  async function enqueue(store: HistoryStore, entry: Entry): Promise<void> {
+    live.delete(entry.id);
+    const durationMs = entry.durationMs || (await store.audioMs(entry));
+    await store.update(entry, { status: "queued", durationMs }).catch(report);
+    worker = worker.then(() => transcribeFromDisk(store, entry));
+  }
+
+  async function transcribeFromDisk(store: HistoryStore, { id }: Entry): Promise<void> {
+    // A live final may still come in between.
+    const unlessFinished = (step: (entry: Entry) => unknown) =>
+      withEntry(id, (_, entry) => isFinished(entry) || step(entry));
+    await unlessFinished((entry) => store.update(entry, { status: "transcribing" }));
+    const entry = store.get(id);
+    if (!entry || isFinished(entry)) return;
+    try {
+      const transcription = startTranscription({
+        speech,
+        signal: new AbortController().signal,
+        retryWaitsMs,
+      });
+      transcription.result.catch(() => {});
+      const pause = createPause();
+      for (const second of slices(await store.readAudio(entry), SPEECH_SAMPLE_RATE)) {
+        transcription.add(second);
+        await pause();
+      }
+      transcription.end();
+      const transcript = await transcription.result;
+      await unlessFinished(() => finish(store, entry, transcript));
+    } catch {
+      await unlessFinished(() => {
+        close(id, "");
+        notify("failed");
+        return store.update(entry, { status: "failed" });
+      });
+    }
+  }
+
+  const giveUpOnPage = (id: string) => withEntry(id, (store, entry) => live.has(id) && enqueue(store, entry));
+
+  windows.onPageGone(({ pageId }) => {
+    for (const [id, hold] of live) if (hold.pageId === pageId) void giveUpOnPage(id);
+  });
+  inOrder(async (store) => {
+    for (const entry of store.all().filter((entry) => !isFinished(entry))) {
+      fromLastRun.add(entry.id);
+      await enqueue(store, entry);
+    }
+  }).catch(report);
+
+  const messages = {
+    "dictation:segment-begin": ({ pageId }, { segmentId: id, startedAt }) => {
+      if (!isSegmentId(id)) return;
+      live.set(id, { pageId, loudMs: 0 });
+      inOrder((store) => store.add({ id, startedAt, durationMs: 0, status: "recording" })).catch(report);
+    },
+    "dictation:segment-chunk": (_page, { segmentId, base64Pcm }) => {
+      const hold = live.get(segmentId);
+      if (!hold) return;
+      const bytes = Buffer.from(base64Pcm, "base64");
+      hold.loudMs += loudMs(pcmOfBytes(bytes));
+      void withEntry(segmentId, (store, entry) => store.appendAudio(entry, bytes));
+    },
+    "dictation:segment-end": (page, { segmentId: id, durationMs }) => {
+      const hold = live.get(id);
+      if (!hold || typists.has(id)) return;
+      const isSilent = hold.loudMs < MIN_SPEECH_MS;
+      if (isSilent) live.delete(id);
+      else typists.set(id, takePlace());
+      void withEntry(id, (store, entry) =>
+        store.update(entry, { durationMs, status: isSilent ? "silent" : "transcribing" }),
+      );
+      const sessionOver = services
+        .endOfSession(page)
+        ?.then(() => wait(FINAL_GRACE_MS, undefined, { ref: false }));
+      void Promise.resolve(sessionOver).then(() => giveUpOnPage(id));
+    },
+    "dictation:live-final": (_page, { segmentId, transcript }) =>
+      void withEntry(
+        segmentId,
+        (store, entry) => entry.transcript || finish(store, entry, transcript.trim()),
+      ),
+    "dictation:segment-discard": (_page, { segmentId }) => {
+      close(segmentId, "");
+      void withEntry(segmentId, (store, entry) => store.remove([entry]));
+    },
+  } satisfies Partial<MessageHandlers>;
+
+  const requests = {
+    "dictation:history-list": () => inOrder((store) => store.list()),
+    "dictation:history-retranscribe": (_page, id) =>
+      inOrder(async (store) => {
+        const entry = store.get(id);
+        if (entry?.status !== "failed") return { success: false };
+        await enqueue(store, entry);
+        return { success: true };
+      }),
+    "dictation:history-delete": (_page, ids) =>
+      inOrder(async (store) => {
+        const meant = store.all().filter(({ id }) => !ids || ids.includes(id));
+        const gone = meant.filter(isFinished);
+        if (gone.length > 0) await store.remove(gone);
+        return { ok: true, deleted: gone.length, kept: meant.length - gone.length };
+      }).catch((error: Error) => ({ ok: false, deleted: 0, kept: 0, error: error.message })),
+  } satisfies Partial<RequestHandlers>;
+
+  return { requests, messages, /** when all that has come is on the disk */ settled: () => lastStep };
+}

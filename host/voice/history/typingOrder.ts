@@ -1,0 +1,31 @@
+/** After this, whoever spoke is somewhere else. */
+export const TYPING_LIMIT_MS = 30_000;
+
+/**
+ * Has texts typed in the order of their holds, whichever is transcribed first. Call the result at a hold's
+ * release, and what that answers with the hold's text, or with none; it answers whether the text came in time.
+ */
+export function createTypingOrder(type: (text: string, deadline: AbortSignal) => Promise<void>) {
+  let last = Promise.resolve();
+  return (): ((text: string) => boolean) => {
+    const deadline = new AbortController();
+    let give: (text: string) => void;
+    const text = new Promise<string>((resolve) => {
+      give = resolve;
+    });
+    const timer = setTimeout(() => {
+      deadline.abort();
+      give("");
+    }, TYPING_LIMIT_MS).unref();
+    last = last
+      .then(async () => {
+        if (await text) await type(await text, deadline.signal);
+      })
+      .catch(() => {})
+      .finally(() => clearTimeout(timer));
+    return (words) => {
+      give(words);
+      return !deadline.signal.aborted;
+    };
+  };
+}

@@ -1,0 +1,78 @@
+import {
+  DEFAULT_SPEECH_MODELS,
+  isLocalEndpoint,
+  type ModelProvider,
+  modelInfoUrlCandidates,
+  OPENAI_PROVIDER_ID,
+  type SpeechConfig,
+  type SpeechServiceInfo,
+  type SpeechUse,
+  SYSTEM_VOICE,
+} from "../../../contract";
+import { customProviders } from "../../models/hostModels";
+import type { Settings } from "../../settings/openSettings";
+import type { Vault } from "../../settings/openVault";
+import { hasSystemVoice } from "./systemVoice";
+
+export interface AudioServer {
+  /** what "/audio/…" is added to */
+  base: string;
+  key: string;
+  model: string;
+  voice?: string;
+}
+
+/** Without a server, it is the system's voice. */
+export interface SpeechService {
+  info: SpeechServiceInfo;
+  server?: AudioServer;
+}
+
+const OPENAI = { id: OPENAI_PROVIDER_ID, name: "OpenAI", apiEndpoint: "https://api.openai.com/v1" };
+const LOCAL_PROVIDER_ID = "4";
+
+export const speechConfig = (settings: Settings): SpeechConfig =>
+  (settings.get("speechConfig") as SpeechConfig | null | undefined) ?? {};
+
+/** What the user chose, or nothing when that can't be had: audio never goes to another place instead. */
+export function chooseService(use: SpeechUse, settings: Settings, vault: Vault): SpeechService | null {
+  const { providerId, address, model, voice } = speechConfig(settings)[use] ?? {};
+  const served = (base: string, name: string, key = "", keyName?: string): SpeechService => ({
+    info: { name, isLocal: isLocalEndpoint(base), hasKey: key !== "", keyName },
+    server: { base, key, model: model || DEFAULT_SPEECH_MODELS[use], voice },
+  });
+  const systemVoice = () =>
+    use === "speak" && hasSystemVoice()
+      ? { info: { name: "System voice", isLocal: true, hasKey: false } }
+      : null;
+
+  function ofProvider(id: string): SpeechService | null {
+    const provider = [OPENAI, ...customProviders(settings)].find((known) => known.id === id);
+    const key = vault.failure ? undefined : vault.providerKey(id);
+    const base = baseOf(provider?.apiEndpoint);
+    if (!provider || !base || (provider === OPENAI && !key)) return null;
+    return served(base, `${provider.name} (${new URL(base).host})`, key);
+  }
+
+  if (providerId) return providerId === SYSTEM_VOICE ? systemVoice() : ofProvider(providerId);
+  if (typeof address !== "string")
+    return (worksLocally(settings) ? null : ofProvider(OPENAI_PROVIDER_ID)) ?? systemVoice();
+  const base = baseOf(address);
+  if (!base) return null;
+  const { origin, host } = new URL(base);
+  const keyName = `speech ${origin}`;
+  return served(base, host, vault.failure ? undefined : vault.serviceKey(keyName), keyName);
+}
+
+function baseOf(address = ""): string | undefined {
+  const [base] = modelInfoUrlCandidates(address.replace(/\/audio\/(transcriptions|speech)\/?\s*$/, ""));
+  return URL.canParse(base) ? base : undefined;
+}
+
+/** Who keeps their chats on their own machine doesn't expect their voice to leave it. */
+function worksLocally(settings: Settings): boolean {
+  const id = (settings.get("selectedModelPreset") as { providerId?: string } | null)?.providerId;
+  const isLocal = ({ isLocal, apiEndpoint, models = [] }: ModelProvider) =>
+    isLocal || [apiEndpoint, ...models.map((model) => model.apiEndpoint)].some(isLocalEndpoint);
+  return id === LOCAL_PROVIDER_ID || customProviders(settings).some((own) => own.id === id && isLocal(own));
+}

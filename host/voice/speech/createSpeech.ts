@@ -1,0 +1,73 @@
+import { SPEECH_SAMPLE_RATE, type SpeakRequest, type SpeechStatus, VoiceErrorCode } from "../../../contract";
+import type { Settings } from "../../settings/openSettings";
+import type { Vault } from "../../settings/openVault";
+import { askForAudio, askForText, SpeechError } from "./audioServer";
+import { chooseService, speechConfig } from "./chooseService";
+import { type Pcm, resample, spokenPart } from "./pcm";
+import { systemVoice } from "./systemVoice";
+import { readWav, writeWav } from "./wav";
+
+/** Speech to text and back, by the services that the user's settings name at the time of each call. */
+export interface Speech {
+  status(): SpeechStatus;
+  onChange(listener: (status: SpeechStatus) => void): void;
+  /** The empty text for silence, which is never sent: recognisers invent words for it. */
+  transcribe(pcm: Pcm, signal: AbortSignal): Promise<string>;
+  synthesise(
+    text: string,
+    voice: string | undefined,
+    signal: AbortSignal,
+    manner?: Pick<SpeakRequest, "instructions" | "speed">,
+  ): Promise<Pcm>;
+}
+
+/** The one rate that every recogniser takes. */
+const RECOGNITION_RATE = 16_000;
+/** How recognisers note what isn't words: "[BLANK_AUDIO]", "[ Music ]", or only "(wind blowing)". */
+const MARKS = /\[\s*[\p{L}_ ]+\]|^\s*\([^)]*\)\s*$/gu;
+const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPreset"];
+
+export const noSpeechService = () =>
+  new SpeechError("No speech service is set up. Choose one in Settings → Voice.", VoiceErrorCode.INVALID_KEY);
+
+export function createSpeech(settings: Settings, vault: Vault): Speech {
+  function status(): SpeechStatus {
+    const listen = chooseService("listen", settings, vault)?.info ?? null;
+    const speak = chooseService("speak", settings, vault)?.info ?? null;
+    return {
+      canListen: listen !== null,
+      canSpeak: speak !== null,
+      listen,
+      speak,
+      config: speechConfig(settings),
+    };
+  }
+
+  return {
+    status,
+    onChange(listener) {
+      settings.onChange(({ key }) => SERVICE_SETTINGS.includes(key) && listener(status()));
+      vault.onChange(() => listener(status()));
+    },
+    async transcribe(pcm, signal) {
+      const spoken = spokenPart(pcm);
+      if (!spoken) return "";
+      const server = chooseService("listen", settings, vault)?.server;
+      if (!server) throw noSpeechService();
+      const wav = writeWav(await resample(spoken, SPEECH_SAMPLE_RATE, RECOGNITION_RATE), RECOGNITION_RATE);
+      return (await askForText(server, wav, signal)).replace(MARKS, " ").replace(/\s+/g, " ").trim();
+    },
+    async synthesise(text, wanted, signal, manner) {
+      const service = chooseService("speak", settings, vault);
+      if (!service) throw noSpeechService();
+      const { server } = service;
+      // Local servers have voices of their own, and none knows the companion's default one.
+      const voice = server?.voice || (wanted && wanted !== "jess" ? wanted : "alloy");
+      const wav = server
+        ? askForAudio(server, { text, voice, ...manner }, signal)
+        : systemVoice(text, signal);
+      const { pcm, rate } = readWav(await wav);
+      return resample(pcm, rate, SPEECH_SAMPLE_RATE);
+    },
+  };
+}

@@ -1,0 +1,34 @@
+import { existsSync } from "node:fs";
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { delimiter, join } from "node:path";
+import { powershell, readProgram } from "../../system/pipeProgram";
+
+const WINDOWS_VOICE = [
+  "Add-Type -AssemblyName System.Speech",
+  "$voice = New-Object System.Speech.Synthesis.SpeechSynthesizer",
+  "$wav = New-Object IO.MemoryStream",
+  "$voice.SetOutputToWaveStream($wav)",
+  "$voice.Speak([Console]::In.ReadToEnd())",
+  "$wav.WriteTo([Console]::OpenStandardOutput())",
+].join("; ");
+
+export const hasSystemVoice = (): boolean =>
+  process.platform === "darwin" ||
+  process.platform === "win32" ||
+  (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, "espeak-ng")));
+
+/** A WAV file. The text goes through standard input, where it can't be taken for an option. */
+export async function systemVoice(input: string, signal: AbortSignal): Promise<Buffer> {
+  if (process.platform === "win32") return readProgram(powershell(WINDOWS_VOICE), { input, signal });
+  if (process.platform !== "darwin")
+    return readProgram(["espeak-ng", "--stdin", "--stdout"], { input, signal });
+  const folder = await mkdtemp(join(tmpdir(), "vantre-voice-"));
+  try {
+    const file = join(folder, "voice.wav");
+    await readProgram(["say", "-f", "-", "-o", file, "--data-format=LEI16@24000"], { input, signal });
+    return await readFile(file);
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}

@@ -1,0 +1,47 @@
+import { type Chromium, startChromium } from "../../chromium/startChromium";
+import { createRestartLimit } from "./restartLimit";
+
+interface PageOptions {
+  /** Nobody is asked for the microphone in this profile, so it never loads another site. */
+  profileDir: string;
+  address(): string;
+  /** the end of the page before it, whose browser holds the profile until then */
+  after: Promise<void>;
+  gaveUp(reason: string): void;
+}
+
+/** Keeps the unseen page running that records system-wide dictation, until the answered function is called. */
+export function keepDictationPage({ profileDir, address, after, gaveUp }: PageOptions): () => Promise<void> {
+  let isWanted = true;
+  let browser: Chromium | undefined;
+
+  async function runOnce(): Promise<void> {
+    browser = await startChromium({ profileDir, flags: ["--auto-accept-camera-and-microphone-capture"] });
+    try {
+      if (!isWanted) return;
+      const page = await browser.openPage({ url: `${address()}?window=dictation&role=dictation` });
+      const crashed = new Promise<void>((resolve) => page.on("Inspector.targetCrashed", resolve));
+      await page.send("Inspector.enable");
+      await Promise.race([page.ended, crashed]);
+    } finally {
+      await browser.end();
+    }
+  }
+
+  const running = after.then(async () => {
+    const mayRestart = createRestartLimit();
+    while (isWanted) {
+      const reason = await runOnce().then(
+        () => "The page that records it keeps ending.",
+        (error: Error) => error.message,
+      );
+      if (isWanted && !mayRestart()) return gaveUp(reason);
+    }
+  });
+
+  return async () => {
+    isWanted = false;
+    await browser?.end();
+    await running;
+  };
+}

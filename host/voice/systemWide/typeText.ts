@@ -1,0 +1,78 @@
+import { setTimeout as wait } from "node:timers/promises";
+import type { DictationNotice } from "../../../contract";
+import { type CommandLine, feedProgram, powershell, readProgram } from "../../system/pipeProgram";
+import type { KeyboardHook } from "./keyboardHook";
+
+/** The program in front has so long to fetch the text. */
+const PASTE_MS = 500;
+const READ_LIMIT_MS = 3000;
+
+interface Clipboard {
+  read: CommandLine;
+  write: CommandLine;
+}
+
+function clipboards(): Clipboard[] {
+  if (process.platform === "darwin")
+    return [
+      { read: ["env", "LC_ALL=en_US.UTF-8", "pbpaste"], write: ["env", "LC_ALL=en_US.UTF-8", "pbcopy"] },
+    ];
+  if (process.platform === "win32")
+    return [
+      {
+        read: powershell("[Console]::Out.Write((Get-Clipboard -Raw))"),
+        write: powershell("Set-Clipboard -Value ([Console]::In.ReadToEnd())"),
+      },
+    ];
+  // Terminals paste the one, other programs the other.
+  return ["clipboard", "primary"].map((selection) => ({
+    read: ["xclip", "-selection", selection, "-out"],
+    write: ["xclip", "-selection", selection, "-in"],
+  }));
+}
+
+const read = ({ read }: Clipboard) =>
+  readProgram(read, { signal: AbortSignal.timeout(READ_LIMIT_MS) }).catch(() => undefined);
+const holds = async (clipboard: Clipboard, text: string) => (await read(clipboard))?.toString() === text;
+
+/** The writer may end a moment before the clipboard is its own, and a paste would bring what was there before. */
+async function put(clipboard: Clipboard, text: string): Promise<boolean> {
+  if (!(await feedProgram(clipboard.write, text))) return false;
+  for (const waitMs of [10, 50, 250]) {
+    if (await holds(clipboard, text)) return true;
+    await wait(waitMs);
+  }
+  return holds(clipboard, text);
+}
+
+/**
+ * Pastes a text into the program in front: typing it key by key is slow, and loses what the keyboard's layout
+ * lacks. Answers why it couldn't.
+ */
+export async function typeText(
+  transcript: string,
+  keys: Pick<KeyboardHook, "whenKeysAreUp" | "paste"> | undefined,
+  deadline: AbortSignal,
+): Promise<DictationNotice | undefined> {
+  // A terminal would run what ends in a line break.
+  const text = transcript.replace(/[\p{Cc}\u2028\u2029]+/gu, " ");
+  const all = clipboards();
+  const keysAreUp = () => keys?.whenKeysAreUp(deadline).catch(() => {});
+  await keysAreUp();
+  if (deadline.aborted) return "late";
+  const earlier = await Promise.all(all.map(read));
+  if ((await Promise.all(all.map((clipboard) => put(clipboard, text)))).includes(false)) return "noClipboard";
+  try {
+    // The next hold may have begun meanwhile.
+    await keysAreUp();
+    if (!keys || deadline.aborted) return "notPasted";
+    await keys.paste();
+  } catch {
+    return "notPasted";
+  }
+  await wait(PASTE_MS);
+  for (const [index, clipboard] of all.entries()) {
+    const before = earlier[index];
+    if (before?.length && (await holds(clipboard, text))) await feedProgram(clipboard.write, before);
+  }
+}

@@ -1,0 +1,81 @@
+import { SPEECH_SAMPLE_RATE } from "../../../contract";
+import voiceCaptureWorkletUrl from "./voiceCaptureProcessor?worker&url";
+
+export interface Microphone {
+  /** 128 bins from 0 to 255 */
+  frequencies(): Uint8Array;
+  /** false once its device is gone */
+  isLive(): boolean;
+  close(): void;
+}
+
+interface MicrophoneOptions {
+  /** gets 4096 samples of the context at a time, as base64 of 16-bit PCM at 24 kHz */
+  onChunk(chunk: string): void;
+  /** of the audio context, which sets how long a chunk is; the device's own unless given */
+  sampleRate?: number;
+}
+
+/** When it fails, nothing stays open. */
+export async function openMicrophone({ onChunk, sampleRate }: MicrophoneOptions): Promise<Microphone> {
+  const asked = navigator.mediaDevices.getUserMedia({
+    audio: {
+      sampleRate: SPEECH_SAMPLE_RATE,
+      channelCount: 1,
+      echoCancellation: true,
+      noiseSuppression: true,
+      autoGainControl: true,
+    },
+  });
+  let context: AudioContext | undefined;
+  let node: AudioWorkletNode | undefined;
+  function close(): void {
+    if (node) node.port.onmessage = null;
+    node?.disconnect();
+    asked.then(stopTracks, () => {});
+    context?.close().catch(() => {});
+  }
+
+  try {
+    const opened = new AudioContext({ sampleRate });
+    context = opened;
+    // Side by side, because the user is speaking already.
+    const [stream] = await Promise.all([asked, loadWorklet(opened)]);
+    opened.onstatechange = () => resume(opened);
+    resume(opened);
+    const analyser = new AnalyserNode(opened, { fftSize: 256 });
+    node = new AudioWorkletNode(opened, "voice-capture-processor", { numberOfOutputs: 0 });
+    node.port.onmessage = ({ data }) => onChunk(data);
+    opened.createMediaStreamSource(stream).connect(analyser).connect(node);
+    return {
+      frequencies() {
+        const bins = new Uint8Array(analyser.frequencyBinCount);
+        analyser.getByteFrequencyData(bins);
+        return bins;
+      },
+      isLive: () => stream.active,
+      close,
+    };
+  } catch (error) {
+    close();
+    throw error;
+  }
+}
+
+export function resume(context: AudioContext): void {
+  if (context.state === "suspended") context.resume().catch(() => {});
+}
+
+function stopTracks(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+/** By its own address: the window's policy lets no script come from memory. */
+async function loadWorklet(context: AudioContext): Promise<void> {
+  try {
+    await context.audioWorklet.addModule(voiceCaptureWorkletUrl);
+  } catch (error) {
+    const { ok, status } = await fetch(voiceCaptureWorkletUrl);
+    throw ok ? error : new Error(`Failed to fetch voice-capture worklet: ${status}`);
+  }
+}

@@ -1,0 +1,241 @@
+import type { Events, SessionFailure } from "../../../contract";
+import { LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { type Microphone, openMicrophone } from "../capture/openMicrophone";
+import { useSpeechStatus } from "../speechStatus";
+import { createComposerWriter } from "./composerWriter";
+import { DictationSegment } from "./DictationSegment";
+import { GLOBAL_DICTATION_OWNER_ID, IDLE, useDictationStore } from "./dictationStore";
+import { clearFeedback, microphoneFeedback, sessionFeedback, showFeedback } from "./feedback";
+import { LiveSession } from "./LiveSession";
+
+/** A microphone that was closed needs a while until it hears. */
+const MINIMUM_HOLD_MS = 1000;
+const WARM_MS = 45_000;
+const FINAL_WAIT_MS = { chat: 500, global: 3000 };
+
+export interface DictationClaimArgs {
+  /** a chat, or `GLOBAL_DICTATION_OWNER_ID` */
+  chatSessionId: string;
+}
+
+/** From the key's press to its release. A step that finds another hold in its own one's place stops. */
+interface Hold {
+  owner: string;
+  segment?: DictationSegment;
+  wasWarm: boolean;
+  liveSince: number;
+  releaseTimer?: ReturnType<typeof setTimeout>;
+}
+
+type Payload<Channel extends keyof Events> = Parameters<Events[Channel]>[0];
+
+const { setState } = useDictationStore;
+
+/** Owns the microphone for dictation, and brings what is said to whoever claimed it. */
+export class DictationOrchestrator {
+  private hold: Hold | undefined;
+  /** the owner's session: listening, or awaited after the release */
+  private current: LiveSession | undefined;
+  /** with those of earlier owners, whose last words are still to come */
+  private readonly sessions = new Map<string, LiveSession>();
+  private microphone: Microphone | undefined;
+  private warmTimer: ReturnType<typeof setTimeout> | undefined;
+  private removeListeners: (() => void) | undefined;
+
+  getOwner = (): string | null => useDictationStore.getState().ownerChatSessionId;
+  isListening = (): boolean => this.hold !== undefined;
+  getFrequencyData = (): Uint8Array | null => this.microphone?.frequencies() ?? null;
+
+  installIpcListeners(): void {
+    if (this.removeListeners) return;
+    const host = window.hostAPI;
+    const interim = (_: unknown, payload: Payload<"realtime-transcription-delta">) =>
+      this.takeInterim(payload);
+    const final = (_: unknown, payload: Payload<"realtime-transcription">) => this.takeFinal(payload);
+    const failure = (_: unknown, payload: Payload<"realtime-error">) => {
+      const session = this.sessions.get(payload.sessionId);
+      if (session) this.sessionFailed(session, payload);
+    };
+    host.onRealtimeTranscriptionDelta(interim);
+    host.onRealtimeTranscription(final);
+    host.onRealtimeError(failure);
+    this.removeListeners = () => {
+      host.offRealtimeTranscriptionDelta(interim);
+      host.offRealtimeTranscription(final);
+      host.offRealtimeError(failure);
+    };
+  }
+
+  toggle(args: DictationClaimArgs): void {
+    if (args.chatSessionId === this.getOwner()) this.release();
+    else void this.claim(args);
+  }
+
+  /** Starts a hold. An earlier one ends first, and still gets its words. */
+  async claim({ chatSessionId: owner }: DictationClaimArgs): Promise<void> {
+    // The host asks for system-wide dictation only when it can listen.
+    const isGlobal = owner === GLOBAL_DICTATION_OWNER_ID;
+    if (!isGlobal && (!useSpeechStatus.getState().canListen || owner === this.getOwner())) return;
+    const wasWarm = this.hold?.wasWarm;
+    this.endHold();
+    clearTimeout(this.warmTimer);
+    if (!this.microphone?.isLive()) this.closeMicrophone();
+    const hold: Hold = {
+      owner,
+      segment: isGlobal ? new DictationSegment() : undefined,
+      wasWarm: wasWarm ?? this.microphone !== undefined,
+      liveSince: Date.now(),
+    };
+    this.hold = hold;
+    this.current = undefined;
+    clearFeedback();
+    setState({
+      ...IDLE,
+      ownerChatSessionId: owner,
+      isListening: true,
+      isTranscribing: true,
+      isProcessing: true,
+    });
+    try {
+      const microphone =
+        this.microphone ?? (await openMicrophone({ onChunk: (chunk) => this.takeChunk(chunk) }));
+      // The browser's question for permission does this: the user lets go of the key to answer it.
+      if (this.hold !== hold) return microphone.close();
+      this.microphone = microphone;
+      this.openSession(hold);
+    } catch (error) {
+      if (this.hold === hold) this.fail(microphoneFeedback(error));
+    }
+  }
+
+  release(): void {
+    const { hold, current } = this;
+    if (!hold) return;
+    const finish = () => {
+      this.endHold();
+      if (hold.segment) this.warmTimer = setTimeout(() => this.closeMicrophone(), WARM_MS);
+      else this.closeMicrophone();
+      setState(this.current ? { isListening: false, isProcessing: false } : IDLE);
+    };
+    const hasHeardNothing = !current?.isOpen && !current?.audio.bufferSize;
+    if (hasHeardNothing) this.endSession(current);
+    const remaining = hold.wasWarm || hasHeardNothing ? 0 : hold.liveSince + MINIMUM_HOLD_MS - Date.now();
+    clearTimeout(hold.releaseTimer);
+    if (remaining > 0) hold.releaseTimer = setTimeout(finish, remaining);
+    else finish();
+  }
+
+  /** Earlier owners still get their words. */
+  releaseAndDiscardPending(): void {
+    (this.hold ?? this.current?.route)?.segment?.discard();
+    this.reset();
+    clearFeedback();
+  }
+
+  cancel(): void {
+    this.releaseAndDiscardPending();
+    for (const session of this.sessions.values()) this.endSession(session);
+    this.removeListeners?.();
+    this.removeListeners = undefined;
+  }
+
+  private openSession({ owner, segment }: Hold): void {
+    this.current = new LiveSession(segment ? { segment } : { write: createComposerWriter(owner) }, {
+      live: (session) => session === this.current && setState({ isProcessing: false }),
+      failed: (session, failure) => this.sessionFailed(session, failure),
+      noTranscript: (session) => this.conclude(session, false),
+    });
+    this.sessions.set(this.current.id, this.current);
+  }
+
+  private takeChunk(chunk: string): void {
+    if (!this.hold) return;
+    this.hold.segment?.addChunk(chunk);
+    this.current?.audio.addChunk(chunk);
+  }
+
+  private endHold(): void {
+    const { hold } = this;
+    if (!hold) return;
+    this.hold = undefined;
+    clearTimeout(hold.releaseTimer);
+    hold.segment?.end();
+    this.current?.commit(hold.segment ? FINAL_WAIT_MS.global : FINAL_WAIT_MS.chat);
+  }
+
+  private takeInterim({ type, sessionId, delta }: Payload<"realtime-transcription-delta">): void {
+    const session = this.sessions.get(sessionId);
+    session?.keepWaiting();
+    if (type !== "input" || !session || session !== this.current) return;
+    setState({ partialTranscript: delta });
+    if (session.route.segment) window.hostAPI.globalDictation.sendPartial(delta);
+    else session.route.write(delta);
+  }
+
+  private takeFinal({ type, sessionId, transcript }: Payload<"realtime-transcription">): void {
+    const session = this.sessions.get(sessionId);
+    if (type !== "input" || !session) return;
+    const { route } = session;
+    if (route.segment) route.segment.keepFinal(transcript);
+    else route.write(transcript);
+    if (!this.hold || session !== this.current) {
+      this.conclude(session, transcript.trim() !== "");
+      return route.segment?.sendFinals();
+    }
+    // The user speaks on: a segment's session stays, and a chat's next one writes behind this text.
+    setState({ partialTranscript: "" });
+    if (route.segment) return;
+    this.endSession(session);
+    this.openSession(this.hold);
+  }
+
+  /** A segment without its text is transcribed by the host, so only a chat hears of that. */
+  private conclude(session: LiveSession, hasText: boolean): void {
+    const isAwaited = session === this.current;
+    this.endSession(session);
+    if (!isAwaited) return;
+    if (!hasText && !session.route.segment)
+      showFeedback(i18n.t("chat:input.voice.feedback.notCaught"), this.getOwner());
+    setState(IDLE);
+  }
+
+  private sessionFailed(session: LiveSession, { error, errorCode }: SessionFailure): void {
+    if (session !== this.current) return this.endSession(session);
+    if (!this.hold?.segment) return this.fail(sessionFeedback(errorCode), error);
+    logger.warn(LogCategory.VOICE, "Live STT failed mid-hold ({}) — recording continues", error);
+    this.endSession(session);
+  }
+
+  private fail(feedback: string, detail = feedback): void {
+    const owner = this.getOwner();
+    this.hold?.segment?.breakOff();
+    if (owner === GLOBAL_DICTATION_OWNER_ID) window.hostAPI.globalDictation.sendError(detail || feedback);
+    this.reset();
+    showFeedback(feedback, owner);
+    logger.error(LogCategory.VOICE, "{}", detail);
+  }
+
+  private reset(): void {
+    clearTimeout(this.hold?.releaseTimer);
+    this.hold = undefined;
+    this.endSession(this.current);
+    this.closeMicrophone();
+    setState(IDLE);
+  }
+
+  private endSession(session: LiveSession | undefined): void {
+    if (!session) return;
+    session.end();
+    this.sessions.delete(session.id);
+    if (session === this.current) this.current = undefined;
+  }
+
+  private closeMicrophone(): void {
+    clearTimeout(this.warmTimer);
+    this.microphone?.close();
+    this.microphone = undefined;
+  }
+}
+
+export const dictationController = new DictationOrchestrator();

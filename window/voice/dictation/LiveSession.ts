@@ -1,0 +1,77 @@
+import { type SessionFailure, VoiceErrorCode } from "../../../contract";
+import { getErrorMessage } from "../../core";
+import { AudioBufferManager } from "./AudioBufferManager";
+import type { DictationSegment } from "./DictationSegment";
+
+/** A recogniser that works on a finished recording needs seconds. */
+const PENDING_WAIT_MS = 30_000;
+
+/** Where a session's text goes: into a chat's composer, or to a segment of system-wide dictation. */
+export type Route = { write(transcript: string): void; segment?: undefined } | { segment: DictationSegment };
+
+interface SessionListener {
+  live(session: LiveSession): void;
+  failed(session: LiveSession, failure: SessionFailure): void;
+  noTranscript(session: LiveSession): void;
+}
+
+let lastStart = 0;
+
+/** One speech session of the host. It takes audio and its commit at once, also while it is still opening. */
+export class LiveSession {
+  readonly id: string;
+  readonly audio: AudioBufferManager;
+  isOpen = false;
+  private hasEnded = false;
+  private waitMs: number | undefined;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(
+    readonly route: Route,
+    private readonly listener: SessionListener,
+  ) {
+    lastStart = Math.max(Date.now(), lastStart + 1);
+    this.id = `session_${lastStart}`;
+    this.audio = new AudioBufferManager(this.id);
+    this.guard(async () => {
+      const { success, error, errorCode } = await window.hostAPI.realtimeStartSession(this.id);
+      if (this.hasEnded) return;
+      if (!success) return listener.failed(this, { error: error || "Failed to start session", errorCode });
+      this.isOpen = true;
+      this.audio.switchToDirectStreaming();
+      if (this.waitMs !== undefined) this.commit(this.waitMs);
+      listener.live(this);
+    });
+  }
+
+  /** `waitMs` is how long the final may take when the host has nothing left to transcribe. */
+  commit(waitMs: number): void {
+    this.waitMs = waitMs;
+    if (!this.isOpen) return;
+    this.guard(async () => {
+      const { pending } = await window.hostAPI.realtimeCommitAudio(this.id);
+      if (pending) this.waitMs = PENDING_WAIT_MS;
+      this.keepWaiting();
+    });
+  }
+
+  /** A service that still sends text is slow, not gone. */
+  keepWaiting(): void {
+    clearTimeout(this.timer);
+    if (this.waitMs !== undefined && !this.hasEnded)
+      this.timer = setTimeout(() => this.listener.noTranscript(this), this.waitMs);
+  }
+
+  end(): void {
+    this.hasEnded = true;
+    clearTimeout(this.timer);
+    window.hostAPI.realtimeEndSession(this.id).catch(() => {});
+  }
+
+  private guard(step: () => Promise<void>): void {
+    step().catch((error) => {
+      const failure = { error: getErrorMessage(error), errorCode: VoiceErrorCode.INTERNAL_ERROR };
+      if (!this.hasEnded) this.listener.failed(this, failure);
+    });
+  }
+}

@@ -1,0 +1,37 @@
+import { VoiceErrorCode } from "../../../contract";
+import { getErrorMessage } from "../../core";
+import { i18n } from "../../i18n";
+import { NO_FEEDBACK, useDictationStore } from "./dictationStore";
+
+const FEEDBACK_MS = 3000;
+let timer: ReturnType<typeof setTimeout> | undefined;
+
+export function showFeedback(voiceFeedback: string, feedbackChatSessionId: string | null): void {
+  clearFeedback();
+  useDictationStore.setState({ voiceFeedback, feedbackChatSessionId });
+  timer = setTimeout(clearFeedback, FEEDBACK_MS);
+}
+
+export function clearFeedback(): void {
+  clearTimeout(timer);
+  useDictationStore.setState(NO_FEEDBACK);
+}
+
+export function sessionFeedback(code: VoiceErrorCode | undefined): string {
+  switch (code) {
+    case VoiceErrorCode.INVALID_KEY:
+      return i18n.t("chat:input.voice.feedback.invalidKey");
+    case VoiceErrorCode.GATEWAY_REJECTED:
+      return i18n.t("chat:input.voice.feedback.serviceUnavailable");
+    case VoiceErrorCode.SESSION_NOT_FOUND:
+    case VoiceErrorCode.SESSION_NOT_CONNECTED:
+      return i18n.t("chat:input.voice.feedback.sessionLost");
+    default:
+      return i18n.t("chat:input.voice.feedback.unavailable");
+  }
+}
+
+export const microphoneFeedback = (error: unknown): string =>
+  (error as Error)?.name === "NotAllowedError"
+    ? i18n.t("chat:input.voice.feedback.permissionDenied")
+    : i18n.t("chat:input.voice.feedback.audioFailed", { error: getErrorMessage(error) });

@@ -1,0 +1,12 @@
+import { SettingsPage } from "../../kit";
+import { DictationHistory } from "./DictationHistory";
+import { GlobalDictationSettings } from "./GlobalDictationSettings";
+import { SpeechServiceSettings } from "./SpeechServiceSettings";
+
+export const VoiceSettingsPage = () => (
+  <SettingsPage>
+    <SpeechServiceSettings />
+    <GlobalDictationSettings />
+    <DictationHistory />
+  </SettingsPage>
+);

@@ -1,0 +1,14 @@
+import { create } from "zustand";
+import type { SpeechStatus } from "../../contract";
+
+/** What the host can do with speech, as it last said. */
+export const useSpeechStatus = create<SpeechStatus>()(() => ({
+  canListen: false,
+  canSpeak: false,
+  listen: null,
+  speak: null,
+  config: {},
+}));
+
+export const openVoiceSettings = (): void =>
+  void window.dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "voice" } }));
