@@ -82,6 +82,8 @@ export interface ChatModelConfig {
   version: 1;
   mainModel: { provider_id: string; model_id: string } | null;
   reasoningEffort?: string | null;
+  /** names the model while its server is away; the id of a local one says nothing */
+  mainModelName?: string;
 }
 
 /** Every request names the project folder first. Side records come back exactly as they were saved. */

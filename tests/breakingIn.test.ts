@@ -163,6 +163,20 @@ it("gives the model a call that was approved after a reload, with its output as 
   ).not.toContain("MIGRATED-0");
 });
 
+it("stops a command that was approved after a reload", async () => {
+  await open(PermissionMode.EditFreely);
+  await runUntil("question");
+  await page.reload();
+  await page.getByTestId("permission-allow-once").click();
+  await vi.waitFor(async () => expect(await onDisk("log")).toBe("m\n"));
+  await page.getByTestId("stop-button").click();
+  await page.getByText("STOPPED AFTER").waitFor();
+  testbed.provider.nextRound("Half of it.");
+  await send("What did you do?");
+  await page.getByText("Half of it.").waitFor();
+  expect(toldCalls().at(-1)).toEqual(["Bash", expect.stringContaining("Stopped by the user")]);
+});
+
 it("leaves the user's own line alone, whether an edit is denied or reverted", async () => {
   await open(PermissionMode.AskBeforeEdits);
   const { provider } = testbed;

@@ -1,6 +1,6 @@
 import { utils, write } from "@e965/xlsx";
+import { createCanvas, loadImage, PDFDocument } from "@napi-rs/canvas";
 import { strToU8, zipSync } from "fflate";
-import { imageSize } from "image-size";
 import { expect, it } from "vitest";
 import { readDocument } from "./readDocument";
 import { renderPdfPages } from "./renderPdfPages";
@@ -99,10 +99,22 @@ it("says what it can't read instead of giving nothing as the text", async () => 
   expect((await readDocument(strToU8("a,b"), "csv")).text).toBe("a,b");
 });
 
-it("makes a picture of each page of a PDF", async () => {
-  const pictures = await renderPdfPages(pdf());
-  expect(pictures).toHaveLength((await readDocument(pdf(), "pdf")).pageCount ?? 0);
-  expect(imageSize(pictures[0]).type).toBe("png");
+it("makes a picture of each page of a PDF, also of one that brings its own font", async () => {
+  const document = new PDFDocument();
+  for (const colour of ["red", "blue"]) {
+    const page = document.beginPage(100, 100);
+    page.fillText("Hello", 10, 90);
+    page.fillStyle = colour;
+    page.fillRect(0, 0, 50, 50);
+    document.endPage();
+  }
+  const corner = createCanvas(1, 1).getContext("2d");
+  const colours = [];
+  for (const picture of await renderPdfPages(document.close())) {
+    corner.drawImage(await loadImage(picture), -10, -10);
+    colours.push(corner.getImageData(0, 0, 1, 1).data.join());
+  }
+  expect(colours).toEqual(["255,0,0,255", "0,0,255,255"]);
 });
 
 it("reads an old workbook", async () => {

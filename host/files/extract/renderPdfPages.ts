@@ -6,6 +6,16 @@ const MOST_PAGES = 30;
 /** px; providers scale larger pictures down */
 const LONG_SIDE = 1568;
 
+// Node 20 lacks it, and without it no page with a font of its own is ever drawn.
+if (!("transferToFixedLength" in ArrayBuffer.prototype))
+  Object.defineProperty(ArrayBuffer.prototype, "transferToFixedLength", {
+    value(this: ArrayBuffer, length = this.byteLength) {
+      const copy = new Uint8Array(length);
+      copy.set(new Uint8Array(this, 0, Math.min(length, this.byteLength)));
+      return copy.buffer;
+    },
+  });
+
 /** The first pages of a PDF as PNG pictures. */
 export async function renderPdfPages(source: string | Uint8Array): Promise<Uint8Array[]> {
   const bytes = typeof source === "string" ? await readFile(source) : source;

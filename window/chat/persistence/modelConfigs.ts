@@ -23,6 +23,7 @@ export const saveModelPresetsToConfigForPath = (
     version: 1,
     mainModel: toSelection(preset),
     reasoningEffort: preset?.reasoning_effort,
+    mainModelName: preset?.displayName || preset?.name,
   });
 
 /** The chat's own main model, or the default one, with the helper model that all chats share. */
@@ -41,7 +42,10 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
     const { unlimitedTier } = useAuthStore.getState();
     return {
       main: config
-        ? withReasoningEffort(resolveStoredPreset(config.mainModel, providers), config.reasoningEffort)
+        ? withReasoningEffort(
+            withName(resolveStoredPreset(config.mainModel, providers), config.mainModelName),
+            config.reasoningEffort,
+          )
         : resolveMainFromDefaultAndComputed(
             defaultMainModelPreset,
             providers,
@@ -54,6 +58,10 @@ const loadModelPresetsFromConfigForPath: ModelConfigs["loadModelPresetsFromConfi
     return none;
   }
 };
+
+/** What stands in for a model that isn't listed knows only its id. */
+const withName = (preset: ModelPreset | null, displayName: string | undefined) =>
+  preset && displayName && preset.displayName === preset.model_id ? { ...preset, displayName } : preset;
 
 const withReasoningEffort = (preset: ModelPreset | null, effort: string | null | undefined) =>
   preset && effort ? { ...preset, reasoning_effort: effort as ReasoningEffort } : preset;

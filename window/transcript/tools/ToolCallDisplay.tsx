@@ -84,7 +84,8 @@ function Question({ tool }: { tool: ToolViewModel }) {
 }
 
 function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
-  const [isOutputOpen, setOutputOpen] = useState(false);
+  // The user's own command has nothing else to tell them why it failed.
+  const [isOutputOpen, setOutputOpen] = useState(tool.id.startsWith("builtin-") && tool.state === "error");
   const [areFilesOpen, setFilesOpen] = useState(false);
   const [scopeLength, setScopeLength] = useState(1);
   const { toolName, input, state, output, error, liveOutput } = tool;

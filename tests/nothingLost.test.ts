@@ -1,0 +1,131 @@
+import { existsSync } from "node:fs";
+import { readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { PermissionMode } from "../contract";
+import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import type { ScriptedProvider } from "./support/provider";
+import { launchBrowser } from "./support/vantre";
+
+let browser: Browser;
+let chatWindow: ChatWindow;
+let provider: ScriptedProvider;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  chatWindow = await openChatWindow(browser, { lastChosenPermissionMode: PermissionMode.AskBeforeEdits });
+  ({ page, provider } = chatWindow);
+});
+afterEach(() => chatWindow?.close());
+
+const at = (name: string) => join(chatWindow.project.path, name);
+const lastRound = () => JSON.stringify(provider.requests.findLast(({ tools }) => tools.length > 0)?.messages);
+
+async function send(text: string): Promise<void> {
+  await page.getByTestId("chat-input").click();
+  await page.keyboard.type(text);
+  await page.keyboard.press("Enter");
+}
+
+it("asks before a reply is cut by leaving, and really stops it with the project", async () => {
+  provider.nextRound("Working on it.", { silence: true });
+  await send("Begin");
+  await page.getByText("Working on it.").waitFor();
+  const isHeldBack = await page.evaluate(() =>
+    [
+      new KeyboardEvent("keydown", { key: "r", ctrlKey: true, cancelable: true }),
+      new KeyboardEvent("keydown", { key: "F5", cancelable: true }),
+      new Event("beforeunload", { cancelable: true }),
+    ].map((event) => !window.dispatchEvent(event)),
+  );
+  expect(isHeldBack).toEqual([true, true, true]);
+
+  const [chat] = (await readdir(at(".vantre/chats"))).filter((name) => name.startsWith("chat-"));
+  const history = () => readFile(at(`.vantre/chats/${chat}/history.jsonl`), "utf8");
+  expect(await readFile(at(`.vantre/chats/${chat}/records/model-config.json`), "utf8")).toContain("practice");
+  await page.getByRole("button", { name: "Vantre" }).first().click();
+  await page.getByRole("menuitem", { name: "Switch project…" }).click();
+  await page.getByTestId("switch-project-confirm").click();
+  await vi.waitFor(async () => expect(await history()).toContain("user_stop"));
+});
+
+it("holds the user's choice among the changes of an edit, also after a reload", async () => {
+  await writeFile(at("c.ts"), "a\nb\nc\nd\ne\n");
+  provider.nextRound({ call: "Read", input: { file_path: "c.ts" } });
+  const change = { old_string: "a\nb\nc\nd\ne", new_string: "A\nb\nc\nd\nE", what: "Capitals", why: "Asked" };
+  provider.nextRound({ call: "Edit", input: { file_path: "c.ts", ...change } });
+  await send("Change it");
+  await page.getByTestId("permission-allow-once").waitFor();
+  await page.reload();
+  await page.getByTestId("permission-allow-once").waitFor();
+  await page.getByRole("button", { name: /\+2.*c\.ts/ }).click();
+  await page.getByRole("button", { name: /Back to chat/ }).waitFor();
+  await page.keyboard.press("a");
+  await vi.waitFor(async () => expect(await readFile(at("c.ts"), "utf8")).toBe("A\nb\nc\nd\ne\n"), 3000);
+  provider.nextRound("As you chose.");
+  await page.getByRole("button", { name: /Back to chat/ }).click();
+  await page.getByText("As you chose.").waitFor();
+  expect(await readFile(at("c.ts"), "utf8")).toBe("A\nb\nc\nd\ne\n");
+  expect(lastRound()).toContain("Respect the user's selections");
+
+  await page.getByRole("button", { name: "Review", exact: true }).click();
+  await page.getByRole("button", { name: "Accept All" }).waitFor();
+});
+
+it("shows a local plan as a file whose button approves it", async () => {
+  const file_path = ".vantre/artifacts/plans/tea.md";
+  provider.nextRound({ call: "Write", input: { file_path, content: "# Tea\n", what: "Plan", why: "Asked" } });
+  provider.nextRound({ call: "OpenBrowserTab", input: { url: file_path } });
+  provider.nextRound("Have a look.");
+  await send("Plan it");
+  await page.getByTestId("permission-allow-once").click();
+  await vi.waitFor(() => expect(lastRound()).toContain("The user now sees the plan"));
+  provider.nextRound("Building.");
+  await page.getByTestId("plan-build-button").click();
+  await page.getByText("Building.").waitFor();
+  expect(lastRound()).toContain("Approved");
+});
+
+it("takes a tab and its unsaved text along when the file is renamed", async () => {
+  await writeFile(at("old.txt"), "one\n");
+  await page.getByTestId("chat-input").waitFor();
+  await page.keyboard.press("Control+e");
+  const entry = page.getByRole("treeitem", { name: /old\.txt/ });
+  await entry.dblclick();
+  await page.locator(".monaco-editor .view-line").first().click();
+  await page.keyboard.press("End");
+  await page.keyboard.type(" more");
+  await entry.click({ button: "right" });
+  await page.getByRole("menuitem", { name: /Rename/ }).click();
+  await page.getByRole("textbox", { name: "Rename" }).fill("new.txt");
+  await page.keyboard.press("Enter");
+  await page.getByRole("tab", { name: /new\.txt/ }).waitFor();
+  await page.locator('.monaco-editor[data-uri$="new.txt"]').getByText("one more").click();
+  await page.keyboard.press("Control+s");
+  await vi.waitFor(async () => expect(await readFile(at("new.txt"), "utf8")).toBe("one more\n"));
+  expect(existsSync(at("old.txt"))).toBe(false);
+});
+
+it("sends no prompt twice that was too long, and offers no summary once that has failed", async () => {
+  for (const word of ["one", "two"]) {
+    provider.nextRound(`Answer ${word}.`);
+    await send(word);
+    await page.getByText(`Answer ${word}.`).waitFor();
+    await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  }
+  const before = provider.requests.length;
+  provider.whenever(({ tools }) => tools.length > 0, [{ refuse: 400, message: "prompt is too long" }]);
+  await send("three");
+  await page.getByText("cannot be reduced further").waitFor();
+  const sent = provider.requests
+    .slice(before)
+    .filter(({ tools }) => tools.length > 0)
+    .map(({ messages }) => JSON.stringify(messages));
+  expect(new Set(sent).size).toBe(sent.length);
+  expect(await page.getByTestId("response-failure-compact").count()).toBe(0);
+});
