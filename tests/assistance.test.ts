@@ -70,7 +70,7 @@ it("renames a chat by its command, also one without a message yet", async () => 
 
 it("tells a window about new command files, of its project and of the user", async () => {
   const names = async () => (await client.request("slashcommand:get-commands")).map(({ name }) => name);
-  expect(await names()).toEqual(["docs", "rename", "fix", "implement", "review"]);
+  expect(await names()).toEqual(["docs", "rename", "fix", "implement", "issue", "issue_plan", "review"]);
   await writeFile(join(testbed.dataDir, "commands", "greet.md"), "Say hello to $1");
   await vi.waitFor(() => expect(client.events("slashcommands:updated")).toHaveLength(1));
   expect(await names()).toContain("greet");

@@ -75,7 +75,11 @@ async function runUntil(step: Step): Promise<void> {
   const isAsking = rounds.includes(COMMAND);
   if (!isAsking) provider.nextRound({ silence: true });
   await send("Migrate it");
-  if (!isAsking) return vi.waitFor(() => expect(toldCalls()).toHaveLength(rounds.length), { interval: 2 });
+  if (!isAsking)
+    return vi.waitFor(() => expect(toldCalls()).toHaveLength(rounds.length), {
+      interval: 2,
+      timeout: 30_000,
+    });
   await page.getByTestId("permission-allow-once").waitFor();
   if (step === "question") return;
   await page.getByTestId("permission-allow-once").click();

@@ -66,7 +66,7 @@ it("holds the user's choice among the changes of an edit, also after a reload", 
   await page.getByRole("button", { name: /\+2.*c\.ts/ }).click();
   await page.getByRole("button", { name: /Back to chat/ }).waitFor();
   await page.keyboard.press("a");
-  await vi.waitFor(async () => expect(await readFile(at("c.ts"), "utf8")).toBe("A\nb\nc\nd\ne\n"), 3000);
+  await vi.waitFor(async () => expect(await readFile(at("c.ts"), "utf8")).toBe("A\nb\nc\nd\ne\n"));
   provider.nextRound("As you chose.");
   await page.getByRole("button", { name: /Back to chat/ }).click();
   await page.getByText("As you chose.").waitFor();
