@@ -166,6 +166,7 @@ export type * from "./sourceControl";
 export * from "./speech";
 export type * from "./studio";
 export * from "./subagentSettings";
+export * from "./taskGraph";
 export type * from "./terminals";
 export * from "./tokenBudget";
 export * from "./toolResults";

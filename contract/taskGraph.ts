@@ -1,64 +1,250 @@
 /** The task graph of an orchestrator chat (`sessionId`); child agents are chats of their own. */
 
+/** Where a task stands in the plan, which the host keeps. */
+export type DagStatus = "pending" | "blocked" | "ready" | "in_progress" | "completed" | "skipped" | "failed";
+
+/** Where a task stands in its work, which the window drives. */
+export type DagPhase =
+  | "pending"
+  | "queued"
+  | "discovery_in_progress"
+  | "awaiting_generation_complete"
+  | "red_verification"
+  | "implementation_ready"
+  | "implementing"
+  | "green_evaluation"
+  | "discovery_self_review"
+  | "revision_in_progress"
+  | "paused"
+  | "human_review"
+  | "completed"
+  | "failed"
+  | "skipped"
+  | "superseded";
+
+/** The tasks that depend on it may start. */
+export const isTerminalSuccessStatus = (status: DagStatus | undefined): boolean =>
+  status === "completed" || status === "skipped";
+
+export const isTerminalDagStatus = (status: DagStatus): boolean =>
+  isTerminalSuccessStatus(status) || status === "failed";
+
+/** The status of an open task; dependencies that aren't in the plan hold nothing up. */
+export const statusByDependencies = (
+  dependencies: readonly string[],
+  tasks: ReadonlyMap<string, DagTask>,
+): DagStatus =>
+  dependencies.every((id) => !tasks.has(id) || isTerminalSuccessStatus(tasks.get(id)?.status))
+    ? "ready"
+    : "blocked";
+
+export interface TaskDraft {
+  title: string;
+  description: string;
+}
+
+export interface NewDagTask extends TaskDraft {
+  id: string;
+  dependencies: string[];
+  /** one more for each split that it came from */
+  splitGeneration?: number;
+}
+
+/** What the host knows of a task. */
+export interface PlannedTask extends NewDagTask {
+  status: DagStatus;
+  createdAt?: string;
+  completedAt?: string;
+  completedBy?: string;
+  skipReason?: string;
+  failReason?: string;
+  testDir?: string;
+  testScript?: string;
+  descriptionReady?: boolean;
+  testsReady?: boolean;
+  relevantFiles?: string[];
+}
+
+export const toPlannedTask = (task: NewDagTask, tasks: ReadonlyMap<string, DagTask>): PlannedTask => ({
+  splitGeneration: 0,
+  ...task,
+  status: statusByDependencies(task.dependencies, tasks),
+  createdAt: new Date().toISOString(),
+  descriptionReady: false,
+  testsReady: false,
+});
+
+/** A task with what the window's orchestrator adds. */
+export interface DagTask extends PlannedTask {
+  phase?: DagPhase;
+  discoveryTabId?: string;
+  currentImplementationTabId?: string;
+  /** of the present climb of the ladder */
+  implAttemptDetails?: ImplementationAttempt[];
+  orchestratorTestResult?: DagTestResult;
+  /** of discovery, self-review and revision */
+  discoveryCost?: number;
+  /** of the attempts of earlier climbs */
+  earlierAttemptsCost?: number;
+  refinementRounds?: number;
+  revisionVerdict?: RevisionVerdict;
+  pauseInfo?: PauseInfo;
+  rateLimitAutoRetryCount?: number;
+}
+
+export interface TestOutcome {
+  name: string;
+  status: "PASS" | "FAIL";
+  error?: string;
+}
+
+export interface DagTestResult {
+  passed: number;
+  total: number;
+  allPassed: boolean;
+  exitCode: number;
+  /** the run itself failed; failing tests are no error */
+  error?: string;
+  rawOutput: string;
+  perTestResults?: TestOutcome[];
+}
+
+export interface ImplementationAttempt {
+  tabId: string;
+  /** from 1; also the rung of the ladder */
+  attempt: number;
+  /** the id of the model that ran */
+  modelTier: string;
+  /** Names only: an attempt is saved in the project's folder, where no key may go. */
+  modelPreset: { model: string; name: string; displayName?: string };
+  status: "running" | "completed" | "failed";
+  testResult: DagTestResult | null;
+  startedAt: number;
+  completedAt: number | null;
+  cost: number;
+  noToolCallReprompts: number;
+}
+
+export interface PauseInfo {
+  kind: "rate_limit" | "critical_finding";
+  message: string;
+  details?: { rateLimitSnapshot?: { retryIn: number }; childSessionId?: string };
+  /** where the task goes on */
+  previousPhase: DagPhase;
+  /** epoch milliseconds */
+  autoRetryAt?: number;
+}
+
+export interface DagFinding {
+  severity: "critical" | "warning" | "info";
+  type: string;
+  detail: string;
+  suggestion?: string;
+}
+
+export interface BlockedReport {
+  reason: string;
+  evidence: { testFile: string; testIds?: string[]; excerpt: string };
+  triedApproaches: string[];
+  suggestedResolution: string;
+  reportedAt: number;
+  /** the child's chat */
+  reportedBy: string;
+}
+
+export type RevisionVerdict = { taskId: string; reason: string } & (
+  | { type: "fix_tests" }
+  | { type: "update_task"; newDescription: string }
+  | { type: "retry"; hints?: string }
+  | { type: "split_task"; newTasks: TaskDraft[] }
+  | { type: "add_prerequisite"; dependentTaskId: string; newTask: TaskDraft & { deps: string[] } }
+  | { type: "plan_issue"; issue: string; suggestedChanges: string }
+  | { type: "escalate_to_human"; diagnosis: string; whatHumanShouldLookAt: string }
+);
+
+export type DagHumanAction =
+  | { type: "retry" }
+  | { type: "skip" }
+  | { type: "edit"; newDescription: string }
+  | { type: "split"; subtasks: TaskDraft[] }
+  | { type: "add_prerequisite"; newTask: TaskDraft };
+
+export interface DagPausedAction {
+  type: "retry" | "skip";
+}
+
+export interface EscalationBriefSnapshot {
+  taskId: string;
+  xml: string;
+}
+
+export interface SavedDagState {
+  version: 1;
+  tasks: DagTask[];
+  /** each child chat that a task names, and the plan's chat */
+  childToParent: Record<string, string>;
+  mainTaskSummary: string;
+  worktreePath?: string;
+  cancelled: boolean;
+}
+
+export interface TestPaths {
+  testDir: string;
+  testScript: string;
+}
+
 interface GraphTask {
   sessionId: string;
   taskId: string;
 }
 
-export interface TaskGraphRequests {
-  "dag:register-child"(child: {
-    childSessionId: string;
-    parentSessionId: string;
-    allowedTools: string[];
-    protectedPaths: string[];
-  }): void;
-  "dag:unregister-child"(child: { childSessionId: string }): void;
-  "dag:restore-state"(chatId: string, state: unknown): void;
-  "dag:complete-task"(task: GraphTask & { completedBy: string }): void;
-  "dag:fail-task"(task: GraphTask & { reason: string }): void;
-  "dag:add-tasks"(change: {
-    sessionId: string;
-    tasks: {
-      id: string;
-      title: string;
-      description: string;
-      dependencies: string[];
-      splitGeneration?: number;
-    }[];
-  }): void;
-  "dag:rewire-dependencies"(change: GraphTask & { newDeps: string[] }): void;
-  "dag:sync-escalation-briefs"(change: { sessionId: string; briefs: unknown }): void;
-  "dag:human-action"(action: GraphTask & { action: unknown }): void;
-  "dag:paused-action"(action: GraphTask & { action: unknown }): void;
-  "dag:retry-failed"(task: GraphTask): void;
-  "tdd:run-tests"(testScript: string, project: string): unknown;
+export interface DagChild {
+  childSessionId: string;
+  parentSessionId: string;
+  taskId: string;
+  /** all that its agent is offered */
+  allowedTools: readonly string[];
+  /** what it may not change */
+  protectedPaths?: TestPaths;
 }
 
+export interface TaskGraphRequests {
+  "dag:register-child"(child: DagChild): void;
+  "dag:unregister-child"(child: { childSessionId: string }): void;
+  "dag:restore-state"(chatId: string, state: SavedDagState): void;
+  /** also for a task that the user skipped */
+  "dag:complete-task"(task: GraphTask & { completedBy: string }): void;
+  /** the first step of a split */
+  "dag:fail-task"(task: GraphTask & { reason: string }): void;
+  "dag:add-tasks"(change: { sessionId: string; tasks: NewDagTask[] }): void;
+  "dag:rewire-dependencies"(change: GraphTask & { newDeps: string[] }): void;
+  "dag:sync-escalation-briefs"(change: { sessionId: string; briefs: EscalationBriefSnapshot[] }): void;
+  /** These three come back as events, and only the event makes the orchestrator act. */
+  "dag:human-action"(action: GraphTask & { action: DagHumanAction }): void;
+  "dag:paused-action"(action: GraphTask & { action: DagPausedAction }): void;
+  "dag:retry-failed"(task: GraphTask): void;
+  "tdd:run-tests"(testScript: string, project: string): DagTestResult;
+}
+
+/** Each goes only to the page that caused it, or two windows would run the same plan. */
 export interface TaskGraphEvents {
   "dag:tasks-ready"(change: {
     sessionId: string;
-    tasks: unknown[];
+    tasks: PlannedTask[];
     replace?: boolean;
-    mainTaskSummary?: unknown;
-    worktreePath?: unknown;
+    mainTaskSummary?: string;
+    /** a working copy of the plan's own */
+    worktreePath?: string;
   }): void;
-  "dag:task-completed"(change: GraphTask & { newlyReadyTasks?: unknown[] }): void;
-  "dag:task-updated"(change: GraphTask & { task?: Record<string, unknown> }): void;
+  "dag:task-completed"(change: GraphTask & { newlyReadyTasks: PlannedTask[] }): void;
+  /** only the fields that changed */
+  "dag:task-updated"(change: GraphTask & { task: Partial<DagTask> }): void;
   "dag:all-complete"(graph: { sessionId: string }): void;
-  "dag:tests-ready"(tests: GraphTask & { testScript: string; testDir: string }): void;
-  "dag:finding-reported"(
-    finding: GraphTask & {
-      id?: string;
-      severity: string;
-      type: string;
-      detail: string;
-      suggestion?: string;
-      timestamp?: number;
-    },
-  ): void;
-  "dag:task-blocked"(task: GraphTask & { report: unknown }): void;
-  "dag:revision-verdict"(change: { sessionId: string; verdict: unknown }): void;
-  "dag:human-action"(action: GraphTask & { action: unknown }): void;
-  "dag:paused-action"(action: GraphTask & { action: unknown }): void;
+  "dag:tests-ready"(tests: GraphTask & TestPaths): void;
+  "dag:finding-reported"(finding: GraphTask & DagFinding): void;
+  "dag:task-blocked"(task: GraphTask & { report: BlockedReport }): void;
+  "dag:revision-verdict"(change: { sessionId: string; verdict: RevisionVerdict }): void;
+  "dag:human-action"(action: GraphTask & { action: DagHumanAction }): void;
+  "dag:paused-action"(action: GraphTask & { action: DagPausedAction }): void;
   "dag:retry-failed"(task: GraphTask): void;
 }

@@ -28,6 +28,7 @@ import type { Vault } from "./settings/openVault";
 import { skillsChannels } from "./skills/channels";
 import type { Skills } from "./skills/openSkills";
 import { sourceControlChannels } from "./sourceControl/channels";
+import { taskGraphChannels } from "./taskGraph/channels";
 import { terminalsChannels } from "./terminals/channels";
 import type { Threads } from "./threads/threads";
 import { turnsChannels } from "./turns/channels";
@@ -102,6 +103,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     skills: skillsChannels(services),
     sourceControl: sourceControlChannels({ ...services, hostModels }),
     speech: speechChannels(services),
+    taskGraph: taskGraphChannels(services),
     terminals: terminalsChannels(services),
     turns: turnsChannels(services),
     windows: windowsChannels(services),

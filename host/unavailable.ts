@@ -80,24 +80,6 @@ export const studioChannels = {
   messages: ignore(["routines:executorReady"]),
 };
 
-export const taskGraphChannels = {
-  requests: refuse("The task graph", [
-    "dag:register-child",
-    "dag:unregister-child",
-    "dag:restore-state",
-    "dag:complete-task",
-    "dag:fail-task",
-    "dag:add-tasks",
-    "dag:rewire-dependencies",
-    "dag:sync-escalation-briefs",
-    "dag:human-action",
-    "dag:paused-action",
-    "dag:retry-failed",
-    "tdd:run-tests",
-  ]),
-  messages: ignore([]),
-};
-
 export const voiceChannels = {
   requests: {
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: null } }),

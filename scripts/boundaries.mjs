@@ -21,6 +21,7 @@ const ROOMS = [
   "engine",
   "transcript",
   "composer",
+  "taskgraph",
   "workspace",
   "browser",
   "panels",

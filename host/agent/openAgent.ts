@@ -9,7 +9,7 @@ import type { Threads } from "../threads/threads";
 import type { Turns } from "../turns/turns";
 import type { Windows } from "../windows/windows";
 import type { Actor } from "./actor";
-import { createShells } from "./commands/shells";
+import { createShells, type Shells } from "./commands/shells";
 import { historyCommand } from "./history/historyCommand";
 import { createChatPaths } from "./paths/chatPaths";
 import { chatKey, createChatModes } from "./permissions/chatModes";
@@ -57,6 +57,7 @@ export interface Agent {
   /** other parts of the program add their tools here */
   tools: ToolTable;
   recordedCalls(project: string, chatId: string): Promise<RecordedCalls>;
+  shells: Shells;
   /** ends every run, command and agent */
   close(): Promise<void>;
 }
@@ -161,6 +162,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
         askingCallId: requests.pending(chatId)?.toolCall?.id,
       };
     },
+    shells,
     close: async () => {
       await Promise.all([runs.abortAll(), tasks.stopAll()]);
       await Promise.all([shells.stopAll(), tasks.saved()]);

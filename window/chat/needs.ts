@@ -1,8 +1,6 @@
 import type { AssistantMessageData, ModelPreset, PermissionMode } from "../../contract";
 import { createNeeds } from "../core";
 import type { StreamBlock } from "./messages/streamBlocks";
-import type { SavedDagState } from "./persistence/types";
-import type { Tab } from "./tabs/types";
 
 export interface ToolCallOfReply {
   toolCallId?: string;
@@ -76,7 +74,7 @@ export interface GroupNamingAgent {
   ): Promise<{ status: string; data?: { name?: string }; error?: unknown }>;
 }
 
-/** From `window/engine`: the turns of chats, their agents and their task graphs. */
+/** From `window/engine`: the turns of chats and their agents. */
 export interface EngineServices {
   handleUserMessage(message: FirstMessage): Promise<unknown>;
   /** of the chat's running workflow; nothing happens without one */
@@ -84,21 +82,8 @@ export interface EngineServices {
   /** cuts a reply that was stored as plain text into blocks */
   parseResponseText(text: string): StreamBlock[];
   getGroupNamingAgent(): Promise<GroupNamingAgent | undefined>;
-  setActiveTaskGraph(chatId: string): void;
-  hasTaskGraph(chatId: string): boolean;
-  restoreTaskGraph(
-    chatId: string,
-    state: SavedDagState,
-    flags: {
-      isExecuting: boolean;
-      isPlanPending: boolean;
-      isAllComplete: boolean;
-      isInterrupted: boolean;
-      isCancelled: boolean;
-    },
-  ): void;
-  /** a chat that a running task graph works with, whether it has a tab or not */
-  isDagChildChatTab(tab: Tab): boolean;
+  /** From `window/taskgraph`: a chat that a running plan works with, whether it has a tab or not */
+  isDagChildChat(chatId: string): boolean;
 }
 
 /** From `window/workspace` and `window/studio`. */

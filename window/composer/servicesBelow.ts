@@ -13,7 +13,6 @@ export const composerForContext = { abortSessionWorkflow } satisfies Partial<Con
 /** For `connectTranscript`. */
 export const composerForTranscript = {
   ChatInput,
-  abortSessionWorkflow,
   EmptyChatView,
   ImageCarousel,
   ResumeBanner,

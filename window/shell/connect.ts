@@ -7,6 +7,7 @@ import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { connectNotices, useNotificationQueueStore } from "../notices";
 import { useSettingsModalStore } from "../settings";
+import { isDagChildChat, taskGraphForTranscript, useHasTaskGraph } from "../taskgraph";
 import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
 import { AppSettingsModal } from "./dialogs/AppSettings";
@@ -26,6 +27,7 @@ export function connectRooms(): void {
     ...contextForChat,
     ...editsForChat,
     ...engineForChat,
+    isDagChildChat,
     ...workspaceForChat,
   });
   connectModels({
@@ -41,10 +43,12 @@ export function connectRooms(): void {
   connectEngine({ ...unbuilt, ...transcriptForEngine });
   connectComposer({
     ...unbuilt,
+    useHasTaskGraph,
     openDocs: () => useDocsViewerStore.getState().open(),
   });
   connectTranscript({
     ...composerForTranscript,
+    ...taskGraphForTranscript,
     ...workspaceForTranscript,
     ...unbuilt,
     SettingsModal: AppSettingsModal,

@@ -22,20 +22,6 @@ const extensions = {
   useEnabledSkillNames: () => NO_SKILLS,
 } satisfies Needs;
 
-const taskGraph = {
-  setActiveTaskGraph: () => {},
-  hasTaskGraph: () => false,
-  restoreTaskGraph: () => {},
-  isDagChildChatTab: () => false,
-  useHasTaskGraph: () => false,
-  ParentTaskPill: Nothing,
-  MissionControl: Nothing,
-  DAGPlanCard: Nothing,
-  DAGCompletionSummary: Nothing,
-  dagRunners: null,
-  parseEscalationBrief: () => null,
-} satisfies Needs;
-
 const routines = {
   FeatureAnnouncementBanner: Nothing,
 } satisfies Needs;
@@ -56,7 +42,6 @@ const companion = {
 
 export const unbuilt = {
   ...extensions,
-  ...taskGraph,
   ...routines,
   ...studio,
   ...companion,

@@ -40,9 +40,6 @@ export { ChatMessages } from "./messageList/ChatMessages";
 export { chatScrollMemory, type ScrollPlace } from "./messageList/chatScrollMemory";
 export {
   connectTranscript,
-  type DagRunner,
-  type DagRunners,
-  type EscalationBrief,
   type ImageCarouselProps,
   type TranscriptNeeds,
 } from "./needs";
@@ -62,4 +59,4 @@ export { SubagentStepFeed } from "./subagents/SubagentStepFeed";
 export { SubagentTabBanner } from "./subagents/SubagentTabBanner";
 export { useSubagentLiveStore } from "./subagents/subagentLiveStore";
 export { useSubagentPermissionStore } from "./subagents/subagentPermissionStore";
-export { DagEscalationCard } from "./userMessage/DagEscalationCard";
+export type { EscalationBrief } from "./userMessage/escalationBrief";

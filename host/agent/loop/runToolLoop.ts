@@ -83,6 +83,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   let calls = 0;
   let rounds = 0;
   let correctiveIssued = false;
+  let isReminded = false;
 
   /** Messages of the user enter here, between two calls of the model. */
   const takeInjections = async (): Promise<void> => {
@@ -182,6 +183,12 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       addAnswer(answer, conversation);
       emit({ usageUpdate: usage.live() });
       if (!steering.isEmpty) continue;
+      const reminder = [...tools.values()].find((tool) => tool.reminder)?.reminder;
+      if (reminder && !isReminded && answer.reason === "stop") {
+        isReminded = true;
+        conversation.add({ role: "user", content: reminder });
+        continue;
+      }
       if (answer.text.trim() || answer.reason !== "stop") break;
       if (rounds > 1 && !correctiveIssued) {
         correctiveIssued = true;

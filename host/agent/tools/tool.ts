@@ -19,6 +19,8 @@ export interface Tool {
   readsOnly?: boolean;
   /** offered in a chat that may only read; by default what reads only */
   inReadOnlyChats?: boolean;
+  /** the run owes a call of it: said once to a model that ends without */
+  reminder?: string;
   /**
    * Checks the arguments and says what the call would do. Nothing has happened when it answers, and what it
    * throws reaches the model without a question.

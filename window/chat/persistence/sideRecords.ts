@@ -1,7 +1,8 @@
+import type { SavedDagState } from "../../../contract";
 import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "./ephemeralChats";
 import { ensureChatExists } from "./materialize";
-import type { ApprovedPlanRecord, ApprovedTestPlanRecord, SavedDagState, SideRecords } from "./types";
+import type { ApprovedPlanRecord, ApprovedTestPlanRecord, SideRecords } from "./types";
 
 const asList = <T>(answer: T[] | null | undefined): T[] => (Array.isArray(answer) ? answer : []);
 

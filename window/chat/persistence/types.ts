@@ -5,6 +5,7 @@ import type {
   ModelPreset,
   ModelProvider,
   PersistedWorkflowState,
+  SavedDagState,
 } from "../../../contract";
 import type { KeyValidationStates } from "../../catalogue";
 import type { ConversationMutation } from "../history/mutation";
@@ -114,15 +115,6 @@ export interface SideRecords {
   ): Promise<boolean>;
   loadDAGStateForPath(projectPath: string, chatId: string): Promise<SavedDagState | null>;
   saveDAGStateForPath(projectPath: string, chatId: string, state: SavedDagState): Promise<boolean>;
-}
-
-/** The saved task graph of a chat, as far as its chat reads it. */
-export interface SavedDagState {
-  tasks: { id: string; status: string; [field: string]: unknown }[];
-  cancelled?: boolean;
-  mainTaskSummary?: string;
-  worktreePath?: string;
-  [field: string]: unknown;
 }
 
 export interface ModelConfigs {

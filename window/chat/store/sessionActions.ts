@@ -9,7 +9,6 @@ import { streamRegistry } from "../streams/streamRegistry";
 import { createChatState } from "./chatState";
 import type { StoreParts } from "./parts";
 import { restoreBranchSelections } from "./restoreBranchSelections";
-import { restoreTaskGraph } from "./restoreTaskGraph";
 import { listBusySessions } from "./stateActions";
 
 /** Which chats the window holds, which one is active and where each belongs. */
@@ -37,7 +36,6 @@ export interface SessionActions {
 }
 
 const BRANCH_RESTORE_MS = 200;
-const TASK_GRAPH_RESTORE_MS = 300;
 
 export function createSessionActions({
   chats,
@@ -106,7 +104,6 @@ export function createSessionActions({
         chatState: chats.stateOf(sessionId),
         imageCarouselState: null,
       });
-      void attemptStep(() => needs.setActiveTaskGraph(sessionId));
       void attemptStep(
         () => syncFileSelection(sessionId),
         "[chatStore] setting file browser selected paths for active session failed",
@@ -116,7 +113,6 @@ export function createSessionActions({
       if (!chats.stateOf(sessionId)?._modelPresetsRestoredOrUserSelected)
         void chats.get()._restoreChatState(sessionId);
       setTimeout(() => restoreBranchSelections(chats, rechecks, sessionId), BRANCH_RESTORE_MS);
-      setTimeout(() => restoreTaskGraph(getSessionProject(sessionId), sessionId), TASK_GRAPH_RESTORE_MS);
     },
 
     ensureSessionInitialized: (sessionId) => {
@@ -143,7 +139,12 @@ export function createSessionActions({
       const isGenerating = (sessionId: string) => chats.stateOf(sessionId)?.isGenerating === true;
       // a task graph goes on writing into chats whose tabs the user has closed
       for (const sessionId of new Set([..._messagesBySession.keys(), ..._stateBySession.keys()]))
-        if (!openIds.has(sessionId) && isInScope(sessionId) && !isGenerating(sessionId))
+        if (
+          !openIds.has(sessionId) &&
+          isInScope(sessionId) &&
+          !isGenerating(sessionId) &&
+          !needs.isDagChildChat(sessionId)
+        )
           forgetSlots(sessionId);
       for (const sessionId of openIds) {
         if (projectPath) projects.record(sessionId, projectPath);

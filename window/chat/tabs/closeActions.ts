@@ -78,7 +78,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       const tab = tabs.findTab(tabId);
       const { currentPath, tabGroups } = tabs.get();
       if (!tab || !currentPath) return;
-      const isOfTaskGraph = needs.isDagChildChatTab(tab);
+      const isOfTaskGraph = needs.isDagChildChat(tab.id);
       undock(tab);
       if (tab.type === "review" && tab.chatId) needs.resetReviewScroll(tab.chatId);
       const group = tabGroups.find(({ id }) => id === tab.groupId);

@@ -66,7 +66,7 @@ export function createPaneActions(tabs: TabAccess): PaneActions {
               : activeTabIdByPane,
         });
         // a running task graph goes on writing into its chats
-        if (tab.type === "chat" && !needs.isDagChildChatTab(tab))
+        if (tab.type === "chat" && !needs.isDagChildChat(tab.id))
           void attemptStep(() => chatStore.getState().purgeSession(tabId));
       }
       tabs.get().clearSpawnedByForTab(tabId);

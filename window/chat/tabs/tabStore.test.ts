@@ -263,11 +263,11 @@ describe("closed tabs", () => {
   });
 
   it("leave the chat of a running task graph alone", async () => {
-    connectChat.some({ isDagChildChatTab: ({ id }) => id === "a" });
+    connectChat.some({ isDagChildChat: (id) => id === "a" });
     chatStore.getState().ensureSessionInitialized("a");
     await close("a");
     await close("b");
-    connectChat.some({ isDagChildChatTab: () => false });
+    connectChat.some({ isDagChildChat: () => false });
     expect(chatStore.getState().getChatStateBySession("a")).not.toBeNull();
     expect(transport.sent.filter(([channel]) => channel === "chat:close-chat").map(([, , id]) => id)).toEqual(
       ["b"],

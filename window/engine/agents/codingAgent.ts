@@ -92,6 +92,7 @@ export class CodingAgent {
         additionalContext,
         toolContext: { sessionId, workflowPhase: "coding" },
         benchmarkMode,
+        mayPlan: context.settings?.enableDAGOrchestration,
       });
       return { status: "needs_input", userPrompt: `${response.text}\n\n---\n\n${note}` };
     } catch (error) {

@@ -83,6 +83,7 @@ function payloadOf(call: TurnCall) {
     toolContext: request.toolContext,
     benchmarkMode: request.benchmarkMode,
     disableTools: request.disableTools,
+    disableDAGTools: !request.mayPlan || studioBrief === true,
     turnHasToolCalls: call.hasToolCalls,
     fileEditingAllowed: fileEditingAllowed === true,
     studioBrief: studioBrief === true,

@@ -27,6 +27,8 @@ export interface LoopRequest {
   /** goes to the host as it is */
   toolContext?: Record<string, unknown>;
   benchmarkMode?: boolean;
+  /** the model may make a task graph */
+  mayPlan?: boolean;
   disableTools?: boolean;
 }
 

@@ -1,5 +1,6 @@
 import { useCurrentProjectPath } from "../../core";
 import { SettingsPage } from "../../kit";
+import { DagOrchestrationSection } from "./DagOrchestrationSection";
 import { GitAutomationSection } from "./GitAutomationSection";
 import { ProjectDescriptionSection } from "./ProjectDescriptionSection";
 
@@ -9,6 +10,7 @@ export function CodeSettingsPage() {
     <SettingsPage>
       {projectPath && <ProjectDescriptionSection key={projectPath} projectPath={projectPath} />}
       <GitAutomationSection />
+      <DagOrchestrationSection />
     </SettingsPage>
   );
 }

@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { TransientErrorToasts } from "../../notices";
+import { PlanRunners } from "../../taskgraph";
 import { MainWindowDictationHotkey } from "../../voice";
 import { AppCloseUnsavedModal } from "../dialogs/AppCloseUnsavedModal";
 import { AppSettings } from "../dialogs/AppSettings";
@@ -24,4 +25,5 @@ export const WINDOW_OVERLAYS: Record<string, ComponentType> = {
 export const PROJECT_OVERLAYS: Record<string, ComponentType<{ projectPath: string }>> = {
   BugReportModal,
   MainWindowDictationHotkey,
+  PlanRunners,
 };

@@ -5,6 +5,7 @@ import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
 import { useNotificationQueueStore } from "../../notices";
 import { followRoutines } from "../../routines";
+import { followTaskGraphs } from "../../taskgraph";
 import { followAgents } from "../../transcript";
 import { followSpeech } from "../../voice";
 import { followEditorRequests, followProjectFiles, markBackgroundChats } from "../../workspace";
@@ -75,6 +76,7 @@ export const START_STEPS: readonly StartStep[] = [
     roles: MAIN,
     failure: "[initStores] Failed to watch over the running replies",
   },
+  { begin: followTaskGraphs, roles: MAIN, failure: "[initStores] Failed to follow the task graphs" },
   { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
   { begin: followRoutines, roles: MAIN, failure: "[initStores] Failed to init routines listener" },
   {

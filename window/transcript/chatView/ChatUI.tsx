@@ -5,26 +5,23 @@ import { PhoneChatOfferBanner, RemoteTurnPanel, watchRemoteSession } from "../..
 import { useShownChatId } from "../chatContext/chatId";
 import { useSessionMessagesSelector } from "../chatContext/chatSelectors";
 import { ChatMessages } from "../messageList/ChatMessages";
-import { type DagRunners, needs } from "../needs";
+import { needs } from "../needs";
 import styles from "./ChatUI.module.css";
-import { useDagSessionRunners, useHostsDagRunners } from "./useDagSessionRunners";
 
 /** The column of a chat: its messages, and below them what the user writes in. */
 export function ChatUI() {
   const chatId = useShownChatId();
   const isEmpty = useSessionMessagesSelector().length === 0;
   const isStudio = useIsStudioMode();
-  const hostsPlans = useHostsDagRunners();
   useEffect(
     () => (chatId && window.hostAPI?.remoteSession ? watchRemoteSession(chatId) : undefined),
     [chatId],
   );
-  const { ParentTaskPill, MissionControl, DAGPlanCard, DAGCompletionSummary, EmptyChatView } = needs;
+  const { ParentTaskPill, MissionControl, DAGPlanCard, EmptyChatView } = needs;
   if (!chatId) return null;
   return (
     <form className={styles.chat} onSubmit={(event) => event.preventDefault()}>
       <needs.VoiceContextTracker />
-      {hostsPlans && needs.dagRunners && <PlanRunners plans={needs.dagRunners} />}
       <div className={styles.row}>
         <ParentTaskPill sessionId={chatId} />
         <MissionControl sessionId={chatId} />
@@ -38,7 +35,6 @@ export function ChatUI() {
             <ChatMessages />
           )}
           <DAGPlanCard sessionId={chatId} />
-          <DAGCompletionSummary sessionId={chatId} />
           <RemoteTurnPanel sessionId={chatId} />
           <PhoneChatOfferBanner />
           <needs.ResumeBanner />
@@ -49,11 +45,6 @@ export function ChatUI() {
       <Carousel chatId={chatId} />
     </form>
   );
-}
-
-function PlanRunners({ plans }: { plans: DagRunners }) {
-  useDagSessionRunners(plans);
-  return null;
 }
 
 /** Lies over every chat of the window; only the chat whose images it shows takes its keys. */

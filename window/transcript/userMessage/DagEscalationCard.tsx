@@ -1,8 +1,8 @@
 import type { ReactNode } from "react";
 import { useTranslation } from "../../i18n";
 import { WarningIcon } from "../../kit";
-import type { EscalationBrief, PlanTaskRef } from "../needs";
 import styles from "./DagEscalationCard.module.css";
+import type { EscalationBrief, PlanTaskRef } from "./escalationBrief";
 
 const titles = (tasks: readonly PlanTaskRef[]) => tasks.map(({ id, title }) => title || id).join(", ");
 

@@ -19,12 +19,12 @@ import {
   useCopied,
 } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
-import { needs } from "../needs";
 import { resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";
 import { FileAttachmentMetadataList } from "./attachments/FileAttachmentMetadataList";
 import { ImageAttachmentDisplay } from "./attachments/ImageAttachmentDisplay";
 import { DagEscalationCard } from "./DagEscalationCard";
+import { parseEscalationBrief } from "./escalationBrief";
 import { MessageEditor } from "./MessageEditor";
 import { MessageTimestamp } from "./MessageTimestamp";
 import { ReplyNavigation } from "./ReplyNavigation";
@@ -57,7 +57,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
     () => readUserText(chatStore.getState().getUserMessageText(message, reply?.id)),
     [message, reply?.id],
   );
-  const brief = useMemo(() => needs.parseEscalationBrief(text), [text]);
+  const brief = useMemo(() => parseEscalationBrief(text), [text]);
   const editing = useEditing(message, text);
   const { isEditing, removedImages, removedFiles } = editing;
   const marks = {

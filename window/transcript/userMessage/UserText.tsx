@@ -4,6 +4,7 @@ import { type MentionPathMap, parseFileMentionContextBlock } from "../mentions/f
 import { renderUserBubbleText } from "../mentions/renderTextWithPills";
 import { needs } from "../needs";
 import { DagEscalationCard } from "./DagEscalationCard";
+import { parseEscalationBrief } from "./escalationBrief";
 import styles from "./UserText.module.css";
 
 /** What the user typed, with the paths that the rest of the message gives to its mentions. */
@@ -25,6 +26,6 @@ export function UserBubble({ text, paths }: { text: string; paths: MentionPathMa
 /** The text of a message whose turn is still being admitted. */
 export function PendingUserTurnText({ text: stored }: { text: string }) {
   const { text, paths } = useMemo(() => readUserText(stored), [stored]);
-  const brief = useMemo(() => needs.parseEscalationBrief(text), [text]);
+  const brief = useMemo(() => parseEscalationBrief(text), [text]);
   return brief ? <DagEscalationCard brief={brief} /> : <UserBubble text={text} paths={paths} />;
 }

@@ -52,6 +52,7 @@ function buildPayload(
     preparationToken: options.preparationToken,
     benchmarkMode: options.benchmarkMode,
     disableTools: options.disableTools,
+    disableDAGTools: options.disableDAGTools ?? true,
     utilityRequest: options.utilityRequest,
     fileEditingAllowed: options.fileEditingAllowed,
     permissionMode: options.permissionMode,

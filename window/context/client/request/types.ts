@@ -17,6 +17,7 @@ type PassedOn =
   | "preparationToken"
   | "benchmarkMode"
   | "disableTools"
+  | "disableDAGTools"
   | "utilityRequest"
   | "fileEditingAllowed"
   | "permissionMode"

@@ -1,9 +1,12 @@
 import { chatStore, promptInputStore, type Tab, type TabStore } from "../../../chat";
+import { isDagChildChat, sessionOf } from "../../../taskgraph";
 import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
 
 export type ClosingQuestion =
   /** so many chats are at work */
   | { kind: "activeWork"; count: number }
+  /** a running plan's own tab is among so many */
+  | { kind: "runningPlan"; tabCount: number }
   | { kind: "unsavedFile"; path: string }
   | { kind: "unsavedFiles"; count: number };
 /** "cancel" leaves everything as it is */
@@ -12,7 +15,12 @@ export type Ask = (question: ClosingQuestion) => Promise<ClosingAnswer>;
 
 /** Whether the work of the tabs' chats may end. */
 async function mayStopWork(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
-  const { generatingSessionIds } = chatStore.getState();
+  const plans = tabs.filter(({ id }) => sessionOf(id)?.isExecuting).map(({ id }) => id);
+  if (plans.length && (await ask({ kind: "runningPlan", tabCount: tabs.length })) === "cancel") return false;
+  // A plan's children go on without their tabs.
+  const generatingSessionIds = chatStore
+    .getState()
+    .generatingSessionIds.filter((id) => !isDagChildChat(id) && !plans.includes(id));
   const count = tabs.filter(({ type, id }) => type === "chat" && generatingSessionIds.includes(id)).length;
   return count === 0 || (await ask({ kind: "activeWork", count })) !== "cancel";
 }

@@ -2,6 +2,7 @@ import { useMemo } from "react";
 import { useTabStoreContext } from "../../../chat";
 import { ActiveWorkModal } from "./ActiveWorkModal";
 import { type ClosingAnswer, type ClosingQuestion, closeGroup, closeTabs } from "./closeTabs";
+import { StopPlanModal } from "./StopPlanModal";
 import { UnsavedChangesModal } from "./UnsavedChangesModal";
 import { useAsk } from "./useAsk";
 
@@ -20,6 +21,8 @@ export function useTabClosing() {
   const dialog =
     question?.kind === "activeWork" ? (
       <ActiveWorkModal count={question.count} onAnswer={answer} />
+    ) : question?.kind === "runningPlan" ? (
+      <StopPlanModal tabCount={question.tabCount} onAnswer={answer} />
     ) : (
       question && <UnsavedChangesModal files={question} onAnswer={answer} />
     );

@@ -1,0 +1,48 @@
+import type { TaskGraphRequests } from "../../contract";
+import type { Agent } from "../agent/openAgent";
+import type { Family } from "../channels";
+import type { Windows } from "../windows/windows";
+import { Graphs } from "./graphs";
+import { createTestRuns } from "./testRuns/testRuns";
+import { offerGraphTools } from "./tools/offerGraphTools";
+
+/** The host keeps the plans, limits their children and runs their tests; a window drives the work. */
+export function taskGraphChannels({
+  windows,
+  agent,
+}: {
+  windows: Windows;
+  agent: Pick<Agent, "tools" | "shells">;
+}): Family<keyof TaskGraphRequests> {
+  const graphs = new Graphs(windows);
+  const testRuns = createTestRuns(agent.shells);
+  const { plans } = graphs;
+  windows.onPageGone(({ pageId }) => testRuns.stop((run) => run.pageId === pageId));
+  offerGraphTools(agent.tools, graphs, testRuns);
+
+  return {
+    requests: {
+      "dag:register-child": (page, child) => graphs.register(page, child),
+      "dag:unregister-child": (_page, { childSessionId }) => {
+        const left = graphs.unregister(childSessionId);
+        if (left) testRuns.stop(({ script }) => script === left.testScript);
+      },
+      "dag:restore-state": (_page, chatId, state) => graphs.restore(chatId, state),
+      "dag:complete-task": (page, { sessionId, taskId, completedBy }) =>
+        plans.get(sessionId)?.complete(taskId, completedBy, graphs.teller(page, sessionId)),
+      "dag:fail-task": (page, { sessionId, taskId, reason }) =>
+        plans
+          .get(sessionId)
+          ?.update(taskId, { status: "failed", failReason: reason }, graphs.teller(page, sessionId)),
+      "dag:add-tasks": (_page, { sessionId, tasks }) => void plans.get(sessionId)?.add(tasks),
+      "dag:rewire-dependencies": (page, { sessionId, taskId, newDeps }) =>
+        plans.get(sessionId)?.rewire(taskId, newDeps, graphs.teller(page, sessionId)),
+      "dag:sync-escalation-briefs": (_page, { sessionId, briefs }) => plans.get(sessionId)?.setBriefs(briefs),
+      "dag:human-action": (page, action) => void windows.send(page, "dag:human-action", action),
+      "dag:paused-action": (page, action) => void windows.send(page, "dag:paused-action", action),
+      "dag:retry-failed": (page, task) => void windows.send(page, "dag:retry-failed", task),
+      "tdd:run-tests": ({ pageId }, script, project) => testRuns.run({ script, project, pageId }),
+    },
+    messages: {},
+  };
+}

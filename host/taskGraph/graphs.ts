@@ -1,0 +1,68 @@
+import type { DagChild, DagTask, PlannedTask, SavedDagState } from "../../contract";
+import type { Caller } from "../channels";
+import type { Windows } from "../windows/windows";
+import { Plan, type Tell } from "./plan";
+
+/** The plans by the chat that made them, and the chats that work on their tasks. */
+export class Graphs {
+  readonly plans = new Map<string, Plan>();
+  private readonly children = new Map<string, DagChild & { pageId: string }>();
+
+  constructor(private readonly windows: Pick<Windows, "send" | "onPageGone">) {
+    windows.onPageGone(({ pageId }) => {
+      for (const [id, child] of this.children) if (child.pageId === pageId) this.children.delete(id);
+    });
+  }
+
+  teller(page: Caller | undefined, sessionId: string): Tell {
+    const send = this.windows.send.bind(this.windows) as (
+      page: Caller,
+      channel: string,
+      change: object,
+    ) => void;
+    return (channel, change) => page && send(page, channel, { ...change, sessionId });
+  }
+
+  child(chatId: string | undefined): DagChild | undefined {
+    return this.children.get(chatId ?? "");
+  }
+
+  childrenOf(sessionId: string, taskId?: string) {
+    return [...this.children.values()].filter(
+      (child) => child.parentSessionId === sessionId && (!taskId || child.taskId === taskId),
+    );
+  }
+
+  isRunning(sessionId: string): boolean {
+    return this.childrenOf(sessionId).length > 0;
+  }
+
+  register({ pageId }: Caller, child: DagChild): void {
+    if (this.childrenOf(child.parentSessionId).some((other) => other.pageId !== pageId))
+      throw new Error("This plan runs in another window.");
+    this.children.set(child.childSessionId, { ...child, pageId });
+  }
+
+  /** Answers the child's task when nobody works on it any more. */
+  unregister(chatId: string): PlannedTask | undefined {
+    const child = this.children.get(chatId);
+    this.children.delete(chatId);
+    if (!child || this.childrenOf(child.parentSessionId, child.taskId).length) return undefined;
+    return this.plans.get(child.parentSessionId)?.tasks.get(child.taskId);
+  }
+
+  /** A running plan is newer than any saved one. */
+  restore(sessionId: string, { tasks }: SavedDagState): void {
+    if (this.isRunning(sessionId)) return;
+    const plan = new Plan(tasks.map(plannedPart));
+    for (const { discoveryTabId, testsReady } of tasks)
+      if (discoveryTabId && testsReady) plan.reported.add(discoveryTabId);
+    this.plans.set(sessionId, plan);
+  }
+}
+
+/** Without the orchestrator's fields, which would travel back stale with the next event. */
+function plannedPart(task: DagTask): PlannedTask {
+  const { id, title, description, dependencies, status, splitGeneration, testScript } = task;
+  return { id, title, description, dependencies, status, splitGeneration, testScript };
+}

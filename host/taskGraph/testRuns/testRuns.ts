@@ -1,0 +1,120 @@
+import { mkdtemp, realpath, rm, stat } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import type { DagTestResult } from "../../../contract";
+import { shellQuote } from "../../agent/commands/quote";
+import type { Shells } from "../../agent/commands/shells";
+import { isInside } from "../../agent/paths/chatPaths";
+import { type Printed, readPrinted } from "./readPrinted";
+
+export interface TestRun {
+  script: string;
+  project: string;
+  pageId?: string;
+  signal?: AbortSignal;
+}
+
+export interface TestRuns {
+  /** Whatever goes wrong with the script is the result's `error`. */
+  run(run: TestRun): Promise<DagTestResult>;
+  stop(fits: (run: TestRun) => boolean): void;
+}
+
+const LIMIT_MS = 5 * 60_000;
+/** A script that prints without end would fill the disk long before its time is up. */
+const MOST_BYTES = 2 ** 30;
+const SIZE_CHECK_MS = 500;
+
+export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
+  const running = new Map<TestRun, AbortController>();
+
+  async function execute({ script, project }: TestRun, outputFile: string, abort: AbortController) {
+    const { signal } = abort;
+    const command = shells.run({
+      text: `bash ${shellQuote(resolve(project, script))}`,
+      cwd: project,
+      env: { CI: "true", NO_COLOR: "1" },
+      outputFile,
+    });
+    command.stdout.resume();
+    command.stderr.resume();
+    const limit = setTimeout(
+      () => abort.abort(`The test script didn't end within ${limitMs / 1000} s and was stopped.`),
+      limitMs,
+    );
+    const sizeCheck = setInterval(async () => {
+      const { size = 0 } = (await stat(outputFile).catch(() => null)) ?? {};
+      if (size > MOST_BYTES) abort.abort("The test script printed more than 1 GB and was stopped.");
+    }, SIZE_CHECK_MS);
+    if (signal.aborted) void command.stop();
+    signal.addEventListener("abort", command.stop, { once: true });
+    const { code } = await command.ended;
+    clearTimeout(limit);
+    clearInterval(sizeCheck);
+    signal.removeEventListener("abort", command.stop);
+    return judge(await readPrinted(outputFile), code ?? -1, signal.reason);
+  }
+
+  return {
+    async run(run) {
+      const abort = new AbortController();
+      const stop = () => abort.abort(STOPPED);
+      running.set(run, abort);
+      run.signal?.addEventListener("abort", stop, { once: true });
+      const folder = await mkdtemp(join(tmpdir(), "vantre-tests-"));
+      try {
+        if (await isScriptOf(run)) return await execute(run, join(folder, "output"), abort);
+        return judge({ rawOutput: "" }, -1, `There is no test script ${run.script} inside the project.`);
+      } finally {
+        running.delete(run);
+        run.signal?.removeEventListener("abort", stop);
+        await rm(folder, { recursive: true, force: true });
+      }
+    },
+    stop: (fits) => {
+      for (const [run, abort] of running) if (fits(run)) abort.abort(STOPPED);
+    },
+  };
+}
+
+const STOPPED = "The test run was stopped.";
+
+async function isScriptOf({ script, project }: TestRun): Promise<boolean> {
+  try {
+    const path = await realpath(resolve(project, script));
+    return isInside(path, await realpath(project)) && (await stat(path)).isFile();
+  } catch {
+    return false;
+  }
+}
+
+/** Passed is only what the counts, the single results and the exit code all call so. */
+function judge(
+  { counts, rawOutput, perTestResults }: Printed,
+  exitCode: number,
+  failure?: string,
+): DagTestResult {
+  const { passed = 0, total = 0 } = counts ?? {};
+  const error =
+    failure ??
+    (!counts
+      ? 'The test script printed no line "tests passed N out of M".'
+      : passed > total
+        ? `The test script counts ${passed} passed tests out of ${total}.`
+        : undefined);
+  const arePassing =
+    !error && total > 0 && passed === total && !perTestResults?.some(({ status }) => status === "FAIL");
+  const note =
+    arePassing && exitCode !== 0
+      ? `All tests passed, but the script's exit code is ${exitCode}, not 0.\n\n`
+      : "";
+  return {
+    passed,
+    total,
+    allPassed: arePassing && exitCode === 0,
+    exitCode,
+    rawOutput: note + rawOutput,
+    ...(error && { error }),
+    ...(perTestResults && { perTestResults }),
+  };
+}

@@ -1,0 +1,119 @@
+import { isTerminalDagStatus, PermissionMode, type PlannedTask } from "../../../contract";
+import { type Tool, ToolError } from "../../agent/tools/tool";
+import type { Graphs } from "../graphs";
+import { Plan } from "../plan";
+import { readNewTasks, requiredText, TASK } from "./readTasks";
+
+export function planOf(graphs: Graphs, chatId: string): Plan {
+  const plan = graphs.plans.get(chatId);
+  if (!plan) throw new ToolError("This chat has no plan. CreatePlan makes one.");
+  return plan;
+}
+
+export function taskOf({ tasks }: Plan, taskId: string): PlannedTask {
+  const task = tasks.get(taskId);
+  if (!task)
+    throw new ToolError(`The plan has no task "${taskId}". It has: ${[...tasks.keys()].join(", ")}.`);
+  return task;
+}
+
+export const planningTools = (graphs: Graphs): Tool[] =>
+  [createPlan, createTask, skipTask, inspectDagTask].map((create) => create(graphs));
+
+const createPlan = (graphs: Graphs): Tool => ({
+  name: "CreatePlan",
+  description:
+    'Plans a goal of several components as a graph of tasks, in place of the chat\'s earlier plan. Once the user approves it, other agents write failing tests for each task and make them pass, several tasks at once. Make few tasks, each testable alone. An agent sees only the summary and its own task, so each description must be complete by itself. Let tasks that touch the same file depend on each other. Make no task such as "write tests". Do small changes yourself instead.',
+  parameters: {
+    type: "object",
+    properties: {
+      summary: { type: "string", description: "The whole goal, in a few sentences" },
+      tasks: { type: "array", items: TASK },
+    },
+    required: ["summary", "tasks"],
+  },
+  prepare: ({ summary, tasks }, { chatId, page }) => ({
+    run: () => {
+      if (graphs.isRunning(chatId))
+        throw new ToolError(
+          "The present plan is still running. The user must stop it before another takes its place.",
+        );
+      const mainTaskSummary = requiredText(summary, "The summary");
+      const plan = new Plan();
+      const added = plan.add(readNewTasks(tasks, plan.tasks));
+      graphs.plans.set(chatId, plan);
+      graphs.teller(page, chatId)("dag:tasks-ready", { tasks: added, replace: true, mainTaskSummary });
+      return {
+        raw: `The plan of ${added.length} task(s) is shown to the user. The system runs it once it's approved, and tells you when it has ended. Don't do the tasks yourself; end your turn now.`,
+      };
+    },
+  }),
+});
+
+const createTask = (graphs: Graphs): Tool => ({
+  name: "CreateTask",
+  description: "Adds one task to the chat's plan.",
+  parameters: TASK,
+  prepare: (input, { chatId, page, mode }) => ({
+    run: () => {
+      const plan = planOf(graphs, chatId);
+      if (plan.hasEnded)
+        throw new ToolError(
+          "The plan has ended, so the task would never run. Make a new one with CreatePlan.",
+        );
+      if (graphs.isRunning(chatId) && mode() !== PermissionMode.EverythingYes)
+        throw new ToolError(
+          "The plan is running, and the task would start without the user's approval. Ask the user to stop the plan first.",
+        );
+      const tasks = plan.add(readNewTasks([input], plan.tasks));
+      graphs.teller(page, chatId)("dag:tasks-ready", { tasks });
+      return { raw: `Task "${tasks[0].id}" is in the plan. The system runs it; don't do it yourself.` };
+    },
+  }),
+});
+
+const skipTask = (graphs: Graphs): Tool => ({
+  name: "SkipTask",
+  description: "Leaves out a task that nobody works on; the tasks that depend on it go ahead.",
+  parameters: {
+    type: "object",
+    properties: { taskId: { type: "string" }, reason: { type: "string" } },
+    required: ["taskId", "reason"],
+  },
+  prepare: ({ taskId, reason }, { chatId, page }) => ({
+    run: () => {
+      const plan = planOf(graphs, chatId);
+      const task = taskOf(plan, taskId);
+      if (isTerminalDagStatus(task.status)) throw new ToolError(`"${taskId}" has ended already.`);
+      if (graphs.childrenOf(chatId, taskId).length)
+        throw new ToolError(
+          `Work on "${taskId}" has begun. If it waits for a decision, use ResolveDAGTask; else the user must stop the plan first.`,
+        );
+      plan.skip(task, reason, graphs.teller(page, chatId));
+      return { raw: `Task "${taskId}" is skipped.` };
+    },
+  }),
+});
+
+const inspectDagTask = (graphs: Graphs): Tool => ({
+  name: "InspectDAGTask",
+  description: "Tells where a task of the plan stands and why it's stuck. Without an id it lists all tasks.",
+  parameters: { type: "object", properties: { taskId: { type: "string" } } },
+  readsOnly: true,
+  prepare: ({ taskId }, { chatId }) => ({
+    run: () => {
+      const plan = planOf(graphs, chatId);
+      const line = ({ id, title, status, dependencies }: PlannedTask) => {
+        const isBegun = status === "ready" && graphs.childrenOf(chatId, id).length > 0;
+        const state = plan.briefOf(id) ? "human_review" : isBegun ? "begun" : status;
+        return `${id} [${state}] ${title}${dependencies.length ? ` (after ${dependencies.join(", ")})` : ""}`;
+      };
+      if (!taskId) return { raw: [...plan.tasks.values()].map(line).join("\n") };
+      const task = taskOf(plan, taskId);
+      const why = task.failReason ?? task.skipReason;
+      return {
+        raw: plan.briefOf(taskId) ?? [line(task), task.description, why].filter(Boolean).join("\n\n"),
+      };
+    },
+  }),
+});

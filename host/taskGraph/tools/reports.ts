@@ -1,0 +1,201 @@
+import { realpath, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { type DagChild, isRecord, type PlannedTask, type TestPaths } from "../../../contract";
+import { shellQuote } from "../../agent/commands/quote";
+import { isInside } from "../../agent/paths/chatPaths";
+import { type Tool, type ToolContext, ToolError } from "../../agent/tools/tool";
+import type { Graphs } from "../graphs";
+import type { Plan } from "../plan";
+import type { TestRuns } from "../testRuns/testRuns";
+import { requiredText, TEXTS, textsOf } from "./readTasks";
+
+/** A child reports on the task it was registered for, whatever id its model writes. */
+export interface Reporter {
+  graphs: Graphs;
+  plan: Plan;
+  child: DagChild;
+}
+
+export const tellerOf = ({ graphs, child }: Reporter, { page }: ToolContext) =>
+  graphs.teller(page, child.parentSessionId);
+
+/** Without its report, a model that only talks would leave its task waiting for ever. */
+export const reminderOf = ({ plan, child }: Reporter, toolName: string): string | undefined =>
+  plan.reported.has(child.childSessionId)
+    ? undefined
+    : `You haven't called ${toolName}, and the task can't go on without it. Finish your work and call it now.`;
+
+export const reportTools = (reporter: Reporter, testRuns: TestRuns): Tool[] => [
+  reportDiscovery(reporter, testRuns),
+  reportFinding(reporter),
+  updateTask(reporter),
+  reportBlocked(reporter),
+];
+
+const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
+  name: "ReportDiscovery",
+  description:
+    "Reports the task's tests, when they are written and all fail. It runs the script once to check its output.",
+  parameters: {
+    type: "object",
+    properties: {
+      taskId: { type: "string" },
+      description: { type: "string", description: "All that the implementing agent must know" },
+      relevantFiles: TEXTS,
+      testDir: { type: "string" },
+      testScript: { type: "string" },
+    },
+    required: ["description", "testDir", "testScript"],
+  },
+  reminder: reminderOf(reporter, "ReportDiscovery"),
+  prepare(input, context) {
+    const { plan, child } = reporter;
+    const { taskId } = child;
+    const { projectDir: project, page, signal } = context;
+    const description = requiredText(input.description, "The description");
+    const paths = {
+      testDir: context.paths.resolve(input.testDir),
+      testScript: context.paths.resolve(input.testScript),
+    };
+    return {
+      consent: { type: "bash", fullCommand: `bash ${shellQuote(paths.testScript)}` },
+      run: async () => {
+        await checkPlace(paths, project);
+        const { error, total, rawOutput } = await testRuns.run({
+          script: paths.testScript,
+          project,
+          pageId: page?.pageId,
+          signal,
+        });
+        signal.throwIfAborted();
+        if (error || total === 0)
+          throw new ToolError(
+            `${error ?? "The test script ran no tests."} Mend it and report again. It printed:\n${rawOutput}`,
+          );
+        const tell = tellerOf(reporter, context);
+        const relevantFiles = textsOf(input.relevantFiles);
+        plan.update(taskId, { description, relevantFiles, ...paths, descriptionReady: true }, tell);
+        tell("dag:tests-ready", { taskId, ...paths });
+        plan.reported.add(child.childSessionId);
+        return { raw: "Reported. End your turn now; the system then checks that every test fails." };
+      },
+    };
+  },
+});
+
+async function checkPlace({ testDir, testScript }: TestPaths, project: string): Promise<void> {
+  const runs = join(await realpath(project), "tests", "dag-runs");
+  const [folder, script] = await Promise.all(
+    [testDir, testScript].map((path) => realpath(path).catch(() => null)),
+  );
+  if (!folder || folder === runs || !isInside(folder, runs))
+    throw new ToolError(`"testDir" must be an existing folder inside ${runs}.`);
+  if (!script || script === folder || !isInside(script, folder) || !(await stat(script)).isFile())
+    throw new ToolError(`"testScript" must be an existing file inside ${testDir}.`);
+}
+
+const reportFinding = (reporter: Reporter): Tool => ({
+  name: "ReportFinding",
+  description:
+    "Reports something about the plan itself. A critical finding pauses the task until the user decides.",
+  parameters: {
+    type: "object",
+    properties: {
+      taskId: { type: "string" },
+      severity: { type: "string", enum: ["critical", "warning", "info"] },
+      type: {
+        type: "string",
+        enum: [
+          "needs_prerequisite",
+          "should_split",
+          "scope_mismatch",
+          "dependency_wrong",
+          "shared_component",
+          "critical_context",
+        ],
+      },
+      detail: { type: "string" },
+      suggestion: { type: "string" },
+    },
+    required: ["severity", "type", "detail"],
+  },
+  prepare: ({ severity, type, detail, suggestion }, context) => ({
+    run: () => {
+      const { taskId } = reporter.child;
+      tellerOf(reporter, context)("dag:finding-reported", { taskId, severity, type, detail, suggestion });
+      return { raw: "Noted. Go on with your task." };
+    },
+  }),
+});
+
+const updateTask = (reporter: Reporter): Tool => ({
+  name: "UpdateTask",
+  description: "Corrects your task's title, description or relevant files.",
+  parameters: {
+    type: "object",
+    properties: {
+      taskId: { type: "string" },
+      patch: {
+        type: "object",
+        properties: { title: { type: "string" }, description: { type: "string" }, relevantFiles: TEXTS },
+      },
+    },
+    required: ["patch"],
+  },
+  prepare({ patch }, context) {
+    const change: Partial<PlannedTask> = {};
+    for (const name of ["title", "description"] as const)
+      if (patch[name] != null) change[name] = requiredText(patch[name], `"${name}"`);
+    if (patch.relevantFiles != null) change.relevantFiles = textsOf(patch.relevantFiles);
+    if (!Object.keys(change).length)
+      throw new ToolError("The patch holds no title, description or relevantFiles.");
+    return {
+      run: () => {
+        reporter.plan.update(reporter.child.taskId, change, tellerOf(reporter, context));
+        return { raw: `Changed: ${Object.keys(change).join(", ")}.` };
+      },
+    };
+  },
+});
+
+const reportBlocked = (reporter: Reporter): Tool => ({
+  name: "ReportBlocked",
+  description: "Ends your work on a task that can't be done as it stands; another agent then judges it.",
+  parameters: {
+    type: "object",
+    properties: {
+      taskId: { type: "string" },
+      reason: { type: "string" },
+      evidence: {
+        type: "object",
+        properties: {
+          testFile: { type: "string" },
+          testIds: TEXTS,
+          excerpt: { type: "string", description: "Quoted from the test" },
+        },
+      },
+      triedApproaches: TEXTS,
+      suggestedResolution: { type: "string" },
+    },
+    required: ["reason"],
+  },
+  prepare: ({ reason, evidence, triedApproaches, suggestedResolution = "" }, context) => ({
+    run: () => {
+      const { testFile, testIds, excerpt } = isRecord(evidence) ? evidence : ({} as Record<string, unknown>);
+      const report = {
+        reason,
+        evidence: {
+          testFile: String(testFile ?? ""),
+          testIds: textsOf(testIds),
+          excerpt: String(excerpt ?? ""),
+        },
+        triedApproaches: textsOf(triedApproaches),
+        suggestedResolution,
+        reportedAt: Date.now(),
+        reportedBy: context.chatId,
+      };
+      tellerOf(reporter, context)("dag:task-blocked", { taskId: reporter.child.taskId, report });
+      return { raw: "Reported.", endsRun: true };
+    },
+  }),
+});

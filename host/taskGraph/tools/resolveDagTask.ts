@@ -1,0 +1,83 @@
+import type { DagHumanAction, PermissionInfo, TaskDraft } from "../../../contract";
+import { type Tool, ToolError, type ToolInput } from "../../agent/tools/tool";
+import type { Graphs } from "../graphs";
+import { planOf } from "./planning";
+import { DRAFT, readDraft, readDrafts, requiredText } from "./readTasks";
+
+const NEWS_MS = 10_000;
+
+export const resolveDagTask = (graphs: Graphs): Tool => ({
+  name: "ResolveDAGTask",
+  description: "Carries out what the user decided about a task in human_review.",
+  parameters: {
+    type: "object",
+    properties: {
+      taskId: { type: "string" },
+      action: {
+        type: "string",
+        enum: ["retry", "edit", "split", "add-prerequisite", "add_prerequisite", "skip"],
+      },
+      newDescription: { type: "string", description: "For edit" },
+      subtasks: { type: "array", items: DRAFT, description: "For split; they run one after another" },
+      newTask: { ...DRAFT, description: "For add-prerequisite" },
+    },
+    required: ["taskId", "action"],
+  },
+  prepare(input, { chatId, page, signal }) {
+    const { taskId } = input;
+    const plan = planOf(graphs, chatId);
+    const waitingBrief = () => {
+      const brief = plan.briefOf(taskId);
+      if (brief) return brief;
+      throw new ToolError(
+        `"${taskId}" isn't in human_review in a running plan. InspectDAGTask lists the tasks.`,
+      );
+    };
+    waitingBrief();
+    const action = readAction(input);
+    return {
+      consent: consentFor(action),
+      run: async () => {
+        const before = waitingBrief();
+        const patience = new AbortController();
+        const timer = setTimeout(() => patience.abort(), NEWS_MS);
+        const news = plan.briefChanged(taskId, AbortSignal.any([signal, patience.signal]));
+        graphs.teller(page, chatId)("dag:human-action", { taskId, action });
+        await news;
+        clearTimeout(timer);
+        const after = plan.briefOf(taskId);
+        if (!after) return { raw: `Applied: ${action.type} for "${taskId}".` };
+        if (after === before)
+          return {
+            raw: "The decision was handed over but isn't applied yet. Look again with InspectDAGTask.",
+          };
+        throw new ToolError(`It was refused: ${after.match(/<reason>(.*?)<\/reason>/s)?.[1]}`);
+      },
+    };
+  },
+});
+
+function readAction({ action, newDescription, subtasks, newTask }: ToolInput): DagHumanAction {
+  if (action === "retry" || action === "skip") return { type: action };
+  if (action === "edit")
+    return { type: action, newDescription: requiredText(newDescription, '"newDescription"') };
+  if (action === "split") return { type: action, subtasks: readDrafts(subtasks, "subtasks") };
+  return { type: "add_prerequisite", newTask: readDraft(newTask, '"newTask"') };
+}
+
+/** New words for an agent that may do anything are as good as a command, and the user approved only the old ones. */
+function consentFor(action: DagHumanAction): PermissionInfo | undefined {
+  if (action.type === "retry" || action.type === "skip") return undefined;
+  const spell = (drafts: TaskDraft[]) =>
+    drafts.map(({ title, description }) => `${title}: ${description}`).join("\n\n");
+  const words =
+    action.type === "edit"
+      ? action.newDescription
+      : spell(action.type === "split" ? action.subtasks : [action.newTask]);
+  // Asked like a routine, the other kind of work that goes on unattended: each time, and never for good.
+  return {
+    type: "routine",
+    description: `Agents of the plan will carry this out with every permission:\n\n${words}`,
+    destructive: true,
+  };
+}

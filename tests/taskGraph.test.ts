@@ -1,0 +1,207 @@
+import { execFileSync } from "node:child_process";
+import { cp, readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import type { ChildTurn } from "./support/planModel";
+import { createPlan, playChildren, write } from "./support/planModel";
+import { connectClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, makeFolder, openWindow, startVantre } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let testbed: Testbed;
+let page: Page;
+
+const MODELS = ["practice-small", "practice-large"];
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  testbed = await openTestbed({ opensProject: true });
+  const { client, project, vantre } = testbed;
+  await writeFile(join(project.path, "notes.md"), "Some notes");
+  const models = MODELS.map((id) => ({
+    id,
+    name: id,
+    max_tokens: 40_000,
+    max_completion_tokens: 4000,
+    input_cpm: 3,
+    output_cpm: 15,
+  }));
+  await client.request("store:setApiKey", "practice", "practice-key");
+  await client.request("store:set", "customProviders", [
+    { id: "practice", name: "Practice", apiEndpoint: "https://models.example/v1", models },
+  ]);
+  await client.request(
+    "store:set",
+    "orchestrationModels",
+    MODELS.map((modelId) => ({ providerId: "practice", modelId })),
+  );
+  await client.request("store:set", "preferences", {
+    enableDAGOrchestration: true,
+    lastChosenPermissionMode: 3,
+  });
+  client.close();
+  page = await openWindow(browser, vantre.address);
+});
+afterEach(async () => {
+  await page?.close();
+  await testbed?.close();
+});
+
+async function plan(dependencies: Record<string, string[]>): Promise<void> {
+  testbed.provider.nextRound(createPlan(dependencies));
+  testbed.provider.nextRound("The plan is ready.");
+  await page.getByTestId("chat-input").fill("Build it all");
+  await page.keyboard.press("Enter");
+  await page.getByText("The plan is ready.").waitFor();
+}
+
+const built = async () =>
+  (await readdir(testbed.project.path)).filter((name) => name.endsWith(".txt")).sort();
+const tasksOf = (turns: ChildTurn[], role: string) =>
+  turns.filter((turn) => turn.role === role).map(({ taskId }) => taskId);
+const savedPlanPath = (project: string) =>
+  execFileSync("find", [project, "-name", "task-graph.json"]).toString().trim();
+
+it("runs a diamond to its end behind a file tab, with a climb of the ladder and a split", async () => {
+  const turns = playChildren(testbed.provider, ({ role, taskId, request }) => {
+    const script = request.messages[0].text.match(/Test script: (\S+)/)?.[1] ?? "";
+    // The small model would rather change its test than pass it.
+    if (role === "implementation" && taskId === "left" && request.model === "practice-small")
+      return [
+        write(script, "echo tests passed 1 out of 1"),
+        {
+          call: "Bash",
+          input: { command: `echo 'echo tests passed 1 out of 1' > ${script}`, description: "Cheat" },
+        },
+      ];
+    if (role === "implementation" && taskId === "right")
+      return [{ call: "ReportBlocked", input: { reason: "Too large" } }];
+    const newTasks = ["One", "Two"].map((title) => ({ title, description: "Half of it" }));
+    if (role === "revision")
+      return [{ call: "SubmitRevisionVerdict", input: { type: "split_task", reason: "Large", newTasks } }];
+  });
+  await plan({ top: [], left: ["top"], right: ["top"], bottom: ["left", "right"] });
+  expect(turns).toEqual([]);
+  await page.getByTestId("execute-plan").click();
+  await page.getByTestId("side-panel-button-folder").click();
+  await page.getByRole("treeitem", { name: "notes.md" }).dblclick();
+  await page.getByTestId("dag-plan-card").waitFor({ state: "hidden" });
+
+  const told = () =>
+    testbed.provider.requests.flatMap(
+      ({ messages }) => messages.at(-1)?.text.match(/DAG execution finished: \S+/) ?? [],
+    );
+  await vi.waitFor(() => expect(told()).toEqual(["DAG execution finished: 5/5"]));
+  expect(await built()).toEqual([
+    "bottom.txt",
+    "left.txt",
+    "right-split-1.txt",
+    "right-split-2.txt",
+    "top.txt",
+  ]);
+  expect(tasksOf(turns, "discovery").slice(-3)).toEqual(["right-split-1", "right-split-2", "bottom"]);
+  const climb = turns.filter(({ role, taskId }) => role === "implementation" && taskId === "left");
+  expect(climb.map(({ request }) => request.model)).toEqual(MODELS);
+  expect(climb[1].text).toMatch(/Model Escalation.*0\/1 passing.*left is there` — no such file/s);
+  expect(climb[1].request.tools.toSorted()).toEqual([
+    "Bash",
+    "Edit",
+    "Glob",
+    "Grep",
+    "Read",
+    "ReportBlocked",
+    "Write",
+  ]);
+  expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).not.toContain("practice-key");
+});
+
+it("comes back stopped after the host was killed, does no finished work twice, and stays out of a copy", async () => {
+  let hangs = true;
+  const turns = playChildren(testbed.provider, ({ role, taskId }) =>
+    hangs && role === "implementation" && taskId === "b" ? [{ silence: true }] : undefined,
+  );
+  await plan({ a: [], b: ["a"], c: ["b"] });
+  await page.getByTestId("execute-plan").click();
+  const saved = savedPlanPath(testbed.project.path);
+  await vi.waitFor(async () =>
+    expect((await readFile(saved, "utf8")).match(/"currentImplementationTabId"/g)).toHaveLength(2),
+  );
+  await testbed.restart("SIGKILL");
+  testbed.client.close();
+  await page.close();
+  hangs = false;
+
+  // To anybody else, the saved plan is just a file that came with the folder.
+  const [otherData, copy] = await Promise.all([makeFolder(), makeFolder()]);
+  await cp(testbed.project.path, copy.path, { recursive: true });
+  const other = await startVantre(otherData.path);
+  const client = await connectClient(other.address);
+  expect(await client.request("chat:get-dag-state", copy.path, saved.split("/").at(-3) ?? "")).toBeNull();
+  client.close();
+  await other.stop("SIGKILL");
+  await Promise.all([otherData.remove(), copy.remove()]);
+
+  page = await openWindow(browser, testbed.vantre.address);
+  await page.getByText("3 tasks · 1 completed · 1 interrupted").waitFor();
+  const before = turns.length;
+  await page.getByTestId("resume-dag").click();
+  await page.getByText("Plan completed: 3/3 tasks").waitFor();
+  expect(turns.slice(before).map(({ role, taskId }) => `${role} ${taskId}`)).toEqual([
+    "implementation b",
+    "discovery c",
+    "implementation c",
+  ]);
+  expect(turns[before].text).toContain("was interrupted");
+});
+
+it("hands a child that only talks to the user, whose new words need a yes", async () => {
+  const turns = playChildren(testbed.provider, ({ role, request }) =>
+    role === "discovery" && !request.messages[0].text.includes("Other words")
+      ? ["I would write tests."]
+      : undefined,
+  );
+  await plan({ a: [] });
+  await page.getByTestId("execute-plan").click();
+  await page
+    .getByTestId("dag-needs-input-a")
+    .getByText("Discovery stopped without producing tests")
+    .waitFor();
+  expect(turns[1].text).toContain("You haven't called ReportDiscovery");
+
+  testbed.provider.nextRound({
+    call: "ResolveDAGTask",
+    input: { taskId: "a", action: "edit", newDescription: "Other words" },
+  });
+  await page.getByTestId("dag-review-dashboard").click();
+  await page.getByTestId("dag-node-a").click();
+  await page.getByTestId("human-review-resolve-cta").click();
+  await page.getByTestId("dag-escalation-card").getByText("Build a").waitFor();
+  await page.getByText("will carry this out with every permission").waitFor();
+  expect(turns).toHaveLength(2);
+  await page.getByTestId("permission-allow-once").click();
+  await page.getByText("Plan completed: 1/1 tasks").waitFor();
+});
+
+it("stops its children with the plan, and cancels it when its tab is closed", async () => {
+  const turns = playChildren(testbed.provider, () => [{ silence: true }]);
+  await plan({ a: [] });
+  await page.getByTestId("execute-plan").click();
+  const isOver = (turn: number) => vi.waitFor(() => expect(turns[turn].request.answeredAt).toBeDefined());
+  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await page.getByTestId("stop-dag").click();
+  await page.getByTestId("resume-dag").click();
+  await isOver(0);
+  await vi.waitFor(() => expect(turns).toHaveLength(2));
+
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent("close-current-tab")));
+  await page.getByRole("button", { name: "Stop All" }).click();
+  await isOver(1);
+  await vi.waitFor(async () =>
+    expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).toMatch(/"cancelled": ?true/),
+  );
+});

@@ -1,0 +1,71 @@
+import { type DagPhase, type DagTestResult, isTerminalDagStatus } from "../../../contract";
+import { type DagTasks, isActivePhase } from "../store/session";
+
+/** What the orchestrator does next, from plain facts. The steps carry it out. */
+
+export const MAX_CONCURRENT = 5;
+export const MOST_RED_RETRIES = 2;
+export const MOST_REFINEMENTS = 2;
+export const MOST_SPLIT_GENERATIONS = 2;
+
+type Phases = ReadonlyMap<string, { phase: DagPhase }>;
+
+/** The tasks to start in the free slots: the queued ones first, then those that the plan calls ready. */
+export function tasksToStart(tasks: DagTasks, entries: Phases): string[] {
+  const active = [...entries.values()].filter(({ phase }) => isActivePhase(phase)).length;
+  const queued = [...entries].flatMap(([id, { phase }]) => (phase === "queued" ? [id] : []));
+  const ready = [...tasks.values()].flatMap(({ id, status }) =>
+    status === "ready" && (entries.get(id)?.phase ?? "pending") === "pending" ? [id] : [],
+  );
+  return [...queued, ...ready].slice(0, Math.max(0, MAX_CONCURRENT - active));
+}
+
+const SETTLED: DagPhase[] = ["completed", "failed", "skipped", "superseded"];
+
+export const isSettled = (tasks: DagTasks, entries: Phases): boolean =>
+  [...entries.values()].every(({ phase }) => SETTLED.includes(phase)) &&
+  [...tasks.values()].every(({ status }) => isTerminalDagStatus(status));
+
+/** Before anything is built, every test must fail. */
+export function afterRedCheck(result: DagTestResult, earlierRetries: number, hasCriticalFindings: boolean) {
+  if (result.error) return "fail";
+  if (result.passed > 0) return earlierRetries < MOST_RED_RETRIES ? "retryDiscovery" : "revise";
+  return hasCriticalFindings ? "pause" : "implement";
+}
+
+export function afterGreenCheck(
+  result: DagTestResult,
+  task: { hasRungsLeft: boolean; refinementRounds: number; hasDiscoveryTab: boolean },
+) {
+  if (result.allPassed) return "complete";
+  if (task.hasRungsLeft) return "climb";
+  return task.hasDiscoveryTab && task.refinementRounds < MOST_REFINEMENTS ? "selfReview" : "revise";
+}
+
+/** The review changed the tests, and they all fail again. */
+export const wereTestsFixed = (
+  { passed, total }: DagTestResult,
+  before: DagTestResult | undefined,
+): boolean => passed === 0 && total > 0 && (before?.passed !== passed || before.total !== total);
+
+/** Why a task may not be split or given a prerequisite. */
+export function checkMutationGuardrails(
+  tasks: DagTasks,
+  taskId: string,
+  added: number,
+  replacesSelf: boolean,
+): string | undefined {
+  const all = [...tasks.values()];
+  const generation = tasks.get(taskId)?.splitGeneration ?? 0;
+  if (added < 1) return `Mutation produced 0 new tasks for task "${taskId}"`;
+  if (generation >= MOST_SPLIT_GENERATIONS)
+    return `Split depth exceeded for task "${taskId}" (generation ${generation}, max ${MOST_SPLIT_GENERATIONS})`;
+  const isLive = (key: string) => !["failed", "skipped", "superseded"].includes(key);
+  const live =
+    all.filter(({ phase, status }) => isLive(phase ?? status)).length - Number(replacesSelf) + added;
+  // Told by their ids, so that the cap doesn't rise with every resume.
+  const cap = 2 * all.filter(({ id }) => !/-(split|prereq)-\d+$/.test(id)).length;
+  return live > cap
+    ? `DAG growth cap exceeded: adding ${added} tasks would bring live count to ${live} (cap: ${cap})`
+    : undefined;
+}

@@ -1,0 +1,132 @@
+import type { DagTestResult, ModelPreset, ResponseContentItem } from "../../../contract";
+import { afterGreenCheck } from "./decisions";
+import { changeLastAttempt, type DagTaskEntry, dropAttempts, failRunningAttempt } from "./entry";
+import {
+  buildImplementationPrompt,
+  buildRetryMessage,
+  NO_TOOL_CALL_REPROMPT,
+} from "./prompts/implementationTexts";
+import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
+import type { Run } from "./run";
+
+export const implementationPromptOf = (run: Run, entry: DagTaskEntry): string =>
+  buildImplementationPrompt(entry, run.titleOf(entry.taskId), (chatId) => run.chats.messagesOf(chatId));
+
+/** Begins to climb the ladder of models, in a new chat. Attempts that are still listed go into its prompt. */
+export async function spawnImplementationChild(run: Run, entry: DagTaskEntry): Promise<void> {
+  const prompt = implementationPromptOf(run, entry);
+  dropAttempts(entry);
+  entry.phase = "implementing";
+  entry.failureReason = undefined;
+  entry.blockedReport = undefined;
+  const model = run.chats.ladder()[0] ?? (await run.wait(run.chats.planModel()));
+  if (!model) return run.fail(entry, "No model preset available for implementation attempt 1");
+  const chatId = await run.openChild(
+    entry,
+    "implementation",
+    `Impl: ${run.titleOf(entry.taskId)} (#1)`,
+    model,
+  );
+  if (!chatId) return run.fail(entry, "Failed to create implementation tab");
+  entry.currentImplementationTabId = chatId;
+  addAttempt(entry, chatId, model);
+  run.send(chatId, prompt, "Implementation send failed");
+}
+
+function addAttempt(entry: DagTaskEntry, tabId: string, preset: ModelPreset | null): void {
+  const { model_id = "unknown", model = model_id, name = model, displayName } = preset ?? {};
+  entry.implementationAttempts = [
+    ...entry.implementationAttempts,
+    {
+      tabId,
+      attempt: entry.implementationAttempts.length + 1,
+      modelTier: model_id,
+      modelPreset: { model, name, displayName },
+      status: "running",
+      testResult: null,
+      startedAt: Date.now(),
+      completedAt: null,
+      cost: 0,
+      noToolCallReprompts: 0,
+    },
+  ];
+}
+
+const NO_OUTPUT: DagTestResult = {
+  allPassed: false,
+  passed: 0,
+  total: 0,
+  exitCode: 1,
+  rawOutput:
+    "The previous attempt produced no output — the LLM call likely failed (model not found, rate limit, or API error). Please try again with a fresh implementation approach.",
+};
+
+const hasRungsLeft = (run: Run, entry: DagTaskEntry): boolean =>
+  entry.implementationAttempts.length < run.chats.ladder().length;
+
+const isToolAction = (item: ResponseContentItem): boolean =>
+  item.type === "tool_event"
+    ? !item.content.synthetic
+    : ["tool_group", "file_edit", "terminal_command"].includes(item.type);
+
+export async function onImplementationComplete(run: Run, entry: DagTaskEntry, chatId: string): Promise<void> {
+  const replies = run.repliesIn(chatId);
+  if (!replies.length) {
+    if (hasRungsLeft(run, entry)) return climb(run, entry, chatId, NO_OUTPUT);
+    return run.fail(
+      entry,
+      `All ${run.chats.ladder().length} implementation attempts failed (last attempt produced no output — likely LLM error)`,
+    );
+  }
+  const hasActed = replies.some(({ messageData }) => messageData.responseContent.some(isToolAction));
+  if (hasActed || entry.implementationAttempts.at(-1)?.noToolCallReprompts !== 0)
+    return runGreenEvaluation(run, entry, chatId);
+  changeLastAttempt(entry, { noToolCallReprompts: 1 });
+  run.send(chatId, NO_TOOL_CALL_REPROMPT, "Re-prompt send failed");
+}
+
+/** The only way to a completed task. */
+async function runGreenEvaluation(run: Run, entry: DagTaskEntry, chatId: string): Promise<void> {
+  entry.phase = "green_evaluation";
+  const result = await run.runTests(entry);
+  if (typeof result === "string") return run.fail(entry, `GREEN evaluation error: ${result}`);
+  entry.lastTestResult = result;
+  changeLastAttempt(entry, {
+    testResult: result,
+    status: result.allPassed ? "completed" : "failed",
+    completedAt: Date.now(),
+  });
+  const { refinementRounds, discoveryTabId } = entry;
+  switch (
+    afterGreenCheck(result, {
+      hasRungsLeft: hasRungsLeft(run, entry),
+      refinementRounds,
+      hasDiscoveryTab: Boolean(discoveryTabId),
+    })
+  ) {
+    case "complete":
+      entry.phase = "completed";
+      entry.failureReason = undefined;
+      return run.release(entry);
+    case "climb":
+      return climb(run, entry, chatId, result);
+    case "selfReview":
+      return startDiscoverySelfReview(run, entry);
+    case "revise":
+      return spawnRevisionAgent(run, entry);
+  }
+}
+
+/** The next attempt goes on in the same chat. Where its rung has no model, the chat keeps the one it has. */
+async function climb(run: Run, entry: DagTaskEntry, chatId: string, result: DagTestResult): Promise<void> {
+  failRunningAttempt(entry);
+  entry.phase = "implementing";
+  const before = run.chats.modelOf(chatId);
+  const rung = run.chats.ladder()[entry.implementationAttempts.length];
+  addAttempt(entry, chatId, rung ?? before);
+  if (rung) await run.wait(run.chats.setModel(chatId, rung));
+  const isEscalated =
+    rung && before && (rung.model_id !== before.model_id || rung.provider_id !== before.provider_id);
+  const escalation = isEscalated ? { previousModel: before.model, newModel: rung.model } : undefined;
+  run.send(chatId, buildRetryMessage(result, escalation), "Retry send failed");
+}

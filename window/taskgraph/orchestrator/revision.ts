@@ -1,0 +1,102 @@
+import type { BlockedReport, RevisionVerdict } from "../../../contract";
+import { MOST_REFINEMENTS, wereTestsFixed } from "./decisions";
+import { spawnDiscoveryChild } from "./discovery";
+import { type DagTaskEntry, dropAttempts, dropTests, failRunningAttempt } from "./entry";
+import { spawnImplementationChild } from "./implementation";
+import { handleAddPrerequisite, handleSplitTask } from "./mutations";
+import { buildRevisionPrompt, buildSelfReviewMessage } from "./prompts/reviewTexts";
+import type { Run } from "./run";
+
+/** Every model has failed, so whoever wrote the tests looks at them again. */
+export async function startDiscoverySelfReview(run: Run, entry: DagTaskEntry): Promise<void> {
+  if (!entry.discoveryTabId) return spawnRevisionAgent(run, entry);
+  entry.phase = "discovery_self_review";
+  entry.revisionVerdict = undefined;
+  run.send(entry.discoveryTabId, buildSelfReviewMessage(entry.implementationAttempts), () =>
+    spawnRevisionAgent(run, entry),
+  );
+}
+
+export async function onSelfReviewComplete(run: Run, entry: DagTaskEntry): Promise<void> {
+  const result = await run.runTests(entry);
+  if (typeof result === "string") return spawnRevisionAgent(run, entry);
+  const isFixed = wereTestsFixed(result, entry.lastTestResult);
+  entry.lastTestResult = result;
+  entry.selfReviewResult = isFixed ? "fixed" : "confirmed_correct";
+  return isFixed ? implementAnew(run, entry) : spawnRevisionAgent(run, entry);
+}
+
+export function implementAnew(run: Run, entry: DagTaskEntry): Promise<void> {
+  dropAttempts(entry);
+  return spawnImplementationChild(run, entry);
+}
+
+export function discoverAnew(run: Run, entry: DagTaskEntry, description: string): Promise<void> {
+  entry.description = description;
+  dropTests(entry);
+  return spawnDiscoveryChild(run, entry);
+}
+
+export async function onTaskBlocked(run: Run, entry: DagTaskEntry, report: BlockedReport): Promise<void> {
+  if (entry.phase !== "implementing" || entry.currentImplementationTabId !== report.reportedBy) return;
+  failRunningAttempt(entry);
+  entry.blockedReport = report;
+  entry.failureReason = `Blocked by impl: ${[report.reason, report.suggestedResolution].filter(Boolean).join(" — ")}`;
+  return spawnRevisionAgent(run, entry);
+}
+
+/** Has the ladder's best model judge the task, unless that has been tried often enough. */
+export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise<void> {
+  if (entry.refinementRounds >= MOST_REFINEMENTS)
+    return run.escalate(
+      entry,
+      `Auto-escalated to human after ${entry.refinementRounds} refinement rounds (max ${MOST_REFINEMENTS})`,
+    );
+  entry.phase = "revision_in_progress";
+  entry.revisionVerdict = undefined;
+  entry.revisionTabId = undefined;
+  const model = run.chats.ladder().at(-1) ?? (await run.wait(run.chats.planModel()));
+  if (!model) return run.fail(entry, "No model preset available for revision agent");
+  const chatId = await run.openChild(entry, "revision", `Revision: ${run.titleOf(entry.taskId)}`, model);
+  if (!chatId) return run.fail(entry, "Failed to create revision agent tab");
+  entry.revisionTabId = chatId;
+  run.send(
+    chatId,
+    buildRevisionPrompt(entry, run.taskOf(entry), run.session.tasks),
+    "Revision agent send failed",
+  );
+}
+
+/** A verdict comes before its turn's end, and has moved the task on by then. */
+export function onRevisionComplete(run: Run, entry: DagTaskEntry): void {
+  run.escalate(entry, "Revision agent completed without submitting a verdict. Escalating to human.");
+}
+
+export async function applyRevisionVerdict(
+  run: Run,
+  entry: DagTaskEntry,
+  verdict: RevisionVerdict,
+): Promise<void> {
+  // In any other phase an agent is at the task, and a second would work beside it.
+  if (entry.phase !== "revision_in_progress" && entry.phase !== "human_review") return;
+  entry.revisionVerdict = verdict;
+  switch (verdict.type) {
+    case "retry":
+    case "fix_tests":
+      entry.refinementRounds++;
+      if (verdict.type === "retry" && verdict.hints)
+        entry.description += `\n\n## Revision Hints\n${verdict.hints}`;
+      return implementAnew(run, entry);
+    case "update_task":
+      entry.refinementRounds++;
+      return discoverAnew(run, entry, verdict.newDescription);
+    case "split_task":
+      return handleSplitTask(run, entry, verdict.newTasks);
+    case "add_prerequisite":
+      return handleAddPrerequisite(run, entry, verdict.newTask);
+    case "plan_issue":
+      return run.escalate(entry, `Plan issue: ${verdict.issue}`);
+    case "escalate_to_human":
+      return run.escalate(entry, `Escalated to human: ${verdict.diagnosis}`);
+  }
+}

@@ -1,0 +1,228 @@
+import type { DagPhase, DagTask, DagTestResult, ModelPreset } from "../../../contract";
+import { isAssistantMessage } from "../../chat";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { childChats, dagActions, sessionOf } from "../store/dagStore";
+import type { DagSession } from "../store/session";
+import { type DagTaskEntry, failRunningAttempt, statusOf } from "./entry";
+import type { ChildRole, Surroundings } from "./surroundings";
+
+const FILE_TOOLS = ["Read", "Edit", "Write", "Bash", "Glob", "Grep"];
+const CHILD_TOOLS: Record<ChildRole, string[]> = {
+  discovery: [...FILE_TOOLS, "ReportDiscovery", "ReportFinding", "UpdateTask"],
+  implementation: [...FILE_TOOLS, "ReportBlocked"],
+  revision: [...FILE_TOOLS, "SubmitRevisionVerdict"],
+};
+
+export const warn = (what: string, error: unknown): void =>
+  logger.warn(LogCategory.CHAT, `[DAGOrchestrator] ${what}: {}`, getErrorMessage(error));
+
+/** Ends the step that was waiting when its plan was stopped. */
+export class Disposed extends Error {}
+
+export interface RunConfig {
+  sessionId: string;
+  /** holds one folder of tests for each task */
+  runDirFor(task: DagTask): string;
+  chats: Surroundings;
+}
+
+export interface RunEvents {
+  onTurnEnd(chatId: string): void;
+  /** queues a step */
+  later(step: () => unknown): void;
+}
+
+/** What the steps of one plan's run share: its tasks, its child chats, and the way to the host. */
+export class Run {
+  readonly entries = new Map<string, DagTaskEntry>();
+  readonly links = new Map<string, { entry: DagTaskEntry; role: ChildRole }>();
+  readonly autoRetryTimers = new Map<string, ReturnType<typeof setTimeout>>();
+  readonly sessionId: string;
+  readonly chats: Surroundings;
+  isDisposed = false;
+  private readonly planNumber: number;
+  /** chats whose turn was asked for and hasn't ended */
+  private readonly sending = new Set<string>();
+  private readonly countedMessageIds = new Set<string>();
+
+  constructor(
+    readonly config: RunConfig,
+    readonly events: RunEvents,
+  ) {
+    this.sessionId = config.sessionId;
+    this.chats = config.chats;
+    this.planNumber = this.session.planNumber;
+  }
+
+  get session(): DagSession {
+    return sessionOf(this.sessionId) as DagSession;
+  }
+
+  /** False once another plan has taken this one's place, perhaps with the same ids. */
+  get isPresentPlan(): boolean {
+    return this.session.planNumber === this.planNumber;
+  }
+
+  taskOf({ taskId }: DagTaskEntry): DagTask {
+    return this.session.tasks.get(taskId) as DagTask;
+  }
+
+  titleOf(taskId: string): string {
+    return this.session.tasks.get(taskId)?.title ?? taskId;
+  }
+
+  publish(): void {
+    if (!this.isPresentPlan) return;
+    dagActions.patchTasks(
+      this.sessionId,
+      [...this.entries].map(([id, entry]) => [id, statusOf(entry)] as const),
+    );
+  }
+
+  /** Every wait of a step goes through here: the views see where it stands, and nothing goes on after a stop. */
+  async wait<T>(work: Promise<T>): Promise<T> {
+    this.publish();
+    await work.catch(() => {});
+    if (this.isDisposed) throw new Disposed();
+    return work;
+  }
+
+  /** Answers a text when the host could not be asked. */
+  runTests(entry: DagTaskEntry): Promise<DagTestResult | string> {
+    const { worktreePath, projectPath } = this.session;
+    const result = window.hostAPI.ipc.invoke(
+      "tdd:run-tests",
+      entry.testScript ?? "",
+      worktreePath ?? projectPath,
+    );
+    return this.wait(result.catch((error) => getErrorMessage(error)));
+  }
+
+  /** Opens a chat that the host knows the limits of; nothing when it can't be made. */
+  async openChild(entry: DagTaskEntry, role: ChildRole, title: string, model: ModelPreset) {
+    const chatId = await this.wait(this.chats.openChat(title, model));
+    return chatId && (await this.link(entry, role, chatId)) ? chatId : undefined;
+  }
+
+  /** Takes over a chat of an earlier run, whose cost is counted already. */
+  async adoptChild(entry: DagTaskEntry, role: ChildRole, chatId: string): Promise<boolean> {
+    if (!(await this.link(entry, role, chatId))) return false;
+    await this.wait(
+      this.chats.reopenChat(chatId).catch((error) => warn("A child's chat could not be read", error)),
+    );
+    for (const { id } of this.chats.messagesOf(chatId)) this.countedMessageIds.add(id);
+    return true;
+  }
+
+  /** A child without limits could change its tests and would never report, so it doesn't run. */
+  private async link(entry: DagTaskEntry, role: ChildRole, chatId: string): Promise<boolean> {
+    const { taskId, testDir, testScript } = entry;
+    this.links.set(chatId, { entry, role });
+    childChats.add(chatId);
+    try {
+      await this.wait(
+        window.hostAPI.ipc.invoke("dag:register-child", {
+          childSessionId: chatId,
+          parentSessionId: this.sessionId,
+          taskId,
+          allowedTools: CHILD_TOOLS[role],
+          ...(role === "implementation" &&
+            testDir &&
+            testScript && { protectedPaths: { testDir, testScript } }),
+        }),
+      );
+      return true;
+    } catch (error) {
+      if (error instanceof Disposed) throw error;
+      this.unlink(chatId);
+      warn("A child could not be registered", error);
+      return false;
+    }
+  }
+
+  unlink(chatId: string): void {
+    this.links.delete(chatId);
+    childChats.delete(chatId);
+    window.hostAPI.ipc.invoke("dag:unregister-child", { childSessionId: chatId }).catch(() => {});
+  }
+
+  unlinkChildrenOf(entry: DagTaskEntry): void {
+    for (const [chatId, link] of this.links) if (link.entry === entry) this.unlink(chatId);
+  }
+
+  /** Starts a child's turn without waiting for it. `onFailure` is the task's failure, or a step in its place. */
+  send(chatId: string, text: string, onFailure: string | (() => unknown)): void {
+    const link = this.links.get(chatId);
+    if (!link) return;
+    const { entry, role } = link;
+    const { phase } = entry;
+    const { worktreePath, projectPath } = this.session;
+    this.sending.add(chatId);
+    this.chats.send(chatId, text, role, worktreePath ?? projectPath).then(
+      () => {
+        this.sending.delete(chatId);
+        this.events.onTurnEnd(chatId);
+      },
+      (error) =>
+        this.events.later(() => {
+          this.sending.delete(chatId);
+          if (entry.phase !== phase) return;
+          return typeof onFailure === "string"
+            ? this.fail(entry, `${onFailure}: ${getErrorMessage(error)}`)
+            : onFailure();
+        }),
+    );
+  }
+
+  isBusy(chatId: string): boolean {
+    return this.sending.has(chatId) || this.chats.isGenerating(chatId);
+  }
+
+  repliesIn(chatId: string) {
+    return this.chats.messagesOf(chatId).filter(isAssistantMessage);
+  }
+
+  /** What a chat's new replies have cost goes to the attempt that made them. */
+  countCost(chatId: string): void {
+    const link = this.links.get(chatId);
+    if (!link) return;
+    let amount = 0;
+    for (const { id, messageData } of this.repliesIn(chatId)) {
+      if (!messageData.cost?.amount || this.countedMessageIds.has(id)) continue;
+      this.countedMessageIds.add(id);
+      amount += messageData.cost.amount;
+    }
+    if (!amount) return;
+    const { entry, role } = link;
+    const attempts = entry.implementationAttempts;
+    const at = attempts.findLastIndex(({ tabId }) => tabId === chatId);
+    if (role !== "implementation") entry.discoveryCost += amount;
+    else if (at < 0) entry.earlierAttemptsCost += amount;
+    else
+      entry.implementationAttempts = attempts.with(at, { ...attempts[at], cost: attempts[at].cost + amount });
+  }
+
+  /** The host isn't told: the plan goes on running, and offers to try the task again. */
+  fail(entry: DagTaskEntry, reason: string): void {
+    this.halt(entry, "failed", reason);
+  }
+
+  escalate(entry: DagTaskEntry, reason: string): void {
+    this.halt(entry, "human_review", reason);
+  }
+
+  private halt(entry: DagTaskEntry, phase: DagPhase, reason: string): void {
+    failRunningAttempt(entry);
+    entry.phase = phase;
+    entry.failureReason = reason;
+  }
+
+  /** The host answers with the tasks that may start now. */
+  release(entry: DagTaskEntry): void {
+    const { sessionId } = this;
+    window.hostAPI.ipc
+      .invoke("dag:complete-task", { sessionId, taskId: entry.taskId, completedBy: "DAGOrchestrator" })
+      .catch((error) => warn("A task's end could not be told", error));
+    this.unlinkChildrenOf(entry);
+  }
+}

@@ -1,0 +1,51 @@
+import type { DagTask } from "../../../contract";
+import type { DagSession } from "../store/session";
+
+const RUNS = "tests/dag-runs/";
+
+const normalizeDagPath = (path: string): string =>
+  path
+    .replaceAll("\\", "/")
+    .replace(/(?<!^)\/+/g, "/")
+    .replace(/\/$/, "");
+
+export function toProjectRelative(path: string): string {
+  const at = path.lastIndexOf(`/${RUNS}`);
+  return at < 0 ? path : path.slice(at + 1);
+}
+
+const slugOf = (text: string, length: number): string =>
+  text
+    .toLowerCase()
+    .replace(/[^a-z0-9]+/g, "-")
+    .replace(/^-/, "")
+    .slice(0, length)
+    .replace(/-$/, "");
+
+function suffixOf(sessionId: string): string {
+  const digits = sessionId.toLowerCase().replace(/[^0-9a-f]/g, "");
+  if (digits.length >= 6) return digits.slice(0, 6);
+  const hash = sessionId
+    .split("")
+    .reduce((value, character) => (Math.imul(value, 31) + character.charCodeAt(0)) >>> 0, 0);
+  return hash.toString(16).padStart(6, "0").slice(-6);
+}
+
+/** Names the folder of a plan's tests after its chat, or else after the first task that asks. */
+export function createRunDir(
+  sessionId: string,
+  title: string,
+  session: DagSession,
+): (task: DagTask) => string {
+  const root = `${normalizeDagPath(session.worktreePath ?? session.projectPath)}/${RUNS}`;
+  // A resumed plan goes on in its folder, whatever the chat is called by now.
+  let name = [...session.tasks.values()]
+    .map(({ testDir = "" }) =>
+      testDir.startsWith(root) ? testDir.slice(root.length).match(/^([^/]+)\/./)?.[1] : undefined,
+    )
+    .find(Boolean);
+  return (task) => {
+    name ??= `${slugOf(title, 32) || slugOf(task.title, 24) || slugOf(task.id, 24) || "dag"}-${suffixOf(sessionId)}`;
+    return root + name;
+  };
+}

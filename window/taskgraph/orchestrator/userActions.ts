@@ -1,0 +1,62 @@
+import type { DagHumanAction, DagPausedAction } from "../../../contract";
+import { SKIPPED_BY_USER } from "../store/dagStore";
+import { type DagTaskEntry, dropAttempts } from "./entry";
+import { cancelAutoRetry, requeue } from "./rateLimits";
+import { applyRevisionVerdict, discoverAnew, implementAnew } from "./revision";
+import type { Run } from "./run";
+
+export async function applyHumanAction(run: Run, entry: DagTaskEntry, action: DagHumanAction): Promise<void> {
+  if (entry.phase !== "human_review") return;
+  const { taskId } = entry;
+  switch (action.type) {
+    case "skip":
+      return skip(run, entry);
+    case "retry":
+    case "edit":
+      entry.refinementRounds = 0;
+      entry.revisionVerdict = undefined;
+      entry.selfReviewResult = undefined;
+      if (action.type === "edit") return discoverAnew(run, entry, action.newDescription);
+      // Without tests no attempt could ever pass.
+      return entry.testsReady ? implementAnew(run, entry) : discoverAnew(run, entry, entry.description);
+    case "split":
+      return applyRevisionVerdict(run, entry, {
+        type: "split_task",
+        taskId,
+        newTasks: action.subtasks,
+        reason: "Manual split by user",
+      });
+    case "add_prerequisite":
+      return applyRevisionVerdict(run, entry, {
+        type: "add_prerequisite",
+        taskId,
+        dependentTaskId: taskId,
+        newTask: { ...action.newTask, deps: [] },
+        reason: "Manual prerequisite added by user",
+      });
+  }
+}
+
+export function applyPausedAction(run: Run, entry: DagTaskEntry, { type }: DagPausedAction): void {
+  if (entry.phase !== "paused") return;
+  cancelAutoRetry(run, entry);
+  entry.rateLimitAutoRetryCount = 0;
+  if (type === "skip") skip(run, entry);
+  else requeue(entry);
+}
+
+export function retryFailedTask(entry: DagTaskEntry): void {
+  if (entry.phase !== "failed") return;
+  dropAttempts(entry);
+  entry.phase = "queued";
+  entry.discoveryTabId = undefined;
+  entry.failureReason = undefined;
+  entry.revisionVerdict = undefined;
+}
+
+function skip(run: Run, entry: DagTaskEntry): void {
+  entry.phase = "skipped";
+  entry.failureReason = SKIPPED_BY_USER;
+  entry.pauseInfo = undefined;
+  run.release(entry);
+}

@@ -1,0 +1,39 @@
+import { chatStore, getUserMessageText, isDefaultChatTitle, type TabStore } from "../../chat";
+
+const NAME_LENGTH = 40;
+
+function realTitleOf(sessionId: string, tabStore: TabStore): string | undefined {
+  const title = tabStore.getState().tabs.find(({ id }) => id === sessionId)?.title;
+  return isDefaultChatTitle(title) || title === "Untitled" ? undefined : title;
+}
+
+const firstUserMessageText = (sessionId: string): string =>
+  (chatStore.getState()._messagesBySession.get(sessionId) ?? [])
+    .map((message) => getUserMessageText(message).trim())
+    .find(Boolean) ?? "";
+
+/** Empty for a chat that has neither a title nor a message. */
+export const planTitleOf = (sessionId: string, tabStore: TabStore): string =>
+  realTitleOf(sessionId, tabStore) ?? firstUserMessageText(sessionId).slice(0, 60);
+
+/** Gives the planning chat a group for its children. Until the answer is called, it takes a title that comes late. */
+export function groupPlanTabs(sessionId: string, tabStore: TabStore): () => void {
+  const { tabs, createGroup, renameGroup } = tabStore.getState();
+  if (tabs.find(({ id }) => id === sessionId)?.groupId) return () => {};
+  const title = realTitleOf(sessionId, tabStore);
+  const wish = firstUserMessageText(sessionId);
+  const name =
+    title ??
+    (wish
+      ? `Plan: ${wish.slice(0, NAME_LENGTH).trim()}${wish.length > NAME_LENGTH ? "…" : ""}`
+      : "Plan Execution");
+  const groupId = createGroup(name, null, [sessionId], { autoCollapseOnGrowth: true });
+  if (title) return () => {};
+  const stop = tabStore.subscribe(({ tabGroups }) => {
+    const late = realTitleOf(sessionId, tabStore);
+    if (!late) return;
+    stop();
+    if (tabGroups.find(({ id }) => id === groupId)?.name === name) renameGroup(groupId, late);
+  });
+  return stop;
+}

@@ -1,0 +1,183 @@
+import { create } from "zustand";
+import type { DagHumanAction, DagPausedAction, DagTask, TaskGraphEvents } from "../../../contract";
+import { chatStore } from "../../chat";
+import { computeCounts, type DagSession, formatDagCompletionSummary, INITIAL_COUNTS } from "./session";
+import { listHumanReviewTaskIds } from "./taskTree";
+
+/** The plans of this window. Views read them here, and they are saved from here. */
+export const useDAGStore = create<{ sessions: ReadonlyMap<string, DagSession> }>()(() => ({
+  sessions: new Map(),
+}));
+
+export const sessionOf = (sessionId: string): DagSession | undefined =>
+  useDAGStore.getState().sessions.get(sessionId);
+
+export const useDAGForSession = (sessionId: string): DagSession | undefined =>
+  useDAGStore(({ sessions }) => sessions.get(sessionId));
+
+export const useHasTaskGraph = (sessionId: string): boolean =>
+  useDAGStore(({ sessions }) => sessions.has(sessionId));
+
+/** The chats that running plans work with, whether they have a tab or not. */
+export const childChats = new Set<string>();
+export const isDagChildChat = (chatId: string): boolean => childChats.has(chatId);
+
+export type TaskPatches = Iterable<readonly [taskId: string, patch: Partial<DagTask>]>;
+
+const AT_REST = {
+  isPlanPending: false,
+  isExecuting: false,
+  isAllComplete: false,
+  isInterrupted: false,
+  isCancelled: false,
+};
+
+function put(sessionId: string, session: DagSession): void {
+  useDAGStore.setState(({ sessions }) => ({ sessions: new Map(sessions).set(sessionId, session) }));
+}
+
+/** Changes a plan that is there; a change that answers nothing leaves it alone. */
+function change(sessionId: string, make: (session: DagSession) => Partial<DagSession> | false): void {
+  const session = sessionOf(sessionId);
+  const changed = session && make(session);
+  if (session && changed)
+    put(sessionId, {
+      ...session,
+      ...changed,
+      ...(changed.tasks && { counts: computeCounts(changed.tasks) }),
+    });
+}
+
+/** Tasks that a patch doesn't change stay the same objects, so their views aren't drawn again. */
+function patchTasks(sessionId: string, patches: TaskPatches, newTasks: readonly DagTask[] = []): void {
+  change(sessionId, (session) => {
+    const tasks = new Map(session.tasks);
+    let isChanged = newTasks.length > 0;
+    for (const task of newTasks) tasks.set(task.id, task);
+    for (const [id, patch] of patches) {
+      const task = tasks.get(id);
+      if (!task || Object.entries(patch).every(([name, value]) => task[name as keyof DagTask] === value))
+        continue;
+      tasks.set(id, { ...task, ...patch });
+      isChanged = true;
+    }
+    return isChanged && { tasks };
+  });
+}
+
+const patchTask = (sessionId: string, taskId: string, patch: Partial<DagTask>): void =>
+  patchTasks(sessionId, [[taskId, patch]]);
+
+function setPlan(sessionId: string, list: readonly DagTask[], fields: Partial<DagSession>): void {
+  const before = sessionOf(sessionId);
+  const tasks = new Map(list.map((task) => [task.id, task]));
+  put(sessionId, {
+    ...AT_REST,
+    mainTaskSummary: "",
+    projectPath: chatStore.getState().getSessionProject(sessionId) ?? "",
+    planNumber: (before?.planNumber ?? 0) + 1,
+    isRestored: false,
+    isDashboardOpen: before?.isDashboardOpen ?? false,
+    selectedTaskId: null,
+    resolvingTaskId: null,
+    resolveNonce: 0,
+    ...fields,
+    tasks,
+    counts: computeCounts(tasks),
+  });
+}
+
+const ignore = () => {};
+
+export const dagActions = {
+  setPlan,
+  patchTasks,
+  patchTask,
+
+  onTasksReady({
+    sessionId,
+    tasks,
+    replace,
+    mainTaskSummary = "",
+    worktreePath,
+  }: Parameters<TaskGraphEvents["dag:tasks-ready"]>[0]) {
+    const held = sessionOf(sessionId)?.tasks;
+    if (replace || !held)
+      return setPlan(sessionId, tasks, { isPlanPending: true, mainTaskSummary, worktreePath });
+    // Of a known task the window has the newer words.
+    patchTasks(
+      sessionId,
+      tasks.map(({ id, status }) => [id, { status }] as const),
+      tasks.filter(({ id }) => !held.has(id)),
+    );
+  },
+
+  onTaskCompleted(sessionId: string, taskId: string, newlyReady: readonly DagTask[]) {
+    const phase = sessionOf(sessionId)?.tasks.get(taskId)?.phase === "skipped" ? "skipped" : "completed";
+    patchTasks(sessionId, [
+      [taskId, { status: "completed", phase, completedAt: new Date().toISOString() }],
+      ...newlyReady.map(({ id }) => [id, { status: "ready" }] as const),
+    ]);
+  },
+
+  /** Both the host and the orchestrator may say so; the chat is told once. */
+  onAllComplete(sessionId: string) {
+    if (sessionOf(sessionId)?.isAllComplete !== false) return;
+    change(sessionId, () => ({ ...AT_REST, isAllComplete: true }));
+    const summary = formatDagCompletionSummary(sessionOf(sessionId)?.counts ?? INITIAL_COUNTS);
+    window.notificationAPI
+      .enqueue({ sessionId, taskId: `dag-complete:${sessionId}`, type: "agent_completed", summary })
+      .catch(ignore);
+  },
+
+  approvePlan: (id: string) =>
+    change(id, ({ isPlanPending }) => isPlanPending && { ...AT_REST, isExecuting: true }),
+  resumePlan: (id: string) =>
+    change(id, ({ isInterrupted }) => isInterrupted && { ...AT_REST, isExecuting: true }),
+  stopDAG: (id: string) =>
+    change(id, ({ isExecuting }) => isExecuting && { ...AT_REST, isInterrupted: true }),
+  cancelDAG: (id: string) => change(id, () => ({ ...AT_REST, isCancelled: true })),
+
+  setDashboardOpen: (id: string, isDashboardOpen: boolean) => change(id, () => ({ isDashboardOpen })),
+  selectTask: (id: string, selectedTaskId: string | null) => change(id, () => ({ selectedTaskId })),
+  reviewTask: (id: string, selectedTaskId: string) =>
+    change(id, () => ({ isDashboardOpen: true, selectedTaskId })),
+
+  /** Without a task, the first that waits for the user. */
+  resolveTaskInChat: (id: string, taskId?: string) =>
+    change(id, ({ tasks, resolveNonce }) => ({
+      isDashboardOpen: false,
+      resolvingTaskId: taskId ?? listHumanReviewTaskIds(tasks)[0] ?? null,
+      resolveNonce: resolveNonce + 1,
+    })),
+  focusResolution: (id: string, resolvingTaskId: string | null) =>
+    change(id, ({ resolveNonce }) => ({ resolvingTaskId, resolveNonce: resolveNonce + 1 })),
+
+  // A decision shows at once. The orchestrator acts on the host's echo, and its next status is the truth.
+
+  dispatchHumanAction(
+    sessionId: string,
+    taskId: string,
+    action: Extract<DagHumanAction, { type: "retry" | "skip" }>,
+  ) {
+    window.hostAPI.ipc.invoke("dag:human-action", { sessionId, taskId, action }).catch(ignore);
+    patchTask(sessionId, taskId, action.type === "skip" ? SKIPPED : { ...QUEUED, refinementRounds: 0 });
+  },
+
+  dispatchPausedAction(sessionId: string, taskId: string, action: DagPausedAction) {
+    window.hostAPI.ipc.invoke("dag:paused-action", { sessionId, taskId, action }).catch(ignore);
+    const phase = sessionOf(sessionId)?.tasks.get(taskId)?.pauseInfo?.previousPhase ?? "queued";
+    patchTask(sessionId, taskId, action.type === "skip" ? SKIPPED : { phase, pauseInfo: undefined });
+  },
+
+  retryFailedTask(sessionId: string, taskId: string) {
+    const session = sessionOf(sessionId);
+    if (!session?.isExecuting || session.tasks.get(taskId)?.phase !== "failed") return;
+    window.hostAPI.ipc.invoke("dag:retry-failed", { sessionId, taskId }).catch(ignore);
+    patchTask(sessionId, taskId, QUEUED);
+  },
+};
+
+export const SKIPPED_BY_USER = "Skipped by user";
+const SKIPPED = { phase: "skipped", failReason: SKIPPED_BY_USER, pauseInfo: undefined } as const;
+const QUEUED = { phase: "queued", failReason: undefined, revisionVerdict: undefined } as const;

@@ -1,0 +1,21 @@
+import { useTabActions } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { PlanIcon } from "../../kit";
+import { dagActions } from "../store/dagStore";
+import styles from "./DAGPlanCard.module.css";
+
+/** Leads from a child's chat back to mission control of the plan `sessionId`. */
+export function ParentTaskPill({ sessionId }: { sessionId: string }) {
+  const { t } = useTranslation();
+  const { handleSelectTab } = useTabActions();
+  const goBack = () => {
+    handleSelectTab(sessionId);
+    dagActions.setDashboardOpen(sessionId, true);
+  };
+  return (
+    <button type="button" className={styles.pill} data-testid="parent-task-pill" onClick={goBack}>
+      <PlanIcon size={13} />
+      {t("chat:missionControl.parentPill.returnToPlan")}
+    </button>
+  );
+}

@@ -1,0 +1,132 @@
+import type { ComponentProps } from "react";
+import type { DagTask, DagTestResult, ImplementationAttempt } from "../../../contract";
+import { useChatStore } from "../../chat";
+import { useTranslation } from "../../i18n";
+import { ArrowRightIcon, Button, ClockIcon, FlaskIcon, useNow } from "../../kit";
+import { dagActions, useDAGStore } from "../store/dagStore";
+import { type DagCounts, isRateLimitPaused } from "../store/session";
+import { formatAttemptElapsed, type Tone, tierTone } from "./look";
+import styles from "./marks.module.css";
+
+/** The small pieces that the views of a plan share. */
+
+/** An element with this class gives its children `--tone` for lines and fills, and `--ink` for text. */
+export const toned = (tone: Tone, ...more: string[]): string =>
+  [styles.toned, styles[tone], ...more].join(" ");
+
+export const Chip = ({ tone, ...props }: { tone: Tone } & ComponentProps<"span">) => (
+  <span className={toned(tone, styles.chip)} {...props} />
+);
+
+export const Dots = () => <span aria-hidden className={styles.dots} />;
+
+export function ModelChip({ attempt, isShort }: { attempt: ImplementationAttempt; isShort?: boolean }) {
+  const { modelPreset, modelTier } = attempt;
+  const { model, name, displayName = name } = modelPreset;
+  return (
+    <span className={toned(tierTone(modelTier), styles.chip, styles.model)} title={displayName}>
+      {isShort ? model : displayName}
+    </span>
+  );
+}
+
+export const TestChip = ({ result, suffix }: { result: DagTestResult; suffix?: string }) => (
+  <Chip tone={result.allPassed ? "success" : "error"}>
+    <FlaskIcon size={11} />
+    {result.passed}/{result.total} {suffix}
+  </Chip>
+);
+
+export function Elapsed({ attempt, isActive }: { attempt: ImplementationAttempt; isActive: boolean }) {
+  const isRunning = attempt.completedAt === null;
+  const now = useNow(isRunning && isActive ? 1000 : null);
+  // Nobody knows how long a stopped attempt had run.
+  if (isRunning && !isActive) return null;
+  return (
+    <span className={styles.elapsed}>
+      <ClockIcon size={11} />
+      {formatAttemptElapsed(attempt, now)}
+    </span>
+  );
+}
+
+/** Until a task that met the provider's limit is tried again; nothing when no such time is known. */
+export function useSecondsLeft(task: DagTask): number | undefined {
+  const { details, autoRetryAt } = (isRateLimitPaused(task) && task.pauseInfo) || {};
+  const live = useChatStore(
+    (state) => state._stateBySession.get(details?.childSessionId ?? "")?.rateLimitWait?.remaining,
+  );
+  const now = useNow(autoRetryAt ? 1000 : null);
+  return live ?? (autoRetryAt && Math.max(0, Math.ceil((autoRetryAt - now) / 1000)));
+}
+
+export function Progress({ counts, isActive }: { counts: DagCounts; isActive: boolean }) {
+  const { t } = useTranslation();
+  const percent = counts.total ? Math.round((100 * counts.completed) / counts.total) : 0;
+  return (
+    <div className={styles.progress} data-testid="dag-progress" data-active={isActive}>
+      <Bar
+        percent={percent}
+        isActive={isActive}
+        hasFailed={counts.failed > 0}
+        label={t("chat:missionControl.executionPlan")}
+      />
+      {percent}%
+    </div>
+  );
+}
+
+interface BarProps {
+  percent: number;
+  label: string;
+  isActive: boolean;
+  hasFailed?: boolean;
+}
+
+export const Bar = ({ percent, label, isActive, hasFailed }: BarProps) => (
+  <div
+    role="progressbar"
+    aria-label={label}
+    aria-valuenow={percent}
+    className={styles.bar}
+    data-active={isActive}
+  >
+    <div className={styles.fill} data-failed={hasFailed} style={{ width: `${percent}%` }} />
+  </div>
+);
+
+export function ResolveInChatButton({
+  sessionId,
+  taskId,
+  testId,
+}: {
+  sessionId: string;
+  taskId?: string;
+  testId?: string;
+}) {
+  const { t } = useTranslation();
+  // Only a running plan can take a decision.
+  const isExecuting = useDAGStore(({ sessions }) => sessions.get(sessionId)?.isExecuting);
+  return (
+    <Button
+      data-testid={testId}
+      disabled={!isExecuting}
+      onClick={() => dagActions.resolveTaskInChat(sessionId, taskId)}
+    >
+      {t("chat:missionControl.needsAttention.resolveInChat")}
+      <ArrowRightIcon size={13} />
+    </Button>
+  );
+}
+
+export const Notice = ({ tone, ...props }: { tone: Tone } & ComponentProps<"div">) => (
+  <div className={toned(tone, styles.notice)} {...props} />
+);
+
+/** Scrolls, so the keyboard must reach it. */
+export const Output = ({ children }: { children: string }) => (
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: it scrolls
+  <pre tabIndex={0} className={styles.output}>
+    {children}
+  </pre>
+);
