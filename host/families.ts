@@ -22,6 +22,8 @@ import type { Mcp } from "./mcp/openMcp";
 import { modelsChannels } from "./models/channels";
 import { createHostModels } from "./models/hostModels";
 import type { CallModel } from "./models/modelCall";
+import { routinesChannels } from "./routines/channels";
+import type { Routines } from "./routines/openRoutines";
 import { settingsChannels } from "./settings/channels";
 import type { Settings } from "./settings/openSettings";
 import type { Vault } from "./settings/openVault";
@@ -70,6 +72,7 @@ export interface Services {
   mcp: Mcp;
   hooks: Hooks;
   picker: FolderPicker;
+  routines: Routines;
   callModel: CallModel;
   speech: Speech;
   log: Log;
@@ -99,6 +102,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     hooks: hooksChannels(services),
     mcp: mcpChannels(services),
     models: modelsChannels({ ...services, hostModels }),
+    routines: routinesChannels(services),
     settings: settingsChannels(services),
     skills: skillsChannels(services),
     sourceControl: sourceControlChannels({ ...services, hostModels }),

@@ -19,6 +19,7 @@ import { openMcp } from "./mcp/openMcp";
 import { createCallModel } from "./models/callModel";
 import { type Options, readOptions, USAGE } from "./options";
 import { screenTools } from "./screen/screenTools";
+import { openRoutines } from "./routines/openRoutines";
 import { startContentServer } from "./server/contentServer";
 import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
@@ -112,6 +113,19 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   ending.before(agent.close);
   ending.before(mcp.close);
   ending.before(hooks.close);
+  const routines = await openRoutines({
+    dataDir,
+    windows,
+    projects,
+    turns,
+    agent,
+    vault,
+    log,
+    // There are no studio projects and no apps yet.
+    owners: { isArchived: () => false, appState: () => null },
+    reportDamage: tellUser,
+  });
+  ending.before(routines.close);
   const targets = createTargets(windows, projects);
   const content = await startContentServer(projects.opened);
   const browserTabs = openBrowserTabs({ dataDir, windows, projects, content });
@@ -136,6 +150,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     mcp,
     hooks,
     picker: createFolderPicker(windows),
+    routines,
     callModel,
     speech: createSpeech(settings, vault),
     log,
@@ -187,6 +202,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
 
   if (target && statSync(target).isDirectory()) await projects.startWith(target);
   else if (target) targets.openFile(target);
+  routines.start(address);
   console.log(`Ready: ${address}`);
   if (openWindow) showWindows(projects.windows());
 

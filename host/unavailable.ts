@@ -34,10 +34,7 @@ export const studioChannels = {
   requests: {
     "studio:list-projects": () => [],
     "apps:list": () => [],
-    "routines:list": () => ({ routines: [] }),
-    "routines:countRunsSince": () => ({ count: 0 }),
-    "routines:runDigest": () => ({ digest: {} }),
-    ...refuse("Studio projects, apps and routines", [
+    ...refuse("Studio projects and apps", [
       "studio:get-root",
       "studio:create-project",
       "studio:update-project-meta",
@@ -61,23 +58,9 @@ export const studioChannels = {
       "apps:resolveUrl",
       "apps:health",
       "apps:releaseServer",
-      "routines:get",
-      "routines:create",
-      "routines:update",
-      "routines:delete",
-      "routines:setEnabled",
-      "routines:runNow",
-      "routines:stopRun",
-      "routines:listRuns",
-      "routines:listTriggers",
-      "routines:getRunArtifacts",
-      "routines:previewRuns",
-      "routines:validateCron",
-      "routines:listBranches",
-      "routines:reportRun",
     ]),
   } satisfies Partial<RequestHandlers>,
-  messages: ignore(["routines:executorReady"]),
+  messages: ignore([]),
 };
 
 export const voiceChannels = {

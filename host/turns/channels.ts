@@ -51,8 +51,8 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
     "remote-session:send-queued-now": (_caller, chatId, queueId) => turns.moveToHead(chatId, queueId),
     "remote-session:move-queued-next": (_caller, chatId, queueId, turnToken) =>
       turns.running(chatId)?.token === turnToken && turns.moveToHead(chatId, queueId),
-    "workflow:cancelled": (_caller, chatId, options) =>
-      turns.stop(chatId, { keepBackgroundTasks: options?.keepBackgroundTasks === true }),
+    "workflow:cancelled": (by, chatId, options) =>
+      turns.stop(chatId, { keepBackgroundTasks: options?.keepBackgroundTasks === true, by }),
   } satisfies Partial<RequestHandlers>;
   const messages = {
     "remote-session:watch": (caller, chatId) => turns.watch(caller, chatId),

@@ -2,7 +2,7 @@ import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
 import type { Windows } from "../windows/windows";
 import { ChatTurns } from "./chatTurns";
-import type { RunningTurn, TurnListener, Turns } from "./turns";
+import type { RunningTurn, StopOptions, TurnListener, Turns } from "./turns";
 import { Watchers } from "./watchers";
 
 /** Admits the turns of all chats and tells the windows about them. */
@@ -98,7 +98,7 @@ export class OpenTurns implements Turns {
     this.stopListeners.push(listener);
   }
 
-  async stop(chatId: string, options: { keepBackgroundTasks: boolean }): Promise<void> {
+  async stop(chatId: string, options: StopOptions): Promise<void> {
     await Promise.all(this.stopListeners.map((listener) => listener(chatId, options)));
   }
 

@@ -19,12 +19,18 @@ export interface TurnListener {
   ended(turn: RunningTurn): void;
 }
 
+export interface StopOptions {
+  keepBackgroundTasks: boolean;
+  /** the page that asked for it; none when the host stops a chat itself */
+  by?: Caller;
+}
+
 /** One turn at a time for each chat, over all windows. */
 export interface Turns {
   /** the turn that holds the chat now */
   running(chatId: string): RunningTurn | null;
   /** the user has stopped a chat: what still runs for it has to end, even if no turn does */
-  onStop(listener: (chatId: string, options: { keepBackgroundTasks: boolean }) => unknown): void;
+  onStop(listener: (chatId: string, options: StopOptions) => unknown): void;
   /** an answer to a permission request, given where another device's turn is shown */
   onPermissionResponse(listener: (answer: PermissionResponse) => void): void;
 }

@@ -7,3 +7,8 @@ export const RailBadge = ({ count, testId }: { count: number; testId?: string })
       {count > 99 ? "99+" : count}
     </span>
   );
+
+/** Marks a rail button as new. */
+export const RailDot = ({ testId }: { testId?: string }) => (
+  <span className={styles.dot} data-testid={testId} />
+);

@@ -34,7 +34,7 @@ export { motionTokens } from "./motionTokens";
 export { NumberField } from "./NumberField";
 export { Popover, type PopoverProps } from "./Popover";
 export type { SettingsPageProps } from "./pageProps";
-export { RailBadge } from "./RailBadge";
+export { RailBadge, RailDot } from "./RailBadge";
 export { ResponsiveChoice } from "./ResponsiveChoice";
 export { radioGroupArrowNav } from "./radioGroupArrowNav";
 export { type ChoiceOption, Segmented } from "./Segmented";

@@ -17,4 +17,5 @@ export * from "./mainContext/mainPresets";
 export { connectModels } from "./needs";
 export { ModelSelector } from "./picker/ModelSelector";
 export { CodeMapSettings } from "./settings/codeMap/CodeMapSettings";
+export { showLocalServer } from "./start/showLocalServer";
 export * from "./views";

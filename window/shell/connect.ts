@@ -6,6 +6,7 @@ import { connectEdits, editsForChat, editsForNotices } from "../edits";
 import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { connectNotices, useNotificationQueueStore } from "../notices";
+import { connectRoutines } from "../routines";
 import { useSettingsModalStore } from "../settings";
 import { isDagChildChat, taskGraphForTranscript, useHasTaskGraph } from "../taskgraph";
 import { connectTranscript, transcriptForEngine } from "../transcript";
@@ -46,6 +47,7 @@ export function connectRooms(): void {
     useHasTaskGraph,
     openDocs: () => useDocsViewerStore.getState().open(),
   });
+  connectRoutines(unbuilt);
   connectTranscript({
     ...composerForTranscript,
     ...taskGraphForTranscript,

@@ -22,15 +22,13 @@ const extensions = {
   useEnabledSkillNames: () => NO_SKILLS,
 } satisfies Needs;
 
-const routines = {
-  FeatureAnnouncementBanner: Nothing,
-} satisfies Needs;
-
 const studio = {
   applyWorkspaceModeSwitch: () => {},
   touchStudioChat: () => {},
   reloadStudioChats: () => {},
   useStudioProjects: () => [],
+  isStudioProject: () => false,
+  openProjectPage: () => {},
 } satisfies Needs;
 
 const companion = {
@@ -42,7 +40,6 @@ const companion = {
 
 export const unbuilt = {
   ...extensions,
-  ...routines,
   ...studio,
   ...companion,
 };

@@ -11,6 +11,9 @@ const SAVE_DELAY_MS = 100;
 /** A page that goes doesn't wait for the delay. */
 const LEAVING = ["beforeunload", "pagehide"];
 
+/** A routine's page starts empty and saves nothing: the project's tabs are those of the user's window. */
+const keepsNoLayout = (): boolean => globalThis.window?.routinesAPI?.isExecutorWindow === true;
+
 export function createLayoutActions(tabs: TabAccess): LayoutActions {
   /** set from a change until the host has it */
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -69,6 +72,7 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
 
   return {
     saveTabState: async () => {
+      if (keepsNoLayout()) return;
       const { currentPath, tabsRestored } = tabs.get();
       if (!currentPath) {
         logger.warn(LogCategory.CHAT, "TabStore: Cannot save tab state - no current path");
@@ -83,7 +87,7 @@ export function createLayoutActions(tabs: TabAccess): LayoutActions {
       }
       writeSoon();
     },
-    loadTabs: () => loadTabs(tabs),
+    loadTabs: async () => keepsNoLayout() || loadTabs(tabs),
     _restoreTabs: () => {
       const { tabsRestored, currentPath } = tabs.get();
       if (tabsRestored) return Promise.resolve();

@@ -1,5 +1,13 @@
 import { FolderView } from "../../edits";
-import { BranchIcon, BugIcon, ChatIcon, FolderIcon, SettingsIcon, TerminalIcon } from "../../kit";
+import {
+  BranchIcon,
+  BugIcon,
+  ChatIcon,
+  FolderIcon,
+  ScheduleIcon,
+  SettingsIcon,
+  TerminalIcon,
+} from "../../kit";
 import { ChatHistoryPanel, SourceControlBadge } from "../../panels";
 import {
   useBugReportAction,
@@ -8,6 +16,7 @@ import {
   useTerminalAction,
 } from "../sidePanel/railActions";
 import type { RailEntry } from "../sidePanel/railEntry";
+import { RoutinesBadge, useRoutinesAction } from "../sidePanel/routinesButton";
 
 /** The buttons at the window's left edge, from the top, with the side panels that they show. */
 export const RAIL: readonly RailEntry[] = [
@@ -25,6 +34,14 @@ export const RAIL: readonly RailEntry[] = [
     title: "settings:tabs.terminal.alt",
     icon: TerminalIcon,
     useAction: useTerminalAction,
+  },
+  {
+    id: "routines",
+    group: "top",
+    title: "common:tabs.routines",
+    icon: ScheduleIcon,
+    Badge: RoutinesBadge,
+    useAction: useRoutinesAction,
   },
   {
     id: "sourceControl",

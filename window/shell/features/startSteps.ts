@@ -4,7 +4,7 @@ import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
 import { useNotificationQueueStore } from "../../notices";
-import { followRoutines } from "../../routines";
+import { followRoutines, listenForRuns } from "../../routines";
 import { followTaskGraphs } from "../../taskgraph";
 import { followAgents } from "../../transcript";
 import { followSpeech } from "../../voice";
@@ -58,7 +58,7 @@ export const START_STEPS: readonly StartStep[] = [
   },
   {
     begin: () => void notificationDispatcher.start(),
-    roles: MAIN,
+    roles: WITH_CHATS,
     failure: "[initStores] Failed to start notification dispatcher",
   },
   {
@@ -78,6 +78,7 @@ export const START_STEPS: readonly StartStep[] = [
   },
   { begin: followTaskGraphs, roles: MAIN, failure: "[initStores] Failed to follow the task graphs" },
   { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
+  { begin: listenForRuns, roles: WITH_CHATS, failure: "Failed to register routines executor listener" },
   { begin: followRoutines, roles: MAIN, failure: "[initStores] Failed to init routines listener" },
   {
     begin: forgetEndedStreams,

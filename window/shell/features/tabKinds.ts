@@ -1,5 +1,6 @@
 import { BrowserLayers, hasDockedBrowser } from "../../browser";
 import { SourceControlTab } from "../../panels";
+import { RoutinesPage } from "../../routines";
 import { ChatTab, FileTab, ReviewTab, type TabKinds } from "../../workspace";
 
 /** What a pane draws for each kind of tab. */
@@ -9,4 +10,5 @@ export const TAB_KINDS: TabKinds = {
   review: { View: ReviewTab, stays: "whileOpen" },
   browser: { View: BrowserLayers, stays: "whileOpen", takesOver: hasDockedBrowser },
   sourceControl: { View: SourceControlTab, stays: "whileOpen" },
+  routines: { View: RoutinesPage, stays: "whileOpen" },
 };

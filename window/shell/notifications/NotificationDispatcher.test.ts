@@ -32,6 +32,7 @@ beforeEach(() => {
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   useNotificationQueueStore.setState(useNotificationQueueStore.getInitialState(), true);
   chatStore.getState().updateChatState({ isGenerating: false, hasError: false }, "chat");
+  chatStore.getState().setSessionProject("chat", "/project");
   promptInputStore.getState().setInput("chat", { text: "" });
   stops = [useNotificationQueueStore.getState().initListener(), new NotificationDispatcher().start()];
 });
@@ -93,4 +94,12 @@ test("what arrives during a wake makes another one", async () => {
   notify("1");
   await vi.advanceTimersByTimeAsync(1000);
   expect(wake).toHaveBeenCalledTimes(2);
+});
+
+test("a chat that only another page has open is left to that page", async () => {
+  chatStore.getState().updateChatState({ isGenerating: false }, "theirs");
+  const notification = { id: "1", sessionId: "theirs", taskId: "task", type: "agent_completed" } as const;
+  host.emit("notification:enqueued", { sessionId: "theirs", notification });
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(wake).not.toHaveBeenCalled();
 });

@@ -137,7 +137,10 @@ const hasRunningSiblings = (chatId: string): boolean =>
     .getTasksBySession(chatId)
     .some(({ status }) => status === "running");
 
-/** The chat rests, and the user isn't about to write into it. */
+/**
+ * The chat rests, and the user isn't about to write into it. A page has a state for every chat that has had a turn
+ * anywhere, a routine's too, but wakes only those that it has open.
+ */
 function passesIdleGate(chatId: string): boolean {
   const state = chatStore.getState().getChatStateBySession(chatId);
   const { text, images } = promptInputStore.getState().getInput(chatId);
@@ -146,6 +149,7 @@ function passesIdleGate(chatId: string): boolean {
   const stored = projectPath && readDraft(projectPath, chatId).text;
   return (
     state !== null &&
+    chatStore.getState().getOwnedSessionProject(chatId) !== null &&
     !state.isGenerating &&
     !state.hasError &&
     !text.trim() &&

@@ -6,6 +6,7 @@ import { ErrorBoundary } from "../errors/ErrorBoundary";
 import { AuthGate } from "../signIn/AuthGate";
 import { RestartConfirmModal } from "../signIn/RestartConfirmModal";
 import { windowRole } from "../start/initStores";
+import { ExecutorRoot } from "./ExecutorRoot";
 import { WindowProjectRoot } from "./WindowProjectRoot";
 
 const MainWindowRoot = () => (
@@ -17,8 +18,10 @@ const MainWindowRoot = () => (
   </>
 );
 
+const ROOTS = { main: MainWindowRoot, dictation: GlobalDictationHost, "routine-executor": ExecutorRoot };
+
 export function mountWindowRoot(): void {
-  const Root = windowRole() === "dictation" ? GlobalDictationHost : MainWindowRoot;
+  const Root = ROOTS[windowRole()];
   const element = document.getElementById("root") as HTMLElement;
   try {
     createRoot(element).render(

@@ -2,12 +2,12 @@ import { type Tab, type TabType, usePromptInputStore } from "../../../chat";
 import {
   BranchIcon,
   ChatIcon,
-  ClockIcon,
   DiffIcon,
   FileTypeIcon,
   GlobeIcon,
   type Icon,
   PlugIcon,
+  ScheduleIcon,
   SparkleIcon,
 } from "../../../kit";
 import type { tabIconStatus } from "../tabIconStatus";
@@ -18,7 +18,7 @@ const SIZE = 15;
 const ICONS: Record<Exclude<TabType, "chat" | "file" | "browser">, Icon> = {
   review: DiffIcon,
   graph: BranchIcon,
-  routines: ClockIcon,
+  routines: ScheduleIcon,
   sourceControl: BranchIcon,
   apps: PlugIcon,
 };

@@ -1,0 +1,186 @@
+/**
+ * Routines: prompts that an agent runs unattended. `schedule/` knows when one is due, `place/` makes the folder
+ * that a run works in, `run/` has a page carry it out and stores how it ended, and `tools/` lets agents manage them.
+ */
+import { randomUUID } from "node:crypto";
+import { join } from "node:path";
+import {
+  LogCategory,
+  type Routine,
+  type RoutineInput,
+  type RunNowResult,
+  USER_ROUTINES_APP_ID,
+} from "../../contract";
+import type { Agent } from "../agent/openAgent";
+import type { Log } from "../application/log";
+import type { Caller } from "../channels";
+import type { Vault } from "../settings/openVault";
+import type { OpenTurns } from "../turns/openTurns";
+import type { WindowProjects } from "../windows/windowProjects";
+import type { Windows } from "../windows/windows";
+import { createWorktrees } from "./place/worktrees";
+import { checkInput } from "./routineInput";
+import { openRoutineStore, type RoutineStore, type StoredRoutine } from "./routineStore";
+import { createChatWork } from "./run/chatWork";
+import { createExecutorBrowser } from "./run/executorBrowser";
+import { createNotices } from "./run/notices";
+import { failed } from "./run/outcome";
+import { createRunner, type RoutineOwners, type Runner } from "./run/runner";
+import { createRunPages } from "./run/runPages";
+import { type Scheduler, startScheduler } from "./schedule/scheduler";
+import { moveOn } from "./schedule/triggers";
+import { addRoutineTools } from "./tools/routineTools";
+
+export interface RoutinesNeeds {
+  dataDir: string;
+  windows: Windows;
+  projects: WindowProjects;
+  turns: OpenTurns;
+  agent: Pick<Agent, "tasks" | "notifications" | "tools">;
+  vault: Pick<Vault, "secrets">;
+  log: Pick<Log, "warn">;
+  owners: RoutineOwners;
+  reportDamage(what: string): void;
+}
+
+/** What is refused throws, in words for the user. Every change is on disk before it resolves. */
+export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
+  get(routineId: string): StoredRoutine;
+  create(input: RoutineInput, appId?: string): Promise<Routine>;
+  update(routineId: string, input: RoutineInput): Promise<Routine>;
+  /** stops its run and forgets its runs; their chats stay */
+  remove(routineId: string): Promise<void>;
+  setEnabled(routineId: string, enabled: boolean): Promise<void>;
+  /** `project`: that of whoever asks */
+  runNow(routineId: string, project: string | null): Promise<RunNowResult>;
+  findActiveRun: Runner["find"];
+  markPageReady(page: Caller): void;
+  /** nothing is due before the window's address is known */
+  start(address: string): void;
+  close(): Promise<void>;
+}
+
+export async function openRoutines(
+  needs: RoutinesNeeds,
+  browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
+): Promise<Routines> {
+  const { windows, projects, turns, agent, owners } = needs;
+  const folder = join(needs.dataDir, "routines");
+  const reportFailure = (error: unknown) =>
+    needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
+  const store = await openRoutineStore(folder, needs.reportDamage);
+  let address = "";
+  let scheduler: Scheduler | undefined;
+  let lastBound: string | null = null;
+  let tidying = Promise.resolve();
+
+  const shownProjects = () => projects.windows().flatMap((windowId) => projects.of(windowId) ?? []);
+  const pages = createRunPages({ windows, projects, browser, address: () => address, reportFailure });
+  const worktrees = createWorktrees(join(folder, "worktrees"), store);
+  const runner = createRunner({
+    store,
+    windows,
+    pages,
+    worktrees,
+    owners,
+    chatWork: createChatWork(turns, agent),
+    notices: createNotices(windows),
+    currentProject: async () => lastBound ?? shownProjects().at(-1) ?? projects.lastClosed(),
+    secrets: needs.vault.secrets,
+    afterRun: () => {
+      scheduler?.wake();
+      tidyWorktrees();
+    },
+    reportFailure,
+  });
+
+  function tidyWorktrees(): void {
+    const inUse = () => [...shownProjects(), ...runner.all().flatMap((run) => run.folder ?? [])];
+    tidying = tidying.then(() => worktrees.tidy(inUse, reportFailure)).catch(reportFailure);
+  }
+
+  // A routine may be waiting for a project, or for a window to stand in.
+  projects.onBind((windowId) => {
+    lastBound = projects.of(windowId) ?? lastBound;
+    scheduler?.wake();
+  });
+  turns.onStop((chatId, { by }) => {
+    const run = runner.find((record) => record.chat_session_id === chatId);
+    // The run's own page stops a turn that has stalled, and reports that itself.
+    return by && run && !run.isIn(by) && run.stop();
+  });
+
+  function get(routineId: string): StoredRoutine {
+    const stored = store.get(routineId);
+    if (!stored) throw new Error(`There is no routine with the id "${routineId}".`);
+    return stored;
+  }
+
+  async function announce(saved: Promise<void>): Promise<void> {
+    await saved;
+    windows.broadcast("routines:changed");
+    scheduler?.wake();
+  }
+
+  const routines: Routines = {
+    all: store.all,
+    runsOf: store.runsOf,
+    get,
+    async create(input, appId = USER_ROUTINES_APP_ID) {
+      const { fields, triggers } = checkInput(input);
+      const routine: Routine = {
+        id: randomUUID(),
+        ...fields,
+        enabled: 1,
+        consecutive_failures: 0,
+        app_id: appId,
+      };
+      await announce(store.add({ routine, triggers, failedTries: 0 }));
+      return routine;
+    },
+    async update(routineId, input) {
+      const stored = get(routineId);
+      const { fields, triggers } = checkInput(input, stored.triggers);
+      Object.assign(stored.routine, fields);
+      stored.triggers = triggers;
+      await announce(store.save());
+      return stored.routine;
+    },
+    async remove(routineId) {
+      const { app_id } = get(routineId).routine;
+      if (app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id))
+        throw new Error("This routine belongs to an installed app, and goes when the app is uninstalled.");
+      void runner.find((record) => record.routine_id === routineId)?.stop();
+      await announce(store.remove(routineId));
+    },
+    async setEnabled(routineId, enabled) {
+      const stored = get(routineId);
+      if (enabled && !stored.routine.enabled) {
+        // What fell into the pause isn't caught up.
+        stored.triggers = stored.triggers.map((trigger) =>
+          trigger.enabled ? moveOn(trigger, Date.now()) : trigger,
+        );
+        stored.failedTries = 0;
+      }
+      stored.routine.enabled = enabled ? 1 : 0;
+      await announce(store.save());
+    },
+    runNow: async (routineId, project) => runner.runNow(get(routineId), project),
+    findActiveRun: runner.find,
+    markPageReady: pages.markReady,
+    start(windowAddress) {
+      address = windowAddress;
+      const timesMoved = () => windows.broadcast("routines:changed");
+      scheduler = startScheduler({ store, offer: runner.offer, timesMoved, reportFailure });
+      tidyWorktrees();
+    },
+    async close() {
+      scheduler?.stop();
+      const runs = runner.all();
+      for (const run of runs) run.end(failed("interruptedRestart"));
+      await Promise.all([...runs.map(({ stored }) => stored), browser.end()]);
+    },
+  };
+  addRoutineTools(agent.tools, routines);
+  return routines;
+}

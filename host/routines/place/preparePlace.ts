@@ -1,0 +1,33 @@
+import { stat } from "node:fs/promises";
+import { ROUTINE_FAILURE_MESSAGES, type Routine, type RunConfigSnapshot } from "../../../contract";
+import { RunFailure } from "../run/outcome";
+import { listBranches } from "./listBranches";
+import type { Worktrees } from "./worktrees";
+
+export type Place = RunConfigSnapshot & { target_project: string };
+
+/** Where a run works: in the project, or in a worktree when it wants one or another branch. Never in its stead. */
+export async function preparePlace(
+  { id, target_branch: wanted, use_worktree }: Routine,
+  runId: string,
+  project: string | null,
+  worktrees: Worktrees,
+): Promise<Place> {
+  if (!project) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.worktreeNoProject);
+  if (!(await stat(project).catch(() => null))?.isDirectory())
+    throw new RunFailure(`The folder ${project} isn't there any more.`);
+  const inProject = { target_project: project, target_branch: wanted, use_worktree: false };
+  if (!use_worktree && !wanted) return inProject;
+
+  const { branches, current } = await listBranches(project).catch(failWithGit);
+  if (!use_worktree && wanted === current) return inProject;
+  if (wanted && !branches.includes(wanted))
+    throw new RunFailure(`The branch "${wanted}" isn't there any more.`);
+  const { folder, branch } = await worktrees.add(id, runId, project, wanted).catch(failWithGit);
+  return { target_project: folder, target_branch: branch, use_worktree: true };
+}
+
+function failWithGit(cause: NodeJS.ErrnoException): never {
+  const reason = cause.code === "ENOENT" ? "worktreesUnavailable" : "workspaceFailed";
+  throw new RunFailure(ROUTINE_FAILURE_MESSAGES[reason], { cause });
+}

@@ -1,0 +1,82 @@
+import { existsSync } from "node:fs";
+import { mkdir } from "node:fs/promises";
+import { join, resolve, sep } from "node:path";
+import { runGit } from "../../sourceControl/git/runGit";
+import type { RoutineStore } from "../routineStore";
+
+export interface Worktree {
+  routineId: string;
+  /** the project that it was made of */
+  project: string;
+  path: string;
+  branch: string;
+  usedAt: number;
+}
+
+const KEPT_MS = 7 * 24 * 60 * 60_000;
+const KEPT_OF_A_ROUTINE = 10;
+/** A line of `git status` for the program's own files, which go with the worktree. */
+const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
+
+export type Worktrees = ReturnType<typeof createWorktrees>;
+
+/** Checkouts of their own for runs, each on a new branch, so that the user's checkout stays as it is. */
+export function createWorktrees(folder: string, store: Pick<RoutineStore, "worktrees" | "save">) {
+  /** Git minds changes, but would take along ignored files, and commits that are on no branch. */
+  async function holdsWork({ path }: Worktree): Promise<boolean> {
+    const status = await runGit(path, [
+      "status",
+      "--porcelain",
+      "--branch",
+      "--ignored=matching",
+      "-uall",
+      "-z",
+    ]);
+    const [head, ...entries] = status.split("\0").filter(Boolean);
+    return head.includes("(no branch)") || entries.some((entry) => !OWN_FILES.test(entry));
+  }
+
+  async function remove(worktree: Worktree): Promise<void> {
+    if (existsSync(worktree.path)) {
+      if (await holdsWork(worktree)) return;
+      await runGit(worktree.project, ["worktree", "remove", "--", worktree.path]);
+      // Refused while it has commits that are nowhere else, and then it stays.
+      await runGit(worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
+    }
+    store.worktrees.delete(worktree);
+  }
+
+  return {
+    /** Answers the folder that stands for the project in it. `start`: null for what is checked out. */
+    async add(routineId: string, runId: string, project: string, start: string | null) {
+      const path = join(folder, runId);
+      const branch = `vantre/routine-${runId.slice(0, 8)}`;
+      const below = (await runGit(project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
+      await runGit(project, [
+        // Nobody has asked for the repository's hooks to run.
+        ...["-c", "core.hooksPath=/dev/null"],
+        ...["worktree", "add", "-b", branch, "--", path, start ? `refs/heads/${start}` : "HEAD"],
+      ]);
+      store.worktrees.add({ routineId, project, path, branch, usedAt: Date.now() });
+      const workFolder = resolve(path, below);
+      // The project's folder may hold nothing that Git knows.
+      await Promise.all([store.save(), mkdir(workFolder, { recursive: true })]);
+      return { folder: workFolder, branch };
+    },
+
+    /** Removes the old ones that hold nothing of their own. `inUse`: the folders that windows and runs work in. */
+    async tidy(inUse: () => string[], reportFailure: (error: unknown) => void): Promise<void> {
+      if (store.worktrees.size === 0) return;
+      const counts = new Map<string, number>();
+      for (const worktree of [...store.worktrees].reverse()) {
+        const place = (counts.get(worktree.routineId) ?? 0) + 1;
+        counts.set(worktree.routineId, place);
+        if (inUse().some((used) => `${used}${sep}`.startsWith(worktree.path + sep)))
+          worktree.usedAt = Date.now();
+        else if (place > KEPT_OF_A_ROUTINE || Date.now() - worktree.usedAt > KEPT_MS)
+          await remove(worktree).catch(reportFailure);
+      }
+      await store.save();
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import { isAbsolute } from "node:path";
+import {
+  parseJsonRecord,
+  type Routine,
+  type RoutineInput,
+  type RoutineTrigger,
+  type RoutineWithTriggers,
+  rowOfTrigger,
+} from "../../contract";
+import { toTrigger } from "./schedule/triggers";
+
+export interface CheckedInput {
+  fields: Omit<Routine, "id" | "enabled" | "consecutive_failures" | "app_id">;
+  triggers: RoutineTrigger[];
+}
+
+/** What an input makes of a routine with these triggers; throws, in words for the user, when it can't be one. */
+export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[] = []): CheckedInput {
+  const { name, permissionMode, targetProject, triggers } = input;
+  if (!name?.trim()) throw new Error("A routine needs a name.");
+  if (permissionMode !== "readonly" && permissionMode !== "all")
+    throw new Error(`The permission "${permissionMode}" isn't known.`);
+  if (targetProject && !isAbsolute(targetProject))
+    throw new Error("The project must be given by its full path.");
+  if (!triggers?.length) throw new Error("A routine needs a trigger.");
+  return {
+    fields: {
+      name: name.trim(),
+      description: input.description || null,
+      instructions: input.instructions ?? "",
+      target_project: targetProject || null,
+      target_branch: input.targetBranch || null,
+      use_worktree: input.useWorktree ? 1 : 0,
+      permission_mode: permissionMode,
+      model_preset: withoutKey(input.modelPreset),
+      notifications_json: input.notificationsJson ?? null,
+      behavior_json: input.behaviorJson ?? null,
+    },
+    triggers: triggers.map((row) => toTrigger(row, before, Date.now())),
+  };
+}
+
+/** A preset that is ready to call carries its provider's key, which belongs in the vault alone. */
+function withoutKey(json: string | null): string | null {
+  const preset = parseJsonRecord(json);
+  return preset && JSON.stringify({ ...preset, apiKey: undefined });
+}
+
+/** The input that would leave a routine as it is. */
+export const inputOf = ({ routine, triggers }: RoutineWithTriggers): RoutineInput => ({
+  name: routine.name,
+  description: routine.description,
+  instructions: routine.instructions,
+  runsIn: "renderer",
+  modelPreset: routine.model_preset,
+  targetProject: routine.target_project,
+  targetBranch: routine.target_branch,
+  useWorktree: routine.use_worktree === 1,
+  permissionMode: routine.permission_mode,
+  notificationsJson: routine.notifications_json,
+  behaviorJson: routine.behavior_json,
+  triggers: triggers.map(rowOfTrigger),
+});

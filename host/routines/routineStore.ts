@@ -1,0 +1,95 @@
+import { mkdir, rm } from "node:fs/promises";
+import { join } from "node:path";
+import { ROUTINE_FAILURE_MESSAGES, type RoutineRun, type RoutineWithTriggers } from "../../contract";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+import type { Worktree } from "./place/worktrees";
+
+export interface StoredRoutine extends RoutineWithTriggers {
+  /** failed runs in a row since the routine was switched on */
+  failedTries: number;
+}
+
+/** What the host keeps of routines. Its records are changed in place, and then saved. */
+export interface RoutineStore {
+  /** oldest first */
+  all(): StoredRoutine[];
+  get(routineId: string): StoredRoutine | undefined;
+  add(stored: StoredRoutine): Promise<void>;
+  /** with its runs */
+  remove(routineId: string): Promise<void>;
+  /** those that runs have left; they outlive their routines */
+  worktrees: Set<Worktree>;
+  save(): Promise<void>;
+  /** newest first */
+  runsOf(routineId: string): readonly RoutineRun[];
+  /** adds a run that it doesn't know yet; one whose routine is gone is dropped */
+  saveRun(run: RoutineRun): Promise<void>;
+}
+
+const KEPT_RUNS = 200;
+
+export async function openRoutineStore(
+  folder: string,
+  reportDamage: (what: string) => void,
+): Promise<RoutineStore> {
+  await mkdir(join(folder, "runs"), { recursive: true });
+  const path = join(folder, "routines.json");
+  const file = (await readRecordFile(path, reportDamage)) as {
+    routines?: StoredRoutine[];
+    worktrees?: Worktree[];
+  };
+  const routines = new Map((file.routines ?? []).map((stored) => [stored.routine.id, stored]));
+  const worktrees = new Set(file.worktrees);
+  const save = createSaver(path, () =>
+    JSON.stringify({ routines: [...routines.values()], worktrees: [...worktrees] }),
+  );
+
+  const histories = new Map<string, { runs: RoutineRun[]; save(): Promise<void> }>();
+  const runsPath = (routineId: string) => join(folder, "runs", `${routineId}.json`);
+  function keepHistory(routineId: string, runs: RoutineRun[]) {
+    const history = { runs, save: createSaver(runsPath(routineId), () => JSON.stringify({ runs })) };
+    histories.set(routineId, history);
+    return history;
+  }
+
+  await Promise.all(
+    [...routines.keys()].map(async (id) => {
+      const { runs = [] } = (await readRecordFile(runsPath(id), reportDamage)) as { runs?: RoutineRun[] };
+      const history = keepHistory(id, runs);
+      const brokenOff = runs.filter(({ status }) => status === "running");
+      const note = ROUTINE_FAILURE_MESSAGES.interruptedRestart;
+      for (const run of brokenOff) Object.assign(run, { status: "failed", note, finished_at: Date.now() });
+      if (brokenOff.length > 0) await history.save();
+    }),
+  );
+
+  return {
+    all: () => [...routines.values()],
+    get: (routineId) => routines.get(routineId),
+    add: (stored) => {
+      routines.set(stored.routine.id, stored);
+      keepHistory(stored.routine.id, []);
+      return save();
+    },
+    remove: async (routineId) => {
+      const history = histories.get(routineId);
+      if (!history) return;
+      routines.delete(routineId);
+      histories.delete(routineId);
+      // A write that is still under way would bring the file back.
+      await Promise.all([save(), history.save()]);
+      await rm(runsPath(routineId), { force: true });
+    },
+    worktrees,
+    save,
+    runsOf: (routineId) => histories.get(routineId)?.runs ?? [],
+    saveRun: async (run) => {
+      const history = histories.get(run.routine_id ?? "");
+      if (!history) return;
+      if (!history.runs.includes(run)) history.runs.unshift(run);
+      history.runs.splice(KEPT_RUNS);
+      await history.save();
+    },
+  };
+}

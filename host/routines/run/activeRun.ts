@@ -1,0 +1,173 @@
+import type { Routine, RoutineRun, RunProgress } from "../../../contract";
+import type { Caller } from "../../channels";
+import type { Windows } from "../../windows/windows";
+import type { Place } from "../place/preparePlace";
+import type { ChatWork } from "./chatWork";
+import { failed, type Outcome, RunFailure, stopped } from "./outcome";
+import type { RunPage } from "./runPages";
+
+const READY_MS = 30_000;
+const SILENCE_MS = 90_000;
+const LONGEST_MS = 60 * 60_000;
+
+export interface RunSteps {
+  windows: Pick<Windows, "send">;
+  chatWork: ChatWork;
+  /** stores that the run has begun, and makes its folder */
+  begin(): Promise<Place>;
+  openPage(folder: string): Promise<RunPage>;
+  /** the record has changed */
+  save(): Promise<void>;
+  storeOutcome(outcome: Outcome): Promise<void>;
+  reportFailure(error: unknown): void;
+}
+
+type Reported = Outcome & { deferred?: true };
+
+/** One run, from its record to the closing of its page. The first outcome stands, wherever it comes from. */
+export class ActiveRun {
+  /** settles when the outcome is on disk */
+  readonly stored: Promise<void>;
+  /** settles when nothing of the run is left */
+  readonly finished: Promise<void>;
+  /** the folder that it works in, once that is made */
+  folder: string | undefined;
+  private readonly ending = new AbortController();
+  private decide: (outcome: Outcome) => void = () => {};
+  private opened: Promise<RunPage> | undefined;
+  /** the page that was sent the run */
+  private page: Caller | undefined;
+  /** takes the outcome that the present page reports */
+  private takeReport: ((outcome: Reported) => void) | undefined;
+  private isTurnDone = false;
+  private silence: NodeJS.Timeout | undefined;
+
+  constructor(
+    readonly record: RoutineRun,
+    private readonly routine: Routine,
+    private readonly steps: RunSteps,
+  ) {
+    const limit = setTimeout(() => this.end(this.isTurnDone ? DONE : failed("timedOut")), LONGEST_MS);
+    this.stored = new Promise<Outcome>((resolve) => {
+      this.decide = resolve;
+    }).then((outcome) => {
+      clearTimeout(limit);
+      return steps.storeOutcome(outcome).catch(steps.reportFailure);
+    });
+    this.finished = this.stored.then(() => this.cleanUp()).catch(steps.reportFailure);
+    this.work().then(
+      (outcome) => this.end(outcome),
+      (error) => this.fail(error),
+    );
+  }
+
+  get isOver(): boolean {
+    return this.ending.signal.aborted;
+  }
+
+  isIn({ pageId }: Caller): boolean {
+    return this.page?.pageId === pageId;
+  }
+
+  end({ status, note }: Outcome): void {
+    this.ending.abort();
+    clearTimeout(this.silence);
+    this.decide({ status, note });
+  }
+
+  stop(): Promise<void> {
+    this.end(stopped("stoppedByYou"));
+    return this.stored;
+  }
+
+  async report(from: Caller, progress: RunProgress): Promise<void> {
+    if (!this.isIn(from) || this.isOver || !this.takeReport) return;
+    this.silence?.refresh();
+    if ("status" in progress) return this.takeReport(progress);
+    if (!("chatSessionId" in progress)) return;
+    this.record.chat_session_id ??= progress.chatSessionId;
+    await this.steps.save();
+  }
+
+  private fail(error: unknown): void {
+    if (this.isOver) return;
+    const isNamed = error instanceof RunFailure;
+    if (!isNamed || error.cause) this.steps.reportFailure(isNamed ? error.cause : error);
+    this.end(isNamed ? { status: "failed", note: error.message } : failed("workspaceFailed"));
+  }
+
+  private async work(): Promise<Outcome> {
+    const place = await this.steps.begin();
+    this.folder = place.target_project;
+    this.record.config_snapshot_json = JSON.stringify(place);
+    await this.steps.save();
+
+    let outcome = await this.runInNewPage(this.folder);
+    // Nothing has run yet, so another try repeats nothing.
+    if (outcome.deferred && !this.record.chat_session_id) {
+      await this.closePage();
+      outcome = await this.runInNewPage(this.folder);
+    }
+    const chatId = this.record.chat_session_id;
+    if (outcome.status !== "done" || !chatId) return outcome;
+    // Only this page takes up what the chat's agents still bring.
+    this.isTurnDone = true;
+    await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), (await this.opened)?.gone]);
+    return DONE;
+  }
+
+  private async runInNewPage(folder: string): Promise<Reported> {
+    this.ending.signal.throwIfAborted();
+    this.opened = this.steps.openPage(folder);
+    const { ready, gone } = await this.opened;
+    this.ending.signal.throwIfAborted();
+    this.endAfterSilence(READY_MS, failed("windowUnavailable"));
+    const page = await Promise.race([ready, gone]);
+    this.ending.signal.throwIfAborted();
+    if (!page) return failed("windowUnavailable");
+
+    this.page = page;
+    this.endAfterSilence(SILENCE_MS, failed("gotStuck"));
+    const outcome = await new Promise<Reported>((resolve) => {
+      this.takeReport = resolve;
+      void gone.then(() => resolve(failed("windowCrashed")));
+      const { name, instructions, model_preset, permission_mode } = this.routine;
+      this.steps.windows.send(page, "routines:due", {
+        runId: this.record.id,
+        routine: { name },
+        prompt: instructions,
+        modelPreset: model_preset,
+        permissionMode: permission_mode,
+        targetProject: folder,
+      });
+    });
+    this.takeReport = undefined;
+    clearTimeout(this.silence);
+    return outcome;
+  }
+
+  private endAfterSilence(ms: number, outcome: Outcome): void {
+    clearTimeout(this.silence);
+    this.silence = setTimeout(() => this.end(outcome), ms);
+  }
+
+  /** Also after a good end, so that the servers which runs have started don't pile up. */
+  private async cleanUp(): Promise<void> {
+    const { id: runId, chat_session_id: chatId } = this.record;
+    if (this.page && (this.takeReport || this.record.status === "stopped"))
+      this.steps.windows.send(this.page, "routines:stop", { runId, sessionId: chatId ?? undefined });
+    try {
+      if (chatId) await this.steps.chatWork.end(chatId);
+    } finally {
+      await this.closePage();
+    }
+  }
+
+  private async closePage(): Promise<void> {
+    const { opened } = this;
+    this.opened = this.page = undefined;
+    await (await opened?.catch(() => null))?.close();
+  }
+}
+
+const DONE: Outcome = { status: "done", note: null };

@@ -1,0 +1,78 @@
+import { findBrowser } from "../../chromium/findBrowser";
+import { type Chromium, startChromium } from "../../chromium/startChromium";
+
+const IDLE_MS = 60_000;
+
+export interface BrowserPage {
+  /** settles when it has crashed, or is closed */
+  gone: Promise<void>;
+  close(): Promise<void>;
+}
+
+export interface ExecutorBrowser {
+  isInstalled(): boolean;
+  /** a page that shares nothing with the others, so that one's crash ends no other */
+  open(address: string): Promise<BrowserPage>;
+  end(): Promise<void>;
+}
+
+/**
+ * The browser without a screen in which runs have their pages. It starts with the first and ends a while after
+ * the last. These pages hold the bridge and the keys, so they never share a process with what agents browse.
+ */
+export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
+  let running: Promise<Chromium> | undefined;
+  /** settles when the profile is free again */
+  let ended: Promise<unknown> = Promise.resolve();
+  let pages = 0;
+  let idleTimer: NodeJS.Timeout | undefined;
+
+  function start(): Promise<Chromium> {
+    const started = ended.then(() => startChromium({ profileDir, flags: ["--mute-audio"] }));
+    const endOwn = () => (running === started ? end() : undefined);
+    void started.then((browser) => browser.ended).then(endOwn, endOwn);
+    return started;
+  }
+
+  async function end(): Promise<void> {
+    clearTimeout(idleTimer);
+    if (running) ended = running.then((browser) => browser.end()).catch(() => {});
+    running = undefined;
+    await ended;
+  }
+
+  function release(): void {
+    if (--pages === 0) idleTimer = setTimeout(end, IDLE_MS).unref();
+  }
+
+  async function openIn(browser: Chromium, url: string): Promise<BrowserPage> {
+    const { browserContextId } = await browser.send("Target.createBrowserContext", {});
+    const page = await browser.openPage({ url, browserContextId });
+    const crashed = new Promise<void>((resolve) => page.on("Inspector.targetCrashed", () => resolve()));
+    page.send("Inspector.enable").catch(() => {});
+    return {
+      gone: Promise.race([crashed, page.ended]),
+      close: async () => {
+        // It's refused only when the browser is gone.
+        await browser.send("Target.disposeBrowserContext", { browserContextId }).catch(() => {});
+        release();
+      },
+    };
+  }
+
+  return {
+    isInstalled: () => findBrowser() !== null,
+    open: async (address) => {
+      clearTimeout(idleTimer);
+      pages++;
+      running ??= start();
+      try {
+        return await openIn(await running, address);
+      } catch (error) {
+        release();
+        throw error;
+      }
+    },
+    end,
+  };
+}

@@ -1,0 +1,68 @@
+import { basename } from "node:path";
+import {
+  ROUTINE_FAILURE_MESSAGES,
+  type Routine,
+  type RoutineNotice,
+  type RoutineRun,
+  readRoutineNotifications,
+  reasonKeyForRunNote,
+} from "../../../contract";
+import type { Windows } from "../../windows/windows";
+
+export type Notices = ReturnType<typeof createNotices>;
+
+/** What the user's windows are told of routines. */
+export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageReady">) {
+  const kept: RoutineNotice[] = [];
+  /** by routine: what holds it up, which is told once until it runs again */
+  const obstacles = new Map<string, RoutineNotice["code"]>();
+
+  function tell(notice: RoutineNotice): void {
+    for (const page of windows.list()) windows.send(page, "routines:notify", notice);
+  }
+
+  function tellOnce(
+    { id, name, target_project }: Routine,
+    code: RoutineNotice["code"],
+    project = target_project,
+  ) {
+    if (obstacles.get(id) === code) return;
+    obstacles.set(id, code);
+    tell({ code, level: "info", params: { name, ...(project && { project: basename(project) }) } });
+  }
+
+  function tellKept(): void {
+    if (windows.list().length > 0) kept.splice(0).forEach(tell);
+  }
+  windows.onPageReady(tellKept);
+
+  return {
+    waiting: (routine: Routine) =>
+      tellOnce(routine, routine.target_project ? "waitingForProject" : "waitingForWindow"),
+
+    ended(routine: Routine, { status, note }: RoutineRun, project: string | null): void {
+      if (note === ROUTINE_FAILURE_MESSAGES.projectArchived) {
+        tellOnce(routine, "projectArchivedSkip", project);
+        return;
+      }
+      obstacles.delete(routine.id);
+      const { name } = routine;
+      const { onDone, onFail } = readRoutineNotifications(routine);
+      if (status === "done" && onDone) tell({ code: "runFinished", level: "success", params: { name } });
+      if (status !== "failed" || !onFail) return;
+      // Only a known reason is named: a toast shows any other text as it stands.
+      const reason = reasonKeyForRunNote(note);
+      tell({
+        code: reason ? "runFailedReason" : "runFailed",
+        level: "error",
+        params: { name, ...(reason && { reason }) },
+      });
+    },
+
+    /** waits for the next window when none is open */
+    paused({ name, consecutive_failures: count }: Routine): void {
+      kept.push({ code: "autoDisabled", level: "error", params: { name, count } });
+      tellKept();
+    },
+  };
+}

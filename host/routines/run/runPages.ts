@@ -1,0 +1,85 @@
+import { randomUUID } from "node:crypto";
+import { ROUTINE_FAILURE_MESSAGES } from "../../../contract";
+import type { Caller } from "../../channels";
+import type { WindowProjects } from "../../windows/windowProjects";
+import type { Windows } from "../../windows/windows";
+import type { ExecutorBrowser } from "./executorBrowser";
+import { RunFailure } from "./outcome";
+
+/** The page that carries one run out. */
+export interface RunPage {
+  /** settles when it can take the run */
+  ready: Promise<Caller>;
+  gone: Promise<void>;
+  /** a window that stands in stays open */
+  close(): Promise<void>;
+}
+
+interface RunPagesNeeds {
+  windows: Pick<Windows, "list" | "onPageGone">;
+  projects: Pick<WindowProjects, "of" | "lend" | "hold">;
+  browser: ExecutorBrowser;
+  /** of the window */
+  address(): string;
+  reportFailure(error: unknown): void;
+}
+
+export type RunPages = ReturnType<typeof createRunPages>;
+
+/**
+ * Each run gets a new page that nobody sees, since a page keeps the settings that it loaded with. Where no
+ * browser can be started, a window that has a project stands in.
+ */
+export function createRunPages({ windows, projects, browser, address, reportFailure }: RunPagesNeeds) {
+  const loading = new Map<string, (page: Caller) => void>();
+  const findStandIn = () => windows.list().find(({ windowId }) => projects.of(windowId));
+
+  function whenGone(isIt: (page: Caller) => boolean) {
+    let forget = () => {};
+    const gone = new Promise<void>((resolve) => {
+      forget = windows.onPageGone((page) => isIt(page) && resolve());
+    });
+    return { gone, forget };
+  }
+
+  async function openUnseen(folder: string): Promise<RunPage> {
+    const windowId = `routine-${randomUUID()}`;
+    const giveBack = projects.lend(windowId, folder);
+    const ready = new Promise<Caller>((resolve) => loading.set(windowId, resolve));
+    const connection = whenGone((page) => page.windowId === windowId);
+    const forget = () => {
+      loading.delete(windowId);
+      connection.forget();
+      giveBack();
+    };
+    try {
+      const page = await browser.open(`${address()}?window=${windowId}&role=routine-executor`);
+      return {
+        ready,
+        gone: Promise.race([page.gone, connection.gone]),
+        close: () => page.close().finally(forget),
+      };
+    } catch (error) {
+      forget();
+      throw error;
+    }
+  }
+
+  function standIn(folder: string): RunPage {
+    const page = findStandIn();
+    if (!page) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.noWindowToRun);
+    projects.hold(folder);
+    const { gone, forget } = whenGone(({ pageId }) => pageId === page.pageId);
+    return { ready: Promise.resolve(page), gone, close: async () => forget() };
+  }
+
+  return {
+    canOpen: (): boolean => browser.isInstalled() || findStandIn() !== undefined,
+    open: (folder: string): Promise<RunPage> =>
+      openUnseen(folder).catch((error) => {
+        reportFailure(error);
+        return standIn(folder);
+      }),
+    markReady: (page: Caller): void => loading.get(page.windowId)?.(page),
+  };
+}

@@ -1,0 +1,157 @@
+import { randomUUID } from "node:crypto";
+import {
+  ROUTINE_FAILURE_MESSAGES,
+  type Routine,
+  type RoutineRun,
+  type RunNowResult,
+  USER_ROUTINES_APP_ID,
+} from "../../../contract";
+import type { Windows } from "../../windows/windows";
+import { preparePlace } from "../place/preparePlace";
+import type { Worktrees } from "../place/worktrees";
+import type { RoutineStore, StoredRoutine } from "../routineStore";
+import { ActiveRun } from "./activeRun";
+import type { ChatWork } from "./chatWork";
+import type { Notices } from "./notices";
+import { type Outcome, stopped } from "./outcome";
+import type { RunPages } from "./runPages";
+
+const MOST_AT_ONCE = 3;
+const MOST_FAILED_TRIES = 3;
+
+/** What routines have to know of the studio's projects and of apps. */
+export interface RoutineOwners {
+  isArchived(project: string): boolean;
+  /** null for an app that isn't installed */
+  appState(appId: string): "enabled" | "disabled" | null;
+}
+
+export interface RunnerNeeds {
+  store: RoutineStore;
+  windows: Pick<Windows, "send" | "broadcast">;
+  pages: Pick<RunPages, "open" | "canOpen">;
+  worktrees: Worktrees;
+  chatWork: ChatWork;
+  notices: Notices;
+  owners: RoutineOwners;
+  /** for a routine that names none */
+  currentProject(): Promise<string | null>;
+  secrets(): string[];
+  /** a run has given its place back */
+  afterRun(): void;
+  reportFailure(error: unknown): void;
+}
+
+export type Runner = ReturnType<typeof createRunner>;
+
+/** Admits runs, one of a routine and a few of all at a time, and keeps count of how they end. */
+export function createRunner(needs: RunnerNeeds) {
+  const { store, windows, pages, notices, owners, reportFailure } = needs;
+  /** by routine */
+  const active = new Map<string, ActiveRun>();
+
+  const isAppDisabled = ({ app_id }: Routine) =>
+    app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id) === "disabled";
+
+  async function storeOutcome(
+    stored: StoredRoutine,
+    record: RoutineRun,
+    { status, note }: Outcome,
+  ): Promise<void> {
+    const hidden = needs
+      .secrets()
+      .reduce((text, secret) => (secret ? text.replaceAll(secret, "[hidden]") : text), note ?? "");
+    Object.assign(record, { status, note: hidden || null, finished_at: Date.now() });
+    const { routine } = stored;
+    if (status === "done") routine.consecutive_failures = stored.failedTries = 0;
+    if (status === "failed" && note !== ROUTINE_FAILURE_MESSAGES.interruptedRestart) {
+      routine.consecutive_failures++;
+      if (++stored.failedTries >= MOST_FAILED_TRIES && routine.enabled) {
+        routine.enabled = 0;
+        notices.paused(routine);
+      }
+    }
+    await Promise.all([store.saveRun(record), store.save()]);
+  }
+
+  /** Nothing starts before the run and `alsoStored` are on disk, so a crash never repeats one. */
+  function start(
+    stored: StoredRoutine,
+    project: string | null,
+    alsoStored?: Promise<void>,
+  ): Promise<unknown> {
+    const routine = { ...stored.routine };
+    const { target_branch, use_worktree } = routine;
+    const record: RoutineRun = {
+      id: randomUUID(),
+      routine_id: routine.id,
+      label: routine.name,
+      status: "running",
+      started_at: Date.now(),
+      finished_at: null,
+      chat_session_id: null,
+      config_snapshot_json: JSON.stringify({
+        target_project: project,
+        target_branch,
+        use_worktree: use_worktree === 1,
+      }),
+      note: null,
+    };
+    const onDisk = Promise.all([store.saveRun(record), alsoStored]);
+    const run: ActiveRun = new ActiveRun(record, routine, {
+      windows,
+      chatWork: needs.chatWork,
+      begin: async () => {
+        await onDisk;
+        windows.broadcast("routines:changed");
+        if (project && owners.isArchived(project)) run.end(stopped("projectArchived"));
+        if (run.isOver) throw new Error("The run is over.");
+        return preparePlace(routine, record.id, project, needs.worktrees);
+      },
+      openPage: pages.open,
+      save: () => store.saveRun(record),
+      storeOutcome: (outcome) => storeOutcome(stored, record, outcome),
+      reportFailure,
+    });
+    active.set(routine.id, run);
+    void run.finished.then(() => {
+      active.delete(routine.id);
+      windows.broadcast("routines:run-finished", record);
+      windows.broadcast("routines:changed");
+      notices.ended(stored.routine, record, project);
+      needs.afterRun();
+    });
+    return onDisk;
+  }
+
+  return {
+    find: (isIt: (record: RoutineRun) => boolean) => [...active.values()].find(({ record }) => isIt(record)),
+    all: () => [...active.values()],
+
+    /** `project`: that of whoever asks. A paused routine runs too. */
+    async runNow(stored: StoredRoutine, project: string | null): Promise<RunNowResult> {
+      const { routine } = stored;
+      const folder = routine.target_project ?? project ?? (await needs.currentProject());
+      // The last run may show as ended while its page is still being closed.
+      await Promise.all([...active.values()].filter(({ isOver }) => isOver).map(({ finished }) => finished));
+      if (active.has(routine.id)) return { started: false, reason: "already running" };
+      if (active.size >= MOST_AT_ONCE) return { started: false, reason: "at capacity" };
+      if (isAppDisabled(routine)) return { started: false, reason: "app disabled" };
+      if (!folder && !routine.use_worktree) return { started: false, reason: "no project" };
+      await start(stored, folder);
+      return { started: true };
+    },
+
+    /** For the scheduler: a routine whose time isn't spent stays due. */
+    async offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void> {
+      const { routine } = stored;
+      const project = routine.target_project ?? (await needs.currentProject());
+      if (!routine.enabled || !store.get(routine.id)) return;
+      const earlier = active.get(routine.id);
+      if ((earlier && !earlier.isOver) || isAppDisabled(routine)) return spend();
+      if (earlier || active.size >= MOST_AT_ONCE) return;
+      if ((!project && !routine.use_worktree) || !pages.canOpen()) return notices.waiting(routine);
+      await start(stored, project, spend());
+    },
+  };
+}

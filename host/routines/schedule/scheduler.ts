@@ -1,0 +1,92 @@
+import { earliestNextDue, readRoutineBehavior } from "../../../contract";
+import type { RoutineStore, StoredRoutine } from "../routineStore";
+import { moveOn } from "./triggers";
+
+/** A long timer stands still while the machine sleeps, and knows nothing of a clock that was set. */
+const LONGEST_SLEEP_MS = 30_000;
+const MISSED_AFTER_MS = 2 * 60_000;
+
+export interface SchedulerNeeds {
+  store: Pick<RoutineStore, "all" | "save">;
+  /**
+   * Starts a due routine, or skips it, and calls `spend` before either: that moves its triggers on, and resolves
+   * when their new times are on disk. A routine that can't start yet stays due and is offered again.
+   */
+  offer(stored: StoredRoutine, spend: () => Promise<void>): Promise<void>;
+  timesMoved(): void;
+  reportFailure(error: unknown): void;
+}
+
+export interface Scheduler {
+  /** looks at what is due now; to be called whenever times have changed, or what a routine waits for */
+  wake(): void;
+  stop(): void;
+}
+
+/** One timer for all routines, and none while nothing is scheduled. */
+export function startScheduler({ store, offer, timesMoved, reportFailure }: SchedulerNeeds): Scheduler {
+  /** due, and offered in vain: however late they start, they weren't missed */
+  let waiting = new Set<StoredRoutine>();
+  let timer: NodeJS.Timeout | undefined;
+  let looking = Promise.resolve();
+  let isStopped = false;
+
+  const dueAt = ({ routine, triggers }: StoredRoutine) =>
+    (routine.enabled ? earliestNextDue(triggers) : null) ?? Number.POSITIVE_INFINITY;
+
+  async function spend(stored: StoredRoutine): Promise<void> {
+    const now = Date.now();
+    stored.triggers = stored.triggers.map((trigger) =>
+      trigger.enabled && trigger.next_due_at <= now ? moveOn(trigger, now) : trigger,
+    );
+    await store.save();
+  }
+
+  function isMissed({ triggers }: StoredRoutine, now: number): boolean {
+    const due = triggers.filter(({ enabled, next_due_at }) => enabled && next_due_at <= now);
+    return due.every(({ next_due_at }) => now - next_due_at > MISSED_AFTER_MS);
+  }
+
+  async function look(): Promise<void> {
+    if (isStopped) return;
+    const now = Date.now();
+    const due = store.all().filter((stored) => dueAt(stored) <= now);
+    due.sort((a, b) => dueAt(a) - dueAt(b));
+    const left = new Set(due);
+    for (const stored of due) {
+      const spendOwn = () => {
+        left.delete(stored);
+        return spend(stored);
+      };
+      const isSkipped =
+        !waiting.has(stored) && isMissed(stored, now) && !readRoutineBehavior(stored.routine).catchUp;
+      await (isSkipped ? spendOwn() : offer(stored, spendOwn)).catch(reportFailure);
+    }
+    waiting = left;
+    if (left.size < due.length) timesMoved();
+    sleep();
+  }
+
+  function sleep(): void {
+    clearTimeout(timer);
+    const times = store
+      .all()
+      .map((stored) => (waiting.has(stored) ? Date.now() + LONGEST_SLEEP_MS : dueAt(stored)));
+    const next = Math.min(...times);
+    if (Number.isFinite(next) && !isStopped)
+      timer = setTimeout(wake, Math.min(next - Date.now(), LONGEST_SLEEP_MS)).unref();
+  }
+
+  function wake(): void {
+    looking = looking.then(look).catch(reportFailure);
+  }
+
+  wake();
+  return {
+    wake,
+    stop: () => {
+      isStopped = true;
+      clearTimeout(timer);
+    },
+  };
+}

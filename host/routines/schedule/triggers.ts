@@ -1,0 +1,42 @@
+import { cronOfTrigger, type RoutineTrigger, type TriggerRow } from "../../../contract";
+import { isTimeZone, nextTimes, type Schedule } from "./nextTimes";
+
+export const scheduleOf = ({ kind, cron, run_at, tz }: RoutineTrigger): Schedule => ({
+  kind,
+  cron,
+  runAt: run_at,
+  tz,
+});
+
+/** The trigger at its first time after `now`; one that has none left is switched off. */
+export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
+  const [next] = nextTimes(scheduleOf(trigger), now, 1);
+  return next === undefined ? { ...trigger, enabled: 0 } : { ...trigger, enabled: 1, next_due_at: next };
+}
+
+/**
+ * A row as it's stored; throws for one that would never fire. A row that the routine had before keeps its
+ * time, so that a change of name neither loses a due run nor fires a spent "once" again.
+ */
+export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], now: number): RoutineTrigger {
+  const tz = row.tz ?? "";
+  if (!isTimeZone(tz)) throw new Error(`The time zone "${tz}" isn't known.`);
+  const fields = {
+    kind: row.kind,
+    cron: cronOfTrigger(row),
+    run_at: row.kind === "once" && Number.isFinite(row.runAt) ? (row.runAt as number) : null,
+    params_json: row.params ? JSON.stringify(row.params) : null,
+    tz,
+  };
+  const same = before.find((old) =>
+    (["kind", "cron", "run_at", "tz"] as const).every((key) => old[key] === fields[key]),
+  );
+  if (same) return { ...same, ...fields };
+  const trigger = moveOn({ ...fields, enabled: 1, next_due_at: now }, now);
+  if (trigger.enabled) return trigger;
+  throw new Error(
+    row.kind === "once"
+      ? "The time of a single run must lie in the future."
+      : `The cron expression "${fields.cron ?? ""}" isn't valid, or never fires.`,
+  );
+}

@@ -1,0 +1,138 @@
+import { type PreparedCall, type Tool, ToolError } from "../../agent/tools/tool";
+import type { ToolTable } from "../../agent/tools/toolTable";
+import type { Routines } from "../openRoutines";
+import { checkInput, inputOf } from "../routineInput";
+import { describeForConsent, describeForList, describeNextTimes } from "./describeRoutine";
+import { blankInput, ROUTINE_ARGUMENTS, withArguments } from "./routineArguments";
+
+/** In a run nobody answers or looks, and what runs unwatched sets up no more of its kind. */
+const NOT_IN_RUNS = new Set([
+  "AskUserQuestion",
+  "StartNewChat",
+  "OpenBrowserTab",
+  "CreateRoutine",
+  "UpdateRoutine",
+  "DeleteRoutine",
+  "RunRoutine",
+]);
+
+const ID = { id: { type: "string", description: "As ListRoutines gives it" } } as const;
+const BY_ID = { type: "object", properties: ID, required: ["id"] } satisfies Tool["parameters"];
+
+/** A refusal is something that the model can act on. */
+async function refusing<Result>(work: () => Result | Promise<Result>): Promise<Result> {
+  try {
+    return await work();
+  } catch (error) {
+    throw new ToolError((error as Error).message);
+  }
+}
+
+const asking = (description: string, work: () => Promise<string>, destructive?: true): PreparedCall => ({
+  consent: { type: "routine", description, ...(destructive && { destructive }) },
+  run: async () => ({ raw: await refusing(work) }),
+});
+
+function routineTools(routines: Routines): Tool[] {
+  const saved = (id: string) =>
+    `The routine is saved with the id ${id}. Next runs: ${describeNextTimes(routines.get(id), 3)}.`;
+
+  /** What the user has said yes to must be what is changed or run. */
+  function pin(id: string) {
+    const stored = routines.get(id);
+    const shown = JSON.stringify(inputOf(stored));
+    const checkUnchanged = () => {
+      if (JSON.stringify(inputOf(routines.get(id))) !== shown)
+        throw new Error("The routine was changed meanwhile. Try again.");
+    };
+    return { stored, checkUnchanged };
+  }
+
+  return [
+    {
+      name: "CreateRoutine",
+      description: "Sets up a prompt that runs without the user, on a cron schedule or once at a time.",
+      parameters: { type: "object", properties: ROUTINE_ARGUMENTS, required: ["name", "prompt"] },
+      prepare: (given, { projectDir }) => {
+        const input = withArguments(blankInput(projectDir), given);
+        return asking(describeForConsent("Create", checkInput(input)), async () =>
+          saved((await routines.create(input)).id),
+        );
+      },
+    },
+    {
+      name: "ListRoutines",
+      description: "Lists the routines, with their ids, schedules, next times and last outcomes.",
+      parameters: { type: "object", properties: {} },
+      readsOnly: true,
+      prepare: () => ({
+        run: () => {
+          const entries = routines
+            .all()
+            .map((stored) => describeForList(stored, routines.runsOf(stored.routine.id)[0]));
+          return { raw: entries.join("\n\n") || "There are no routines." };
+        },
+      }),
+    },
+    {
+      name: "UpdateRoutine",
+      description:
+        "Changes, pauses or resumes a routine. What isn't named stays; a schedule replaces all earlier ones.",
+      parameters: { ...BY_ID, properties: { ...ID, ...ROUTINE_ARGUMENTS, enabled: { type: "boolean" } } },
+      prepare: ({ id, enabled, ...given }) => {
+        const { stored, checkUnchanged } = pin(id);
+        const input = withArguments(inputOf(stored), given);
+        const action = enabled === undefined ? "Change" : `Change and ${enabled ? "switch on" : "pause"}`;
+        return asking(describeForConsent(action, checkInput(input, stored.triggers)), async () => {
+          checkUnchanged();
+          await routines.update(id, input);
+          if (enabled !== undefined) await routines.setEnabled(id, enabled);
+          return saved(id);
+        });
+      },
+    },
+    {
+      name: "DeleteRoutine",
+      description: "Deletes a routine with its list of runs. The runs' chats stay.",
+      parameters: BY_ID,
+      prepare: ({ id }) => {
+        const { routine, triggers } = routines.get(id);
+        const remove = () => routines.remove(id).then(() => `The routine "${routine.name}" is deleted.`);
+        return asking(describeForConsent("Delete", { fields: routine, triggers }), remove, true);
+      },
+    },
+    {
+      name: "RunRoutine",
+      description: "Starts a routine now, in a chat of its own. It doesn't wait for the result.",
+      parameters: BY_ID,
+      prepare: ({ id }, { projectDir }) => {
+        const { stored, checkUnchanged } = pin(id);
+        return asking(
+          describeForConsent("Run", { fields: stored.routine, triggers: stored.triggers }),
+          async () => {
+            checkUnchanged();
+            const result = await routines.runNow(id, projectDir);
+            if (!result.started) throw new Error(`The run didn't start: ${result.reason}.`);
+            return "The run has started.";
+          },
+        );
+      },
+    },
+  ];
+}
+
+export function addRoutineTools(table: ToolTable, routines: Routines): void {
+  table.add(
+    ...routineTools(routines).map(
+      (tool): Tool => ({
+        ...tool,
+        prepare: (input, context) => refusing(() => tool.prepare(input, context)),
+      }),
+    ),
+  );
+  table.addRule((tools, { chatId, agent }) => {
+    const owner = agent?.parentChatId ?? chatId;
+    const isRun = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
+    return isRun ? tools.filter(({ name }) => !NOT_IN_RUNS.has(name)) : tools;
+  });
+}

@@ -1,0 +1,186 @@
+import { execFileSync } from "node:child_process";
+import { existsSync } from "node:fs";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, test } from "vitest";
+import {
+  ROUTINE_FAILURE_MESSAGES,
+  type RoutineInput,
+  type RoutineRun,
+  readRunConfigSnapshot,
+} from "../contract";
+import { runAgent } from "./support/agentRun";
+import { addPracticeModel } from "./support/practiceModel";
+import { accepted, addRoutine, nextEnd, processesWith, runsOf, runToEnd } from "./support/routines";
+import { openTestbed, type Testbed } from "./support/testbed";
+
+let bed: Testbed;
+
+beforeAll(async () => {
+  bed = await openTestbed();
+  await addPracticeModel(bed.client);
+});
+afterAll(() => bed.close());
+
+const add = (fields: Partial<RoutineInput> = {}) =>
+  addRoutine(bed.client, { targetProject: bed.project.path, ...fields });
+const folderOf = (run: RoutineRun) => readRunConfigSnapshot(run).target_project as string;
+const transcriptOf = async (run: RoutineRun) =>
+  JSON.stringify(
+    await bed.client.request("chat:get-chat-messages", folderOf(run), run.chat_session_id as string),
+  );
+const write = (file_path: string) => ({
+  call: "Write",
+  input: { file_path, content: "made", what: "A file", why: "It was asked for" },
+});
+
+/** Leaves a run in the middle of a command that never ends; answers what finds that command's process. */
+async function startEndlessRun(routineId: string): Promise<string> {
+  const command = `sleep 9${String(Math.random()).slice(2, 9)}`;
+  bed.provider.nextRound({ call: "Bash", input: { command, description: "Wait" } });
+  await bed.client.request("routines:runNow", routineId);
+  await expect.poll(() => processesWith(command)).not.toEqual([]);
+  return command;
+}
+
+test("a routine comes due with no window open, and its chat holds the result", async () => {
+  const { client, provider, project, dataDir } = bed;
+  provider.nextRound(write("digest.txt"));
+  provider.nextRound("The digest is written.");
+  const routineId = await add({ triggers: [{ kind: "once", runAt: Date.now() + 3000, tz: "UTC" }] });
+  const run = await nextEnd(client, routineId);
+
+  expect(run).toMatchObject({ status: "done", note: null, label: "Digest" });
+  expect(await transcriptOf(run)).toContain("The digest is written.");
+  expect(await readFile(join(project.path, "digest.txt"), "utf8")).toBe("made");
+  const { system, tools } = provider.requests[0];
+  expect(system).toContain("[Unattended scheduled run]");
+  expect(tools).toContain("ListRoutines");
+  expect(tools.filter((name) => /AskUser|StartNewChat|Routine$/.test(name))).toEqual([]);
+  await expect
+    .poll(() => client.events("routines:notify"))
+    .toEqual([{ code: "runFinished", level: "success", params: { name: "Digest" } }]);
+  // Its page has left no trace of a window.
+  expect(client.events("routines:due")).toEqual([]);
+  expect(existsSync(join(dataDir, "windows.json"))).toBe(false);
+  expect(await client.request("chat:get-tab-state", project.path, "code")).toBeNull();
+});
+
+test("a read-only routine can't write", async () => {
+  bed.provider.nextRound(write("forbidden.txt"));
+  bed.provider.nextRound("I couldn't.");
+  expect((await runToEnd(bed.client, await add({ permissionMode: "readonly" }))).status).toBe("done");
+  expect(existsSync(join(bed.project.path, "forbidden.txt"))).toBe(false);
+});
+
+test("a run lasts until the chat has taken up what its background agent found", async () => {
+  const { provider } = bed;
+  const says = (text: string) => (request: (typeof provider.requests)[number]) =>
+    request.messages.at(-1)?.text.includes(text) ?? false;
+  provider.whenever(says("Count the owls."), [{ pause: 1000 }, "Seven owls."]);
+  provider.nextRound({
+    call: "SpawnAgent",
+    input: { name: "counter", prompt: "Count the owls.", background: true },
+  });
+  provider.nextRound("I have asked for it.");
+  provider.nextRound("The count is in.");
+  const run = await runToEnd(bed.client, await add());
+  expect(run.status).toBe("done");
+  expect(await transcriptOf(run)).toContain("The count is in.");
+});
+
+test("a run on another branch works in a worktree, and leaves the checkout alone", async () => {
+  const git = (...args: string[]) =>
+    execFileSync("git", ["-c", "user.name=T", "-c", "user.email=t@example.com", ...args], {
+      cwd: bed.project.path,
+      encoding: "utf8",
+    });
+  git("init", "-q", "-b", "main");
+  git("commit", "-q", "--allow-empty", "-m", "First");
+  git("branch", "release");
+  bed.provider.nextRound(write("notes.txt"));
+  bed.provider.nextRound("Noted.");
+  const run = await runToEnd(bed.client, await add({ targetBranch: "release" }));
+
+  expect(readRunConfigSnapshot(run).use_worktree).toBe(true);
+  expect(accepted(await bed.client.request("routines:getRunArtifacts", run.id)).files).toEqual([
+    join(folderOf(run), "notes.txt"),
+  ]);
+  expect(existsSync(join(folderOf(run), "notes.txt"))).toBe(true);
+  expect(existsSync(join(bed.project.path, "notes.txt"))).toBe(false);
+  expect(git("branch", "--show-current")).toBe("main\n");
+});
+
+test("a failed run says why: the provider refused, or its model is gone", async () => {
+  const { client, provider } = bed;
+  provider.nextRound({ refuse: 400, message: "That is no good request" });
+  const refused = await runToEnd(client, await add());
+  expect(refused).toMatchObject({ status: "failed", note: expect.stringContaining("no good request") });
+  expect(await transcriptOf(refused)).toContain("no good request");
+
+  const asked = provider.requests.length;
+  const modelPreset = JSON.stringify({ provider_id: "gone", model_id: "old", name: "Old One" });
+  const orphaned = await runToEnd(client, await add({ modelPreset }));
+  expect(orphaned).toMatchObject({ status: "failed", note: expect.stringContaining("Old One") });
+  expect(provider.requests).toHaveLength(asked);
+});
+
+test.each(["run", "chat"])("a stop of the %s ends its command", async (what) => {
+  const routineId = await add();
+  const ended = nextEnd(bed.client, routineId);
+  const command = await startEndlessRun(routineId);
+  const [{ id, chat_session_id }] = await runsOf(bed.client, routineId);
+  if (what === "run") await bed.client.request("routines:stopRun", id);
+  else await bed.client.request("workflow:cancelled", chat_session_id as string);
+  expect(await ended).toMatchObject({ status: "stopped", note: ROUTINE_FAILURE_MESSAGES.stoppedByYou });
+  await expect.poll(() => processesWith(command)).toEqual([]);
+});
+
+test("an agent sets a routine up once the user has seen all that it may do", async () => {
+  const { client, provider, project } = bed;
+  const asked = new Promise<string>((resolve) =>
+    client.on("llm:permission-request", ({ requestId, permissionInfo }) => {
+      resolve(JSON.stringify(permissionInfo));
+      client.send("llm:permission-response", { requestId, approved: true });
+    }),
+  );
+  provider.nextRound({
+    call: "CreateRoutine",
+    input: { name: "Owls", prompt: "Look for owls.", cron: "30 7 * * 1-5", timezone: "Asia/Tokyo" },
+  });
+  provider.nextRound("It's set up.");
+  await (
+    await runAgent(client, "Set it up", { projectDir: project.path, chatId: "setup", permissionMode: 3 })
+  ).end();
+
+  for (const shown of ["30 7 * * 1-5", project.path, "read-only", "Look for owls."])
+    expect(await asked).toContain(shown);
+  expect(
+    provider.requests
+      .at(-1)
+      ?.messages.at(-1)
+      ?.results[0].text.match(/07:30 \(Asia\/Tokyo\)/g),
+  ).toHaveLength(3);
+  const { id } = accepted(await client.request("routines:list")).routines.at(-1) ?? { id: "" };
+  expect(await client.request("routines:get", id)).toMatchObject({
+    routine: { name: "Owls", permission_mode: "readonly" },
+    triggers: [{ kind: "weekdays", params_json: '{"time":"07:30"}' }],
+  });
+  await client.request("routines:delete", id);
+});
+
+test("a killed host leaves no process, and no run that seems to go on", async () => {
+  const routineId = await add();
+  const command = await startEndlessRun(routineId);
+  const profile = join(bed.dataDir, "routines", "browser");
+  expect(processesWith(profile)).not.toEqual([]);
+  await bed.restart("SIGKILL");
+
+  await expect.poll(() => [...processesWith(command), ...processesWith(profile)]).toEqual([]);
+  expect(await runsOf(bed.client, routineId)).toMatchObject([
+    { status: "failed", note: ROUTINE_FAILURE_MESSAGES.interruptedRestart },
+  ]);
+  expect(await bed.client.request("routines:get", routineId)).toMatchObject({
+    routine: { consecutive_failures: 0 },
+  });
+});

@@ -1,0 +1,128 @@
+import { useEffect, useRef, useState } from "react";
+import type { RoutineRun } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { ArrowDownIcon, ChatIcon, StopIcon, WarningIcon } from "../../kit";
+import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
+import { Muted, Skeleton, Stack, StatePanel } from "../parts/parts";
+import { runNoteText } from "../texts/runNotes";
+import styles from "./detail.module.css";
+import { extractFinalRunText } from "./extractFinalRunText";
+
+/** The final texts that were read, by run; null for a run without one. */
+export type ResultCache = Map<string, string | null>;
+
+interface LastRunResultProps {
+  run: RoutineRun;
+  projectPath: string | null;
+  cache: ResultCache;
+}
+
+function useFinalText({
+  run: { id, status, chat_session_id: chatId },
+  projectPath,
+  cache,
+}: LastRunResultProps) {
+  const [result, setResult] = useState<Result>(() => (cache.has(id) ? { text: cache.get(id) } : "loading"));
+  useEffect(() => {
+    if (status !== "done" || cache.has(id)) return;
+    const read = async () => {
+      const messages =
+        chatId && projectPath ? await window.hostAPI.chatGetChatMessages(projectPath, chatId) : [];
+      const text = extractFinalRunText(messages);
+      cache.set(id, text);
+      return { text };
+    };
+    read().then(setResult, () => setResult("error"));
+  }, [id, status, chatId, projectPath, cache]);
+  return result;
+}
+
+type Result = "loading" | "error" | { text?: string | null };
+
+/** What a run produced, or why there is nothing. */
+export function LastRunResult(props: LastRunResultProps) {
+  const { t } = useTranslation();
+  const { status, note } = props.run;
+  const result = useFinalText(props);
+
+  if (status === "failed") {
+    const detail = runNoteText(note) ?? t("routines:lastRun.failedDetail");
+    return (
+      <StatePanel icon={WarningIcon} tone="error" title={t("routines:lastRun.failedTitle")} detail={detail} />
+    );
+  }
+  if (status === "stopped") {
+    const detail = runNoteText(note) ?? t("routines:lastRun.stoppedDetail");
+    return <StatePanel icon={StopIcon} title={t("routines:lastRun.stoppedTitle")} detail={detail} />;
+  }
+  if (result === "loading")
+    return (
+      <Stack className={styles.output}>
+        <Muted>
+          {t(status === "running" ? "routines:lastRun.pendingLive" : "routines:lastRun.pendingFetching")}
+        </Muted>
+        {["92%", "78%", "85%", "64%"].map((width) => (
+          <Skeleton key={width} style={{ width }} />
+        ))}
+      </Stack>
+    );
+  if (result !== "error" && result.text) return <FinalText text={result.text} />;
+  const reason = result === "error" ? "outputUnavailable" : "noFinalMessage";
+  return (
+    <StatePanel
+      icon={ChatIcon}
+      title={t(`routines:lastRun.${reason}Title`)}
+      detail={t(`routines:lastRun.${reason}Detail`)}
+    />
+  );
+}
+
+const SLACK_PX = 4;
+
+function FinalText({ text }: { text: string }) {
+  const { t } = useTranslation();
+  const region = useRef<HTMLElement>(null);
+  const [overflows, setOverflows] = useState(false);
+  const [hasMore, setHasMore] = useState(false);
+
+  useEffect(() => {
+    const element = region.current as HTMLElement;
+    const measure = () => {
+      const hidden = element.scrollHeight - element.clientHeight;
+      setOverflows(hidden > SLACK_PX);
+      setHasMore(hidden - element.scrollTop > SLACK_PX);
+    };
+    const observer = new ResizeObserver(measure);
+    for (const watched of [element, ...element.children]) observer.observe(watched);
+    element.addEventListener("scroll", measure);
+    return () => {
+      observer.disconnect();
+      element.removeEventListener("scroll", measure);
+    };
+  }, []);
+
+  return (
+    <>
+      <section
+        ref={region}
+        className={styles.output}
+        aria-label={t("routines:detail.finalOutput")}
+        data-more={hasMore || undefined}
+      >
+        <MarkdownContent>
+          <MarkdownTextSegment
+            index={0}
+            finalized
+            segment={{ type: "text", fullContent: text, innerContent: text }}
+          />
+        </MarkdownContent>
+      </section>
+      {overflows && (
+        <Muted className={styles.hint}>
+          <ArrowDownIcon size={12} />
+          {t("routines:lastRun.scrollHint")}
+        </Muted>
+      )}
+    </>
+  );
+}

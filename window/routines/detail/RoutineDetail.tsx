@@ -1,0 +1,182 @@
+import { useState } from "react";
+import type { Routine, RoutineWithTriggers } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import {
+  BranchIcon,
+  Button,
+  ClockIcon,
+  FolderIcon,
+  ModelIcon,
+  PencilIcon,
+  PlayIcon,
+  ToggleSwitch,
+  TrashIcon,
+  WarningIcon,
+} from "../../kit";
+import { BackLink, Card, Chip, InfoLine, Muted, Row, SectionLabel, Stack } from "../parts/parts";
+import { RunStatusPill } from "../parts/RunStatusPill";
+import { AppChip, pressRunNow, useRoutineFacts } from "../parts/routineFacts";
+import { useRoutinesStore } from "../stores/routinesStore";
+import { summarizeTriggers } from "../texts/cadence";
+import { projectDisplayName, routineStatus } from "../texts/labels";
+import styles from "./detail.module.css";
+import { LastRunCard } from "./LastRunCard";
+import { RunList } from "./RunList";
+import { useRoutineRuns } from "./useRoutineRuns";
+
+interface RoutineDetailProps extends RoutineWithTriggers {
+  onBack(): void;
+  onEdit(): void;
+}
+
+/** One routine: what it is, how it fares, and its runs. */
+export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: RoutineDetailProps) {
+  const { t } = useTranslation();
+  const { setEnabled, deleteRoutine } = useRoutinesStore.getState();
+  // The store's record follows the switch before the host has answered.
+  const routine = useRoutinesStore(({ routines }) => routines.find(({ id }) => id === loaded.id)) ?? loaded;
+  const { id, name, description } = routine;
+  const { model, app } = useRoutineFacts()(routine);
+  const { runs, now, isLoaded, isStarting, isBusy } = useRoutineRuns(id);
+  const [selectedId, select] = useState<string | null>(null);
+  const selected = runs.find((run) => run.id === selectedId) ?? runs.at(0);
+
+  return (
+    <div className={styles.detail}>
+      <BackLink data-testid="routine-detail-back" onClick={onBack}>
+        {t("routines:detail.backToRoutines")}
+      </BackLink>
+      <Card>
+        <div className={styles.top}>
+          <h2>{name}</h2>
+          <Row>
+            <Button
+              variant="primary"
+              disabled={isBusy}
+              onClick={() => {
+                select(null);
+                void pressRunNow(id);
+              }}
+            >
+              {!isBusy && <PlayIcon size={14} />}
+              {t(isBusy ? "routines:detail.running" : "routines:detail.runNow")}
+            </Button>
+            <Button onClick={onEdit}>
+              <PencilIcon size={14} />
+              {t("routines:detail.edit")}
+            </Button>
+            {(!app || app.isGone) && (
+              <Button variant="danger" onClick={async () => (await deleteRoutine(id)) && onBack()}>
+                <TrashIcon size={14} />
+                {t("routines:detail.delete")}
+              </Button>
+            )}
+            <ToggleSwitch
+              checked={routine.enabled === 1}
+              aria-label={t("routines:detail.toggleAriaLabel", { name })}
+              onChange={(isOn) => setEnabled(id, isOn)}
+            />
+          </Row>
+        </div>
+        <Row>
+          <RunStatusPill status={routineStatus(routine)} showLabel />
+          {app && <AppChip {...app} />}
+          {description && <Muted>{description}</Muted>}
+        </Row>
+        {app && (
+          <InfoLine>
+            {t(app.isGone ? "routines:appManaged.orphanBody" : "routines:appManaged.managedBody", {
+              name: app.name ?? t("routines:appManaged.someInstalledApp"),
+            })}
+          </InfoLine>
+        )}
+      </Card>
+      {routine.consecutive_failures > 0 && <FailureBanner routine={routine} />}
+      <Facts routine={routine} triggers={triggers} model={model} />
+      <Stack>
+        <SectionLabel>
+          {t("routines:detail.finalOutput")}
+          <span className={styles.aside}>{t("routines:detail.finalOutputNote")}</span>
+        </SectionLabel>
+        <div className={styles.grid}>
+          {selected ? (
+            <LastRunCard runs={runs} run={selected} now={now} onSelectRun={select} />
+          ) : (
+            <Card>
+              <Muted>
+                {t(
+                  isStarting
+                    ? "routines:detail.starting"
+                    : isLoaded
+                      ? "routines:detail.noRunsYet"
+                      : "routines:runHistory.loading",
+                )}
+              </Muted>
+            </Card>
+          )}
+          <RunList
+            routineId={id}
+            runs={runs}
+            selected={selected}
+            now={now}
+            isLoaded={isLoaded}
+            isStarting={isStarting}
+            onSelect={select}
+          />
+        </div>
+      </Stack>
+    </div>
+  );
+}
+
+function FailureBanner({ routine: { enabled, consecutive_failures: count } }: { routine: Routine }) {
+  const { t } = useTranslation();
+  const texts = enabled ? "failingBanner" : "pausedBanner";
+  return (
+    <div role="alert" className={styles.banner} data-tone={enabled ? "warning" : "error"}>
+      <WarningIcon />
+      <div>
+        <strong>{t(`routines:detail.${texts}.title`, { count })}</strong>
+        <Muted>{t(`routines:detail.${texts}.detail`)}</Muted>
+      </div>
+    </div>
+  );
+}
+
+function Facts({ routine, triggers, model }: RoutineWithTriggers & { model: string | null }) {
+  const { t } = useTranslation();
+  const { target_project, target_branch } = routine;
+  const facts = [
+    { label: "scheduleLabel", icon: ClockIcon, text: summarizeTriggers(triggers), title: undefined },
+    {
+      label: "projectLabel",
+      icon: FolderIcon,
+      text: projectDisplayName(target_project),
+      title: target_project ?? undefined,
+    },
+    {
+      label: "branchLabel",
+      icon: BranchIcon,
+      text: target_branch ?? t("routines:detail.currentBranch"),
+      title: undefined,
+    },
+    { label: "modelLabel", icon: ModelIcon, text: model, title: t("routines:detail.modelTitle", { model }) },
+  ] as const;
+  return (
+    <dl className={styles.facts}>
+      {facts.map(
+        ({ label, icon, text, title }) =>
+          text && (
+            <div key={label}>
+              <dt>{t(`routines:detail.${label}`)}</dt>
+              <dd>
+                <Chip icon={icon} title={title}>
+                  {text}
+                </Chip>
+              </dd>
+            </div>
+          ),
+      )}
+    </dl>
+  );
+}

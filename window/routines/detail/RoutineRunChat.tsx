@@ -1,0 +1,138 @@
+import { type RoutineRun, readRunConfigSnapshot } from "../../../contract";
+import { getChatRegistryStore, getCurrentTabStoreActions, isSameProjectPath } from "../../chat";
+import { getProjectStoreState, useCurrentProjectPath } from "../../core";
+import { Trans, useTranslation } from "../../i18n";
+import { Button, CloseIcon, EyeIcon, IconButton, ModalPortal } from "../../kit";
+import { ChatIdProvider, ChatMessages, ReadOnlyTranscriptContext } from "../../transcript";
+import { sleep } from "../executor/sleep";
+import { Chip, Cut, InfoLine, Loading, Muted } from "../parts/parts";
+import { RunStatusPill } from "../parts/RunStatusPill";
+import { projectDisplayName } from "../texts/labels";
+import { isRunning } from "./kicks";
+import styles from "./RoutineRunChat.module.css";
+import { isChatOpenAsTab, useWatchedChat } from "./useWatchedChat";
+
+interface RoutineRunChatProps {
+  run: RoutineRun;
+  chatId: string;
+  projectPath: string;
+  onClose(): void;
+}
+
+const OPEN_ATTEMPTS = 40;
+
+/** The project's tabs come some time after the switch. */
+async function openInProject(projectPath: string, chatId: string): Promise<void> {
+  getProjectStoreState()?.setCurrentPath(projectPath);
+  for (let attempt = 0; attempt < OPEN_ATTEMPTS && !isChatOpenAsTab(chatId); attempt++) {
+    await sleep(attempt === 0 ? 50 : 500);
+    const tabs = getCurrentTabStoreActions()?.getState();
+    if (tabs?.tabsRestored && isSameProjectPath(tabs.currentPath, projectPath))
+      await getChatRegistryStore(projectPath).getState().reopenChat(chatId);
+  }
+}
+
+/** A run's chat to read, over whatever project the window shows. */
+export function RoutineRunChat({ run, chatId, projectPath, onClose }: RoutineRunChatProps) {
+  const { t } = useTranslation();
+  const currentPath = useCurrentProjectPath();
+  const isLive = isRunning(run);
+  const { target_branch: branch, use_worktree } = readRunConfigSnapshot(run);
+  const project = use_worktree ? t("routines:runChat.isolatedWorktree") : projectDisplayName(projectPath);
+  const onBranch = branch ? "OnBranch" : "";
+  const place = isSameProjectPath(projectPath, currentPath)
+    ? (`sameProject${onBranch}` as const)
+    : (`diffProject${onBranch}${currentPath ? "WithCurrent" : ""}` as const);
+
+  return (
+    <ModalPortal onCancel={onClose}>
+      <div
+        role="dialog"
+        aria-modal
+        aria-label={run.label}
+        className={styles.panel}
+        data-testid="routine-run-viewer"
+      >
+        <header className={styles.header}>
+          <h2>
+            <Cut>{run.label}</Cut>
+          </h2>
+          <RunStatusPill status={run.status} showLabel testId="routine-run-viewer-status" />
+          <Chip icon={EyeIcon}>{t("routines:runChat.readOnly")}</Chip>
+          <div className={styles.close}>
+            <IconButton
+              icon={CloseIcon}
+              label={t("routines:runChat.close")}
+              data-testid="routine-run-viewer-close"
+              onClick={onClose}
+            />
+          </div>
+        </header>
+        <div className={styles.banner}>
+          <InfoLine>
+            <Trans
+              i18nKey={`routines:runChat.banner.${place}`}
+              values={{ project, branch, current: projectDisplayName(currentPath) }}
+              components={{ b: <b /> }}
+            />
+            {t(isLive ? "routines:runChat.banner.liveTail" : "routines:runChat.banner.staticTail")}
+          </InfoLine>
+        </div>
+        <div className={styles.body}>
+          <Transcript projectPath={projectPath} chatId={chatId} isLive={isLive} />
+        </div>
+        <footer className={styles.footer}>
+          <Button
+            variant="primary"
+            data-testid="routine-run-viewer-open-in-project"
+            disabled={isLive}
+            onClick={() => {
+              onClose();
+              void openInProject(projectPath, chatId);
+            }}
+          >
+            {t("routines:runChat.openInProject", { project })}
+          </Button>
+          <Muted>{t(isLive ? "routines:runChat.footerNoteLive" : "routines:runChat.footerNoteStatic")}</Muted>
+        </footer>
+      </div>
+    </ModalPortal>
+  );
+}
+
+function Transcript({
+  projectPath,
+  chatId,
+  isLive,
+}: {
+  projectPath: string;
+  chatId: string;
+  isLive: boolean;
+}) {
+  const { t } = useTranslation();
+  const reading = useWatchedChat(projectPath, chatId, isLive);
+  if (!reading)
+    return (
+      <div className={styles.notice}>
+        <Loading>{t("routines:runChat.loadingTranscript")}</Loading>
+      </div>
+    );
+  const isGone = reading.error === undefined && reading.isEmpty && !isLive;
+  if (isGone || reading.error !== undefined)
+    return (
+      <div className={styles.notice}>
+        <Muted>
+          {t(isGone ? "routines:runChat.transcriptUnavailable" : "routines:runChat.loadError", {
+            error: reading.error,
+          })}
+        </Muted>
+      </div>
+    );
+  return (
+    <ChatIdProvider chatId={chatId} paneId="routine-run">
+      <ReadOnlyTranscriptContext value={true}>
+        <ChatMessages />
+      </ReadOnlyTranscriptContext>
+    </ChatIdProvider>
+  );
+}

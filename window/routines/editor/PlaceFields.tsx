@@ -1,0 +1,88 @@
+import { useEffect, useState } from "react";
+import type { ProjectBranches } from "../../../contract";
+import { isRecentProject, useCurrentProjectPath } from "../../core";
+import { openFolderDialog } from "../../files";
+import { useTranslation } from "../../i18n";
+import { BranchIcon, Button, FolderIcon, PlusIcon } from "../../kit";
+import { InfoLine, Row } from "../parts/parts";
+import { useRoutinesStore } from "../stores/routinesStore";
+import styles from "./editor.module.css";
+import { OptionCard } from "./OptionCard";
+import { buildBranchOptions, buildProjectOptions } from "./placeOptions";
+import type { FormFieldsProps } from "./routineForm";
+import { SearchableSelect } from "./SearchableSelect";
+
+/** The recent projects, then those that other routines work in. */
+function useKnownProjects(): string[] {
+  const routines = useRoutinesStore((state) => state.routines);
+  const [recent, setRecent] = useState<string[]>([]);
+  useEffect(() => {
+    window.storeAPI.get("recentProjects").then(
+      (stored) => Array.isArray(stored) && setRecent(stored.filter(isRecentProject).map(({ path }) => path)),
+      () => {},
+    );
+  }, []);
+  return [...recent, ...routines.flatMap(({ target_project }) => target_project ?? [])];
+}
+
+/** Where the routine runs. `listing`: the branches there, undefined while they are on their way. */
+export function PlaceFields({
+  form,
+  change,
+  listing,
+}: FormFieldsProps & { listing: ProjectBranches | undefined }) {
+  const { t } = useTranslation();
+  const currentPath = useCurrentProjectPath();
+  const known = useKnownProjects();
+  const lacksBranches = listing?.branches.length === 0;
+  const chooseProject = (project: string) => project !== form.project && change({ project, branch: "" });
+
+  async function addFolder() {
+    const path = await openFolderDialog();
+    if (path) chooseProject(path === currentPath ? "" : path);
+  }
+
+  return (
+    <div className={styles.field}>
+      <span className={styles.caption}>{t("routines:editor.projectLabel")}</span>
+      <Row>
+        <SearchableSelect
+          ariaLabel={t("routines:editor.projectAria")}
+          searchPlaceholder={t("routines:editor.projectSearchPlaceholder")}
+          icon={FolderIcon}
+          value={form.project}
+          options={buildProjectOptions(known, currentPath, form.project)}
+          onChange={chooseProject}
+        />
+        <Button className={styles.tall} title={t("routines:editor.browseFolderTitle")} onClick={addFolder}>
+          <PlusIcon size={14} />
+          {t("routines:editor.addFolder")}
+        </Button>
+        <SearchableSelect
+          ariaLabel={t("routines:editor.branchAria")}
+          searchPlaceholder={t("routines:editor.branchSearchPlaceholder")}
+          emptyText={t("routines:editor.branchEmpty")}
+          icon={BranchIcon}
+          maxWidth={240}
+          // A branch that is chosen can always be taken back.
+          disabled={lacksBranches && !form.branch}
+          value={form.branch}
+          options={buildBranchOptions(listing, form.branch)}
+          onChange={(branch) => change({ branch })}
+        />
+      </Row>
+      <InfoLine>{t("routines:editor.projectInfo")}</InfoLine>
+      <Row>
+        <OptionCard
+          label={t("routines:editor.worktreeOption")}
+          title={t(
+            lacksBranches ? "routines:editor.worktreeTitleDisabled" : "routines:editor.worktreeTitleEnabled",
+          )}
+          checked={form.wantsWorktree && !lacksBranches}
+          disabled={lacksBranches}
+          onChange={(wantsWorktree) => change({ wantsWorktree })}
+        />
+      </Row>
+    </div>
+  );
+}

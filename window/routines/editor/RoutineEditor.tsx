@@ -1,0 +1,152 @@
+import { useEffect, useId, useMemo, useRef, useState } from "react";
+import {
+  DEFAULT_TRIGGER_TIME,
+  type ProjectBranches,
+  type Routine,
+  type RoutineWithTriggers,
+} from "../../../contract";
+import { useCurrentProjectPath, useIsStudioMode } from "../../core";
+import { useTranslation } from "../../i18n";
+import { Button, PlusIcon } from "../../kit";
+import { BackLink, Card, ErrorText, Row, TextInput } from "../parts/parts";
+import { useRoutinesStore } from "../stores/routinesStore";
+import type { RoutineDraft } from "../stores/routinesView";
+import { ConfigurationFields } from "./ConfigurationFields";
+import styles from "./editor.module.css";
+import { InstructionsField } from "./InstructionsField";
+import { PlaceFields } from "./PlaceFields";
+import { type FormFieldsProps, initialForm, inputOfForm, keyed, type RoutineForm } from "./routineForm";
+import { TriggerEditorRow } from "./TriggerEditorRow";
+
+interface RoutineEditorProps {
+  existing: RoutineWithTriggers | null;
+  prefill?: RoutineDraft;
+  onClose(): void;
+  onSaved(routine: Routine): void;
+}
+
+/** A project's branches: `listing` once they have come, and `asked` for whoever has to wait for them. */
+function useBranches(project: string) {
+  const asked = useMemo(
+    async (): Promise<ProjectBranches> =>
+      project ? useRoutinesStore.getState().listBranches(project) : { branches: [], current: null },
+    [project],
+  );
+  const [answer, setAnswer] = useState<{ to: typeof asked; listing: ProjectBranches }>();
+  useEffect(() => {
+    let isCurrent = true;
+    void asked.then((listing) => isCurrent && setAnswer({ to: asked, listing }));
+    return () => {
+      isCurrent = false;
+    };
+  }, [asked]);
+  return { asked, listing: answer?.to === asked ? answer.listing : undefined };
+}
+
+/** Nothing is written before the user saves. */
+export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: RoutineEditorProps) {
+  const { t } = useTranslation();
+  const id = useId();
+  const currentPath = useCurrentProjectPath() ?? "";
+  const usualProject = useIsStudioMode() ? currentPath : "";
+  const [form, setForm] = useState(() => initialForm(existing, prefill, usualProject));
+  const [state, setState] = useState<"editing" | "nameMissing" | "saving" | "failed">("editing");
+  const isSaving = useRef(false);
+  const nameField = useRef<HTMLInputElement>(null);
+  const { asked, listing } = useBranches(form.project || currentPath);
+  const change = (fields: Partial<RoutineForm>) => setForm((before) => ({ ...before, ...fields }));
+  useEffect(() => nameField.current?.focus(), []);
+
+  async function save() {
+    if (isSaving.current) return;
+    if (!form.name.trim()) {
+      setState("nameMissing");
+      return nameField.current?.focus();
+    }
+    isSaving.current = true;
+    setState("saving");
+    // Taken for a project without Git, a worktree routine would move into the user's own checkout.
+    const input = inputOfForm(form, (await asked).branches.length > 0);
+    const { createRoutine, updateRoutine } = useRoutinesStore.getState();
+    const saved = await (existing ? updateRoutine(existing.routine.id, input) : createRoutine(input));
+    isSaving.current = false;
+    setState(saved ? "editing" : "failed");
+    if (saved) onSaved(saved);
+  }
+
+  return (
+    <div className={styles.editor}>
+      <BackLink data-testid="routine-editor-back" onClick={onClose}>
+        {t("routines:editor.back")}
+      </BackLink>
+      <h2>{t(existing ? "routines:editor.editTitle" : "routines:editor.newTitle")}</h2>
+      <div className={styles.field}>
+        <label className={styles.caption} htmlFor={`${id}-name`}>
+          {t("routines:editor.nameLabel")}
+        </label>
+        <TextInput
+          ref={nameField}
+          id={`${id}-name`}
+          aria-invalid={state === "nameMissing"}
+          placeholder={t("routines:editor.namePlaceholder")}
+          value={form.name}
+          onChange={({ target }) => {
+            change({ name: target.value });
+            if (state === "nameMissing") setState("editing");
+          }}
+        />
+        {state === "nameMissing" && <ErrorText role="alert">{t("routines:editor.nameRequired")}</ErrorText>}
+      </div>
+      <div className={styles.field}>
+        <label className={styles.caption} htmlFor={`${id}-description`}>
+          {t("routines:editor.descriptionLabel")}
+        </label>
+        <TextInput
+          id={`${id}-description`}
+          placeholder={t("routines:editor.descriptionPlaceholder")}
+          value={form.description}
+          onChange={({ target }) => change({ description: target.value })}
+        />
+      </div>
+      <InstructionsField form={form} change={change} />
+      <PlaceFields form={form} change={change} listing={listing} />
+      <Triggers form={form} change={change} />
+      <ConfigurationFields form={form} change={change} />
+      {state === "failed" && <ErrorText role="alert">{t("routines:editor.saveFailed")}</ErrorText>}
+      <Row>
+        <Button variant="primary" className={styles.tall} busy={state === "saving"} onClick={save}>
+          {t(existing ? "routines:editor.saveChanges" : "routines:editor.createRoutine")}
+        </Button>
+        <Button variant="quiet" className={styles.tall} onClick={onClose}>
+          {t("routines:editor.cancel")}
+        </Button>
+      </Row>
+    </div>
+  );
+}
+
+function Triggers({ form: { triggers }, change }: FormFieldsProps) {
+  const { t } = useTranslation();
+  const add = () =>
+    change({ triggers: [...triggers, keyed({ kind: "daily", params: { time: DEFAULT_TRIGGER_TIME } })] });
+  return (
+    <Card>
+      {triggers.map(({ key, row }, index) => (
+        <TriggerEditorRow
+          key={key}
+          value={row}
+          index={index}
+          canRemove={triggers.length > 1}
+          onChange={(changed) => change({ triggers: triggers.with(index, { key, row: changed }) })}
+          onRemove={() => change({ triggers: triggers.toSpliced(index, 1) })}
+        />
+      ))}
+      <Row>
+        <Button onClick={add}>
+          <PlusIcon size={14} />
+          {t("routines:editor.addAnotherTrigger")}
+        </Button>
+      </Row>
+    </Card>
+  );
+}

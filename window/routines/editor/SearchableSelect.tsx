@@ -1,0 +1,187 @@
+import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
+import { useTranslation } from "../../i18n";
+import { CheckIcon, ChevronDownIcon, type Icon, isCommitEnterKey, Popover } from "../../kit";
+import { Cut, Muted, TextInput } from "../parts/parts";
+import styles from "./SearchableSelect.module.css";
+
+export interface SearchableSelectOption<Value extends string = string> {
+  value: Value;
+  label: string;
+  /** at the right of its row, and searched too */
+  hint?: string;
+  icon?: Icon;
+  badge?: string;
+  badgeTone?: "accent" | "danger";
+}
+
+interface SearchableSelectProps<Value extends string> {
+  value: Value;
+  onChange(value: Value): void;
+  options: readonly SearchableSelectOption<Value>[];
+  ariaLabel: string;
+  placeholder?: string;
+  searchPlaceholder?: string;
+  emptyText?: string;
+  disabled?: boolean;
+  searchable?: boolean;
+  maxWidth?: number;
+  /** for an option that has none */
+  icon?: Icon;
+}
+
+/** A choice of many options, which can be searched and driven by the keyboard alone. */
+export function SearchableSelect<Value extends string>(props: SearchableSelectProps<Value>) {
+  const { t } = useTranslation();
+  const {
+    value,
+    options,
+    ariaLabel,
+    placeholder = t("routines:select.placeholder"),
+    disabled,
+    maxWidth = 320,
+  } = props;
+  const [anchor, setAnchor] = useState<DOMRect | null>(null);
+  const chosen = options.find((option) => option.value === value);
+  const Mark = chosen?.icon ?? props.icon;
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.button}
+        style={{ maxWidth }}
+        aria-haspopup="listbox"
+        aria-expanded={anchor !== null}
+        aria-label={ariaLabel}
+        title={chosen?.hint ? `${chosen.label} · ${chosen.hint}` : chosen?.label}
+        data-empty={chosen ? undefined : true}
+        disabled={disabled}
+        onClick={(event) => setAnchor(event.currentTarget.getBoundingClientRect())}
+        onKeyDown={(event) => {
+          if (event.key !== "ArrowDown") return;
+          event.preventDefault();
+          event.currentTarget.click();
+        }}
+      >
+        {Mark && <Mark size={14} />}
+        <Cut>{chosen?.label ?? placeholder}</Cut>
+        <ChevronDownIcon size={14} className={styles.chevron} />
+      </button>
+      {anchor && <Panel {...props} anchor={anchor} onClose={() => setAnchor(null)} />}
+    </>
+  );
+}
+
+type PanelProps<Value extends string> = SearchableSelectProps<Value> & { anchor: DOMRect; onClose(): void };
+
+function Panel<Value extends string>({
+  value,
+  options,
+  anchor,
+  onChange,
+  onClose,
+  ...props
+}: PanelProps<Value>) {
+  const { t } = useTranslation();
+  const { ariaLabel, searchable = true, searchPlaceholder = t("routines:select.searchPlaceholder") } = props;
+  const id = useId();
+  const field = useRef<HTMLInputElement>(null);
+  const list = useRef<HTMLDivElement>(null);
+  const [search, setSearch] = useState("");
+  const [active, setActive] = useState(() =>
+    Math.max(
+      0,
+      options.findIndex((option) => option.value === value),
+    ),
+  );
+  const query = search.trim().toLowerCase();
+  const shown = options.filter(({ label, hint = "" }) =>
+    [label, hint].some((text) => text.toLowerCase().includes(query)),
+  );
+  const activeId = shown[active] && `${id}-opt-${active}`;
+
+  useEffect(() => (field.current ?? list.current)?.focus({ preventScroll: true }), []);
+  useEffect(() => void list.current?.children[active]?.scrollIntoView({ block: "nearest" }), [active]);
+
+  function choose(option: SearchableSelectOption<Value> | undefined) {
+    if (!option) return;
+    onChange(option.value);
+    onClose();
+  }
+
+  function handleKey(event: KeyboardEvent) {
+    const last = shown.length - 1;
+    const target = { ArrowDown: active + 1, ArrowUp: active - 1, Home: 0, End: last }[event.key];
+    if (event.key === "Tab") return onClose();
+    if (target !== undefined) setActive(Math.max(0, Math.min(last, target)));
+    else if (isCommitEnterKey(event)) choose(shown[active]);
+    else return;
+    event.preventDefault();
+  }
+
+  return (
+    <Popover
+      anchorRect={anchor}
+      align="start"
+      onClose={onClose}
+      className={styles.panel}
+      onKeyDown={handleKey}
+    >
+      {searchable && (
+        <TextInput
+          ref={field}
+          role="combobox"
+          aria-expanded
+          aria-autocomplete="list"
+          aria-controls={`${id}-listbox`}
+          aria-activedescendant={activeId}
+          aria-label={searchPlaceholder}
+          placeholder={searchPlaceholder}
+          value={search}
+          onChange={(event) => {
+            setSearch(event.target.value);
+            setActive(0);
+          }}
+        />
+      )}
+      <div
+        ref={list}
+        id={`${id}-listbox`}
+        role="listbox"
+        tabIndex={-1}
+        aria-label={ariaLabel}
+        aria-activedescendant={activeId}
+        className={styles.list}
+        style={{ minWidth: anchor.width }}
+        onMouseDown={(event) => event.preventDefault()}
+      >
+        {shown.map((option, index) => (
+          // biome-ignore lint/a11y/useKeyWithClickEvents: the panel takes the keys for all of its rows
+          <div
+            key={option.value}
+            id={`${id}-opt-${index}`}
+            role="option"
+            tabIndex={-1}
+            aria-selected={option.value === value}
+            data-active={index === active || undefined}
+            className={styles.option}
+            onMouseMove={() => setActive(index)}
+            onClick={() => choose(option)}
+          >
+            <CheckIcon size={14} className={styles.check} />
+            {option.icon && <option.icon size={14} />}
+            <Cut>{option.label}</Cut>
+            {option.hint && <span className={styles.hint}>{option.hint}</span>}
+            {option.badge && (
+              <span className={styles.badge} data-tone={option.badgeTone}>
+                {option.badge}
+              </span>
+            )}
+          </div>
+        ))}
+      </div>
+      {shown.length === 0 && (
+        <Muted className={styles.empty}>{props.emptyText ?? t("routines:select.emptyText")}</Muted>
+      )}
+    </Popover>
+  );
+}

@@ -1,0 +1,103 @@
+import {
+  ROUTINE_FAILURE_MESSAGES as MESSAGES,
+  PermissionMode,
+  type RoutineDue,
+  type RunProgress,
+} from "../../../contract";
+import { chatPersistence, chatStore } from "../../chat";
+import { abortSessionWorkflow } from "../../composer";
+import { getErrorMessage, LogCategory, logger } from "../../core";
+import { tidyRunErrorText } from "../../kit";
+import { chooseRunModel } from "./chooseRunModel";
+import { createRoutineRunChat } from "./createRoutineRunChat";
+import { lastReplyOf } from "./lastReply";
+import { runUnattendedTurn, type UnattendedTurn } from "./runUnattendedTurn";
+
+const MODES = new Map<string, PermissionMode>([
+  ["readonly", PermissionMode.ReadOnly],
+  ["all", PermissionMode.EverythingYes],
+]);
+
+/** Carries one run out in this page, and reports how it ends. `signal`: the host has stopped it. */
+export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promise<void> {
+  const { runId, prompt, targetProject } = due;
+  const report = (progress: RunProgress) => window.routinesAPI.reportRun({ runId, ...progress });
+  try {
+    const mode = MODES.get(due.permissionMode);
+    if (mode === undefined) throw new Error(MESSAGES.badPermission);
+    const made = await createRoutineRunChat(
+      {
+        background: true,
+        autoSend: false,
+        mode: "agentic",
+        // Stored before the first message: a turn never goes beyond its chat's stored mode.
+        permissionMode: mode,
+        title: due.routine.name,
+        mainModelPreset: await chooseRunModel(due.modelPreset),
+        excludeFromRestore: true,
+      },
+      targetProject,
+      signal,
+    );
+    if (made.chatId === null)
+      return await report({ status: "failed", note: MESSAGES[made.reason], deferred: true });
+    const { chatId } = made;
+    await report({ chatSessionId: chatId });
+    logger.info(LogCategory.ROUTINES, "Executor started run {} in session {}", runId, chatId);
+
+    const heartbeat = () => void report({ heartbeat: true }).catch(() => {});
+    const note = await failureOfTurn({ chatId, prompt, mode, targetProject, signal, heartbeat });
+    // In a window that stands in, the user can stop the chat itself.
+    if (!note && lastReplyOf(chatId)?.messageData.stopReason === "user_stop")
+      await window.routinesAPI.stopRun(runId);
+    if (note && !signal.aborted) await stampRunErrorOnChat(chatId, note);
+    // The page is closed next.
+    await chatPersistence.flushSessionWrites(chatId);
+    await report({ status: note ? "failed" : "done", note });
+  } catch (error) {
+    await report({ status: "failed", note: tidyRunErrorText(error) });
+  }
+}
+
+/** The note of a turn that failed, else null. */
+async function failureOfTurn(turn: UnattendedTurn): Promise<string | null> {
+  const { chatId } = turn;
+  try {
+    if ((await runUnattendedTurn(turn)) === "ended") return failureInChat(chatId);
+  } catch (error) {
+    return tidyRunErrorText(error);
+  }
+  await abortSessionWorkflow(chatId).catch((error) =>
+    logger.warn(LogCategory.ROUTINES, "Aborting stalled run {} failed: {}", chatId, getErrorMessage(error)),
+  );
+  return MESSAGES.noProgress;
+}
+
+function failureInChat(chatId: string): string | null {
+  const state = chatStore.getState().getChatStateBySession(chatId);
+  if (!state) return MESSAGES.conversationMissing;
+  const { stopReason, errorMessage } = lastReplyOf(chatId)?.messageData ?? {};
+  if (!state.hasError && stopReason !== "error" && stopReason !== "timeout") return null;
+  const text = state.lastErrorMessage || errorMessage;
+  if (text) return tidyRunErrorText(text);
+  return stopReason === "timeout" ? MESSAGES.modelQuiet : MESSAGES.endedWithError;
+}
+
+/** So that the chat, opened later, says why the run ended. */
+async function stampRunErrorOnChat(chatId: string, note: string): Promise<void> {
+  const reply = lastReplyOf(chatId);
+  if (!reply) return;
+  try {
+    const stopContext = { error: reply.messageData.errorMessage || note };
+    await chatStore
+      .getState()
+      .finalizeAssistantMessage(chatId, reply.id, { stopReason: "error", stopContext });
+  } catch (error) {
+    logger.warn(
+      LogCategory.ROUTINES,
+      "Failed to stamp run error onto chat {}: {}",
+      chatId,
+      getErrorMessage(error),
+    );
+  }
+}

@@ -1,0 +1,86 @@
+import { allowsFileWrites, type PermissionMode } from "../../../contract";
+import { chatStore, expandSlashCommandAsync, getCurrentTabStoreActions } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import { orchestrationService } from "../../engine";
+import { lastReplyOf, turnProgressFingerprint } from "./lastReply";
+import { sleep } from "./sleep";
+
+const TICK_MS = 1000;
+const HEARTBEAT_MS = 20_000;
+const STALL_MS = 120_000;
+const ERROR_TICKS = 3;
+
+const PREAMBLE =
+  "[Unattended scheduled run] No user is present and none will respond. Never ask questions or wait for input; make reasonable decisions yourself and record them in your final summary.";
+
+export interface UnattendedTurn {
+  chatId: string;
+  prompt: string;
+  mode: PermissionMode;
+  targetProject: string | null;
+  /** the run was stopped */
+  signal: AbortSignal;
+  heartbeat(): void;
+}
+
+/** Sends the prompt and watches the reply. How a turn that "ended" went is told by its chat. */
+export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" | "stalled"> {
+  let isOver = false;
+  try {
+    return await Promise.race([send(turn), watch(turn, () => isOver)]);
+  } finally {
+    isOver = true;
+  }
+}
+
+async function send({ chatId, prompt, mode, targetProject, signal }: UnattendedTurn): Promise<"ended"> {
+  const userText = await expandSlashCommandAsync(prompt);
+  if (signal.aborted) return "ended";
+  await orchestrationService.handleUserMessage({
+    sessionId: chatId,
+    userText,
+    systemPreamble: PREAMBLE,
+    currentPath: targetProject ?? getCurrentTabStoreActions()?.getState().currentPath ?? undefined,
+    workflowMode: "agentic",
+    fileEditingAllowed: allowsFileWrites(mode),
+    permissionMode: mode,
+    disableDAGOrchestration: true,
+  });
+  return "ended";
+}
+
+async function watch(
+  { chatId, heartbeat }: UnattendedTurn,
+  isOver: () => boolean,
+): Promise<"ended" | "stalled"> {
+  // Counted in ticks: the time in which the machine slept is no silence of the model.
+  let last = turnProgressFingerprint(lastReplyOf(chatId)).fingerprint;
+  let quietMs = 0;
+  let errorTicks = 0;
+  for (let watchedMs = 0; errorTicks < ERROR_TICKS; watchedMs += TICK_MS) {
+    if (watchedMs % HEARTBEAT_MS === 0) heartbeat();
+    await sleep(TICK_MS);
+    if (isOver()) return "ended";
+    const state = chatStore.getState().getChatStateBySession(chatId);
+    const { fingerprint, toolInFlight } = turnProgressFingerprint(lastReplyOf(chatId));
+    quietMs = fingerprint === last ? quietMs + TICK_MS : 0;
+    last = fingerprint;
+    if (state?.isGenerating && !toolInFlight && quietMs >= STALL_MS) {
+      logger.warn(
+        LogCategory.ROUTINES,
+        "Turn in session {} made no progress for {}ms while still generating; treating as stalled",
+        chatId,
+        quietMs,
+      );
+      return "stalled";
+    }
+    const hasFailed = !state || (!state.isGenerating && (state.hasError || state.lastErrorMessage));
+    errorTicks = hasFailed ? errorTicks + 1 : 0;
+  }
+  logger.warn(
+    LogCategory.ROUTINES,
+    "Turn in session {} ended in an error state but its promise is still pending; treating the turn as finished",
+    chatId,
+  );
+  return "ended";
+}

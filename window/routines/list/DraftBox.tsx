@@ -1,0 +1,65 @@
+import { useState } from "react";
+import { useTranslation } from "../../i18n";
+import { Button, isCommitEnterKey, SparkleIcon } from "../../kit";
+import { draftRoutineWithModel } from "../draft/draftRoutineWithModel";
+import { Card, Muted, Row, SectionLabel, TextInput } from "../parts/parts";
+import type { RoutineDraft } from "../stores/routinesView";
+import styles from "./list.module.css";
+
+const EXAMPLES = [
+  "routines:list.draftExample1",
+  "routines:list.draftExample2",
+  "routines:list.draftExample3",
+] as const;
+
+/** Makes a routine of one sentence, for the user to look over. */
+export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
+  const { t } = useTranslation();
+  const [text, setText] = useState("");
+  const [isDrafting, setDrafting] = useState(false);
+
+  async function draft() {
+    if (isDrafting || !text.trim()) return;
+    setDrafting(true);
+    onNew(await draftRoutineWithModel(text));
+    setDrafting(false);
+  }
+
+  return (
+    <Card>
+      <SectionLabel>
+        <SparkleIcon size={14} className={styles.accent} />
+        {t("routines:list.draftWithAI")}
+      </SectionLabel>
+      <Muted>{t("routines:list.draftDescription")}</Muted>
+      <Row>
+        <TextInput
+          className={styles.grow}
+          aria-label={t("routines:list.draftDescription")}
+          placeholder={t("routines:list.draftPlaceholder")}
+          value={text}
+          onChange={(event) => setText(event.target.value)}
+          onKeyDown={(event) => isCommitEnterKey(event) && draft()}
+        />
+        <Button
+          variant="primary"
+          className={styles.draftButton}
+          busy={isDrafting}
+          disabled={!text.trim()}
+          onClick={draft}
+        >
+          {!isDrafting && <SparkleIcon size={14} />}
+          {t(isDrafting ? "routines:list.drafting" : "routines:list.draftWithAI")}
+        </Button>
+      </Row>
+      <Row>
+        <Muted>{t("routines:list.try")}</Muted>
+        {EXAMPLES.map((example) => (
+          <button type="button" key={example} className={styles.example} onClick={() => setText(t(example))}>
+            {t(example)}
+          </button>
+        ))}
+      </Row>
+    </Card>
+  );
+}

@@ -1,0 +1,216 @@
+import { type ReactNode, startTransition, useDeferredValue, useEffect, useState } from "react";
+import type { Routine, RoutineTrigger } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { ChevronRightIcon, ScheduleIcon, useNow } from "../../kit";
+import {
+  Card,
+  CountBadge,
+  InfoLine,
+  Muted,
+  SectionLabel,
+  Skeleton,
+  Stack,
+  StatePanel,
+  TextInput,
+} from "../parts/parts";
+import { useRoutineFacts } from "../parts/routineFacts";
+import { useRoutinesStore } from "../stores/routinesStore";
+import type { RoutineDraft } from "../stores/routinesView";
+import { projectDisplayName, routineStatus } from "../texts/labels";
+import { DraftBox } from "./DraftBox";
+import styles from "./list.module.css";
+import { RoutineCard } from "./RoutineCard";
+import { RoutineTemplates } from "./RoutineTemplates";
+import { ROUTINE_TEMPLATES } from "./templates";
+import { useCardRun } from "./useCardRun";
+
+/** More routines than this come in sections, with a search. */
+const FEW = 6;
+
+const GROUPS = [
+  { status: "failing", title: "routines:list.sectionAttention" },
+  { status: "active", title: "routines:list.sectionActive" },
+  { status: "paused", title: "routines:list.sectionPaused" },
+] as const;
+
+interface RoutineListViewProps {
+  onNew(draft: RoutineDraft): void;
+  onOpenDetail(routineId: string): void;
+}
+
+export function RoutineListView({ onNew, onOpenDetail }: RoutineListViewProps) {
+  const { t } = useTranslation();
+  const hasRoutines = useRoutinesStore(({ routines }) => routines.length > 0);
+  const [isLoaded, setLoaded] = useState(false);
+  useEffect(
+    () =>
+      void useRoutinesStore
+        .getState()
+        .load()
+        .then(() => setLoaded(true)),
+    [],
+  );
+
+  return (
+    <div className={styles.list}>
+      <DraftBox onNew={onNew} />
+      {hasRoutines && (
+        <>
+          <Section
+            title={t("routines:list.startFromTemplate")}
+            count={ROUTINE_TEMPLATES.length}
+            startsOpen={false}
+          >
+            <RoutineTemplates onNew={onNew} />
+          </Section>
+          <Routines onOpenDetail={onOpenDetail} />
+        </>
+      )}
+      {!hasRoutines && !isLoaded && (
+        <Stack>
+          <SectionLabel>{t("routines:list.yourRoutines")}</SectionLabel>
+          {["40%", "55%", "30%"].map((width) => (
+            <Card key={width}>
+              <Skeleton style={{ width }} />
+              <Skeleton />
+            </Card>
+          ))}
+        </Stack>
+      )}
+      {!hasRoutines && isLoaded && (
+        <>
+          <StatePanel
+            icon={ScheduleIcon}
+            title={t("routines:list.emptyTitle")}
+            detail={t("routines:list.emptyBody")}
+          />
+          <Stack>
+            <SectionLabel>{t("routines:list.orStartFromTemplate")}</SectionLabel>
+            <RoutineTemplates onNew={onNew} />
+          </Stack>
+        </>
+      )}
+      <InfoLine>{t("routines:list.infoBanner")}</InfoLine>
+    </div>
+  );
+}
+
+function useTriggerMap(routines: Routine[]) {
+  const [map, setMap] = useState({ triggers: new Map<string, RoutineTrigger[]>(), readAt: 0 });
+  useEffect(() => {
+    let isCurrent = true;
+    void Promise.all(routines.map(({ id }) => useRoutinesStore.getState().getDetail(id))).then((details) => {
+      const triggers = new Map(
+        details.flatMap((detail) => (detail ? [[detail.routine.id, detail.triggers]] : [])),
+      );
+      if (isCurrent) startTransition(() => setMap({ triggers, readAt: Date.now() }));
+    });
+    return () => {
+      isCurrent = false;
+    };
+  }, [routines]);
+  return map;
+}
+
+const NONE: Routine[] = [];
+
+function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) {
+  const { t } = useTranslation();
+  const listed = useRoutinesStore((state) => state.routines);
+  const isMany = listed.length > FEW;
+  const [search, setSearch] = useState("");
+  // Hundreds of cards are drawn bit by bit, so that the window stays free.
+  const deferred = useDeferredValue(listed, NONE);
+  const routines = isMany ? deferred : listed;
+  const query = useDeferredValue(isMany ? search.trim().toLowerCase() : "");
+  const { triggers, readAt } = useTriggerMap(listed);
+  const now = useDeferredValue(useNow(30_000));
+  const factsOf = useRoutineFacts();
+  const { pendingId, run } = useCardRun();
+
+  const matching = routines.filter(({ name, target_project }) =>
+    [name, projectDisplayName(target_project)].some((text) => text.toLowerCase().includes(query)),
+  );
+  const groups = GROUPS.map((group) => ({
+    ...group,
+    cards: matching
+      .filter((routine) => routineStatus(routine) === group.status)
+      .map((routine) => (
+        <RoutineCard
+          key={routine.id}
+          routine={routine}
+          triggers={triggers.get(routine.id)}
+          now={Math.max(now, readAt)}
+          factsOf={factsOf}
+          isPending={pendingId === routine.id}
+          onRun={run}
+          onOpenDetail={onOpenDetail}
+        />
+      )),
+  }));
+
+  if (!isMany)
+    return (
+      <Stack>
+        <SectionLabel>{t("routines:list.yourRoutines")}</SectionLabel>
+        {groups.flatMap(({ cards }) => cards)}
+      </Stack>
+    );
+  return (
+    <>
+      <TextInput
+        type="search"
+        aria-label={t("routines:list.searchAria")}
+        placeholder={t("routines:list.searchPlaceholder")}
+        value={search}
+        onChange={(event) => setSearch(event.target.value)}
+      />
+      {query && matching.length === 0 && (
+        <Muted role="status">{t("routines:list.noMatch", { query: search })}</Muted>
+      )}
+      {groups.map(({ status, title, cards }) => (
+        <Section
+          key={status}
+          title={t(title)}
+          count={cards.length}
+          tone={status === "failing" ? "error" : undefined}
+          startsOpen={status !== "paused"}
+        >
+          {cards}
+        </Section>
+      ))}
+    </>
+  );
+}
+
+interface SectionProps {
+  title: string;
+  /** with none it isn't shown */
+  count: number;
+  tone?: "error";
+  startsOpen: boolean;
+  children: ReactNode;
+}
+
+function Section({ title, count, tone, startsOpen, children }: SectionProps) {
+  const [isOpen, setOpen] = useState(startsOpen);
+  if (count === 0) return null;
+  return (
+    <Stack>
+      <SectionLabel>
+        <button
+          type="button"
+          className={styles.sectionHead}
+          aria-expanded={isOpen}
+          aria-label={`${title} (${count})`}
+          onClick={() => startTransition(() => setOpen(!isOpen))}
+        >
+          <ChevronRightIcon size={14} />
+          {title}
+          <CountBadge count={count} tone={tone} />
+        </button>
+      </SectionLabel>
+      {isOpen && children}
+    </Stack>
+  );
+}

@@ -1,0 +1,10 @@
+import { createNeeds } from "../core";
+
+export interface RoutinesNeeds {
+  /** a studio project that isn't archived */
+  isStudioProject(path: string): boolean;
+  /** shows a studio project's page */
+  openProjectPage(path: string): void;
+}
+
+export const { needs, connect: connectRoutines } = createNeeds<RoutinesNeeds>("routines");

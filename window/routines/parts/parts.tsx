@@ -1,0 +1,75 @@
+import type { ReactNode } from "react";
+import {
+  ArrowLeftIcon,
+  Button,
+  type ButtonProps,
+  type Icon,
+  InfoIcon,
+  Spinner,
+  styledElement,
+} from "../../kit";
+import styles from "./parts.module.css";
+
+export const Card = styledElement("div", `${styles.card} ${styles.stack}`);
+export const Stack = styledElement("div", styles.stack);
+export const Row = styledElement("div", styles.row);
+export const SectionLabel = styledElement("h3", styles.label);
+export const Muted = styledElement("p", styles.muted);
+export const ErrorText = styledElement("p", styles.error);
+export const TextInput = styledElement("input", styles.input);
+export const Skeleton = styledElement("div", styles.skeleton, { "aria-hidden": true });
+
+/** One line, cut where it doesn't fit. */
+export const Cut = ({ children }: { children: ReactNode }) => <span className={styles.cut}>{children}</span>;
+
+export const Chip = ({ icon: Icon, title, children }: { icon: Icon; title?: string; children: string }) => (
+  <span className={styles.chip} title={title ?? children}>
+    <Icon size={12} />
+    <Cut>{children}</Cut>
+  </span>
+);
+
+export const CountBadge = ({ count, tone }: { count: number; tone?: "error" }) => (
+  <span className={styles.count} data-tone={tone}>
+    {count}
+  </span>
+);
+
+export const InfoLine = ({ children }: { children: ReactNode }) => (
+  <p className={styles.note}>
+    <InfoIcon size={14} />
+    <span>{children}</span>
+  </p>
+);
+
+export const Loading = ({ children }: { children: string }) => (
+  <Row role="status">
+    <Spinner size={14} />
+    <Muted>{children}</Muted>
+  </Row>
+);
+
+export const BackLink = ({ children, ...props }: ButtonProps) => (
+  <Button variant="quiet" className={styles.back} {...props}>
+    <ArrowLeftIcon size={14} />
+    {children}
+  </Button>
+);
+
+interface StatePanelProps {
+  icon: Icon;
+  tone?: "error";
+  title: string;
+  detail: string;
+}
+
+/** Says why there is nothing to show. */
+export const StatePanel = ({ icon: Icon, tone, title, detail }: StatePanelProps) => (
+  <div className={styles.state}>
+    <span className={styles.badge} data-tone={tone}>
+      <Icon size={20} />
+    </span>
+    <strong>{title}</strong>
+    <Muted>{detail}</Muted>
+  </div>
+);

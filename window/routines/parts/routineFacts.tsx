@@ -1,0 +1,58 @@
+import { useMemo } from "react";
+import type { Routine } from "../../../contract";
+import { getActiveMainPreset, useGlobalStore, useProviders } from "../../core";
+import { useTranslation } from "../../i18n";
+import { AppIcon } from "../../kit";
+import { useNotificationQueueStore } from "../../notices";
+import { isAppManagedRoutine, useAppsList } from "../apps/appsCache";
+import { useRoutinesStore } from "../stores/routinesStore";
+import { modelPresetJsonLabel, modelPresetLabel, runNowRefusalText } from "../texts/labels";
+import { Chip } from "./parts";
+
+/** The app that brought a routine. */
+export interface ManagingApp {
+  name: string | undefined;
+  /** it isn't installed any more */
+  isGone: boolean;
+}
+
+export type FactsOf = (routine: Routine) => { model: string | null; app: ManagingApp | null };
+
+/** Tells of any routine what takes more than its record: the name of its model, and its app. */
+export function useRoutineFacts(): FactsOf {
+  const providers = useProviders();
+  const defaultModel = useGlobalStore(({ providers }) => modelPresetLabel(getActiveMainPreset(), providers));
+  const { apps, loaded } = useAppsList();
+  return useMemo(
+    () => (routine) => {
+      const app = apps.find(({ id }) => id === routine.app_id);
+      return {
+        model: modelPresetJsonLabel(routine.model_preset, providers) ?? defaultModel,
+        app: isAppManagedRoutine(routine) ? { name: app?.name, isGone: loaded && !app } : null,
+      };
+    },
+    [providers, defaultModel, apps, loaded],
+  );
+}
+
+export function AppChip({ name, isGone }: ManagingApp) {
+  const { t } = useTranslation();
+  return (
+    <Chip
+      icon={AppIcon}
+      title={t(isGone ? "routines:appManaged.orphanTitle" : "routines:appManaged.managedTitle")}
+    >
+      {isGone
+        ? t("routines:appManaged.orphanLabel")
+        : t("routines:appManaged.managedLabel", { name: name ?? t("routines:appManaged.someApp") })}
+    </Chip>
+  );
+}
+
+/** "Run now": answers whether the run has started, and tells the user when it was refused. */
+export async function pressRunNow(routineId: string): Promise<boolean> {
+  const result = await useRoutinesStore.getState().runNow(routineId);
+  if (result && !result.started)
+    useNotificationQueueStore.getState().showTransientError(runNowRefusalText(result.reason));
+  return result?.started === true;
+}
