@@ -1,0 +1,51 @@
+import { execFileSync } from "node:child_process";
+import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { makeFolder } from "../../chats/makeFolder";
+import { createWorktrees, type Worktree } from "./worktrees";
+
+const git = (cwd: string, ...args: string[]) =>
+  execFileSync("git", ["-c", "user.name=T", "-c", "user.email=t@example.com", ...args], {
+    cwd,
+    encoding: "utf8",
+  });
+
+test("old worktrees go, but nothing that a run made, and none that is open", async () => {
+  const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const project = join(root, "repository", "app");
+  mkdirSync(project, { recursive: true });
+  git(join(project, ".."), "init", "-q");
+  writeFileSync(join(project, ".gitignore"), "*.log\n");
+  git(project, "add", ".");
+  git(project, "commit", "-qm", "First");
+
+  const store = { worktrees: new Set<Worktree>(), save: async () => {} };
+  const worktrees = createWorktrees(join(root, "worktrees"), store);
+  const folders: Record<string, string> = {};
+  for (const name of ["idle", "open", "changed", "ignored", "commit", "recent"]) {
+    folders[name] = (await worktrees.add("routine", name, project, null)).folder;
+    await makeFolder(join(folders[name], ".vantre", "chats", "chat"));
+    writeFileSync(join(folders[name], ".vantre", "chats", "chat", "history.jsonl"), "");
+  }
+  expect(folders.idle).toBe(join(root, "worktrees", "idle", "app"));
+  writeFileSync(join(folders.changed, "new.txt"), "");
+  writeFileSync(join(folders.ignored, "report.log"), "");
+  git(folders.commit, "commit", "-qm", "Work", "--allow-empty");
+  for (const worktree of [...store.worktrees].slice(0, -1)) worktree.usedAt = 0;
+
+  await worktrees.tidy(
+    () => [folders.open],
+    (error) => expect(error).toBeUndefined(),
+  );
+  expect(Object.keys(folders).filter((name) => existsSync(folders[name]))).toEqual([
+    "open",
+    "changed",
+    "ignored",
+    "recent",
+  ]);
+  expect(git(project, "branch")).toContain("vantre/routine-commit");
+  expect(git(project, "branch")).not.toContain("vantre/routine-idle");
+});

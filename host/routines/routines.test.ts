@@ -1,0 +1,238 @@
+import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineInput, type RunProgress } from "../../contract";
+import { routineInput } from "../../tests/support/routines";
+import { createToolTable } from "../agent/tools/toolTable";
+import { allSaved } from "../storage/createSaver";
+import { OpenTurns } from "../turns/openTurns";
+import { openWindowProjects } from "../windows/windowProjects";
+import { type Page, Windows } from "../windows/windows";
+import { openRoutines, type RoutinesNeeds } from "./openRoutines";
+
+const MINUTE = 60_000;
+const HOURLY: Partial<RoutineInput> = { triggers: [{ kind: "hourly", params: { minute: 0 }, tz: "UTC" }] };
+
+let folder: string;
+let host: Awaited<ReturnType<typeof startHost>>;
+
+/** The routines of a host whose browser's pages do nothing by themselves. */
+async function startHost() {
+  const windows = new Windows();
+  const send = vi.spyOn(windows, "send");
+  const projects = await openWindowProjects(join(folder, "windows.json"), windows, () => {});
+  const pages: { page: Page; crash(): void; isClosed: boolean }[] = [];
+  const needs = {
+    dataDir: folder,
+    windows,
+    projects,
+    turns: new OpenTurns(windows),
+    agent: {
+      tools: createToolTable([]),
+      tasks: { list: () => [] },
+      notifications: { peek: () => [] },
+    } as unknown,
+    vault: { secrets: () => ["hunter2"] },
+    log: { warn: () => {} },
+    owners: { isArchived: () => false, appState: () => null },
+    reportDamage: () => {},
+  } as RoutinesNeeds;
+  const routines = await openRoutines(needs, {
+    isInstalled: () => true,
+    end: async () => {},
+    open: async (address) => {
+      const windowId = new URL(address).searchParams.get("window") as string;
+      const page = { windowId, pageId: windowId, role: "routine-executor" } as const;
+      const entry = { page, crash: () => {}, isClosed: false };
+      pages.push(entry);
+      routines.markPageReady(page);
+      const gone = new Promise<void>((resolve) => Object.assign(entry, { crash: resolve }));
+      return { gone, close: async () => void Object.assign(entry, { isClosed: true }) };
+    },
+  });
+  routines.start("http://127.0.0.1/");
+  const sent = (wanted: string) =>
+    send.mock.calls.filter(([, channel]) => channel === wanted).map((call) => call[2]);
+  const openWindow = () =>
+    windows.connect({ windowId: "1", pageId: "1", role: "main" }, { send() {}, close() {} });
+  return { routines, projects, pages, sent, openWindow };
+}
+
+beforeEach(async () => {
+  vi.useFakeTimers({ now: Date.parse("2027-01-04T08:50Z"), toFake: ["setTimeout", "clearTimeout", "Date"] });
+  folder = await mkdtemp(join(tmpdir(), "vantre-routines-"));
+  host = await startHost();
+});
+
+afterEach(async () => {
+  await host.routines.close();
+  await allSaved();
+  vi.useRealTimers();
+  await rm(folder, { recursive: true });
+});
+
+const add = async (fields: Partial<RoutineInput> = {}) =>
+  (await host.routines.create(routineInput({ targetProject: folder, ...fields }))).id;
+const runs = (id: string) => host.routines.runsOf(id);
+const nextDue = (id: string) =>
+  new Date(host.routines.get(id).triggers[0].next_due_at).toISOString().slice(11, 16);
+const sentRuns = (count: number) => vi.waitFor(() => expect(host.sent("routines:due")).toHaveLength(count));
+const isOver = (id: string) =>
+  vi.waitFor(() => expect(host.routines.findActiveRun((run) => run.routine_id === id)).toBeUndefined());
+
+function report(id: string, progress: RunProgress, from = host.pages.at(-1)?.page as Page) {
+  return host.routines.findActiveRun((run) => run.routine_id === id)?.report(from, progress);
+}
+
+async function start(id: string): Promise<void> {
+  const before = host.sent("routines:due").length;
+  expect(await host.routines.runNow(id, null)).toEqual({ started: true });
+  await sentRuns(before + 1);
+}
+
+/** The clock jumps while no timer runs, as when the machine sleeps. */
+async function wakeAt(time: string): Promise<void> {
+  await vi.advanceTimersByTimeAsync(0);
+  vi.setSystemTime(Date.parse(`2027-01-04T${time}Z`));
+  await vi.advanceTimersByTimeAsync(30_000);
+}
+
+test.each<[string, Partial<RoutineInput>]>([
+  ["a blank name", { name: " " }],
+  ["an unknown permission", { permissionMode: "write" as "all" }],
+  ["a relative project", { targetProject: "app" }],
+  ["no trigger", { triggers: [] }],
+  ["an unknown time zone", { triggers: [{ kind: "daily", tz: "Mars/Olympus" }] }],
+  ["a time that has passed", { triggers: [{ kind: "once", runAt: 1000, tz: "UTC" }] }],
+])("%s is refused", async (_case, fields) => {
+  await expect(add(fields)).rejects.toThrow();
+  expect(host.routines.all()).toEqual([]);
+});
+
+test("no key is stored, neither with the model nor in a note", async () => {
+  const id = await add({ modelPreset: JSON.stringify({ model_id: "large", apiKey: "hunter2" }) });
+  await start(id);
+  await report(id, { status: "failed", note: "The key hunter2 is wrong." });
+  await isOver(id);
+  const stored = await Promise.all(
+    ["routines.json", `runs/${id}.json`].map((name) => readFile(join(folder, "routines", name), "utf8")),
+  );
+  expect(stored.join()).toMatch(/large.*is wrong/);
+  expect(stored.join()).not.toContain("hunter2");
+});
+
+test("what was missed in a sleep runs once, or not at all, and a restart doesn't repeat it", async () => {
+  const catching = await add({
+    triggers: [...(HOURLY.triggers ?? []), { kind: "daily", params: { time: "10:00" }, tz: "UTC" }],
+  });
+  const skipping = await add({ ...HOURLY, behaviorJson: '{"catchUp":false}' });
+  await wakeAt("12:20");
+  await sentRuns(1);
+  await vi.waitFor(() => expect([nextDue(catching), nextDue(skipping)]).toEqual(["13:00", "13:00"]));
+
+  await allSaved();
+  vi.clearAllTimers();
+  host = await startHost();
+  await vi.advanceTimersByTimeAsync(MINUTE);
+  expect(runs(catching)).toMatchObject([{ status: "failed", note: NOTES.interruptedRestart }]);
+  expect(runs(skipping)).toEqual([]);
+});
+
+test("a pause isn't caught up, and a new name doesn't fire a single run again", async () => {
+  const paused = await add(HOURLY);
+  await host.routines.setEnabled(paused, false);
+  const once = {
+    targetProject: folder,
+    triggers: [{ kind: "once" as const, runAt: Date.now() + MINUTE, tz: "UTC" }],
+  };
+  const single = await add(once);
+  await wakeAt("11:10");
+  await sentRuns(1);
+
+  await host.routines.setEnabled(paused, true);
+  await host.routines.update(single, routineInput({ ...once, name: "Renamed" }));
+  expect(nextDue(paused)).toBe("12:00");
+  expect(runs(paused)).toEqual([]);
+  expect(host.routines.get(single).triggers).toMatchObject([{ enabled: 0 }]);
+});
+
+test("a routine never runs twice at once, and one that waits for a place isn't missed", async () => {
+  const busy = [await add(HOURLY), await add(), await add()];
+  const fourth = await add({ ...HOURLY, behaviorJson: '{"catchUp":false}' });
+  for (const id of busy) await start(id);
+  expect(await host.routines.runNow(busy[0], null)).toEqual({ started: false, reason: "already running" });
+  expect(await host.routines.runNow(fourth, null)).toEqual({ started: false, reason: "at capacity" });
+  await wakeAt("09:00");
+  await vi.waitFor(() => expect(nextDue(busy[0])).toBe("10:00"));
+  expect(runs(fourth)).toEqual([]);
+
+  await allSaved();
+  vi.setSystemTime(Date.now() + 10 * MINUTE);
+  await report(busy[2], { status: "done", note: null });
+  await sentRuns(4);
+  expect([runs(busy[0]).length, runs(fourth).length]).toEqual([1, 1]);
+});
+
+test("without a project a routine stays due, says so once, and runs when one is opened", async () => {
+  host.openWindow();
+  const id = await add({ ...HOURLY, targetProject: null });
+  await wakeAt("09:00");
+  await vi.waitFor(() => expect(host.sent("routines:notify")).toHaveLength(1));
+  await wakeAt("09:10");
+  await host.projects.bind("1", folder);
+  await sentRuns(1);
+  expect(host.sent("routines:due")).toMatchObject([{ runId: runs(id)[0].id, targetProject: folder }]);
+  expect(host.sent("routines:notify")).toMatchObject([{ code: "waitingForWindow" }]);
+});
+
+test.each<[keyof typeof NOTES, (id: string) => unknown]>([
+  ["gotStuck", () => vi.advanceTimersByTimeAsync(90_000)],
+  ["windowCrashed", () => host.pages[0].crash()],
+  [
+    "timedOut",
+    async (id) => {
+      for (let minute = 0; minute < 60; minute++) {
+        await report(id, { heartbeat: true });
+        await vi.advanceTimersByTimeAsync(MINUTE);
+      }
+    },
+  ],
+])("%s ends a run, whatever is reported later or from elsewhere", async (reason, happen) => {
+  const id = await add();
+  await start(id);
+  await report(id, { status: "done", note: null }, { windowId: "1", pageId: "other", role: "main" });
+  await happen(id);
+  await vi.waitFor(() => expect(runs(id)[0].status).not.toBe("running"));
+  await report(id, { status: "done", note: null });
+  await isOver(id);
+  expect(runs(id)).toMatchObject([{ status: "failed", note: NOTES[reason] }]);
+  expect(host.pages).toMatchObject([{ isClosed: true }]);
+});
+
+test("a run that couldn't make its chat gets one more page, and no third", async () => {
+  const id = await add();
+  await start(id);
+  await report(id, { status: "failed", note: NOTES.didntStart, deferred: true });
+  await sentRuns(2);
+  await report(id, { status: "failed", note: NOTES.didntStart, deferred: true });
+  await isOver(id);
+  expect(host.pages).toMatchObject([{ isClosed: true }, { isClosed: true }]);
+  expect(runs(id)).toMatchObject([{ status: "failed", note: NOTES.didntStart }]);
+});
+
+test("three failures pause a routine, the next window is told, and switching it on gives three new tries", async () => {
+  const id = await add({ targetProject: join(folder, "moved") });
+  const fail = async (times: number) => {
+    for (let count = 0; count < times; count++) await host.routines.runNow(id, null).then(() => isOver(id));
+    return host.routines.get(id).routine;
+  };
+  expect(await fail(3)).toMatchObject({ enabled: 0, consecutive_failures: 3 });
+  expect(runs(id)[0].note).toContain(join(folder, "moved"));
+  host.openWindow();
+  expect(host.sent("routines:notify")).toMatchObject([{ code: "autoDisabled", params: { count: 3 } }]);
+
+  await host.routines.setEnabled(id, true);
+  expect(await fail(2)).toMatchObject({ enabled: 1, consecutive_failures: 5 });
+  expect((await fail(1)).enabled).toBe(0);
+});

@@ -1,0 +1,89 @@
+// @vitest-environment happy-dom
+import { act, cleanup, fireEvent, render, renderHook, screen } from "@testing-library/react";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ProjectBranches, Routine, RoutineRun, RoutineTrigger } from "../../contract";
+import { createBridge } from "../bridge";
+import { createFakeTransport } from "../bridge/fakeTransport";
+import { ProjectProvider } from "../core";
+import { useWatchedChat } from "./detail/useWatchedChat";
+import { RoutineEditor } from "./editor/RoutineEditor";
+import { useRoutinesStore } from "./stores/routinesStore";
+import { isRoutineUnread, useRoutineUnreadStore } from "./stores/unreadStore";
+
+let host: ReturnType<typeof createFakeTransport>;
+
+beforeEach(() => {
+  host = createFakeTransport();
+  Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
+});
+
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+function later<Value>() {
+  let resolve: (value: Value) => void = () => {};
+  const promise = new Promise<Value>((given) => {
+    resolve = given;
+  });
+  return { promise, resolve };
+}
+
+test("the runs of a routine that was left never show under the next one", async () => {
+  const slow = later<{ runs: RoutineRun[] }>();
+  host.answer("routines:listRuns", (id) => (id === "a" ? slow.promise : { runs: [] }));
+  const first = useRoutinesStore.getState().loadRuns("a");
+  await useRoutinesStore.getState().loadRuns("b");
+  slow.resolve({ runs: [{ id: "of a" } as RoutineRun] });
+  await first;
+  expect(useRoutinesStore.getState()).toMatchObject({ runs: [], runsRoutineId: "b" });
+});
+
+test("at first only what ended after the last look is unread, and a look wins over a late count", async () => {
+  host.answer("routines:countRunsSince", () => ({ count: 1 }));
+  host.answer("routines:runDigest", () => ({ digest: { before: 5, after: 9 } }));
+  const store = useRoutineUnreadStore;
+  store.setState({ lastSeenRunAt: 7 });
+  const refreshed = store.getState().refresh();
+  store.getState().markViewed();
+  await refreshed;
+  expect(store.getState().unread).toBe(0);
+  expect(["before", "after"].filter((id) => isRoutineUnread(store.getState(), id))).toEqual(["after"]);
+});
+
+test("a routine keeps its worktree when it's saved before its branches are known, and its zone in the preview", async () => {
+  const branches = later<ProjectBranches>();
+  const routine = { id: "r", name: "Digest", target_project: "/app", use_worktree: 1 } as Routine;
+  const update = vi.fn(() => routine);
+  const preview = vi.fn(() => []);
+  host.answer("routines:listBranches", () => branches.promise);
+  host.answer("routines:previewRuns", preview);
+  host.answer("routines:update", update);
+  const triggers = [
+    { kind: "daily", params_json: '{"time":"07:30"}', tz: "Pacific/Chatham" } as RoutineTrigger,
+  ];
+  render(
+    <ProjectProvider projectPath={null}>
+      <RoutineEditor existing={{ routine, triggers }} onClose={() => {}} onSaved={() => {}} />
+    </ProjectProvider>,
+  );
+  fireEvent.click(screen.getByRole("button", { name: "Save changes" }));
+  await act(async () => branches.resolve({ branches: ["main"], current: "main" }));
+  expect(update).toHaveBeenCalledExactlyOnceWith("r", expect.objectContaining({ useWorktree: true }));
+  expect(preview).toHaveBeenCalledWith(
+    expect.objectContaining({ cron: "30 7 * * *", tz: "Pacific/Chatham" }),
+  );
+});
+
+test("one failed read doesn't hide a live transcript for good", async () => {
+  vi.useFakeTimers();
+  vi.spyOn(window.hostAPI, "chatGetChatMessages")
+    .mockRejectedValueOnce(new Error("Busy"))
+    .mockResolvedValue([]);
+  const { result } = renderHook(() => useWatchedChat("/app", "chat", true));
+  await act(() => vi.advanceTimersByTimeAsync(0));
+  expect(result.current).toEqual({ error: "Busy" });
+  await act(() => vi.advanceTimersByTimeAsync(2000));
+  expect(result.current).toEqual({ isEmpty: true });
+});

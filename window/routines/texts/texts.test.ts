@@ -1,0 +1,40 @@
+import { expect, test } from "vitest";
+import { ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineTrigger } from "../../../contract";
+import { formatCadence } from "./cadence";
+import { runNoteText } from "./runNotes";
+import { formatTimeAgo, formatTimeUntil } from "./times";
+
+test.each([
+  ["Background window stopped responding mid-turn", NOTES.gotStuck],
+  ["Request failed with status 401", NOTES.apiKeyRejected],
+  ["429 Too Many Requests", NOTES.modelBusy],
+  ["Error: 503", NOTES.serviceProblem],
+  ["error 5000 tokens", "Error 5000 tokens."],
+  ["error: something odd", "Something odd."],
+  ["ConfigError: missing field", NOTES.genericFailure],
+  ["at run (file.ts:3:9", NOTES.genericFailure],
+  ["Refused sk-abcdef1234567890", NOTES.genericFailure],
+  ["Sent with password = swordfish", NOTES.genericFailure],
+  ["  ", null],
+])("the note %s reads %s", (note, text) => {
+  expect(runNoteText(note)).toBe(text);
+});
+
+test.each([
+  ["minutes", '{"interval":90}', "Every 59 minutes"],
+  ["hourly", '{"minute":5}', "Every hour at :05"],
+  ["daily", '{"time":"00:30"}', "Daily at 12:30 AM"],
+  ["weekly", '{"time":"13:05","weekday":0}', "Weekly on Sunday at 1:05 PM"],
+  ["weekly", "no JSON", "Weekly on Monday at 9:00 AM"],
+])("a %s trigger with %s reads %s", (kind, params_json, text) => {
+  expect(formatCadence({ kind, params_json } as RoutineTrigger)).toBe(text);
+});
+
+test.each([
+  [44, "just now", "in 1 min"],
+  [59 * 60 + 29, "59m ago", "in 59 min"],
+  [59 * 60 + 31, "1h ago", "in 1h"],
+  [24 * 3600, "1d ago", "in 1d"],
+])("%i seconds are %s, or %s", (seconds, ago, until) => {
+  expect([formatTimeAgo(0, seconds * 1000), formatTimeUntil(seconds * 1000, 0)]).toEqual([ago, until]);
+});
