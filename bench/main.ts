@@ -3,12 +3,13 @@ import { agentRounds } from "./agentRounds";
 import { chats } from "./chats";
 import { print } from "./figure";
 import { projectTree } from "./projectTree";
+import { routines } from "./routines";
 import { transcript } from "./transcript";
 import { window } from "./window";
 import { workspace } from "./workspace";
 
 /** Each benchmark answers its figures. `npm run bench -- window` runs only those whose name holds "window". */
-const benchmarks = { window, projectTree, agentRounds, chats, workspace, transcript };
+const benchmarks = { window, projectTree, agentRounds, chats, workspace, transcript, routines };
 
 console.log(`Load of this machine: ${loadavg()[0].toFixed(1)}. The limits are meant for an idle one.`);
 for (const [name, run] of Object.entries(benchmarks))

@@ -26,7 +26,7 @@ export function createNotices(windows: Pick<Windows, "list" | "send" | "onPageRe
     code: RoutineNotice["code"],
     project = target_project,
   ) {
-    if (obstacles.get(id) === code) return;
+    if (obstacles.get(id) === code || windows.list().length === 0) return;
     obstacles.set(id, code);
     tell({ code, level: "info", params: { name, ...(project && { project: basename(project) }) } });
   }
