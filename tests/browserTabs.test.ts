@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { readFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
@@ -136,6 +136,23 @@ describe("a page beside the chat", () => {
     await page.getByRole("button", { name: "Close browser panel" }).click();
     await picture().waitFor({ state: "detached" });
   });
+});
+
+it("gives a page to a chat that the user has left for another", async () => {
+  const { prompt, end } = scriptSteps(chatWindow.provider, [
+    ["Bash", { command: "until [ -e left ]; do sleep 0.05; done", description: "Wait" }],
+    ["OpenBrowserTab", { url: `${site.address}/inner` }],
+    ["BrowserSnapshot"],
+  ]);
+  await page.getByTestId("chat-input").fill(prompt);
+  await page.getByTestId("chat-input").press("Enter");
+  await page.getByTestId("stop-button").waitFor();
+  await page.locator('[data-plus-button="new-chat"]').click();
+  await page.getByText(prompt).waitFor({ state: "detached" });
+  await writeFile(join(chatWindow.project.path, "left"), "");
+  expect((await end).results[2]).toContain("Framed");
+  expect(await page.getByTestId("web-view").count()).toBe(1);
+  expect(await picture().count()).toBe(0);
 });
 
 describe("a tab of its own", () => {

@@ -56,9 +56,14 @@ async function drawPicture(jpeg: string, width: number, height: number, marks: M
   Object.assign(pen, { font: "bold 12px sans-serif", lineWidth: 2, strokeStyle: "#d6006e" });
   for (const { label, x, y, ...size } of marks) {
     pen.strokeRect(x, y, size.width, size.height);
-    const [left, top] = [Math.max(0, x - 1), Math.max(0, y - 14)];
+    const labelWidth = pen.measureText(label).width + 6;
+    // Inside the box where there is room, so that it can't be taken for the neighbour's.
+    const [left, top] =
+      size.width > 3 * labelWidth
+        ? [x + size.width - labelWidth, y]
+        : [x - 1, y - 14].map((at) => Math.max(0, at));
     pen.fillStyle = "#d6006e";
-    pen.fillRect(left, top, pen.measureText(label).width + 6, 14);
+    pen.fillRect(left, top, labelWidth, 14);
     pen.fillStyle = "#fff";
     pen.fillText(label, left + 3, top + 11);
   }

@@ -10,6 +10,7 @@ import { Navigation } from "./navigation";
 import { ABORTED, errorName } from "./netErrors";
 import { PageQuestions } from "./pageQuestions";
 import { type PageReport, watchPage } from "./pageWatcher";
+import { Shutter } from "./shutter";
 import { endsInTime, unheeded } from "./waiting";
 
 export interface PageSurroundings {
@@ -33,6 +34,7 @@ export class WebPage {
   readonly navigation: Navigation;
   readonly questions: PageQuestions;
   readonly console = new ConsoleLog((line) => this.emit({ type: "console", ...line }));
+  readonly shutter = new Shutter();
   /** frames of other sites run in sessions of their own; by frame id */
   readonly frames = new Map<string, Session>();
   /** the pages that it opened, by the id under which a tab may take them over */
@@ -187,7 +189,8 @@ export class WebPage {
   async capture(area?: PageArea, quality = 80): Promise<string> {
     const scroll = area && (await this.session.send("Page.getLayoutMetrics")).cssVisualViewport;
     const clip = scroll && { ...area, x: area.x + scroll.pageX, y: area.y + scroll.pageY, scale: 1 };
-    return (await this.session.send("Page.captureScreenshot", { format: "jpeg", quality, clip })).data;
+    const take = () => this.session.send("Page.captureScreenshot", { format: "jpeg", quality, clip });
+    return (await this.shutter.take(take)).data;
   }
 
   private end(type: "crashed" | "closed"): void {

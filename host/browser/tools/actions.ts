@@ -24,9 +24,11 @@ function given<Value>(value: Value | undefined, name: string): Value {
   return value;
 }
 
+const point = async (page: WebPage, send: () => Promise<unknown>) => (await page.shutter.point(send)).answer;
+
 async function hover({ page, element }: Act): Promise<{ x: number; y: number }> {
   const place = await reach(given(element, "ref"));
-  await page.session.send("Input.dispatchMouseEvent", { type: "mouseMoved", ...place });
+  await point(page, () => page.session.send("Input.dispatchMouseEvent", { type: "mouseMoved", ...place }));
   return place;
 }
 
@@ -42,10 +44,12 @@ async function click(act: Act): Promise<void> {
     throw new ToolError('Choose from this list with the action "select".');
   const press = { ...place, button: "left", clickCount: 1 } as const;
   // Together, so that the button doesn't stay down behind a dialog.
-  await Promise.all([
-    act.page.session.send("Input.dispatchMouseEvent", { type: "mousePressed", buttons: 1, ...press }),
-    act.page.session.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...press }),
-  ]);
+  await point(act.page, () =>
+    Promise.all([
+      act.page.session.send("Input.dispatchMouseEvent", { type: "mousePressed", buttons: 1, ...press }),
+      act.page.session.send("Input.dispatchMouseEvent", { type: "mouseReleased", ...press }),
+    ]),
+  );
 }
 
 async function type({ page: { session }, element, text, signal }: Act): Promise<void> {
@@ -96,12 +100,14 @@ async function scroll({ page, element, text }: Act): Promise<void> {
   if (!direction) return;
   if (direction !== "up" && direction !== "down") throw new ToolError('"text" must be "up" or "down".');
   const yDistance = height * (direction === "up" ? 0.8 : -0.8);
-  await page.session.send("Input.synthesizeScrollGesture", {
-    ...place,
-    yDistance,
-    speed: 20_000,
-    gestureSourceType: "mouse",
-  });
+  await point(page, () =>
+    page.session.send("Input.synthesizeScrollGesture", {
+      ...place,
+      yDistance,
+      speed: 20_000,
+      gestureSourceType: "mouse",
+    }),
+  );
 }
 
 async function wait({ page, text, signal }: Act): Promise<void> {

@@ -43,8 +43,8 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
 
   const stopListening = session.on("Page.screencastFrame", ({ data, sessionId }) => {
     unheeded(session.send("Page.screencastFrameAck", { sessionId }));
-    // Taking the sharp picture makes the page draw the same again.
-    if (data === newest) return;
+    // Taking a picture makes the page draw at another size, and then the same as before.
+    if ((isDense && page.shutter.isOpen) || data === newest) return;
     newest = data;
     if (!isDense) return offer(data);
     const isMoving = Date.now() - movedAt < REST_MS;

@@ -18,7 +18,10 @@ export async function giveInput(page: WebPage, input: WebViewInput): Promise<voi
     case "mouseMoved":
     case "mouseWheel": {
       const place = { x: input.x * size.width, y: input.y * size.height };
-      return void page.expectAnswer(session.send("Input.dispatchMouseEvent", { ...input, ...place }));
+      const { answer } = await page.shutter.point(() =>
+        session.send("Input.dispatchMouseEvent", { ...input, ...place }),
+      );
+      return void page.expectAnswer(answer);
     }
     case "compose": {
       const { text } = input;

@@ -112,6 +112,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
     if (!url) return;
     set({ address: url });
     changes.onUrlChange(url);
+    changes.onFaviconChange(undefined);
     changes.onTitleChange((URL.canParse(url) && new URL(url).host) || url.slice(0, 30));
     logger.error(LogCategory.CHAT, "[BrowserTab] Load failed: {} (code: {})", error.description, error.code);
   }

@@ -1,0 +1,36 @@
+import { endsInTime } from "./waiting";
+
+/** A page that hangs answers neither, and must still be told things. */
+const LONGEST_WAIT_MS = 1000;
+
+/**
+ * Keeps pictures and the pointer apart. To take a picture, the browser draws the page at its full density for a
+ * moment, and a click in that moment lands elsewhere.
+ */
+export class Shutter {
+  isOpen = false;
+  private picture: Promise<unknown> = Promise.resolve();
+  private pointing: Promise<unknown> = Promise.resolve();
+
+  take<Picture>(capture: () => Promise<Picture>): Promise<Picture> {
+    const taken = endsInTime(Promise.allSettled([this.picture, this.pointing]), LONGEST_WAIT_MS).then(
+      async () => {
+        this.isOpen = true;
+        try {
+          return await capture();
+        } finally {
+          this.isOpen = false;
+        }
+      },
+    );
+    this.picture = endsInTime(taken, 2 * LONGEST_WAIT_MS);
+    return taken;
+  }
+
+  /** Settles when the command has gone out, so that other input can follow it in order. */
+  async point(send: () => Promise<unknown>): Promise<{ answer: Promise<unknown> }> {
+    const sent = this.picture.then(() => ({ answer: send() }));
+    this.pointing = sent.then(({ answer }) => answer).catch(() => {});
+    return sent;
+  }
+}
