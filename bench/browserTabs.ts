@@ -12,6 +12,8 @@ const KEYS = 30;
 const KEY_PAUSE_MS = 100;
 const TABS = 20;
 const REPLIES = 5;
+/** By then the host's idle threads have ended, and its garbage is collected. */
+const SETTLE_MS = 40_000;
 /** A picture of a blank page is far smaller. */
 const FULL_PICTURE = 50_000;
 
@@ -35,6 +37,7 @@ export async function browserTabs(): Promise<Figure[]> {
     // With the rail, the tabs and the toolbar, the page has 1280 by 800.
     await page.setViewportSize({ width: 1336, height: 872 });
     await page.evaluate(notePictures, FULL_PICTURE);
+    await sleep(SETTLE_MS);
     const idle = { browsers: processesOf(host).filter(isBrowser).length, memory: memoryOf(host) };
 
     const cold = await openTab(page, `${site.address}/text`);
@@ -50,13 +53,15 @@ export async function browserTabs(): Promise<Figure[]> {
       warm.push(await openTab(page, `${site.address}/text`));
       await closeTab(page);
     }
-    // The host collects its garbage when it has had nothing to do for a while.
-    await sleep(20_000);
+    await sleep(SETTLE_MS);
     const grown = memoryOf(host) - idle.memory;
     const browsers = processesOf(host).filter(isBrowser).length;
 
     const alone = await streamReplies(chat);
-    await page.evaluate((url) => dispatchEvent(new CustomEvent("vantre-open-browser-tab", { detail: { url } })), `${site.address}/moving`);
+    await page.evaluate(
+      (url) => dispatchEvent(new CustomEvent("vantre-open-browser-tab", { detail: { url } })),
+      `${site.address}/moving`,
+    );
     await page.getByText("Moving", { exact: true }).waitFor();
     const beside = await streamReplies(chat);
     await page.locator('[data-plus-button="new-chat"]').click();
@@ -74,7 +79,12 @@ export async function browserTabs(): Promise<Figure[]> {
       { what: "pictures of a hidden, moving page in 2 s", value: hidden, limit: 0, unit: "" },
       { what: "browsers before the first tab", value: idle.browsers, limit: 0, unit: "" },
       { what: `browsers after ${TABS} tabs`, value: browsers, limit: 1, unit: "" },
-      { what: `more memory in the host after ${TABS} closed tabs (idle: ${idle.memory.toFixed(0)} MB)`, value: grown, limit: 20, unit: "MB" },
+      {
+        what: `more memory in the host after ${TABS} closed tabs (idle: ${idle.memory.toFixed(0)} MB)`,
+        value: grown,
+        limit: 20,
+        unit: "MB",
+      },
     ];
   } finally {
     await vantre.stop();
@@ -87,8 +97,20 @@ export async function browserTabs(): Promise<Figure[]> {
 function notePictures(fullSize: number): void {
   let pressedAt = 0;
   let tell = (_ms: number) => {};
-  const noted: Drawn = { pictures: 0, next: () => new Promise((resolve) => { tell = resolve; }) };
-  addEventListener("keydown", () => { pressedAt = performance.now(); }, true);
+  const noted: Drawn = {
+    pictures: 0,
+    next: () =>
+      new Promise((resolve) => {
+        tell = resolve;
+      }),
+  };
+  addEventListener(
+    "keydown",
+    () => {
+      pressedAt = performance.now();
+    },
+    true,
+  );
   const decode = createImageBitmap.bind(window);
   const createImageBitmapNoted = async (jpeg: Blob) => {
     const picture = await decode(jpeg);
@@ -128,7 +150,10 @@ let replies = 0;
 function streamReplies({ page, provider }: ChatWindow): Promise<number> {
   return medianTime(REPLIES, async () => {
     const end = `End of reply ${++replies}.`;
-    provider.nextRound(...Array.from({ length: 100 }, () => ["Some more words of a reply. ", { pause: 10 }]).flat(), end);
+    provider.nextRound(
+      ...Array.from({ length: 100 }, () => ["Some more words of a reply. ", { pause: 10 }]).flat(),
+      end,
+    );
     await page.getByTestId("chat-input").fill("Go on");
     await page.getByTestId("chat-input").press("Enter");
     await page.getByText(end).waitFor();
@@ -141,7 +166,10 @@ async function bareRelay(url: string): Promise<{ cold: number; warm: number; key
   const start = performance.now();
   const chromium = await startChromium({ profileDir: profile.path });
   let tell = () => {};
-  const nextPicture = () => new Promise<void>((resolve) => { tell = resolve; });
+  const nextPicture = () =>
+    new Promise<void>((resolve) => {
+      tell = resolve;
+    });
   async function open() {
     const page = await chromium.openPage({ url: "about:blank" });
     page.on("Page.screencastFrame", ({ data, sessionId }) => {
@@ -150,7 +178,12 @@ async function bareRelay(url: string): Promise<{ cold: number; warm: number; key
     });
     await Promise.all([
       nextPicture(),
-      page.send("Emulation.setDeviceMetricsOverride", { width: 1280, height: 800, deviceScaleFactor: 1, mobile: false }),
+      page.send("Emulation.setDeviceMetricsOverride", {
+        width: 1280,
+        height: 800,
+        deviceScaleFactor: 1,
+        mobile: false,
+      }),
       page.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
       page.send("Page.startScreencast", { format: "jpeg", quality: 80 }),
       page.send("Page.navigate", { url }),
@@ -184,4 +217,5 @@ const processesOf = (parent: number): string[] =>
     .split("\n")
     .filter((line) => Number.parseInt(line, 10) === parent);
 
-const memoryOf = (pid: number): number => Number(execFileSync("ps", ["-o", "rss=", "-p", String(pid)], { encoding: "utf8" })) / 1024;
+const memoryOf = (pid: number): number =>
+  Number(execFileSync("ps", ["-o", "rss=", "-p", String(pid)], { encoding: "utf8" })) / 1024;

@@ -26,7 +26,8 @@ beforeAll(() => {
     const code = url.split("#")[1];
     if (code) throw Object.assign(new Error(), { code });
   };
-  for (const { id } of tabs) if (id !== "unmounted") webviewRegistry.register(id, { getURL: () => id, loadURL } as WebView);
+  for (const { id } of tabs)
+    if (id !== "unmounted") webviewRegistry.register(id, { getURL: () => id, loadURL } as WebView);
 });
 
 it("finds the chat's newest page, else the active one, else the last", async () => {

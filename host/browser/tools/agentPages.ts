@@ -55,6 +55,12 @@ export function createAgentPages({ windows, projects, content, browser, views }:
 
   function follow(chatId: string, page: WebPage): void {
     followed.set(chatId, [...(followed.get(chatId) ?? []), page]);
+    // No view hears of this page's pop-ups, and what nobody takes has to be closed some time.
+    page.on((event) => {
+      if (event.type !== "popup" || views.showing(page)) return;
+      const popup = page.popups.get(event.correlationId);
+      if (popup) handovers.offer(event.correlationId, popup);
+    });
     void page.session.ended.then(() => {
       const left = followed.get(chatId)?.filter((other) => other !== page) ?? [];
       if (left.length > 0) followed.set(chatId, left);

@@ -9,7 +9,11 @@ afterEach(() => void vi.useRealTimers());
 /** A tab whose first load has begun. */
 function openTab(load: (url: string) => Promise<void> = () => new Promise(() => {})) {
   const titles: string[] = [];
-  const page = createPageLoad("http://a.test/", { onUrlChange() {}, onFaviconChange() {}, onTitleChange: (title) => titles.push(title) });
+  const page = createPageLoad("http://a.test/", {
+    onUrlChange() {},
+    onFaviconChange() {},
+    onTitleChange: (title) => titles.push(title),
+  });
   page.attach({ load, reload() {}, goBack() {}, goForward() {}, clearHistory() {} });
   page.hear({ type: "dom-ready" });
   const stateAfter = (...events: WebViewEvent[]) => {
@@ -34,7 +38,9 @@ it("stays failed through the error page's own events, until a real page comes", 
       STARTED,
     ),
   ).toBe("error");
-  expect(stateAfter({ type: "did-navigate", url: "http://b.test/" }, { type: "title", title: "B" })).toBe("loaded");
+  expect(stateAfter({ type: "did-navigate", url: "http://b.test/" }, { type: "title", title: "B" })).toBe(
+    "loaded",
+  );
   expect(titles).toEqual(["a.test:81", "B"]);
 });
 

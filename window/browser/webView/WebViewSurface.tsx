@@ -34,7 +34,6 @@ export function WebViewSurface({ view, zoom, isShown, isCovered, fieldRef }: Web
     forwardKeys(field, view, listening.signal);
     view.draw = async (jpeg) => {
       const picture = await createImageBitmap(new Blob([jpeg as Uint8Array<ArrayBuffer>]));
-      Object.assign(canvas, { width: picture.width, height: picture.height });
       canvas.getContext("bitmaprenderer")?.transferFromImageBitmap(picture);
     };
     const stop = view.on((event) => {
