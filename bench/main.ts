@@ -2,6 +2,7 @@ import { loadavg } from "node:os";
 import { agentRounds } from "./agentRounds";
 import { browserTabs } from "./browserTabs";
 import { chats } from "./chats";
+import { dictation } from "./dictation";
 import { print } from "./figure";
 import { projectTree } from "./projectTree";
 import { routines } from "./routines";
@@ -10,7 +11,17 @@ import { window } from "./window";
 import { workspace } from "./workspace";
 
 /** Each benchmark answers its figures. `npm run bench -- window` runs only those whose name holds "window". */
-const benchmarks = { window, projectTree, agentRounds, browserTabs, chats, workspace, transcript, routines };
+const benchmarks = {
+  window,
+  projectTree,
+  agentRounds,
+  browserTabs,
+  chats,
+  dictation,
+  workspace,
+  transcript,
+  routines,
+};
 
 console.log(`Load of this machine: ${loadavg()[0].toFixed(1)}. The limits are meant for an idle one.`);
 for (const [name, run] of Object.entries(benchmarks))
