@@ -58,7 +58,7 @@ export interface DictationDeleteResult {
 }
 
 /** Why a dictation wasn't typed. */
-export type DictationNotice = "recovered" | "late" | "failed" | "notPasted" | "noClipboard";
+export type DictationNotice = "recovered" | "late" | "failed" | "notPasted" | "noPasteKeys" | "noClipboard";
 
 interface OfSession {
   sessionId: string;

@@ -8,6 +8,7 @@ const TEXTS = {
   recovered: ["common:dictationNotifications.recoveredTitle", "common:dictationNotifications.recoveredBody"],
   late: ["common:dictationNotifications.failedTitle", "common:dictationNotifications.lateBody"],
   failed: ["common:dictationNotifications.failedTitle", "common:dictationNotifications.failedBody"],
+  noPasteKeys: ["common:dictationNotifications.failedTitle", "common:dictationNotifications.noPasteKeysBody"],
   noClipboard: ["common:dictationNotifications.failedTitle", "common:dictationNotifications.noClipboardBody"],
   notPasted: [
     "common:dictationNotifications.failedTitle",

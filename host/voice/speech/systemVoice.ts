@@ -1,7 +1,7 @@
-import { existsSync } from "node:fs";
 import { mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { delimiter, join } from "node:path";
+import { join } from "node:path";
+import { findProgram } from "../../system/findProgram";
 import { powershell, readProgram } from "../../system/pipeProgram";
 
 const WINDOWS_VOICE = [
@@ -14,9 +14,7 @@ const WINDOWS_VOICE = [
 ].join("; ");
 
 export const hasSystemVoice = (): boolean =>
-  process.platform === "darwin" ||
-  process.platform === "win32" ||
-  (process.env.PATH ?? "").split(delimiter).some((folder) => existsSync(join(folder, "espeak-ng")));
+  process.platform === "darwin" || process.platform === "win32" || Boolean(findProgram(["espeak-ng"]));
 
 /** A WAV file. The text goes through standard input, where it can't be taken for an option. */
 export async function systemVoice(input: string, signal: AbortSignal): Promise<Buffer> {

@@ -1,5 +1,6 @@
 import { setTimeout as wait } from "node:timers/promises";
 import type { DictationNotice } from "../../../contract";
+import { findProgram } from "../../system/findProgram";
 import { type CommandLine, feedProgram, powershell, readProgram } from "../../system/pipeProgram";
 import type { KeyboardHook } from "./keyboardHook";
 
@@ -68,7 +69,7 @@ export async function typeText(
     if (!keys || deadline.aborted) return "notPasted";
     await keys.paste();
   } catch {
-    return "notPasted";
+    return process.platform === "linux" && !findProgram(["xdotool"]) ? "noPasteKeys" : "notPasted";
   }
   await wait(PASTE_MS);
   for (const [index, clipboard] of all.entries()) {

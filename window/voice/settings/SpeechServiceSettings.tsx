@@ -103,7 +103,7 @@ function Service({ use }: { use: SpeechUse }) {
           {use === "speak" && <option value={SYSTEM_VOICE}>{t(`${TEXTS}.systemVoice`)}</option>}
           <option value={OWN_ADDRESS}>{t(`${TEXTS}.ownAddress`)}</option>
         </Select>
-        <Button busy={result === "testing"} disabled={!service} onClick={test}>
+        <Button busy={result === "testing"} onClick={test}>
           {t(`${TEXTS}.test`)}
         </Button>
       </SettingRow>
@@ -119,7 +119,11 @@ function Service({ use }: { use: SpeechUse }) {
             type="password"
             label={t(`${TEXTS}.key`)}
             placeholder={keyName && service.hasKey ? "•".repeat(24) : ""}
-            onCommit={(key) => keyName && write(window.storeAPI.setServiceApiKey(keyName, key))}
+            onCommit={(key) =>
+              keyName
+                ? write(window.storeAPI.setServiceApiKey(keyName, key))
+                : setResult({ error: t(`${TEXTS}.addressFirst`) })
+            }
           >
             {keyName && service.hasKey && (
               <IconButton
