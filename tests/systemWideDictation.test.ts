@@ -29,9 +29,9 @@ beforeAll(async () => {
   await bed.restart();
 });
 afterAll(async () => {
+  desktop?.close();
   await bed?.client.request("global-dictation:disable");
   await bed?.close();
-  desktop?.close();
   await folder?.remove();
 });
 
