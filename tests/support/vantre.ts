@@ -55,7 +55,8 @@ export async function startVantre(
 
 export async function makeFolder(prefix = "vantre-"): Promise<{ path: string; remove(): Promise<void> }> {
   const path = await mkdtemp(join(tmpdir(), prefix));
-  return { path, remove: () => rm(path, { recursive: true, force: true }) };
+  // The browser of a host that was killed writes its profile for a moment longer.
+  return { path, remove: () => rm(path, { recursive: true, force: true, maxRetries: 10 }) };
 }
 
 export const launchBrowser = (flags: string[] = []) =>
