@@ -107,6 +107,9 @@ function sizeOf(
   const count = batch
     ? batch.reduce((sum, entry) => sum + countOutputLines(entry.content), 0)
     : countOutputLines(content);
+  // Their plurals aren't made by adding an "s".
+  if (count > 1 && ["de", "it"].includes(i18n.language))
+    return `${count} ${i18n.t("chat:batchRead.linePlural")}`;
   return count > 0 ? i18n.t("chat:toolCall.lineCount", { count, plural: count > 1 ? "s" : "" }) : "";
 }
 
