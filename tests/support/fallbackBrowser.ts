@@ -12,10 +12,10 @@ export LD_LIBRARY_PATH="$here/al2023/lib" FONTCONFIG_FILE="$here/fonts.conf"
 exec "$here/chromium" --no-sandbox "$@"
 `;
 
-const FONTS = `<fontconfig>
+const fontsIn = (folder: string) => `<fontconfig>
   <dir prefix="relative">fonts</dir>
   <dir>/usr/share/fonts</dir>
-  <cachedir prefix="relative">font-cache</cachedir>
+  <cachedir>${folder}/font-cache</cachedir>
 </fontconfig>
 `;
 
@@ -23,7 +23,7 @@ export default async function provideBrowser() {
   if (findBrowser() || process.platform !== "linux" || process.arch !== "x64") return;
   const folder = await mkdtemp(join(tmpdir(), "vantre-chromium-"));
   await unpack(folder);
-  await writeFile(join(folder, "fonts.conf"), FONTS);
+  await writeFile(join(folder, "fonts.conf"), fontsIn(folder));
   process.env.VANTRE_BROWSER = join(folder, "browser");
   await writeFile(process.env.VANTRE_BROWSER, LAUNCHER, { mode: 0o700 });
   return () => rm(folder, { recursive: true, force: true });
