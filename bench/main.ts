@@ -6,6 +6,7 @@ import { dictation } from "./dictation";
 import { print } from "./figure";
 import { projectTree } from "./projectTree";
 import { routines } from "./routines";
+import { taskGraph } from "./taskGraph";
 import { transcript } from "./transcript";
 import { window } from "./window";
 import { workspace } from "./workspace";
@@ -19,6 +20,7 @@ const benchmarks = {
   chats,
   dictation,
   workspace,
+  taskGraph,
   transcript,
   routines,
 };

@@ -181,13 +181,13 @@ async function writeWhileStreaming(
   });
 }
 
-interface Watched {
+export interface Watched {
   tasks: number[];
   keys: number[];
 }
 
 /** Runs in the page: notes how long it is held up, and how long after a key press it is done with it. */
-function watchThread(): void {
+export function watchThread(): void {
   const watched: Watched = { tasks: [], keys: [] };
   Object.assign(globalThis, watched);
   new PerformanceObserver((list) => {

@@ -1,4 +1,4 @@
-import { execFileSync } from "node:child_process";
+import { execFileSync, spawnSync } from "node:child_process";
 import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -188,19 +188,26 @@ it("hands a child that only talks to the user, whose new words need a yes", asyn
 });
 
 it("stops its children with the plan, and cancels it when its tab is closed", async () => {
-  const turns = playChildren(testbed.provider, () => [{ silence: true }]);
+  const command = `sleep 600.${process.pid}`;
+  const turns = playChildren(testbed.provider, () => [
+    { call: "Bash", input: { command, description: "Wait" } },
+  ]);
+  const sleepers = (count: number) =>
+    vi.waitFor(() =>
+      expect(spawnSync("pgrep", ["-fxc", command]).stdout.toString().trim()).toBe(String(count)),
+    );
   await plan({ a: [] });
   await page.getByTestId("execute-plan").click();
-  const isOver = (turn: number) => vi.waitFor(() => expect(turns[turn].request.answeredAt).toBeDefined());
-  await vi.waitFor(() => expect(turns).toHaveLength(1));
+  await sleepers(1);
   await page.getByTestId("stop-dag").click();
+  await sleepers(0);
   await page.getByTestId("resume-dag").click();
-  await isOver(0);
-  await vi.waitFor(() => expect(turns).toHaveLength(2));
+  await sleepers(1);
+  expect(turns.map(({ text }) => text.includes("was interrupted"))).toEqual([false, true]);
 
   await page.evaluate(() => window.dispatchEvent(new CustomEvent("close-current-tab")));
   await page.getByRole("button", { name: "Stop All" }).click();
-  await isOver(1);
+  await sleepers(0);
   await vi.waitFor(async () =>
     expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).toMatch(/"cancelled": ?true/),
   );

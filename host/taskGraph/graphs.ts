@@ -6,7 +6,7 @@ import { Plan, type Tell } from "./plan";
 /** The plans by the chat that made them, and the chats that work on their tasks. */
 export class Graphs {
   readonly plans = new Map<string, Plan>();
-  private readonly children = new Map<string, DagChild & { pageId: string }>();
+  private readonly children = new Map<string, DagChild & Caller>();
 
   constructor(private readonly windows: Pick<Windows, "send" | "onPageGone">) {
     windows.onPageGone(({ pageId }) => {
@@ -37,10 +37,10 @@ export class Graphs {
     return this.childrenOf(sessionId).length > 0;
   }
 
-  register({ pageId }: Caller, child: DagChild): void {
-    if (this.childrenOf(child.parentSessionId).some((other) => other.pageId !== pageId))
+  register({ windowId, pageId }: Caller, child: DagChild): void {
+    if (this.childrenOf(child.parentSessionId).some((other) => other.windowId !== windowId))
       throw new Error("This plan runs in another window.");
-    this.children.set(child.childSessionId, { ...child, pageId });
+    this.children.set(child.childSessionId, { ...child, windowId, pageId });
   }
 
   /** Answers the child's task when nobody works on it any more. */

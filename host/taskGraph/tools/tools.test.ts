@@ -1,0 +1,164 @@
+import { mkdir, mkdtemp, readFile, realpath, rm, symlink, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join, resolve } from "node:path";
+import { afterAll, beforeEach, expect, it } from "vitest";
+import { type DagChild, type DagTestResult, PermissionMode } from "../../../contract";
+import { checkArguments } from "../../agent/tools/checkArguments";
+import type { ToolContext } from "../../agent/tools/tool";
+import { createToolTable, type ToolTable } from "../../agent/tools/toolTable";
+import { Graphs } from "../graphs";
+import { keepFolder } from "./keepFolder";
+import { offerGraphTools } from "./offerGraphTools";
+
+const project = await realpath(await mkdtemp(join(tmpdir(), "plan-tools-")));
+afterAll(() => rm(project, { recursive: true }));
+
+const page = { windowId: "w", pageId: "p" };
+let graphs: Graphs;
+let table: ToolTable;
+let events: string[];
+let printed: Partial<DagTestResult>;
+
+beforeEach(() => {
+  events = [];
+  printed = { total: 1 };
+  graphs = new Graphs({ send: (_page, channel) => void events.push(channel), onPageGone: () => () => {} });
+  table = createToolTable([]);
+  offerGraphTools(table, graphs, { run: async () => printed as DagTestResult, stop: () => {} });
+});
+
+const userOf = (chatId: string) => ({
+  chatId,
+  projectDir: project,
+  page,
+  mode: () => PermissionMode.ConfirmAll,
+  options: { disableDAGTools: false },
+  preset: {},
+});
+
+async function call(name: string, input: Record<string, unknown>, chatId = "chat") {
+  const tool = (await table.offer(userOf(chatId))).find((tool) => tool.name === name);
+  if (!tool) throw new Error(`${name} isn't offered`);
+  const paths = { resolve: (path: string) => resolve(project, path) };
+  const context = {
+    ...userOf(chatId),
+    paths,
+    signal: new AbortController().signal,
+  } as unknown as ToolContext;
+  return (await (await tool.prepare(checkArguments(tool.parameters, input), context)).run()).raw;
+}
+
+const task = (id: string, ...dependencies: string[]) => ({ id, title: id, description: id, dependencies });
+const createPlan = (...tasks: unknown[]) => call("CreatePlan", { summary: "Goal", tasks });
+const register = (allowedTools: string[], more: Partial<DagChild> = {}) =>
+  graphs.register(page, {
+    childSessionId: "child",
+    parentSessionId: "chat",
+    taskId: "a",
+    allowedTools,
+    ...more,
+  });
+
+it.each([
+  [[], /at least one/],
+  [[task("a"), task("a")], /Two tasks have the id "a"/],
+  [[task("a", "gone")], /"a" depends on "gone"/],
+  [[task("x", "a"), task("a", "b"), task("b", "a")], /a → b → a/],
+  [[task("../a")], /can't be an id/],
+  [[{ id: "a", title: "A" }], /description of task "a"/],
+])("refuses a plan that couldn't run (%#)", async (tasks, why) => {
+  await expect(createPlan(...tasks)).rejects.toThrow(why);
+  expect(events).toEqual([]);
+});
+
+it("releases a task when all that it needs is completed or skipped, and ends with the last", async () => {
+  await createPlan(task("c", "a", "b"), task("a"), task("b"));
+  const plan = graphs.plans.get("chat");
+  plan?.complete("a", "me", graphs.teller(page, "chat"));
+  expect(plan?.tasks.get("c")?.status).toBe("blocked");
+  await call("SkipTask", { taskId: "b", reason: "Not needed" });
+  expect(plan?.tasks.get("c")?.status).toBe("ready");
+  expect(events).not.toContain("dag:all-complete");
+  plan?.complete("c", "me", graphs.teller(page, "chat"));
+  expect(events.at(-1)).toBe("dag:all-complete");
+  await expect(call("CreateTask", task("d"))).rejects.toThrow(/has ended/);
+});
+
+it("keeps a running plan from being changed behind the user's back", async () => {
+  await createPlan(task("a"));
+  register([]);
+  await expect(createPlan(task("b"))).rejects.toThrow(/still running/);
+  await expect(call("CreateTask", task("b"))).rejects.toThrow(/without the user's approval/);
+  await expect(call("SkipTask", { taskId: "a", reason: "No" })).rejects.toThrow(/has begun/);
+  await expect(call("ResolveDAGTask", { taskId: "a", action: "skip" })).rejects.toThrow(
+    /isn't in human_review/,
+  );
+  expect(() =>
+    graphs.register({ windowId: "other", pageId: "other" }, graphs.child("child") as DagChild),
+  ).toThrow(/another window/);
+});
+
+it("offers planning only to chats that asked for it, and a child only its list", async () => {
+  await createPlan(task("a"));
+  register(["ReportBlocked"]);
+  const names = async (more: object) =>
+    (await table.offer({ ...userOf("chat"), ...more })).map(({ name }) => name);
+  expect(await names({ options: {} })).toEqual([]);
+  expect(await names({ agent: { name: "Helper", parentChatId: "chat" } })).toEqual([]);
+  expect(await names({ chatId: "child" })).toEqual(["ReportBlocked"]);
+});
+
+it("tells the model what became of a decision", async () => {
+  await createPlan(task("a"));
+  const plan = graphs.plans.get("chat");
+  const decide = async (briefs: { taskId: string; xml: string }[]) => {
+    plan?.setBriefs([{ taskId: "a", xml: "<reason>Stuck</reason>" }]);
+    events.length = 0;
+    const answer = call("ResolveDAGTask", { taskId: "a", action: "retry" });
+    await expect.poll(() => events).toEqual(["dag:human-action"]);
+    plan?.setBriefs(briefs);
+    return answer;
+  };
+  expect(await decide([])).toMatch(/Applied/);
+  await expect(decide([{ taskId: "a", xml: "<reason>Too deep</reason>" }])).rejects.toThrow(
+    /refused: Too deep/,
+  );
+});
+
+it("takes a report of tests only for a working script in the runs' folder", async () => {
+  await createPlan(task("a"), task("b", "a"));
+  register(["ReportDiscovery", "SubmitRevisionVerdict"]);
+  for (const folder of ["src", "tests/dag-runs/run/a"]) {
+    await mkdir(join(project, folder), { recursive: true });
+    await writeFile(join(project, folder, "run.sh"), "");
+  }
+  await symlink("../../src", join(project, "tests/dag-runs/link"));
+  const report = (testDir: string, testScript = `${testDir}/run.sh`) =>
+    call("ReportDiscovery", { description: "A", testDir, testScript }, "child");
+  await expect(report("tests/dag-runs/link")).rejects.toThrow(/"testDir"/);
+  await expect(report("tests/dag-runs/run/a", "src/run.sh")).rejects.toThrow(/"testScript"/);
+  printed = { total: 0, rawOutput: "nothing found" };
+  await expect(report("tests/dag-runs/run/a")).rejects.toThrow(/no tests.*nothing found/s);
+  expect(events).not.toContain("dag:tests-ready");
+  printed = { total: 2 };
+  await report("tests/dag-runs/run/a");
+  expect(events.slice(-2)).toEqual(["dag:task-updated", "dag:tests-ready"]);
+
+  const newTask = { title: "First", description: "First", deps: ["b"] };
+  await expect(
+    call("SubmitRevisionVerdict", { type: "add_prerequisite", reason: "R", newTask }, "child"),
+  ).rejects.toThrow(/a → b → a/);
+});
+
+it("puts tests back that a command changed, deleted or replaced by a link", async () => {
+  const tests = join(project, "kept");
+  await mkdir(join(tests, "deep"), { recursive: true });
+  const files = ["same", "changed", "linked", "deep/deleted"];
+  for (const name of [...files, "../other"]) await writeFile(join(tests, name), name);
+  const putBack = await keepFolder(tests);
+  await writeFile(join(tests, "changed"), "CHANGED");
+  await Promise.all(["deep", "linked"].map((name) => rm(join(tests, name), { recursive: true })));
+  await symlink("../other", join(tests, "linked"));
+  expect((await putBack()).sort()).toEqual(["changed", "deep/deleted", "linked"]);
+  for (const name of [...files, "../other"]) expect(await readFile(join(tests, name), "utf8")).toBe(name);
+});

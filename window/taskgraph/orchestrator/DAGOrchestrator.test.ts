@@ -1,0 +1,255 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type {
+  AssistantMessageData,
+  ChatMessage,
+  DagTask,
+  DagTestResult,
+  ModelPreset,
+  RevisionVerdict,
+} from "../../../contract";
+import { parseEscalationBrief } from "../../transcript/userMessage/escalationBrief";
+import { dagActions, sessionOf } from "../store/dagStore";
+import { DAGOrchestrator } from "./DAGOrchestrator";
+import type { Surroundings } from "./surroundings";
+
+interface Turn {
+  chatId: string;
+  text: string;
+  path: string;
+  end(): void;
+}
+
+const model = (model_id: string) =>
+  ({ model_id, model: model_id, name: model_id, apiKey: "secret" }) as ModelPreset;
+
+let orchestrator: DAGOrchestrator;
+let turns: Turn[];
+let messages: Map<string, ChatMessage[]>;
+let closedTabs: Set<string>;
+let results: [passed: number, total: number][];
+let told: string[];
+let ladder: (ModelPreset | null)[];
+
+const chats: Surroundings = {
+  openChat: async (title) => {
+    const chatId = `${title} [${messages.size}]`;
+    messages.set(chatId, []);
+    return chatId;
+  },
+  reopenChat: async () => {},
+  hasTab: (chatId) => !closedTabs.has(chatId),
+  send: (chatId, text, _role, path) => new Promise<void>((end) => turns.push({ chatId, text, path, end })),
+  isGenerating: () => false,
+  onTurnEnd: () => () => {},
+  messagesOf: (chatId) => messages.get(chatId) ?? [],
+  modelOf: () => model("own"),
+  setModel: async () => {},
+  planModel: async () => model("own"),
+  ladder: () => ladder,
+};
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  [turns, messages, closedTabs, results, told, ladder] = [[], new Map(), new Set(), [], [], [null]];
+  const invoke = async (
+    channel: string,
+    { taskId }: { taskId: string },
+  ): Promise<DagTestResult | undefined> => {
+    if (channel === "dag:complete-task") told.push(taskId);
+    if (channel !== "tdd:run-tests") return undefined;
+    const [passed, total] = results.shift() ?? [0, 1];
+    return { passed, total, allPassed: passed === total, exitCode: 0, rawOutput: "out\u0000put" };
+  };
+  Object.assign(window, { hostAPI: { ipc: { invoke } } });
+});
+afterEach(() => {
+  orchestrator.dispose();
+  vi.useRealTimers();
+});
+
+const settle = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const taskOf = (id: string) => sessionOf("plan")?.tasks.get(id) as DagTask;
+const last = () => turns.at(-1) as Turn;
+
+async function resume(): Promise<void> {
+  orchestrator = new DAGOrchestrator({ sessionId: "plan", chats, runDirFor: () => "/p/tests/dag-runs/run" });
+  await settle();
+}
+
+function start(dependencies: Record<string, string[]>, worktreePath?: string): Promise<void> {
+  const tasks = Object.entries(dependencies).map(
+    ([id, after]): DagTask => ({
+      id,
+      title: id,
+      description: `Do ${id}`,
+      dependencies: after,
+      status: after.length ? "blocked" : "ready",
+    }),
+  );
+  dagActions.setPlan("plan", tasks, { isExecuting: true, projectPath: "/p", worktreePath });
+  return resume();
+}
+
+const ACTED = [{ type: "tool_event", content: {} }] as AssistantMessageData["responseContent"];
+
+/** Ends a turn with a reply that has used a tool and cost a dollar. */
+async function reply(data: Partial<AssistantMessageData> = {}, turn = last()): Promise<void> {
+  const messageData = { responseContent: ACTED, cost: { amount: 1 }, ...data };
+  messages.get(turn.chatId)?.push({ id: crypto.randomUUID(), isUser: false, messageData } as ChatMessage);
+  turn.end();
+  await settle();
+}
+
+async function discover(taskId = "a"): Promise<void> {
+  await orchestrator.onTaskUpdated(taskId, { testsReady: true, testDir: "/t", testScript: "/t/run.sh" });
+  await reply();
+}
+
+/** From the first attempt of a ladder of one to the revision agent's turn. */
+async function failToRevision(): Promise<void> {
+  await reply();
+  await reply();
+  expect(last().chatId).toMatch(/^Revision/);
+}
+
+const judge = (verdict: object) =>
+  orchestrator.applyRevisionVerdict({ taskId: "a", reason: "Why", ...verdict } as RevisionVerdict);
+
+it("works on five tasks at most, in the plan's own working copy", async () => {
+  await start({ a: [], b: [], c: [], d: [], e: [], f: [], g: [] }, "/copy");
+  expect(turns.map(({ path }) => path)).toEqual(Array(5).fill("/copy"));
+  await reply({ errorMessage: "The model is gone" });
+  expect(taskOf("e")).toMatchObject({
+    phase: "human_review",
+    failReason: expect.stringContaining("The model is gone"),
+  });
+  expect(turns.slice(5).map(({ chatId }) => chatId)).toEqual(["Discovery: f [5]"]);
+});
+
+it("sends tests that pass too early back twice, then has the task judged", async () => {
+  results = [
+    [1, 2],
+    [1, 2],
+    [1, 2],
+  ];
+  await start({ a: [] });
+  await discover();
+  await reply();
+  expect(last().text).toContain("attempt 2/2");
+  await reply();
+  expect(last().text).toContain("1/2 tests still pass");
+  await reply();
+  expect(taskOf("a")).toMatchObject({
+    phase: "human_review",
+    failReason: expect.stringContaining("without submitting a verdict"),
+  });
+  expect(told).toEqual([]);
+});
+
+it("handles each turn's end once, credits each attempt, and keeps keys out of it", async () => {
+  ladder = [model("small"), null, model("large")];
+  await start({ a: [] });
+  await discover();
+  await reply({ responseContent: [] });
+  expect(last().text).toContain("without making any file edits");
+  await reply();
+  await orchestrator.reconcileTick();
+  await settle();
+  expect(taskOf("a").implAttemptDetails).toHaveLength(2);
+  await reply();
+  results = [[1, 1]];
+  await reply();
+  expect(
+    taskOf("a").implAttemptDetails?.map(({ modelTier, cost, status }) => [modelTier, cost, status]),
+  ).toEqual([
+    ["small", 2, "failed"],
+    ["own", 1, "failed"],
+    ["large", 1, "completed"],
+  ]);
+  expect(told).toEqual(["a"]);
+  expect(JSON.stringify(taskOf("a"))).not.toContain("secret");
+});
+
+it("begins anew after a self-review that changed the tests and after two verdicts, then asks the user", async () => {
+  await start({ a: [], b: ["a"] });
+  await discover();
+  await reply();
+  results = [
+    [0, 3],
+    [0, 3],
+    [0, 3],
+  ];
+  await reply();
+  expect([last().chatId, taskOf("a").refinementRounds]).toEqual(["Impl: a (#1) [2]", 0]);
+  await failToRevision();
+  const oldChat = last();
+  await judge({ type: "retry", hints: "Look <left> & right" });
+  const current = last();
+  expect(current.text).toContain("## Revision Hints");
+  await reply({}, oldChat);
+  expect(last()).toBe(current);
+  await failToRevision();
+  await judge({ type: "fix_tests" });
+  await reply();
+  expect(taskOf("a")).toMatchObject({ phase: "human_review", earlierAttemptsCost: 3 });
+
+  const [{ xml }] = orchestrator.collectEscalationBriefSnapshots();
+  expect(parseEscalationBrief(`See:\n${xml}`)).toEqual(orchestrator.buildEscalationBrief("a"));
+  expect(parseEscalationBrief(xml)?.planContext.dependents).toEqual([{ id: "b", title: "b" }]);
+  expect(parseEscalationBrief(xml.replace("</issue>", ""))).toBeNull();
+});
+
+it("waits out the provider's limit once, then leaves it to the user", async () => {
+  const limited = { errorMessage: "429 Too Many Requests" };
+  await start({ a: [] });
+  await reply(limited);
+  await settle(31_000);
+  expect(turns).toHaveLength(1);
+  await settle(1000);
+  await reply(limited);
+  await settle(600_000);
+  expect(turns).toHaveLength(2);
+  expect(taskOf("a").pauseInfo?.message).toContain("retry or skip");
+  await orchestrator.applyPausedAction("a", { type: "skip" });
+  expect([taskOf("a").phase, told]).toEqual(["skipped", ["a"]]);
+});
+
+it("pauses for a critical finding until the user goes on", async () => {
+  await start({ a: [] });
+  orchestrator.onFindingReported("a", { severity: "critical", type: "scope_mismatch", detail: "Other" });
+  await discover();
+  expect(taskOf("a").phase).toBe("paused");
+  await orchestrator.applyPausedAction("a", { type: "retry" });
+  expect(last().chatId).toMatch(/^Impl/);
+});
+
+it("measures growth by the whole plan, and starts a new task behind a skipped one", async () => {
+  await start({ skipped: ["x"], a: [], b: ["a"] });
+  dagActions.patchTask("plan", "skipped", { status: "skipped" });
+  await reply();
+  const subtasks = (count: number) => Array(count).fill({ title: "Part", description: "Part" });
+  await orchestrator.applyHumanAction("a", { type: "split", subtasks: subtasks(6) });
+  expect(taskOf("a").failReason).toBe(
+    "DAG growth cap exceeded: adding 6 tasks would bring live count to 7 (cap: 6)",
+  );
+  await judge({
+    type: "add_prerequisite",
+    newTask: { title: "First", description: "First", deps: ["skipped"] },
+  });
+  expect(taskOf("a")).toMatchObject({ phase: "pending", status: "blocked" });
+  expect(turns.slice(1).map(({ chatId }) => chatId)).toEqual(["Discovery: First [1]"]);
+});
+
+it("resumes with the user's edit, releases what was skipped meanwhile, and lets a review wait", async () => {
+  await start({ edited: [], skipped: [], waiting: [] });
+  for (const turn of [...turns]) await reply({}, turn);
+  await orchestrator.applyHumanAction("edited", { type: "edit", newDescription: "Other words" });
+  orchestrator.dispose();
+  closedTabs.add(last().chatId);
+  dagActions.dispatchHumanAction("plan", "skipped", { type: "skip" });
+  turns = [];
+  await resume();
+  expect(turns.map(({ text }) => text)).toEqual([expect.stringContaining("## Description\nOther words")]);
+  expect([told, taskOf("waiting").phase]).toEqual([["skipped"], "human_review"]);
+});
