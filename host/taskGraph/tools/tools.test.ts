@@ -22,7 +22,7 @@ let printed: Partial<DagTestResult>;
 beforeEach(() => {
   events = [];
   printed = { total: 1 };
-  graphs = new Graphs({ send: (_page, channel) => void events.push(channel), onPageGone: () => () => {} });
+  graphs = new Graphs({ send: (...[, channel]) => void events.push(channel), onPageGone: () => () => {} });
   table = createToolTable([]);
   offerGraphTools(table, graphs, { run: async () => printed as DagTestResult, stop: () => {} });
 });

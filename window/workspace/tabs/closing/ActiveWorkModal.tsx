@@ -1,20 +1,20 @@
 import { useTranslation } from "../../../i18n";
 import { Button, ConfirmModal } from "../../../kit";
-import type { ClosingAnswer } from "./closeTabs";
+import type { ClosingAnswer, ClosingQuestion } from "./closeTabs";
 
 interface ActiveWorkModalProps {
-  /** of chats at work */
-  count: number;
+  work: Extract<ClosingQuestion, { kind: "activeWork" | "runningPlan" }>;
   onAnswer: (answer: ClosingAnswer) => void;
 }
 
-/** Asks before closing tabs ends the work of their chats. */
-export function ActiveWorkModal({ count, onAnswer }: ActiveWorkModalProps) {
+/** Asks before closing tabs ends the work of their chats, or a running plan. */
+export function ActiveWorkModal({ work, onAnswer }: ActiveWorkModalProps) {
   const { t } = useTranslation();
   const cancel = () => onAnswer("cancel");
+  const isPlan = work.kind === "runningPlan";
   return (
     <ConfirmModal
-      title={t("chat:activeWorkModal.title")}
+      title={t(isPlan ? "chat:activeWorkModal.stopAllTitle" : "chat:activeWorkModal.title")}
       onCancel={cancel}
       actions={
         <>
@@ -22,17 +22,27 @@ export function ActiveWorkModal({ count, onAnswer }: ActiveWorkModalProps) {
             {t("common:buttons.cancel")}
           </Button>
           <Button variant="danger" onClick={() => onAnswer("go on")}>
-            {t("chat:activeWorkModal.closeTab")}
+            {t(isPlan ? "chat:activeWorkModal.stopAllConfirm" : "chat:activeWorkModal.closeTab")}
           </Button>
         </>
       }
     >
-      <p>
-        {count > 1
-          ? t("chat:activeWorkModal.messageMultiple", { activeTabCount: count })
-          : t("chat:activeWorkModal.messageSingle")}
-      </p>
-      <p>{t("chat:activeWorkModal.areYouSure")}</p>
+      {isPlan ? (
+        <p>
+          {work.tabCount > 1
+            ? t("chat:activeWorkModal.stopAllMessageMultiple", { tabCount: work.tabCount })
+            : t("chat:activeWorkModal.stopAllMessageSingle")}
+        </p>
+      ) : (
+        <>
+          <p>
+            {work.count > 1
+              ? t("chat:activeWorkModal.messageMultiple", { activeTabCount: work.count })
+              : t("chat:activeWorkModal.messageSingle")}
+          </p>
+          <p>{t("chat:activeWorkModal.areYouSure")}</p>
+        </>
+      )}
     </ConfirmModal>
   );
 }

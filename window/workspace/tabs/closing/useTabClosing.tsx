@@ -2,7 +2,6 @@ import { useMemo } from "react";
 import { useTabStoreContext } from "../../../chat";
 import { ActiveWorkModal } from "./ActiveWorkModal";
 import { type ClosingAnswer, type ClosingQuestion, closeGroup, closeTabs } from "./closeTabs";
-import { StopPlanModal } from "./StopPlanModal";
 import { UnsavedChangesModal } from "./UnsavedChangesModal";
 import { useAsk } from "./useAsk";
 
@@ -19,10 +18,8 @@ export function useTabClosing() {
     [store, ask],
   );
   const dialog =
-    question?.kind === "activeWork" ? (
-      <ActiveWorkModal count={question.count} onAnswer={answer} />
-    ) : question?.kind === "runningPlan" ? (
-      <StopPlanModal tabCount={question.tabCount} onAnswer={answer} />
+    question?.kind === "activeWork" || question?.kind === "runningPlan" ? (
+      <ActiveWorkModal work={question} onAnswer={answer} />
     ) : (
       question && <UnsavedChangesModal files={question} onAnswer={answer} />
     );
