@@ -89,3 +89,13 @@ export interface ApplicationEvents {
   "update-not-available-manual"(update: { version: string }): void;
   "update-error"(failure: { error: string }): void;
 }
+
+/** The services behind a host. What needs one of them shows only where the host offers it. */
+export interface HostOffers {
+  /** signing in, billing and the hosted models */
+  account: boolean;
+  /** somebody receives reports; else they are saved on this computer */
+  reports: boolean;
+  updates: boolean;
+  phoneAccess: boolean;
+}

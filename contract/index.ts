@@ -116,6 +116,7 @@ export interface StartReads {
   "selfdocs:get-index-sync": { dirPath: string; indexContent: string };
   "onboarding:should-skip-sync": boolean;
   "data-profile:get-sync": "default" | "guest";
+  "offers:get-sync": import("./application").HostOffers;
 }
 
 export type RequestChannel = keyof Requests;

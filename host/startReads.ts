@@ -37,6 +37,8 @@ export function readStart({ settings, vault, skillsDir, commandsDir, docsDir }: 
     "onboarding:should-skip-sync": true,
     // Without accounts there is one profile, and all chats are in it.
     "data-profile:get-sync": "default",
+    // No service stands behind this program.
+    "offers:get-sync": { account: false, reports: false, updates: false, phoneAccess: false },
   };
 }
 

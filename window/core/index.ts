@@ -42,6 +42,7 @@ export {
 } from "./project/recentProjects";
 export * from "./settings/diffConfig";
 export { getStoreApi, invokeIpc, isDevInstance } from "./settings/host";
+export { hostOffers } from "./settings/hostOffers";
 export { saveCompanionConfig } from "./settings/saveCompanionConfig";
 export { savePreference, savePreferences } from "./settings/savePreferences";
 export { DEFAULT_ORCHESTRATION_MODELS, toStoredModelChoice } from "./settings/storedModelChoice";

@@ -29,6 +29,7 @@ export function readStartValues(transport: Transport) {
     vantreDocsDir: docs?.dirPath ?? "",
     vantreDocsIndexContent: docs?.indexContent ?? "",
     skipOnboarding,
+    offers: transport.sendSync("offers:get-sync") ?? undefined,
   };
 }
 
