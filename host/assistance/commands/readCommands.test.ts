@@ -45,6 +45,8 @@ it("lists the built-in commands first, and of those with one name the nearest", 
     "explain copilot",
     "fix vantre",
     "implement vantre",
+    "issue vantre",
+    "issue_plan vantre",
   ]);
   expect(commands[3]).toMatchObject({
     description: "Ship it",
@@ -55,7 +57,14 @@ it("lists the built-in commands first, and of those with one name the nearest", 
 
 it("offers the shipped commands without a project, each with a place for arguments", async () => {
   const commands = (await list(null)).filter(({ type }) => type === "file");
-  expect(commands.map(({ name }) => name)).toEqual(["deploy", "fix", "implement", "review"]);
+  expect(commands.map(({ name }) => name)).toEqual([
+    "deploy",
+    "fix",
+    "implement",
+    "issue",
+    "issue_plan",
+    "review",
+  ]);
   for (const { content, description } of commands.slice(1)) {
     expect(content).toContain("$ARGUMENTS");
     expect(content).not.toContain("---");
