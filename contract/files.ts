@@ -55,8 +55,19 @@ export interface OpenResult {
   error?: string;
 }
 
+/** Has the picker ask for files in place of a folder. */
+export interface FileChoice {
+  /** such as ".vtr" */
+  extension?: string;
+  several?: boolean;
+}
+
 /** What the in-page folder picker shows of one folder. */
 export interface FolderListing {
+  /** only when files are asked for */
+  files?: { name: string; path: string }[];
+  /** the file that was named in place of its folder */
+  named?: string;
   path: string;
   /** null at the top of the file system */
   parent: string | null;
@@ -81,7 +92,7 @@ export interface FileRequests {
   /** answered with what the user picks in the window's folder picker; null when cancelled */
   "open-folder-dialog"(): string | null;
   /** a folder by its path, which may begin with "~"; without one, the user's home */
-  "folder-picker:list"(path?: string): FolderListing | { error: string };
+  "folder-picker:list"(path?: string, files?: FileChoice): FolderListing | { error: string };
   "set-project-dir"(path: string): void;
   "watch-file"(path: string): void;
   "get-last-closed-project"(): string | null;
@@ -129,7 +140,7 @@ export interface FileMessages {
   /** answered by "refreshed-tree" */
   "force-refresh-tree"(request: { path: string }): void;
   "file-association-renderer-ready"(): void;
-  "folder-picker:picked"(answer: { requestId: string; path: string | null }): void;
+  "folder-picker:picked"(answer: { requestId: string; path: string | string[] | null }): void;
 }
 
 export interface FileEvents {
@@ -143,5 +154,5 @@ export interface FileEvents {
   "project-summary-progress"(progress: unknown): void;
   "project-summary-complete"(result: unknown): void;
   "db-update-complete"(result: unknown): void;
-  "folder-picker:open"(request: { requestId: string }): void;
+  "folder-picker:open"(request: { requestId: string; files?: FileChoice }): void;
 }

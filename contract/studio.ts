@@ -1,13 +1,47 @@
 /** Studio projects and local apps. */
 
-export type StudioResult<Data = Record<string, unknown>> =
-  ({ ok: true } & Data) | { ok: false; code?: string; message?: string };
-
 export interface StudioProject {
+  /** its folder, which names it */
   path: string;
   name: string;
-  [field: string]: unknown;
+  description: string;
+  folderName: string;
+  pinned: boolean;
+  /** in the order in which they were pinned */
+  pinnedChats?: string[];
+  archivedAt?: number;
+  updatedAt: number;
+  /** a folder of the user's own, which removing the project leaves as it is */
+  external?: boolean;
 }
+
+export const MAX_PINNED_CHATS = 5;
+
+export const compareStudioProjects = (a: StudioProject, b: StudioProject): number =>
+  Number(b.pinned) - Number(a.pinned) || b.updatedAt - a.updatedAt;
+
+export type StudioProjectPatch = Partial<
+  Pick<StudioProject, "name" | "description" | "pinned" | "pinnedChats">
+> & {
+  /** null brings the project back */
+  archivedAt?: number | null;
+};
+
+export interface StudioFailure {
+  ok: false;
+  code:
+    | "INVALID_NAME"
+    | "NAME_TAKEN"
+    | "OUTSIDE_ROOT"
+    | "NOT_A_FOLDER"
+    | "ALREADY_ADDED"
+    | "IO_ERROR"
+    | "BUSY";
+  message?: string;
+}
+
+export type StudioAnswer = { ok: true } | StudioFailure;
+export type StudioResult = { ok: true; value: StudioProject } | StudioFailure;
 
 export interface AppRecord {
   id: string;
@@ -20,11 +54,11 @@ export type AppResult<Data = Record<string, unknown>> = ({ ok: true } & Data) | 
 export interface ShelfEntry {
   name: string;
   path: string;
-  updatedAt: string | number;
+  updatedAt: number;
 }
 
 /** What a project's folder holds for its user, each list with the newest first. */
-export interface ProjectShelfListing {
+export interface StudioContextListing {
   /** directly in the folder */
   documents: ShelfEntry[];
   /** attached in chats */
@@ -40,17 +74,17 @@ export interface StudioRequests {
   "studio:list-projects"(): StudioProject[];
   "studio:get-root"(): string;
   "studio:create-project"(name: string, description: string): StudioResult;
-  "studio:update-project-meta"(project: string, meta: unknown): StudioResult;
-  "studio:list-context"(project: string): ProjectShelfListing;
-  "studio:attach-context"(project: string): unknown;
+  "studio:update-project-meta"(project: string, patch: StudioProjectPatch): { ok: boolean };
+  "studio:list-context"(project: string): StudioContextListing;
+  "studio:attach-context"(project: string): StudioAnswer;
   "studio:read-instructions"(project: string): string;
-  "studio:write-instructions"(project: string, text: string): void;
+  "studio:write-instructions"(project: string, text: string): StudioAnswer;
   "studio:loose-root"(): string;
   "studio:loose-project"(): StudioProject | null;
   "studio:pick-folder"(): string | null;
   "studio:adopt-folder"(folder: string, name?: string, description?: string): StudioResult;
-  "studio:remove-project"(project: string): StudioResult;
-  "studio:move-chat"(chatId: string, from: string, to: string): StudioResult;
+  "studio:remove-project"(project: string): StudioAnswer;
+  "studio:move-chat"(chatId: string, from: string, to: string): StudioAnswer;
 
   "apps:list"(): AppRecord[];
   "apps:pickVtr"(): string | null;

@@ -30,6 +30,8 @@ import type { Vault } from "./settings/openVault";
 import { skillsChannels } from "./skills/channels";
 import type { Skills } from "./skills/openSkills";
 import { sourceControlChannels } from "./sourceControl/channels";
+import { studioChannels } from "./studio/channels";
+import type { StudioProjects } from "./studio/studioProjects";
 import { taskGraphChannels } from "./taskGraph/channels";
 import { terminalsChannels } from "./terminals/channels";
 import type { Threads } from "./threads/threads";
@@ -75,6 +77,7 @@ export interface Services {
   routines: Routines;
   callModel: CallModel;
   speech: Speech;
+  studio: StudioProjects;
   log: Log;
   quit: QuitExchange;
   ending: Ending;
@@ -108,6 +111,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     sourceControl: sourceControlChannels({ ...services, hostModels }),
     speech: speechChannels(services),
     taskGraph: taskGraphChannels(services),
+    studio: studioChannels(services),
     terminals: terminalsChannels(services),
     turns: turnsChannels(services),
     windows: windowsChannels(services),

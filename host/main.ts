@@ -1,5 +1,6 @@
 import { existsSync, statSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
+import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { LogCategory } from "../contract";
@@ -28,6 +29,7 @@ import { openVault } from "./settings/openVault";
 import { openSkills } from "./skills/openSkills";
 import { readStart } from "./startReads";
 import { openSeals } from "./storage/seals";
+import { openStudioProjects } from "./studio/studioProjects";
 import { createThreads } from "./threads/threads";
 import { OpenTurns } from "./turns/openTurns";
 import { createSpeech } from "./voice/speech/createSpeech";
@@ -113,6 +115,8 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   ending.before(agent.close);
   ending.before(mcp.close);
   ending.before(hooks.close);
+  const studioRoot = process.env.VANTRE_STUDIO_ROOT || join(homedir(), "Vantre Studio");
+  const studio = await openStudioProjects(dataDir, studioRoot, tellUser);
   const routines = await openRoutines({
     dataDir,
     windows,
@@ -121,8 +125,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     agent,
     vault,
     log,
-    // There are no studio projects and no apps yet.
-    owners: { isArchived: () => false, appState: () => null },
+    owners: { isArchived: (project) => Boolean(studio.get(project)?.archivedAt), appState: () => null },
     reportDamage: tellUser,
   });
   ending.before(routines.close);
@@ -152,6 +155,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     picker: createFolderPicker(windows),
     routines,
     callModel,
+    studio,
     speech: createSpeech(settings, vault),
     log,
     quit,

@@ -30,24 +30,10 @@ export const codeMapChannels = {
   messages: ignore([]),
 };
 
-export const studioChannels = {
+export const appsChannels = {
   requests: {
-    "studio:list-projects": () => [],
     "apps:list": () => [],
-    ...refuse("Studio projects and apps", [
-      "studio:get-root",
-      "studio:create-project",
-      "studio:update-project-meta",
-      "studio:list-context",
-      "studio:attach-context",
-      "studio:read-instructions",
-      "studio:write-instructions",
-      "studio:loose-root",
-      "studio:loose-project",
-      "studio:pick-folder",
-      "studio:adopt-folder",
-      "studio:remove-project",
-      "studio:move-chat",
+    ...refuse("Apps", [
       "apps:pickVtr",
       "apps:previewVtr",
       "apps:installVtr",

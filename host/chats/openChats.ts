@@ -196,6 +196,45 @@ export class OpenChats implements Chats {
     return this.create(project, { id, title, permissionMode }, by);
   }
 
+  /**
+   * Takes chats to another project. All are copied before any is removed, so a failure loses nothing. What
+   * was allowed in them stays behind, since it was allowed for the other folder.
+   */
+  async move(chatIds: string[], from: string, to: string): Promise<void> {
+    const records = await this.of(to);
+    if (chatIds.some((id) => records.get(id))) throw new Error("The project has this chat already.");
+    const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
+    try {
+      for (const id of chatIds) {
+        const record = await this.record(from, id);
+        if (!record) throw new Error(`There is no chat ${id} in ${from}.`);
+        const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
+        const madeAnew = [join(source, HISTORY_FILE), join(source, "chat.json")];
+        await makeFolder(target);
+        await cp(source, target, { recursive: true, filter: (path) => !madeAnew.includes(path) });
+        const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
+        await copyHistory(await this.state(from, id), copy, inJson(source), inJson(target));
+        const { grants: _grants, allowedCommands: _commands, ...kept } = record;
+        await records.create({ id, title: kept.title });
+        await records.change(id, () => kept);
+      }
+    } catch (error) {
+      for (const id of chatIds) await this.remove(to, id).catch(() => {});
+      throw error;
+    }
+    for (const chatId of chatIds) {
+      await this.remove(from, chatId);
+      this.tell({ project: to, chatId, isListChanged: true });
+    }
+  }
+
+  /** Before a project's folder is taken away: a new one in its place mustn't find these chats in memory. */
+  async closeProject(project: string): Promise<void> {
+    const folder = this.projectFolder(project);
+    await this.histories.forget(folder);
+    this.projects.delete(folder);
+  }
+
   onChange(listener: (change: ChatChange) => void): void {
     this.listeners.push(listener);
   }

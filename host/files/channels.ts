@@ -60,7 +60,7 @@ export function filesChannels({ windows, threads, media, projects, picker, log }
       return path ? folders.refresh(caller, path) : undefined;
     },
     "open-folder-dialog": (caller) => picker.pick(caller),
-    "folder-picker:list": (_caller, path) => listFolders(path),
+    "folder-picker:list": (_caller, path, files) => listFolders(path ?? undefined, files),
     // An open project is watched as a whole.
     "watch-file": () => {},
 

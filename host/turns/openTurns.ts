@@ -22,6 +22,10 @@ export class OpenTurns implements Turns {
     return this.chats.get(chatId)?.running ?? null;
   }
 
+  isRunningIn(project: string): boolean {
+    return [...this.chats.values()].some(({ running }) => running?.project === project);
+  }
+
   /** Resolves when the turn is admitted, and rejects when it's taken back before. */
   reserve({ chatId, token, prompt, cwd, sentByUser }: TurnReservation, page: Caller): Promise<void> {
     const turns = this.chats.get(chatId) ?? this.open(chatId);

@@ -22,6 +22,7 @@ export { logChatDiagnostic } from "./global/logChatDiagnostic";
 export { type CoreNeeds, connectCore } from "./global/roomsAbove";
 export type { GlobalState, GlobalStore, LocalServerConnectionState } from "./global/state";
 export { useGlobalStore } from "./global/store";
+export { switchWorkspaceMode } from "./global/switchWorkspaceMode";
 export { useCrossWindowSync } from "./global/sync/useCrossWindowSync";
 export * from "./media/mediaCapabilities";
 export { isMediaRefusal } from "./media/mediaRefusal";

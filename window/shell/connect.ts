@@ -8,6 +8,7 @@ import { connectModels, prepareLocalEngine } from "../models";
 import { connectNotices, useNotificationQueueStore } from "../notices";
 import { connectRoutines } from "../routines";
 import { useSettingsModalStore } from "../settings";
+import { studioForRoomsBelow } from "../studio";
 import { isDagChildChat, taskGraphForTranscript, useHasTaskGraph } from "../taskgraph";
 import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
@@ -18,12 +19,14 @@ import { unbuilt } from "./unbuilt";
 /** Gives each room the services that it needs from rooms above it. */
 export function connectRooms(): void {
   connectCore({
+    ...studioForRoomsBelow,
     ...unbuilt,
     liveModelRequests: () => streamRegistry.list({ status: LIVE_STREAM_STATUSES }),
     showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
   });
   connectNotices(editsForNotices);
   connectChat({
+    ...studioForRoomsBelow,
     ...unbuilt,
     ...contextForChat,
     ...editsForChat,
@@ -43,11 +46,12 @@ export function connectRooms(): void {
   connectEdits({ FileSearch, FileBrowser });
   connectEngine({ ...unbuilt, ...transcriptForEngine });
   connectComposer({
+    ...studioForRoomsBelow,
     ...unbuilt,
     useHasTaskGraph,
     openDocs: () => useDocsViewerStore.getState().open(),
   });
-  connectRoutines(unbuilt);
+  connectRoutines(studioForRoomsBelow);
   connectTranscript({
     ...composerForTranscript,
     ...taskGraphForTranscript,

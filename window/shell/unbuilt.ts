@@ -22,15 +22,6 @@ const extensions = {
   useEnabledSkillNames: () => NO_SKILLS,
 } satisfies Needs;
 
-const studio = {
-  applyWorkspaceModeSwitch: () => {},
-  touchStudioChat: () => {},
-  reloadStudioChats: () => {},
-  useStudioProjects: () => [],
-  isStudioProject: () => false,
-  openProjectPage: () => {},
-} satisfies Needs;
-
 const companion = {
   setCompanionResponseMode: () => {},
   retireCompanionCorner: () => {},
@@ -40,6 +31,5 @@ const companion = {
 
 export const unbuilt = {
   ...extensions,
-  ...studio,
   ...companion,
 };

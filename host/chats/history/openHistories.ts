@@ -67,6 +67,12 @@ export class OpenHistories {
     this.open.delete(folder);
   }
 
+  /** Writes and lets go of the histories in `parent`, which is about to be taken away. */
+  async forget(parent: string): Promise<void> {
+    await this.flush(parent);
+    for (const folder of this.open.keys()) if (folder.startsWith(join(parent, "/"))) this.open.delete(folder);
+  }
+
   /** Those of the folders that lie in `parent`. */
   async flush(parent: string): Promise<void> {
     const folders = [...this.open.keys()].filter((folder) => folder.startsWith(join(parent, "/")));

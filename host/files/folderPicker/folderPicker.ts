@@ -1,39 +1,46 @@
 import { randomUUID } from "node:crypto";
 import { stat } from "node:fs/promises";
+import type { FileChoice } from "../../../contract";
 import type { Caller } from "../../channels";
 import type { Windows } from "../../windows/windows";
 
-/** Lets the user of a window pick a folder; the window shows the picker. */
+/** Lets the user of a window pick a folder or files; the window shows the picker. */
 export interface FolderPicker {
   /** Null when the user cancels, or closes the window. */
   pick(page: Caller): Promise<string | null>;
+  /** None when the user cancels. */
+  pickFiles(page: Caller, files: FileChoice): Promise<string[]>;
   /** what the window's picker answers */
-  picked(answer: { requestId: string; path: string | null }): void;
+  picked(answer: { requestId: string; path: string | string[] | null }): void;
 }
 
 export function createFolderPicker(windows: Windows): FolderPicker {
-  const open = new Map<string, { pageId: string; resolve(path: string | null): void }>();
+  const open = new Map<string, { pageId: string; resolve(paths: string[]): void }>();
 
-  const settle = (requestId: string, path: string | null) => {
-    open.get(requestId)?.resolve(path);
+  const settle = (requestId: string, paths: string[]) => {
+    open.get(requestId)?.resolve(paths);
     open.delete(requestId);
   };
-  windows.onPageGone(({ pageId }) => {
-    for (const [requestId, request] of open) if (request.pageId === pageId) settle(requestId, null);
-  });
+  const cancelOn = ({ pageId }: { pageId: string }) => {
+    for (const [requestId, request] of open) if (request.pageId === pageId) settle(requestId, []);
+  };
+  windows.onPageGone(cancelOn);
+
+  async function ask(page: Caller, files?: FileChoice): Promise<string[]> {
+    // A page has room for one picker; a new request takes it over.
+    cancelOn(page);
+    const paths = await new Promise<string[]>((resolve) => {
+      const requestId = randomUUID();
+      open.set(requestId, { pageId: page.pageId, resolve });
+      windows.send(page, "folder-picker:open", { requestId, ...(files && { files }) });
+    });
+    const facts = await Promise.all(paths.map((path) => stat(path).catch(() => null)));
+    return paths.filter((_path, index) => (files ? facts[index]?.isFile() : facts[index]?.isDirectory()));
+  }
 
   return {
-    pick: (page) =>
-      new Promise((resolve) => {
-        // A page has room for one picker; a new request takes it over.
-        for (const [requestId, request] of open) if (request.pageId === page.pageId) settle(requestId, null);
-        const requestId = randomUUID();
-        open.set(requestId, { pageId: page.pageId, resolve });
-        windows.send(page, "folder-picker:open", { requestId });
-      }),
-    picked: async ({ requestId, path }) => {
-      const isFolder = path !== null && (await stat(path).catch(() => null))?.isDirectory() === true;
-      settle(requestId, isFolder ? path : null);
-    },
+    pick: async (page) => (await ask(page))[0] ?? null,
+    pickFiles: ask,
+    picked: ({ requestId, path }) => settle(requestId, [path ?? []].flat()),
   };
 }

@@ -1,15 +1,19 @@
 import { readdir, stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join, resolve, sep } from "node:path";
-import type { FolderListing } from "../../../contract";
+import type { FileChoice, FolderListing } from "../../../contract";
 
 const MOST_FOLDERS = 2000;
 
 /** The folders in a folder, without hidden ones; or what is wrong with the path, for the user to read. */
-export async function listFolders(given = "~"): Promise<FolderListing | { error: string }> {
+export async function listFolders(
+  given = "~",
+  choice?: FileChoice,
+): Promise<FolderListing | { error: string }> {
   const path = resolve(given.trim().replace(/^~(?=$|[/\\])/, homedir()) || sep);
   try {
-    return await list(path);
+    if (choice && (await stat(path)).isFile()) return { ...(await list(dirname(path), choice)), named: path };
+    return await list(path, choice);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
     return { error: REASONS[code ?? ""]?.(path) ?? message };
@@ -22,9 +26,10 @@ const REASONS: Record<string, ((path: string) => string) | undefined> = {
   EACCES: (path) => `You may not look into ${path}.`,
 };
 
-async function list(path: string): Promise<FolderListing> {
+async function list(path: string, choice?: FileChoice): Promise<FolderListing> {
   const entries = await readdir(path, { withFileTypes: true });
   const folders: FolderListing["folders"] = [];
+  const files: typeof folders = [];
   for (const entry of entries) {
     if (entry.name.startsWith(".")) continue;
     const inside = join(path, entry.name);
@@ -32,12 +37,15 @@ async function list(path: string): Promise<FolderListing> {
       entry.isDirectory() ||
       (entry.isSymbolicLink() && (await stat(inside).catch(() => null))?.isDirectory() === true);
     if (isFolder) folders.push({ name: entry.name, path: inside });
+    else if (choice && entry.name.toLowerCase().endsWith(choice.extension ?? ""))
+      files.push({ name: entry.name, path: inside });
   }
-  folders.sort((a, b) => a.name.localeCompare(b.name));
+  for (const found of [folders, files]) found.sort((a, b) => a.name.localeCompare(b.name));
   return {
     path,
     parent: dirname(path) === path ? null : dirname(path),
     folders: folders.slice(0, MOST_FOLDERS),
-    truncated: folders.length > MOST_FOLDERS,
+    ...(choice && { files: files.slice(0, MOST_FOLDERS) }),
+    truncated: Math.max(folders.length, files.length) > MOST_FOLDERS,
   };
 }

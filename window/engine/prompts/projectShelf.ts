@@ -1,4 +1,4 @@
-import type { ProjectShelfListing, ShelfEntry } from "../../../contract";
+import type { ShelfEntry, StudioContextListing } from "../../../contract";
 
 const MOST_SHOWN = 24;
 const CHATS_FOLDER = ".vantre/chats";
@@ -23,7 +23,7 @@ export async function buildProjectShelf(projectPath: string | undefined): Promis
   }
 }
 
-function describe(listing: ProjectShelfListing, projectPath: string): string {
+function describe(listing: StudioContextListing, projectPath: string): string {
   const group = (title: string, kind: "documents" | "fromChats" | "madeHere") => {
     const entries = listing[kind];
     const total = listing.totals?.[kind] ?? entries.length;

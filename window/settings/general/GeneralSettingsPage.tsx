@@ -6,9 +6,11 @@ import { ClearCacheSection } from "./ClearCacheSection";
 import { NotificationsSection } from "./NotificationsSection";
 import { StudioThemeSection } from "./StudioThemeSection";
 import { WebSearchSection } from "./WebSearchSection";
+import { WorkspaceModeSection } from "./WorkspaceModeSection";
 
 export const GeneralSettingsPage = () => (
   <SettingsPage>
+    <WorkspaceModeSection />
     <StudioThemeSection />
     <ChatManagementSection />
     <NotificationsSection />

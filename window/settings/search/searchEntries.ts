@@ -50,6 +50,13 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
     keywords: ["app description", "personalize", "AI assistance", "prompt relevance", "summary"],
   },
   {
+    id: "setting-workspace-mode",
+    tab: "general",
+    label: "Workspace mode",
+    section: "Workspace",
+    keywords: ["studio", "code", "projects", "language"],
+  },
+  {
     id: "setting-studio-theme",
     tab: "general",
     label: "Studio theme",

@@ -6,6 +6,7 @@ import {
   useAuthStore,
   useCrossWindowSync,
   useCurrentProjectPath,
+  useIsStudioMode,
   useProviders,
 } from "../../core";
 import { subscribeLocalEngineState } from "../../models";
@@ -33,10 +34,11 @@ export function AppRoot() {
     }
   });
   const projectPath = useCurrentProjectPath();
+  const isStudio = useIsStudioMode();
 
   return (
     <>
-      {projectPath ? <AppLayout projectPath={projectPath} /> : <Landing />}
+      {projectPath || isStudio ? <AppLayout projectPath={projectPath} /> : <Landing />}
       {Object.entries(WINDOW_OVERLAYS).map(([name, Overlay]) => (
         <Overlay key={name} />
       ))}

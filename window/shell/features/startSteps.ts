@@ -5,6 +5,7 @@ import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
 import { useNotificationQueueStore } from "../../notices";
 import { followRoutines, listenForRuns } from "../../routines";
+import { useStudioProjectsStore } from "../../studio";
 import { followTaskGraphs } from "../../taskgraph";
 import { followAgents } from "../../transcript";
 import { followSpeech } from "../../voice";
@@ -77,6 +78,11 @@ export const START_STEPS: readonly StartStep[] = [
     failure: "[initStores] Failed to watch over the running replies",
   },
   { begin: followTaskGraphs, roles: MAIN, failure: "[initStores] Failed to follow the task graphs" },
+  {
+    begin: () => void useStudioProjectsStore.getState().refresh(),
+    roles: WITH_CHATS,
+    failure: "[initStores] Failed to list the studio's projects",
+  },
   { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
   { begin: listenForRuns, roles: WITH_CHATS, failure: "Failed to register routines executor listener" },
   { begin: followRoutines, roles: MAIN, failure: "[initStores] Failed to init routines listener" },

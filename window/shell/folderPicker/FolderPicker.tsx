@@ -1,10 +1,12 @@
 import { type FormEvent, useCallback, useEffect, useId, useRef, useState } from "react";
-import type { FolderListing } from "../../../contract";
+import type { FileChoice, FolderListing } from "../../../contract";
 import { getErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
   ArrowUpIcon,
   Button,
+  CheckIcon,
+  FileIcon,
   FolderIcon,
   IconButton,
   ModalButtons,
@@ -15,14 +17,23 @@ import {
 import styles from "./FolderPicker.module.css";
 
 interface FolderPickerProps {
-  onPick: (path: string) => void;
+  /** asks for files in place of a folder */
+  files?: FileChoice;
+  onPick: (path: string | string[]) => void;
   onCancel: () => void;
 }
 
-export function FolderPicker({ onPick, onCancel }: FolderPickerProps) {
+export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
   const { t } = useTranslation();
   const titleId = useId();
-  const { listing, error, show } = useFolderListing();
+  const { listing, error, show } = useFolderListing(files);
+  const [chosen, setChosen] = useState<string[]>([]);
+  const toggle = (path: string) =>
+    setChosen(
+      chosen.includes(path)
+        ? chosen.filter((one) => one !== path)
+        : [...(files?.several ? chosen : []), path],
+    );
   const [typed, setTyped] = useState("");
   const list = useRef<HTMLUListElement>(null);
 
@@ -37,18 +48,22 @@ export function FolderPicker({ onPick, onCancel }: FolderPickerProps) {
   /** Enter goes to the typed folder first, and opens the one that is shown. */
   const submit = (event: FormEvent) => {
     event.preventDefault();
-    if (isShown) onPick(listing.path);
+    if (isShown || files) void open();
     else void show(typed);
   };
   const open = async () => {
     const folder = isShown ? listing : await show(typed);
-    if (folder) onPick(folder.path);
+    if (folder?.named) onPick([folder.named]);
+    else if (folder && !files) onPick(folder.path);
+    else if (isShown && chosen.length > 0) onPick(chosen);
   };
 
   return (
     <ModalPortal onCancel={onCancel}>
       <ModalContent role="dialog" aria-modal="true" aria-labelledby={titleId} className={styles.box}>
-        <ModalTitle id={titleId}>{t("common:folderPicker.title")}</ModalTitle>
+        <ModalTitle id={titleId}>
+          {t(`common:folderPicker.${!files ? "title" : files.several ? "filesTitle" : "fileTitle"}`)}
+        </ModalTitle>
         <form className={styles.path} onSubmit={submit}>
           <IconButton
             icon={ArrowUpIcon}
@@ -81,15 +96,35 @@ export function FolderPicker({ onPick, onCancel }: FolderPickerProps) {
               </button>
             </li>
           ))}
-          {listing?.folders.length === 0 && error === undefined && (
-            <li className={styles.note}>{t("common:folderPicker.noFolders")}</li>
+          {listing?.files?.map(({ name, path }) => (
+            <li key={path}>
+              <button
+                type="button"
+                className={styles.folder}
+                aria-pressed={chosen.includes(path)}
+                onClick={() => toggle(path)}
+                onDoubleClick={() => onPick([...new Set([...(files?.several ? chosen : []), path])])}
+              >
+                {chosen.includes(path) ? <CheckIcon /> : <FileIcon />}
+                <span className={styles.name}>{name}</span>
+              </button>
+            </li>
+          ))}
+          {listing?.folders.length === 0 && !listing.files?.length && error === undefined && (
+            <li className={styles.note}>
+              {t(files ? "common:folderPicker.noFiles" : "common:folderPicker.noFolders")}
+            </li>
           )}
           {listing?.truncated && <li className={styles.note}>{t("common:folderPicker.truncated")}</li>}
         </ul>
         <ModalButtons>
           <Button onClick={onCancel}>{t("common:buttons.cancel")}</Button>
-          <Button variant="primary" disabled={!typed.trim()} onClick={() => void open()}>
-            {t("common:folderPicker.open")}
+          <Button
+            variant="primary"
+            disabled={!typed.trim() || (files && isShown && chosen.length === 0)}
+            onClick={() => void open()}
+          >
+            {t(files ? "common:folderPicker.choose" : "common:folderPicker.open")}
           </Button>
         </ModalButtons>
       </ModalContent>
@@ -97,29 +132,32 @@ export function FolderPicker({ onPick, onCancel }: FolderPickerProps) {
   );
 }
 
-function useFolderListing() {
+function useFolderListing(files?: FileChoice) {
   const [listing, setListing] = useState<FolderListing>();
   const [error, setError] = useState<string>();
   const latest = useRef(0);
 
-  const show = useCallback(async (path?: string): Promise<FolderListing | undefined> => {
-    latest.current += 1;
-    const request = latest.current;
-    try {
-      const answer = await window.hostAPI.folderPicker.list(path);
-      if (request !== latest.current) return undefined;
-      if ("error" in answer) {
-        setError(answer.error);
+  const show = useCallback(
+    async (path?: string): Promise<FolderListing | undefined> => {
+      latest.current += 1;
+      const request = latest.current;
+      try {
+        const answer = await window.hostAPI.folderPicker.list(path, files);
+        if (request !== latest.current) return undefined;
+        if ("error" in answer) {
+          setError(answer.error);
+          return undefined;
+        }
+        setListing(answer);
+        setError(undefined);
+        return answer;
+      } catch (failure) {
+        if (request === latest.current) setError(getErrorMessage(failure));
         return undefined;
       }
-      setListing(answer);
-      setError(undefined);
-      return answer;
-    } catch (failure) {
-      if (request === latest.current) setError(getErrorMessage(failure));
-      return undefined;
-    }
-  }, []);
+    },
+    [files],
+  );
 
   useEffect(() => void show(), [show]);
   return { listing, error, show };

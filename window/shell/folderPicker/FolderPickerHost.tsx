@@ -1,16 +1,18 @@
 import { useEffect, useState } from "react";
+import type { FileChoice } from "../../../contract";
 import { FolderPicker } from "./FolderPicker";
 
-/** Shows the folder picker whenever the host asks this window's user for a folder. */
+/** Shows the picker whenever the host asks this window's user for a folder or for files. */
 export function FolderPickerHost() {
-  const [requestId, setRequestId] = useState<string>();
+  const [request, setRequest] = useState<{ requestId: string; files?: FileChoice }>();
 
-  useEffect(() => window.hostAPI?.folderPicker.onOpen((request) => setRequestId(request.requestId)), []);
+  useEffect(() => window.hostAPI?.folderPicker.onOpen(setRequest), []);
 
-  if (!requestId) return null;
-  const answer = (path: string | null) => {
+  if (!request) return null;
+  const { requestId, files } = request;
+  const answer = (path: string | string[] | null) => {
     window.hostAPI.folderPicker.picked({ requestId, path });
-    setRequestId(undefined);
+    setRequest(undefined);
   };
-  return <FolderPicker key={requestId} onPick={answer} onCancel={() => answer(null)} />;
+  return <FolderPicker key={requestId} files={files} onPick={answer} onCancel={() => answer(null)} />;
 }

@@ -1,13 +1,15 @@
 import { useLayoutEffect } from "react";
 import { chatStore, promptInputStore } from "../../chat";
+import { useIsStudioMode } from "../../core";
 import { fileStateStore, useReviewListPlace } from "../../edits";
 import { pathBaseName, useFileBrowserStore } from "../../files";
 import { useHostEvent } from "../app/useHostEvent";
 import { useIsTopCollapsed, useLayoutStore } from "./layoutStore";
 
 /** Has the stores that belong to a project follow the one that the window shows. */
-export function useOpenProject(projectPath: string): void {
+export function useOpenProject(projectPath: string | null): void {
   useLayoutEffect(() => {
+    if (!projectPath) return;
     chatStore.getState().setCurrentPath(projectPath);
     promptInputStore.getState().setCurrentPath(projectPath);
     fileStateStore.getState().setCurrentPath(projectPath);
@@ -15,11 +17,13 @@ export function useOpenProject(projectPath: string): void {
     window.dispatchEvent(new CustomEvent("project:path-changed", { detail: { path: projectPath } }));
   }, [projectPath]);
 
-  const isCollapsed = useIsTopCollapsed();
+  const isStudio = useIsStudioMode();
+  const isCollapsed = useIsTopCollapsed() || isStudio;
   const isInSidePanel = useLayoutStore(({ activePanel }) => activePanel === "folder") && !isCollapsed;
   useLayoutEffect(() => useReviewListPlace.setState({ isInSidePanel }), [isInSidePanel]);
 
   useLayoutEffect(() => {
+    if (!projectPath) return;
     const { title } = document;
     document.title = `${pathBaseName(projectPath)} – ${title}`;
     return () => {

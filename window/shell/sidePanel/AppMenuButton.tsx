@@ -1,5 +1,6 @@
 import { useState } from "react";
 import { openNewWindow } from "../../bridge";
+import { switchWorkspaceMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
 import { Menu } from "../../kit";
@@ -26,8 +27,15 @@ export function AppMenuButton() {
           align="start"
           onClose={() => setAnchorRect(undefined)}
           items={[
+            ...(["code", "studio"] as const).map((mode) => ({
+              id: mode,
+              label: t(`settings:workspaceMode.mode.${mode}`),
+              selected: mode === "code",
+              onSelect: () => switchWorkspaceMode(mode),
+            })),
             {
               id: "switch-project",
+              separatorBefore: true,
               label: t("common:appMenu.switchProject"),
               onSelect: () => useProjectSwitch.getState().request(),
             },

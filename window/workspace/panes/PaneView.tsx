@@ -1,5 +1,6 @@
+import { type ComponentType, createContext, useContext } from "react";
 import { ROOT_PANE_ID } from "../../../contract";
-import { useTabStore } from "../../chat";
+import { type Tab, useTabStore } from "../../chat";
 import { useEnableTabVerticalLayout } from "../../core";
 import { TabHeader } from "../tabs/TabHeader";
 import { PaneContent } from "./PaneContent";
@@ -12,17 +13,21 @@ import { useCurrentSession } from "./useCurrentSession";
 import { useStoredChatTitle } from "./useStoredChatTitle";
 import { VerticalRailDivider } from "./VerticalRailDivider";
 
+/** What stands in place of the tab strips, in a layout that has none. */
+export const PaneHeaderContext = createContext<ComponentType<{ tab: Tab | undefined }> | null>(null);
+
 /** The tabs of one pane and what the shown one holds. */
 export function PaneView({ paneId = ROOT_PANE_ID, tabKinds }: { paneId?: string; tabKinds: TabKinds }) {
   const tab = useTabStore((tabs) => shownTabOf(tabs, paneId));
-  const isVertical = useEnableTabVerticalLayout();
+  const Header = useContext(PaneHeaderContext);
+  const isVertical = useEnableTabVerticalLayout() && !Header;
   useCurrentSession(paneId, tab);
   useStoredChatTitle(tab);
   useActivePaneRequests(paneId);
   useCompletionNotice();
   return (
     <div className={styles.pane} data-vertical={isVertical || undefined}>
-      <TabHeader paneId={paneId} />
+      {Header ? <Header tab={tab} /> : <TabHeader paneId={paneId} />}
       {isVertical && <VerticalRailDivider paneId={paneId} />}
       <PaneContent paneId={paneId} tab={tab} tabKinds={tabKinds} />
     </div>

@@ -1,0 +1,13 @@
+// biome-ignore lint/suspicious/noControlCharactersInRegex: no file system takes them
+const INVALID_FILE_NAME_CHARS = /[<>:"/\\|?*\u0000-\u001f]/g;
+const RESERVED_FILE_NAMES = /^(?:con|prn|aux|nul|com[1-9]|lpt[1-9])$/i;
+
+/** The name of the folder that a project of this name gets; null when nothing of it can name one. */
+export function sanitizeProjectFolderName(name: string): string | null {
+  const words = name.replace(INVALID_FILE_NAME_CHARS, " ").split(/\s+/);
+  const cleaned = words
+    .filter((word) => /[^.]/.test(word))
+    .join(" ")
+    .replace(/^\.+|[. ]+$/g, "");
+  return !cleaned || RESERVED_FILE_NAMES.test(cleaned) ? null : [...cleaned].slice(0, 80).join("");
+}

@@ -1,0 +1,97 @@
+import { mkdir } from "node:fs/promises";
+import type { StudioAnswer, StudioFailure } from "../../contract";
+import type { Agent } from "../agent/openAgent";
+import { isOver } from "../agent/tasks/tasks";
+import type { RequestHandlers } from "../channels";
+import type { OpenChats } from "../chats/openChats";
+import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import { moveToTrash } from "../files/trash/moveToTrash";
+import { ignore } from "../refuse";
+import type { Routines } from "../routines/openRoutines";
+import type { OpenTurns } from "../turns/openTurns";
+import { attachDocument, listContext, readInstructions, writeInstructions } from "./projectContext";
+import type { StudioProjects } from "./studioProjects";
+
+interface Services {
+  studio: StudioProjects;
+  chats: OpenChats;
+  turns: OpenTurns;
+  agent: Pick<Agent, "tasks">;
+  picker: FolderPicker;
+  routines: Routines;
+}
+
+const OK = { ok: true } as const;
+const BUSY: StudioFailure = { ok: false, code: "BUSY" };
+const failure = ({ message }: Error): StudioFailure => ({ ok: false, code: "IO_ERROR", message });
+
+export function studioChannels({ studio, chats, turns, agent, picker, routines }: Services) {
+  chats.onChange(({ project, historyRevision }) => historyRevision !== undefined && studio.touch(project));
+
+  const isAtWork = (chatId: string) =>
+    turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
+
+  /** It goes by the stored record, so that no other folder can be sent to the trash. */
+  async function remove(path: string): Promise<StudioAnswer> {
+    const project = studio.get(path);
+    if (!project) throw new Error(`${path} is no project of the studio.`);
+    if (turns.isRunningIn(project.path) || (await chats.records(project.path)).some(({ id }) => isAtWork(id)))
+      return BUSY;
+    if (!project.external) {
+      await chats.closeProject(project.path);
+      await moveToTrash(project.path);
+    }
+    await studio.forget(project.path);
+    for (const { routine } of routines.all())
+      if (routine.target_project === project.path) await routines.setEnabled(routine.id, false);
+    return OK;
+  }
+
+  async function moveChat(chatId: string, from: string, to: string): Promise<StudioAnswer> {
+    const [source, target] = [studio.find(from), studio.find(to)];
+    if (!source || !target || source === target)
+      throw new Error("A chat moves between two projects of the studio.");
+    const records = await chats.records(source.path);
+    const family = new Set([chatId]);
+    for (const id of family)
+      for (const record of records)
+        if (record.parentSessionId === id && record.sessionType === "headless") family.add(record.id);
+    if ([...family].some(isAtWork)) return BUSY;
+    await chats.move([...family], source.path, target.path);
+    await studio.patch(source.path, { pinnedChats: source.pinnedChats?.filter((id) => id !== chatId) });
+    studio.touch(target.path);
+    return OK;
+  }
+
+  const requests = {
+    "studio:list-projects": () => studio.list(),
+    "studio:get-root": () => studio.root,
+    "studio:loose-root": async () => {
+      await mkdir(studio.loose.path, { recursive: true });
+      return studio.loose.path;
+    },
+    "studio:loose-project": () => studio.loose,
+    "studio:create-project": (_caller, name, description) => studio.create(name, description).catch(failure),
+    "studio:pick-folder": (caller) => picker.pick(caller),
+    "studio:adopt-folder": (_caller, folder, name, description) =>
+      studio.adopt(folder, name ?? "", description ?? "").catch(failure),
+    "studio:update-project-meta": async (_caller, project, patch) => ({
+      ok: await studio.patch(project, patch),
+    }),
+    "studio:remove-project": (_caller, project) => remove(project).catch(failure),
+    "studio:move-chat": (_caller, chatId, from, to) => moveChat(chatId, from, to).catch(failure),
+    "studio:list-context": (_caller, project) => listContext(project, chats.projectFolder(project)),
+    "studio:attach-context": async (caller, project) => {
+      let answer: StudioAnswer = OK;
+      for (const file of await picker.pickFiles(caller, { several: true }))
+        await attachDocument(project, file).catch((error) => {
+          answer = failure(error);
+        });
+      return answer;
+    },
+    "studio:read-instructions": (_caller, project) => readInstructions(project),
+    "studio:write-instructions": (_caller, project, text) =>
+      writeInstructions(project, text).then(() => OK, failure),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: ignore([]) };
+}

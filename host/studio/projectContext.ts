@@ -1,0 +1,87 @@
+import { constants, lstatSync, readdirSync } from "node:fs";
+import { copyFile, readFile } from "node:fs/promises";
+import { basename, dirname, join, parse } from "node:path";
+import type { ShelfEntry, StudioContextListing } from "../../contract";
+import { ignoreMissing } from "../chats/ignoreMissing";
+import { makeFolder } from "../chats/makeFolder";
+import { staysInside } from "../files/disk/followLinks";
+import { createPause } from "../storage/createPause";
+import { replaceFile } from "../storage/replaceFile";
+
+const MOST_IN_GROUP = 24;
+
+/**
+ * What a project's folder holds for its user. It's read before every turn in the studio, so it opens no
+ * history, and it asks the disk directly between pauses: thousands of promises cost more than the answers.
+ */
+export async function listContext(project: string, chatsFolder: string): Promise<StudioContextListing> {
+  const pause = createPause();
+  const visibleIn = (folder: string) => {
+    try {
+      // A link may lead anywhere.
+      if (!lstatSync(folder, { throwIfNoEntry: false })?.isDirectory() && folder !== project) return [];
+      return readdirSync(folder, { withFileTypes: true }).filter(({ name }) => !name.startsWith("."));
+    } catch {
+      return [];
+    }
+  };
+  async function collect(folder: string, into: ShelfEntry[], isDeep = false): Promise<ShelfEntry[]> {
+    for (const entry of visibleIn(folder)) {
+      const path = join(folder, entry.name);
+      if (isDeep && entry.isDirectory()) await collect(path, into, true);
+      const facts = entry.isFile() && lstatSync(path, { throwIfNoEntry: false });
+      if (facts) into.push({ name: entry.name, path, updatedAt: Math.floor(facts.mtimeMs) });
+      await pause();
+    }
+    return into;
+  }
+
+  const documents = await collect(project, []);
+  const artifacts = join(project, ".vantre", "artifacts");
+  const madeHere = (await staysInside(artifacts, project)) ? await collect(artifacts, [], true) : [];
+  const fromChats: ShelfEntry[] = [];
+  for (const chat of visibleIn(chatsFolder))
+    if (chat.isDirectory() && chat.name.startsWith("chat-")) {
+      await collect(join(chatsFolder, chat.name, "media"), fromChats);
+      await pause();
+    }
+
+  const newest = (entries: ShelfEntry[]) =>
+    entries.sort((a, b) => b.updatedAt - a.updatedAt).slice(0, MOST_IN_GROUP);
+  const totals = { documents: documents.length, fromChats: fromChats.length, madeHere: madeHere.length };
+  return {
+    documents: newest(documents),
+    fromChats: newest(fromChats),
+    madeHere: newest(madeHere),
+    totals,
+    truncated: Object.values(totals).some((total) => total > MOST_IN_GROUP),
+  };
+}
+
+/** Copies a file to the top of the folder, as "name (2).ext" where the name is taken. */
+export async function attachDocument(project: string, file: string): Promise<void> {
+  if (dirname(file) === project) return;
+  const { name, ext } = parse(file);
+  for (let count = 1; ; count++)
+    try {
+      const target = join(project, count === 1 ? basename(file) : `${name} (${count})${ext}`);
+      return await copyFile(file, target, constants.COPYFILE_EXCL);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+}
+
+const instructionsFile = (project: string) => join(project, ".vantre", "instructions.md");
+
+export async function readInstructions(project: string): Promise<string> {
+  const file = instructionsFile(project);
+  if (!(await staysInside(file, project))) throw new Error(`${file} leads out of the project.`);
+  return (await readFile(file, "utf8").catch(ignoreMissing)) ?? "";
+}
+
+export async function writeInstructions(project: string, text: string): Promise<void> {
+  // What can't be read was shown as an empty field, and isn't replaced by what was typed there.
+  await readInstructions(project);
+  await makeFolder(dirname(instructionsFile(project)));
+  await replaceFile(instructionsFile(project), text);
+}

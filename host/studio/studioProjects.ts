@@ -1,0 +1,124 @@
+import { mkdir, readdir, realpath } from "node:fs/promises";
+import { homedir } from "node:os";
+import { basename, dirname, join, resolve } from "node:path";
+import {
+  compareStudioProjects,
+  MAX_PINNED_CHATS,
+  type StudioProject,
+  type StudioProjectPatch,
+  type StudioResult,
+  sanitizeProjectFolderName,
+} from "../../contract";
+import { followLinks, isInside } from "../files/disk/followLinks";
+import { isFolder } from "../files/disk/readFile";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+
+export type StudioProjects = Awaited<ReturnType<typeof openStudioProjects>>;
+
+/** A chat's history changes many times a second; the order of projects needn't be stored as often. */
+const TOUCH_STEP_MS = 30_000;
+
+/** The records of the studio's projects. They lie in the data folder, so no folder can claim to be one. */
+export async function openStudioProjects(
+  dataDir: string,
+  givenRoot: string,
+  reportDamage: (what: string) => void,
+) {
+  const file = join(dataDir, "studio.json");
+  const root = await followLinks(resolve(givenRoot));
+  // No project gets a folder whose name begins with a dot.
+  const looseRoot = join(root, ".loose");
+  const stored = (await readRecordFile(file, reportDamage)) as {
+    projects?: StudioProject[];
+    loosePins?: string[];
+  };
+  const projects = new Map((stored.projects ?? []).map((project) => [project.path, project]));
+  const loose = { ...describe(looseRoot, "", ""), pinnedChats: stored.loosePins ?? [] };
+  const save = createSaver(file, () =>
+    JSON.stringify({ projects: [...projects.values()], loosePins: loose.pinnedChats }, null, 2),
+  );
+
+  async function add(project: StudioProject): Promise<StudioResult> {
+    projects.set(project.path, project);
+    await save();
+    return { ok: true, value: project };
+  }
+
+  const get = (path: string) => projects.get(resolve(path));
+  const find = (path: string): StudioProject | undefined => (resolve(path) === looseRoot ? loose : get(path));
+
+  return {
+    root,
+    loose,
+    get,
+    /** also knows the loose project */
+    find,
+
+    /** A project whose folder is away, on a disk that isn't plugged in perhaps, is left out but remembered. */
+    async list(): Promise<StudioProject[]> {
+      const all = [...projects.values()];
+      const isThere = await Promise.all(all.map(({ path }) => isFolder(path)));
+      return all.filter((_project, index) => isThere[index]).sort(compareStudioProjects);
+    },
+
+    async create(name: string, description: string): Promise<StudioResult> {
+      const folderName = sanitizeProjectFolderName(name);
+      if (!folderName) return { ok: false, code: "INVALID_NAME" };
+      await mkdir(root, { recursive: true });
+      if ((await readdir(root)).some((taken) => taken.toLowerCase() === folderName.toLowerCase()))
+        return { ok: false, code: "NAME_TAKEN" };
+      const path = join(root, folderName);
+      await mkdir(path);
+      return add(describe(path, name, description));
+    },
+
+    async adopt(folder: string, name = "", description = ""): Promise<StudioResult> {
+      const path = await realpath(folder).catch(() => null);
+      if (!path || !(await isFolder(path))) return { ok: false, code: "NOT_A_FOLDER" };
+      if (projects.has(path)) return { ok: false, code: "ALREADY_ADDED" };
+      const kept = await Promise.all([homedir(), looseRoot, dataDir].map(followLinks));
+      if (dirname(path) === path || kept.some((one) => one === path || isInside(one, path)))
+        return { ok: false, code: "OUTSIDE_ROOT" };
+      return add({ ...describe(path, name, description), external: true });
+    },
+
+    async patch(path: string, patch: StudioProjectPatch): Promise<boolean> {
+      const project = find(path);
+      const { name, description, pinned, archivedAt, pinnedChats } = patch;
+      if (!project || (pinnedChats && pinnedChats.length > MAX_PINNED_CHATS)) return false;
+      if (project === loose && Object.keys(patch).some((key) => key !== "pinnedChats")) return false;
+      if (pinnedChats) project.pinnedChats = pinnedChats.map(String);
+      if (name?.trim()) project.name = name.trim();
+      if (typeof description === "string") project.description = description;
+      if (typeof pinned === "boolean") project.pinned = pinned;
+      if (archivedAt !== undefined) project.archivedAt = archivedAt ?? undefined;
+      if (name !== undefined || description !== undefined) project.updatedAt = Date.now();
+      await save();
+      return true;
+    },
+
+    touch(path: string): void {
+      const project = get(path);
+      if (!project) return;
+      const step = (time: number) => Math.floor(time / TOUCH_STEP_MS);
+      const before = project.updatedAt;
+      project.updatedAt = Date.now();
+      if (step(before) !== step(project.updatedAt)) save().catch(() => {});
+    },
+
+    forget(path: string): Promise<void> {
+      projects.delete(path);
+      return save();
+    },
+  };
+}
+
+const describe = (path: string, name: string, description: string): StudioProject => ({
+  path,
+  name: name.trim() || basename(path),
+  description,
+  folderName: basename(path),
+  pinned: false,
+  updatedAt: Date.now(),
+});

@@ -1,0 +1,154 @@
+import { existsSync } from "node:fs";
+import { mkdir, readdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { addPracticeModel } from "./support/practiceModel";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+let testbed: Testbed;
+let browser: Browser;
+let page: Page;
+let root: string;
+
+beforeAll(async () => {
+  const env = (dataDir: string) => ({ HOME: dataDir, XDG_DATA_HOME: join(dataDir, "share") });
+  [testbed, browser] = await Promise.all([openTestbed({ opensProject: true, env }), launchBrowser()]);
+  root = await testbed.client.request("studio:get-root");
+  await addPracticeModel(testbed.client);
+  page = await openWindow(browser, testbed.vantre.address);
+});
+afterAll(async () => {
+  await browser.close();
+  await testbed.close();
+});
+
+const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 });
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const composer = () => page.getByRole("textbox", { name: "Message", exact: true });
+async function send(text: string, reply: string): Promise<void> {
+  testbed.provider.nextRound(reply);
+  await composer().fill(text);
+  await page.keyboard.press("Enter");
+  await page.getByText(reply).waitFor();
+}
+
+describe("the studio in the window", () => {
+  it("makes a project whose instructions and documents reach the model with the first message", async () => {
+    await send("A question on code", "An answer on code.");
+    await page.getByTestId("side-panel-button-vantre").click();
+    await page.getByRole("menuitemradio", { name: "Vantre Studio" }).click();
+    await page.getByText("A project holds one piece").waitFor();
+    await button("New project").first().click();
+    await page.getByPlaceholder("Name your project").fill("Garden: spring");
+    await button("Create project").click();
+
+    await page.getByRole("textbox", { name: "Instructions" }).fill("Always mention the roses.");
+    await writeFile(join(testbed.project.path, "beds.txt"), "north");
+    await button("Attach documents").click();
+    await page.locator('input[value^="/"]').fill(join(testbed.project.path, "beds.txt"));
+    await page.keyboard.press("Enter");
+    await button("beds.txt").waitFor();
+
+    testbed.provider.nextRound("The roses first.");
+    await page.getByRole("textbox", { name: "Start something in Garden: spring" }).fill("What do I plant?");
+    await page.keyboard.press("Enter");
+    await page.getByText("The roses first.").waitFor();
+    const sent = JSON.stringify(
+      testbed.provider.requests.filter((one) => JSON.stringify(one).includes("What do I plant?")),
+    );
+    expect(sent).toContain("Always mention the roses.");
+    expect(sent).toContain("beds.txt");
+  });
+
+  it("moves a loose chat into the project, where it goes on", async () => {
+    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    await send("A loose thought", "A loose answer.");
+    const loose = join(root, ".loose");
+    const [{ id }] = await testbed.client.request("chat:get-all-chats", loose);
+    await page.getByRole("button", { name: /^Stop/ }).waitFor({ state: "hidden" });
+
+    const row = page.getByRole("region", { name: "Chats" }).getByTestId("studio-chat-row").first();
+    await row.hover();
+    await row.getByRole("button", { name: "More" }).click();
+    await page.getByTestId("studio-menu-item-move").click();
+    await page.getByTestId("studio-move-panel").getByRole("button").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Garden: spring");
+    await page.getByText("A loose answer.").waitFor();
+    await send("And then?", "Then water.");
+
+    const history = await readFile(
+      join(root, "Garden spring/.vantre/chats", `chat-${id}`, "history.jsonl"),
+      "utf8",
+    );
+    expect(history).toMatch(/A loose thought.*And then\?/s);
+    expect(existsSync(join(loose, ".vantre/chats", `chat-${id}`))).toBe(false);
+  });
+
+  it("gives each mode its own project and tabs back, also after a reload", async () => {
+    await page.reload();
+    await page.getByText("Then water.").waitFor();
+    await page.getByTestId("studio-mode-switch").click();
+    await page.getByTestId("studio-menu-item-workspace-mode-code").click();
+    await page.getByText("An answer on code.").waitFor();
+    await page.getByTestId("side-panel-button-vantre").click();
+    await page.getByRole("menuitemradio", { name: "Vantre Studio" }).click();
+    await page.getByText("Then water.").waitFor();
+  });
+
+  it("changes the language from the account menu", async () => {
+    await page.getByTestId("studio-account").click();
+    await page.getByTestId("studio-menu-item-language").click();
+    await page.getByRole("menuitemradio", { name: "Deutsch" }).click();
+    await soon(() => testbed.client.request("store:get", "preferences")).toMatchObject({ language: "de" });
+  });
+});
+
+describe("the studio's folders", () => {
+  it("refuses names and folders that can't be a project", async () => {
+    const { request } = testbed.client;
+    await request("studio:create-project", "Taken", "");
+    await symlink(testbed.dataDir, join(testbed.project.path, "home"));
+    for (const [answer, code] of [
+      [request("studio:create-project", ". ..", ""), "INVALID_NAME"],
+      [request("studio:create-project", "COM3", ""), "INVALID_NAME"],
+      [request("studio:create-project", "../tAKEN", ""), "NAME_TAKEN"],
+      [request("studio:adopt-folder", join(root, "Taken")), "ALREADY_ADDED"],
+      [request("studio:adopt-folder", join(root, "none")), "NOT_A_FOLDER"],
+      [request("studio:adopt-folder", "/"), "OUTSIDE_ROOT"],
+      [request("studio:adopt-folder", root), "OUTSIDE_ROOT"],
+      [request("studio:adopt-folder", join(testbed.project.path, "home")), "OUTSIDE_ROOT"],
+      [request("studio:remove-project", testbed.project.path), "IO_ERROR"],
+    ] as const)
+      expect(await answer).toMatchObject({ ok: false, code });
+  });
+
+  it("only forgets an adopted folder, and trashes an own one with its chats", async () => {
+    const { request } = testbed.client;
+    await request("studio:adopt-folder", testbed.project.path);
+    expect(await request("studio:remove-project", testbed.project.path)).toEqual({ ok: true });
+    expect(await readdir(testbed.project.path)).toContain(".vantre");
+
+    const own = join(root, "Brief");
+    await request("studio:create-project", "Brief", "");
+    await request("chat:create-chat", own, "Old", "old");
+    expect(await request("studio:remove-project", own)).toEqual({ ok: true });
+    expect(await readdir(join(testbed.dataDir, "share/Trash/files"))).toEqual(["Brief"]);
+    await request("studio:create-project", "Brief", "");
+    expect(await request("chat:get-all-chats", own)).toEqual([]);
+  });
+
+  it("neither reads nor replaces instructions that lead out of the project", async () => {
+    const [project, secret] = [join(root, "Linked"), join(testbed.dataDir, "secret")];
+    await mkdir(join(project, ".vantre"), { recursive: true });
+    await writeFile(secret, "private");
+    await symlink(secret, join(project, ".vantre/instructions.md"));
+    await expect(testbed.client.request("studio:read-instructions", project)).rejects.toThrow();
+    expect(await testbed.client.request("studio:write-instructions", project, "x")).toMatchObject({
+      ok: false,
+    });
+    expect(await readFile(secret, "utf8")).toBe("private");
+  });
+});

@@ -1,0 +1,39 @@
+import { ResizableSplitPane } from "../../kit";
+import { PaneTreeView } from "../../workspace";
+import { TAB_KINDS } from "../features/tabKinds";
+import { SidePanelColumn } from "../sidePanel/SidePanelColumn";
+import { SidePanelZones } from "../sidePanel/SidePanelZones";
+import styles from "./AppLayout.module.css";
+import { MIN_LEFT_WIDTH, useIsTopCollapsed, useLayoutStore } from "./layoutStore";
+import { TerminalSlot } from "./TerminalSlot";
+
+/** The workspace for code: rail, side panel, panes and terminal. */
+export function CodeLayout({ projectPath }: { projectPath: string }) {
+  const { leftWidth, setLeftWidth, setTopCollapsed, scmOpen, setScmOpen } = useLayoutStore();
+  const isTopCollapsed = useIsTopCollapsed();
+  return (
+    <div className={styles.layout}>
+      <SidePanelColumn />
+      <ResizableSplitPane
+        left={<SidePanelZones projectPath={projectPath} />}
+        right={
+          <TerminalSlot projectPath={projectPath}>
+            <main className={styles.main}>
+              <PaneTreeView tabKinds={TAB_KINDS} />
+            </main>
+          </TerminalSlot>
+        }
+        leftWidth={leftWidth}
+        setLeftWidth={setLeftWidth}
+        minLeftWidth={MIN_LEFT_WIDTH}
+        isCollapsed={isTopCollapsed && !scmOpen}
+        setIsCollapsed={(isCollapsed) => {
+          setTopCollapsed(isCollapsed);
+          if (isCollapsed) setScmOpen(false);
+        }}
+        handleCollapse={() => setTopCollapsed(!isTopCollapsed)}
+        leftGround="var(--vantre-unifiedUi-sidebarSurface)"
+      />
+    </div>
+  );
+}

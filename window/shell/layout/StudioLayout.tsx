@@ -1,0 +1,55 @@
+import { ResizableSplitPane } from "../../kit";
+import {
+  StudioChatHeader,
+  StudioPageRouter,
+  StudioPendingActionRunner,
+  StudioReopenPanel,
+  StudioSidebar,
+  useStudioPage,
+  useStudioSidebarStore,
+} from "../../studio";
+import { PaneHeaderContext, PaneTreeView } from "../../workspace";
+import { useDocsViewerStore } from "../docs/docsViewerStore";
+import { TAB_KINDS } from "../features/tabKinds";
+import { BugReportModal } from "../reports/BugReportModal";
+import styles from "./AppLayout.module.css";
+import { MIN_LEFT_WIDTH, useLayoutStore } from "./layoutStore";
+
+/** The studio: its sidebar, and the panes or the page that covers them. */
+export function StudioLayout({ projectPath }: { projectPath: string | null }) {
+  const { leftWidth, setLeftWidth } = useLayoutStore();
+  const { collapsed, setCollapsed, toggleCollapsed } = useStudioSidebarStore();
+  const isCovered = useStudioPage() !== "none" || !projectPath;
+  return (
+    <div className={styles.layout}>
+      <ResizableSplitPane
+        left={
+          <StudioSidebar currentPath={projectPath} onOpenHelp={() => useDocsViewerStore.getState().open()} />
+        }
+        right={
+          <main className={styles.studio} data-collapsed={collapsed || undefined}>
+            <div className={styles.main} inert={isCovered}>
+              <PaneHeaderContext value={StudioChatHeader}>
+                {projectPath && <PaneTreeView tabKinds={TAB_KINDS} />}
+              </PaneHeaderContext>
+            </div>
+            {isCovered && <StudioPageRouter currentPath={projectPath} />}
+            {collapsed && <StudioReopenPanel />}
+          </main>
+        }
+        leftWidth={leftWidth}
+        setLeftWidth={setLeftWidth}
+        minLeftWidth={MIN_LEFT_WIDTH}
+        isCollapsed={false}
+        setIsCollapsed={setCollapsed}
+        leftOffscreen={collapsed}
+        onDragCollapse={() => setCollapsed(true)}
+        handleCollapse={toggleCollapsed}
+        leftGround={collapsed ? undefined : "var(--vantre-unifiedUi-sidebarSurface)"}
+      />
+      <StudioPendingActionRunner />
+      {/* Feedback can be sent before any project is open. */}
+      {!projectPath && <BugReportModal projectPath="" />}
+    </div>
+  );
+}

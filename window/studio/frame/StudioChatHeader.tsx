@@ -1,0 +1,101 @@
+import { useState } from "react";
+import { getChatStorage, isSameProjectPath, type Tab, useChatStore, useTabActions } from "../../chat";
+import { useCurrentProjectPath } from "../../core";
+import { useTranslation } from "../../i18n";
+import { CloseIcon, ForkIcon, IconButton } from "../../kit";
+import { useRoutinesStore } from "../../routines";
+import { forkChatIn } from "../store/chatChanges";
+import { useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
+import styles from "./frame.module.css";
+
+/** Stands in place of a pane's tab strip, and tells where the shown tab belongs. */
+export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
+  const { t } = useTranslation();
+  const path = useCurrentProjectPath();
+  const { handleCloseTab } = useTabActions();
+  const type = tab && (tab.type ?? "chat");
+  if (!tab || type === "apps") return null;
+  return (
+    <header className={styles.header} data-testid="studio-chat-header">
+      {type === "routines" ? (
+        <RoutineCrumb path={path} />
+      ) : (
+        <>
+          {type === "chat" && path && <ForkButton path={path} tab={tab} />}
+          <Crumb path={path} leaf={tab.title || t("common:studio.actions.newChat")} />
+          {type !== "chat" && (
+            <IconButton
+              icon={CloseIcon}
+              label={t("common:studio.projects.close")}
+              data-testid="studio-close-viewer"
+              onClick={() => void handleCloseTab(tab.id)}
+            />
+          )}
+        </>
+      )}
+    </header>
+  );
+}
+
+function ForkButton({ path, tab }: { path: string; tab: Tab }) {
+  const { t } = useTranslation();
+  const [isForking, setForking] = useState(false);
+  // Asked anew as the chat's store changes: a chat is saved with its first message.
+  const isSaved = useChatStore(() => !getChatStorage(path).isEphemeral(tab.id));
+  const fork = async () => {
+    setForking(true);
+    await forkChatIn(path, tab.id, tab.title).finally(() => setForking(false));
+  };
+  return (
+    isSaved && (
+      <IconButton
+        icon={ForkIcon}
+        iconSize={14}
+        label={t("common:studio.actions.forkChat")}
+        data-testid="studio-fork-chat"
+        disabled={isForking}
+        onClick={fork}
+      />
+    )
+  );
+}
+
+function RoutineCrumb({ path }: { path: string | null }) {
+  const { t } = useTranslation();
+  const { view, routines } = useRoutinesStore();
+  const projects = useStudioProjects();
+  if (view.kind === "list")
+    return <strong data-testid="studio-header-leaf">{t("common:tabs.routines")}</strong>;
+  const routine = routines.find(({ id }) => id === view.routineId);
+  const target = projects.find((project) => isSameProjectPath(project.path, routine?.target_project));
+  const fallback = t(view.kind === "editor" ? "routines:tab.newRoutine" : "common:tabs.routines");
+  return <Crumb path={target?.path ?? path} leaf={routine?.name ?? fallback} />;
+}
+
+function Crumb({ path, leaf }: { path: string | null; leaf: string }) {
+  const { t } = useTranslation();
+  const project = useStudioProjects().find((known) => isSameProjectPath(known.path, path));
+  const isLoose = useStudioProjectsStore(({ looseRoot }) => isSameProjectPath(looseRoot, path));
+  return (
+    <>
+      {project ? (
+        <button
+          type="button"
+          className={styles.crumb}
+          data-testid="studio-header-project"
+          onClick={() => useStudioProjectsStore.getState().openProjectPage(project.path)}
+        >
+          {project.name}
+        </button>
+      ) : (
+        <strong data-testid="studio-header-project">
+          {t(isLoose ? "common:studio.sidebar.chats" : "common:studio.sidebar.projects")}
+        </strong>
+      )}
+      <span aria-hidden="true">›</span>
+      <span className={styles.leaf} data-testid="studio-header-leaf">
+        {leaf}
+      </span>
+    </>
+  );
+}

@@ -1,0 +1,38 @@
+import { useEffect, useState } from "react";
+import { type TabStore, useTabStore, useTabStoreContext } from "../../chat";
+import { LogCategory, logger } from "../../core";
+import { useMainModelPresetOrDefault } from "../../models";
+import { type StudioProjectAction, useStudioProjectsStore } from "../store/studioProjectsStore";
+import { runProjectAction } from "./runProjectAction";
+
+const LONGEST_WAIT_MS = 2500;
+
+/** Carries the queued action out once the window shows its project, with that project's tabs. */
+export function StudioPendingActionRunner() {
+  const tabs: TabStore = useTabStoreContext();
+  const { currentPath, tabsRestored } = useTabStore(({ currentPath, tabsRestored }) => ({
+    currentPath,
+    tabsRestored,
+  }));
+  const action = useStudioProjectsStore(({ pendingAction }) => pendingAction);
+  const [overdue, setOverdue] = useState<StudioProjectAction | null>(null);
+  const { mainModelPreset } = useMainModelPresetOrDefault();
+
+  useEffect(() => {
+    if (!action) return;
+    const timer = setTimeout(() => setOverdue(action), LONGEST_WAIT_MS);
+    return () => clearTimeout(timer);
+  }, [action]);
+
+  useEffect(() => {
+    if (!action || action !== useStudioProjectsStore.getState().pendingAction) return;
+    if (currentPath !== action.projectPath || !(tabsRestored || overdue === action)) return;
+    // It leaves the queue as it begins: a run lasts as long as a reply, and its end must not clear the next action.
+    useStudioProjectsStore.setState({ pendingAction: null });
+    runProjectAction(tabs, action, mainModelPreset ?? undefined).catch((error) =>
+      logger.error(LogCategory.CHAT, "[Studio] Pending action {} failed: {}", action.kind, error),
+    );
+  }, [action, currentPath, tabsRestored, overdue, tabs, mainModelPreset]);
+
+  return null;
+}

@@ -1,0 +1,27 @@
+import { useTranslation } from "../../i18n";
+import { IconButton, SidePanelIcon } from "../../kit";
+import { ScheduledUnreadDot } from "../parts/marks";
+import { STUDIO_SIDEBAR_PANEL_ID, useStudioSidebarStore } from "../store/sidebarStore";
+import { useStudioRoutineUnread } from "../store/useStudioRoutineUnread";
+import styles from "./frame.module.css";
+import { StudioModeSwitch } from "./StudioModeSwitch";
+
+/** What stands in for the sidebar while that is out of view. */
+export function StudioReopenPanel() {
+  const { t } = useTranslation();
+  const { anyUnread } = useStudioRoutineUnread();
+  return (
+    <div className={styles.reopen}>
+      <StudioModeSwitch compact />
+      <IconButton
+        icon={SidePanelIcon}
+        label={t("common:studio.sidebar.expandPanel")}
+        aria-expanded={false}
+        aria-controls={STUDIO_SIDEBAR_PANEL_ID}
+        data-testid="studio-sidebar-reopen"
+        onClick={() => useStudioSidebarStore.getState().setCollapsed(false)}
+      />
+      {anyUnread && <ScheduledUnreadDot label={t("common:studio.sidebar.scheduledUpdated")} />}
+    </div>
+  );
+}

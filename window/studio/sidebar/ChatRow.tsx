@@ -1,0 +1,162 @@
+import { memo, useState } from "react";
+import { MAX_PINNED_CHATS } from "../../../contract";
+import { useTabStore, useTabStoreContext } from "../../chat";
+import { useTranslation } from "../../i18n";
+import {
+  ChatIcon,
+  FolderIcon,
+  ForkIcon,
+  isCommitEnterKey,
+  MoveIntoIcon,
+  PencilIcon,
+  PinIcon,
+  TrashIcon,
+} from "../../kit";
+import { DeleteChatConfirmModal } from "../../panels";
+import { MoreMenu } from "../parts/MoreMenu";
+import { type RowStatus, SlidingLabel, StudioStatusDot } from "../parts/marks";
+import { deleteChat, forkChatIn, moveChatToProject, renameChat } from "../store/chatChanges";
+import { openChatIn } from "../store/projectActions";
+import { setChatPinned } from "../store/projectChanges";
+import { useStudioPage, useStudioProjects } from "../store/studioProjectsStore";
+import styles from "./sidebar.module.css";
+
+interface ChatRowProps {
+  /** of its project */
+  path: string;
+  id: string;
+  title: string;
+  pins: string[];
+  status: RowStatus | undefined;
+  isLoose?: boolean;
+}
+
+export const ChatRow = memo(function ChatRow({
+  path,
+  id,
+  title,
+  pins,
+  status,
+  isLoose = false,
+}: ChatRowProps) {
+  const { t } = useTranslation();
+  const tabs = useTabStoreContext();
+  const isActive = useTabStore(({ activeTabId }) => activeTabId === id);
+  const isCurrent = useStudioPage() === "none" && isActive;
+  const [doing, setDoing] = useState<"rename" | "move" | "delete">();
+  const done = () => setDoing(undefined);
+  const isPinned = pins.includes(id);
+  const isFull = !isPinned && pins.length >= MAX_PINNED_CHATS;
+
+  if (doing === "rename")
+    return (
+      <input
+        // biome-ignore lint/a11y/noAutofocus: it takes the row's place to be typed in
+        autoFocus
+        className={styles.rename}
+        aria-label={t("common:studio.chatMenu.rename")}
+        defaultValue={title}
+        onFocus={(event) => event.target.select()}
+        onBlur={({ target: { value } }) => {
+          done();
+          if (value !== title) void renameChat(tabs, path, id, value);
+        }}
+        onKeyDown={(event) => {
+          if (event.key === "Escape") event.currentTarget.value = title;
+          else if (!isCommitEnterKey(event)) return;
+          event.stopPropagation();
+          event.currentTarget.blur();
+        }}
+      />
+    );
+
+  return (
+    <>
+      <div className={styles.row} data-current={isCurrent || undefined} data-testid="studio-chat-row">
+        <button
+          type="button"
+          className={`${styles.name} ${styles.chat}`}
+          title={title}
+          aria-current={isCurrent}
+          onClick={() => {
+            openChatIn(path, id);
+            window.dispatchEvent(new CustomEvent("vantre-chat-selected", { detail: { chatId: id } }));
+          }}
+        >
+          {isPinned ? <PinIcon size={12} className={styles.pin} /> : isLoose && <ChatIcon size={14} />}
+          <SlidingLabel>{title || t("common:studio.actions.newChat")}</SlidingLabel>
+          {status && <StudioStatusDot status={status} />}
+        </button>
+        <span className={styles.actions}>
+          <MoreMenu
+            items={[
+              {
+                id: "pin",
+                label: t(isPinned ? "common:studio.chatMenu.unpin" : "common:studio.chatMenu.pin"),
+                description: isFull
+                  ? t("common:studio.chatMenu.pinLimit", { count: MAX_PINNED_CHATS })
+                  : undefined,
+                icon: <PinIcon />,
+                disabled: isFull,
+                onSelect: () => void setChatPinned(path, id, !isPinned),
+              },
+              isLoose && {
+                id: "move",
+                label: t("common:studio.sidebar.moveIntoProject"),
+                icon: <MoveIntoIcon />,
+                onSelect: () => setDoing(doing === "move" ? undefined : "move"),
+              },
+              {
+                id: "rename",
+                label: t("common:studio.chatMenu.rename"),
+                icon: <PencilIcon />,
+                onSelect: () => setDoing("rename"),
+              },
+              {
+                id: "fork",
+                label: t("common:studio.chatMenu.fork"),
+                icon: <ForkIcon />,
+                onSelect: () => void forkChatIn(path, id, title),
+              },
+              {
+                id: "delete",
+                label: t("common:studio.chatMenu.delete"),
+                icon: <TrashIcon />,
+                tone: "danger",
+                onSelect: () => setDoing("delete"),
+              },
+            ]}
+          />
+        </span>
+      </div>
+      {doing === "move" && (
+        <MovePanel
+          onPick={(target) => {
+            done();
+            void moveChatToProject(tabs, id, path, target);
+          }}
+        />
+      )}
+      {doing === "delete" && (
+        <DeleteChatConfirmModal isOpen onClose={done} onConfirm={() => void deleteChat(tabs, path, id)} />
+      )}
+    </>
+  );
+});
+
+function MovePanel({ onPick }: { onPick(path: string): void }) {
+  const { t } = useTranslation();
+  const projects = useStudioProjects().filter(({ archivedAt }) => !archivedAt);
+  return (
+    <div className={styles.move} data-testid="studio-move-panel">
+      <p className={styles.hint}>{t("common:studio.sidebar.moveIntoProject")}</p>
+      {projects.length === 0 && <p className={styles.hint}>{t("common:studio.sidebar.noProjects")}</p>}
+      {projects.map(({ path, name }) => (
+        <button type="button" key={path} className={styles.item} onClick={() => onPick(path)}>
+          <FolderIcon size={14} />
+          <SlidingLabel>{name}</SlidingLabel>
+        </button>
+      ))}
+    </div>
+  );
+}

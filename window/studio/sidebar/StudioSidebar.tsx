@@ -1,0 +1,116 @@
+import { useEffect, useState } from "react";
+import { getProjectStoreState, useGlobalStore } from "../../core";
+import { useTranslation } from "../../i18n";
+import { IconButton, SidePanelIcon } from "../../kit";
+import { StudioModeSwitch } from "../frame/StudioModeSwitch";
+import { newLooseChat } from "../store/projectActions";
+import { STUDIO_SIDEBAR_PANEL_ID, useStudioSidebarStore } from "../store/sidebarStore";
+import { isStudioProject, useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
+import { useOrderedChatRows } from "../store/useProjectChatRows";
+import { ChatRow } from "./ChatRow";
+import { ProjectBlock } from "./ProjectBlock";
+import { ScheduledSection } from "./ScheduledSection";
+import { Section } from "./Section";
+import { StudioNav } from "./StudioNav";
+import { StudioSidebarFooter } from "./StudioSidebarFooter";
+import styles from "./sidebar.module.css";
+import { useChatStatus } from "./useChatStatus";
+
+export function StudioSidebar({
+  currentPath,
+  onOpenHelp,
+}: {
+  currentPath: string | null;
+  onOpenHelp(): void;
+}) {
+  const { t } = useTranslation();
+  const { collapsed, toggleCollapsed } = useStudioSidebarStore();
+  useEffect(() => void enterStudio(), []);
+  useEffect(() => {
+    if (currentPath) useStudioProjectsStore.getState().setExpanded(currentPath, true);
+  }, [currentPath]);
+
+  return (
+    <aside id={STUDIO_SIDEBAR_PANEL_ID} className={styles.sidebar} inert={collapsed}>
+      <div className={styles.bar}>
+        <StudioModeSwitch />
+        <IconButton
+          icon={SidePanelIcon}
+          label={t("common:studio.sidebar.collapsePanel")}
+          aria-expanded={!collapsed}
+          aria-controls={STUDIO_SIDEBAR_PANEL_ID}
+          data-testid="studio-sidebar-collapse-toggle"
+          onClick={toggleCollapsed}
+        />
+      </div>
+      <div className={styles.body}>
+        <StudioNav />
+        <ScheduledSection />
+        <ProjectsSection currentPath={currentPath} />
+        <LooseChatsSection />
+      </div>
+      <StudioSidebarFooter onOpenHelp={onOpenHelp} />
+    </aside>
+  );
+}
+
+/** A folder that the window brought along, and that is no project of the studio, is closed. */
+async function enterStudio(): Promise<void> {
+  const { refresh, ensureLooseRoot, openPage } = useStudioProjectsStore.getState();
+  const path = getProjectStoreState()?.currentProjectPath;
+  void ensureLooseRoot();
+  await refresh();
+  if (
+    useGlobalStore.getState().workspaceMode !== "studio" ||
+    useStudioProjectsStore.getState().status === "error"
+  )
+    return;
+  if (!path || path !== getProjectStoreState()?.currentProjectPath || isStudioProject(path)) return;
+  openPage("projects");
+  getProjectStoreState()?.setCurrentPath(null);
+}
+
+function ProjectsSection({ currentPath }: { currentPath: string | null }) {
+  const { t } = useTranslation();
+  const [isOpen, setOpen] = useState(true);
+  const projects = useStudioProjects().filter(({ archivedAt }) => !archivedAt);
+  return (
+    <Section
+      title={t("common:studio.sidebar.projects")}
+      count={projects.length}
+      empty={t("common:studio.sidebar.noProjects")}
+      isOpen={isOpen}
+      onToggle={setOpen}
+      add={{
+        label: t("common:studio.projects.newProject"),
+        onClick: useStudioProjectsStore.getState().requestNewProject,
+      }}
+    >
+      {projects.map((project) => (
+        <ProjectBlock key={project.path} project={project} isCurrent={project.path === currentPath} />
+      ))}
+    </Section>
+  );
+}
+
+function LooseChatsSection() {
+  const { t } = useTranslation();
+  const [isOpen, setOpen] = useState(true);
+  const path = useStudioProjectsStore(({ looseRoot }) => looseRoot) ?? "";
+  const { rows, pins } = useOrderedChatRows(path);
+  const statusOf = useChatStatus();
+  return (
+    <Section
+      title={t("common:studio.sidebar.chats")}
+      count={rows.length}
+      empty={t("common:studio.sidebar.noLooseSessions")}
+      isOpen={isOpen}
+      onToggle={setOpen}
+      add={{ label: t("common:studio.sidebar.newLooseChat"), onClick: newLooseChat }}
+    >
+      {rows.map(({ id, title }) => (
+        <ChatRow key={id} path={path} id={id} title={title} pins={pins} status={statusOf(id)} isLoose />
+      ))}
+    </Section>
+  );
+}

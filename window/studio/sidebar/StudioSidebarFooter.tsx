@@ -1,0 +1,69 @@
+import { SUPPORTED_UI_LANGUAGES, UI_LANGUAGE_NATIVE_NAMES } from "../../../contract";
+import { useAuthStore, useGlobalStore } from "../../core";
+import { useTranslation } from "../../i18n";
+import { BugIcon, ChevronUpIcon, GlobeIcon, HelpIcon, IconButton, SettingsIcon, UserIcon } from "../../kit";
+import { useErrorReportStore } from "../../transcript";
+import { SlidingLabel } from "../parts/marks";
+import { StudioMenu } from "../parts/StudioMenu";
+import styles from "./sidebar.module.css";
+
+export function StudioSidebarFooter({ onOpenHelp }: { onOpenHelp(): void }) {
+  const { t } = useTranslation();
+  const { authState, email, name, signOut, requestSignIn } = useAuthStore();
+  const language = useGlobalStore((state) => state.language);
+  const isGuest = authState === "skipped";
+  const shownName = isGuest
+    ? t("common:studio.account.notSignedIn")
+    : name?.trim().split(/\s+/)[0] || email?.split("@")[0] || t("common:labels.account");
+  return (
+    <div className={`${styles.bar} ${styles.footer}`}>
+      <StudioMenu
+        label={t("common:labels.account")}
+        header={email}
+        items={[
+          {
+            id: "settings",
+            label: t("common:studio.account.settings"),
+            icon: <SettingsIcon />,
+            onSelect: () => window.dispatchEvent(new CustomEvent("open-settings")),
+          },
+          {
+            id: "language",
+            label: t("common:studio.account.language"),
+            icon: <GlobeIcon />,
+            submenu: SUPPORTED_UI_LANGUAGES.map((code) => ({
+              id: code,
+              label: <span lang={code}>{UI_LANGUAGE_NATIVE_NAMES[code]}</span>,
+              selected: code === language,
+              onSelect: () => code !== language && useGlobalStore.getState().setLanguage(code),
+            })),
+          },
+          { id: "help", label: t("common:studio.account.getHelp"), icon: <HelpIcon />, onSelect: onOpenHelp },
+          {
+            id: isGuest ? "signin" : "logout",
+            label: t(isGuest ? "common:studio.account.signIn" : "common:studio.account.logout"),
+            icon: <UserIcon />,
+            separatorBefore: true,
+            onSelect: () => void (isGuest ? requestSignIn() : signOut()),
+          },
+        ]}
+      >
+        {(trigger) => (
+          <button type="button" className={styles.item} data-testid="studio-account" {...trigger}>
+            <span className={styles.avatar} aria-hidden="true">
+              {[...shownName][0].toUpperCase()}
+            </span>
+            <SlidingLabel>{shownName}</SlidingLabel>
+            <ChevronUpIcon size={13} />
+          </button>
+        )}
+      </StudioMenu>
+      <IconButton
+        icon={BugIcon}
+        label={t("common:studio.account.sendFeedback")}
+        tooltip={{ direction: "top" }}
+        onClick={() => void useErrorReportStore.getState().open(null)}
+      />
+    </div>
+  );
+}

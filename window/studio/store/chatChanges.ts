@@ -1,0 +1,89 @@
+import {
+  chatStore,
+  dropTabStore,
+  getChatRegistryStore,
+  isSameProjectPath,
+  peekChatRegistryStore,
+  type TabStore,
+} from "../../chat";
+import { i18n } from "../../i18n";
+import { makeForkTitle } from "./forkTitle";
+import { newChatIn, openChatIn } from "./projectActions";
+import { ioError, setChatPinned, tellFailure } from "./projectChanges";
+import { useStudioProjectsStore } from "./studioProjectsStore";
+
+const { getState } = useStudioProjectsStore;
+
+const isShown = (tabs: TabStore, path: string) => isSameProjectPath(tabs.getState().currentPath, path);
+const succeeds = (call: Promise<unknown>) =>
+  call.then(
+    () => true,
+    () => false,
+  );
+
+/** The project's registry outlives the window's visit, and would bring the row back. */
+function dropChatRow(path: string, chatId: string): void {
+  getState().changeChatRows(path, (rows) => rows.filter(({ id }) => id !== chatId));
+  const registry = peekChatRegistryStore(path)?.getState();
+  registry?.replaceAllChats([...registry.chatsById.values()].filter(({ id }) => id !== chatId));
+}
+
+export async function renameChat(tabs: TabStore, path: string, chatId: string, typed: string): Promise<void> {
+  const title = typed.trim();
+  if (!title) return;
+  const isRenamed = isShown(tabs, path)
+    ? await getChatRegistryStore(path).getState().renameChat(chatId, title)
+    : await succeeds(window.hostAPI.chatRenameChat(path, chatId, title));
+  if (!isRenamed) return;
+  getState().changeChatRows(path, (rows) => rows.map((row) => (row.id === chatId ? { ...row, title } : row)));
+  const registry = peekChatRegistryStore(path)?.getState();
+  const known = registry?.getChat(chatId);
+  if (known) registry?.upsertChats([{ ...known, title }]);
+  dropTabStore(path);
+}
+
+export async function deleteChat(tabs: TabStore, path: string, chatId: string): Promise<void> {
+  const wasActive = tabs.getState().activeTabId === chatId;
+  const isDeleted = isShown(tabs, path)
+    ? await getChatRegistryStore(path).getState().deleteChat(chatId)
+    : await succeeds(window.hostAPI.chatDeleteChat(path, chatId));
+  if (!isDeleted) return;
+  dropChatRow(path, chatId);
+  dropTabStore(path);
+  if (wasActive && !tabs.getState().tabs.some(({ type }) => type === "chat")) newChatIn(path);
+  await setChatPinned(path, chatId, false);
+}
+
+/** Copies the chat under a numbered title and opens the copy. */
+export async function forkChatIn(path: string, chatId: string, title: string): Promise<void> {
+  const titles = (getState().chatsByProject[path] ?? []).map((row) => row.title);
+  const forkId = await window.hostAPI
+    .chatForkChat(path, chatId, makeForkTitle(title, titles))
+    .catch(() => null);
+  if (!forkId) return;
+  await getState().loadChats(path);
+  openChatIn(path, forkId);
+}
+
+export async function moveChatToProject(
+  tabs: TabStore,
+  chatId: string,
+  from: string,
+  to: string,
+): Promise<void> {
+  const busy = i18n.t("common:studio.chatMenu.moveBusy");
+  if (chatStore.getState().generatingSessionIds.includes(chatId)) return tellFailure(busy);
+  // First, since a tab that closes still writes to its chat's folder.
+  const hadTab = isShown(tabs, from) && tabs.getState().tabs.some(({ id }) => id === chatId);
+  const wasActive = hadTab && tabs.getState().activeTabId === chatId;
+  if (hadTab) await tabs.getState().handleCloseTab(chatId, { skipStackCapture: true });
+  const answer = await window.hostAPI.studioMoveChat(chatId, from, to).catch(ioError);
+  if (answer.ok) {
+    dropChatRow(from, chatId);
+    dropTabStore(from);
+    dropTabStore(to);
+    chatStore.getState().setSessionProject(chatId, to);
+    await Promise.all([getState().loadChats(to), getState().refresh()]);
+  } else tellFailure(answer.code === "BUSY" ? busy : i18n.t("common:studio.chatMenu.moveFailed"));
+  if (wasActive) openChatIn(answer.ok ? to : from, chatId);
+}

@@ -1,0 +1,35 @@
+import type { WorkspaceMode } from "../../../contract";
+import { isSameProjectPath } from "../../chat";
+import { getProjectStoreState } from "../../core";
+import { isStudioProject, useStudioProjects, useStudioProjectsStore } from "./studioProjectsStore";
+
+/** In the page's own storage: it's another in every window, and outlasts a reload. */
+const pathKey = (mode: WorkspaceMode) => `projectOfMode:${mode}`;
+
+function applyWorkspaceModeSwitch(mode: WorkspaceMode, previous: WorkspaceMode): void {
+  const window = getProjectStoreState();
+  const current = window?.currentProjectPath ?? "";
+  sessionStorage.setItem(pathKey(previous), current);
+  const remembered = sessionStorage.getItem(pathKey(mode));
+  const studio = useStudioProjectsStore.getState();
+  const showsProjects = mode === "studio" && !isStudioProject(remembered);
+  studio.openPage(showsProjects ? "projects" : "none");
+  const next = showsProjects ? "" : (remembered ?? current);
+  if (next !== current) window?.setCurrentPath(next || null);
+}
+
+export const studioForRoomsBelow = {
+  applyWorkspaceModeSwitch,
+  useStudioProjects,
+  isStudioProject,
+  openProjectPage: useStudioProjectsStore.getState().openProjectPage,
+  touchStudioChat: (path: string, chatId: string, updatedAt: number) =>
+    useStudioProjectsStore
+      .getState()
+      .changeChatRows(path, (rows) => rows.map((row) => (row.id === chatId ? { ...row, updatedAt } : row))),
+  reloadStudioChats: (path: string) => {
+    const { chatsByProject, loadChats } = useStudioProjectsStore.getState();
+    const key = Object.keys(chatsByProject).find((known) => isSameProjectPath(known, path));
+    if (key) void loadChats(key);
+  },
+};

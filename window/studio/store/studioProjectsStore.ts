@@ -1,0 +1,144 @@
+import { create } from "zustand";
+import type { ChatMetadata, PermissionMode, StudioProject } from "../../../contract";
+import { type AddChatOptions, isSameProjectPath, type PromptInput, type StudioMode } from "../../chat";
+import { getProjectStoreState } from "../../core";
+
+export type StudioPage = "none" | "projects" | "project" | "dispatch";
+
+export interface NewChatOptions {
+  studioMode?: StudioMode;
+  initialText?: string;
+  permissionMode?: PermissionMode;
+  attachments?: PromptInput["attachments"];
+  mainModelPreset?: AddChatOptions["mainModelPreset"];
+  autoSend?: boolean;
+}
+
+export type StudioProjectAction = { projectPath: string } & (
+  | ({ kind: "newChat" } & NewChatOptions)
+  | { kind: "openChat"; chatId: string }
+  | { kind: "newRoutine" }
+  | { kind: "openRoutine"; routineId: string }
+  | { kind: "openTab"; type: "routines" | "apps"; title: string }
+);
+
+interface StudioProjectsStore {
+  /** archived ones included */
+  projects: StudioProject[];
+  status: "idle" | "loading" | "ready" | "error";
+  chatsByProject: Record<string, ChatMetadata[] | undefined>;
+  /** the sidebar's open blocks */
+  expanded: Record<string, boolean | undefined>;
+  /** the folder of the chats that belong to no project */
+  looseRoot: string | null;
+  looseProject: StudioProject | null;
+  page: StudioPage;
+  /** the projects page is asked to open its dialog */
+  createRequested: boolean;
+  pendingAction: StudioProjectAction | null;
+
+  refresh(): Promise<void>;
+  ensureLooseRoot(): Promise<string | null>;
+  loadChats(path: string): Promise<void>;
+  changeChatRows(path: string, change: (rows: ChatMetadata[]) => ChatMetadata[]): void;
+  setExpanded(path: string, isExpanded: boolean): void;
+  openPage(page: StudioPage): void;
+  hidePage(): void;
+  openProjectPage(path: string): void;
+  requestNewProject(): void;
+  /** Makes the action's project the window's; the action runs once that project's tabs are there. */
+  requestInProject(action: StudioProjectAction): void;
+}
+
+export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => {
+  async function refreshLooseProject(): Promise<void> {
+    const looseProject = await window.hostAPI.studioLooseProject().catch(() => null);
+    if (looseProject) set({ looseProject });
+  }
+  const goTo = (path: string) => {
+    const window = getProjectStoreState();
+    if (window?.currentProjectPath !== path) window?.setCurrentPath(path);
+  };
+
+  return {
+    projects: [],
+    status: "idle",
+    chatsByProject: {},
+    expanded: {},
+    looseRoot: null,
+    looseProject: null,
+    page: "none",
+    createRequested: false,
+    pendingAction: null,
+
+    refresh: async () => {
+      set({ status: "loading" });
+      try {
+        set({ projects: await window.hostAPI.studioListProjects(), status: "ready" });
+        if (get().looseRoot) void refreshLooseProject();
+      } catch {
+        set({ status: "error" });
+      }
+    },
+    ensureLooseRoot: async () => {
+      if (get().looseRoot) return get().looseRoot;
+      const looseRoot = await window.hostAPI.studioLooseRoot().catch(() => null);
+      if (!looseRoot) return null;
+      set({ looseRoot });
+      void get().loadChats(looseRoot);
+      await refreshLooseProject();
+      return looseRoot;
+    },
+    loadChats: async (path) => {
+      const chats = await window.hostAPI.chatGetAllChats(path).catch(() => []);
+      // The chats of agents belong to the chat that started them.
+      const rows = chats.filter(({ sessionType = "normal" }) => sessionType === "normal");
+      set({ chatsByProject: { ...get().chatsByProject, [path]: rows } });
+    },
+    changeChatRows: (path, change) => {
+      const { chatsByProject } = get();
+      const key = Object.keys(chatsByProject).find((known) => isSameProjectPath(known, path));
+      if (key) set({ chatsByProject: { ...chatsByProject, [key]: change(chatsByProject[key] ?? []) } });
+    },
+    setExpanded: (path, isExpanded) => {
+      set({ expanded: { ...get().expanded, [path]: isExpanded } });
+      if (isExpanded) void get().loadChats(path);
+    },
+    openPage: (page) => {
+      set({ page });
+      if (page === "projects") void get().refresh();
+    },
+    hidePage: () => set({ page: "none" }),
+    openProjectPage: (path) => {
+      set({ page: "project" });
+      goTo(path);
+    },
+    requestNewProject: () => {
+      set({ createRequested: true });
+      get().openPage("projects");
+    },
+    requestInProject: (action) => {
+      if (findStudioProject(get(), action.projectPath)?.archivedAt) return;
+      set({ page: "none", pendingAction: action });
+      goTo(action.projectPath);
+    },
+  };
+});
+
+export const findStudioProject = (
+  { projects, looseProject }: Pick<StudioProjectsStore, "projects" | "looseProject">,
+  path: string,
+): StudioProject | undefined =>
+  [...projects, ...(looseProject ? [looseProject] : [])].find((project) =>
+    isSameProjectPath(project.path, path),
+  );
+
+/** Neither an archived project counts, nor the loose one. */
+export const isStudioProject = (path: string | null | undefined): boolean =>
+  !!path &&
+  useStudioProjectsStore
+    .getState()
+    .projects.some((project) => !project.archivedAt && isSameProjectPath(project.path, path));
+
+export const useStudioProjects = (): StudioProject[] => useStudioProjectsStore(({ projects }) => projects);
+export const useStudioPage = (): StudioPage => useStudioProjectsStore(({ page }) => page);

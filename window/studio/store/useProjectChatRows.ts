@@ -1,0 +1,35 @@
+import { useMemo } from "react";
+import { useChatRegistry } from "../../chat";
+import { useCurrentProjectPath } from "../../core";
+import { findStudioProject, useStudioProjectsStore } from "./studioProjectsStore";
+
+export interface StudioChatRow {
+  id: string;
+  title: string;
+  updatedAt: number;
+}
+
+/** Newest first. Of the window's own project the registry knows more than the host: its title and its later time win. */
+export function useProjectChatRows(path: string): StudioChatRow[] {
+  const listed = useStudioProjectsStore(({ chatsByProject }) => chatsByProject[path]);
+  const currentPath = useCurrentProjectPath();
+  const known = useChatRegistry(({ chatsById }) => (path === currentPath ? chatsById : null), currentPath);
+  return useMemo(() => {
+    const rows = new Map<string, StudioChatRow>(listed?.map((row) => [row.id, row]));
+    for (const { id, title, updatedAt, deletedAt, sessionType = "normal" } of known?.values() ?? [])
+      if (deletedAt) rows.delete(id);
+      else if (sessionType === "normal")
+        rows.set(id, { id, title, updatedAt: Math.max(updatedAt, rows.get(id)?.updatedAt ?? 0) });
+    return [...rows.values()].sort((a, b) => b.updatedAt - a.updatedAt);
+  }, [listed, known]);
+}
+
+const NO_PINS: string[] = [];
+
+/** The pinned chats come first, in the order in which they were pinned. */
+export function useOrderedChatRows(path: string): { rows: StudioChatRow[]; pins: string[] } {
+  const rows = useProjectChatRows(path);
+  const pins = useStudioProjectsStore((state) => findStudioProject(state, path)?.pinnedChats ?? NO_PINS);
+  const place = ({ id }: StudioChatRow) => (pins.includes(id) ? pins.indexOf(id) : pins.length);
+  return { rows: rows.toSorted((a, b) => place(a) - place(b)), pins };
+}

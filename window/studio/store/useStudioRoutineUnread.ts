@@ -1,0 +1,14 @@
+import { isSameProjectPath } from "../../chat";
+import { isRoutineUnread, useRoutinesStore, useRoutineUnreadStore } from "../../routines";
+import { useStudioProjects } from "./studioProjectsStore";
+
+/** The routines that the studio shows, which are all but those of archived projects, and which have a new run. */
+export function useStudioRoutineUnread() {
+  const archived = useStudioProjects().filter(({ archivedAt }) => archivedAt);
+  const unread = useRoutineUnreadStore();
+  const visibleRoutines = useRoutinesStore(({ routines }) => routines).filter(
+    ({ target_project }) => !archived.some(({ path }) => isSameProjectPath(path, target_project)),
+  );
+  const isUnread = (id: string) => isRoutineUnread(unread, id);
+  return { visibleRoutines, isUnread, anyUnread: visibleRoutines.some(({ id }) => isUnread(id)) };
+}
