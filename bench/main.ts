@@ -3,6 +3,7 @@ import { agentRounds } from "./agentRounds";
 import { browserTabs } from "./browserTabs";
 import { chats } from "./chats";
 import { dictation } from "./dictation";
+import { extensions } from "./extensions";
 import { print } from "./figure";
 import { projectTree } from "./projectTree";
 import { routines } from "./routines";
@@ -16,6 +17,7 @@ const benchmarks = {
   window,
   projectTree,
   agentRounds,
+  extensions,
   browserTabs,
   chats,
   dictation,

@@ -16,6 +16,7 @@ const ROOMS = [
   "chat",
   "voice",
   "models",
+  "extensions",
   "context",
   "edits",
   "engine",

@@ -46,8 +46,6 @@ beforeEach(async () => {
   Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
   connectChat.some(contextForChat);
   connectContext.some({
-    buildAvailableSkillsSection: () => "",
-    isSkillSearchMode: () => false,
     logHeapUsage: () => {},
     prepareLocalEngine: () => {},
   });

@@ -100,10 +100,12 @@ it("ends what a wrapper started, and brings a killed server back within a run", 
   await becomes("ref", { status: "error", error: "The server was ended by SIGKILL.", tools: [] });
   await vi.waitFor(() => expect(processesWith(mark)).toEqual([]));
 
-  const { results } = await callTools(testbed, [
-    ["mcp_server_reconnect", { server_name: "ref" }],
-    echo("ref"),
-  ]);
+  const { results, asked } = await callTools(
+    testbed,
+    [["mcp_server_reconnect", { server_name: "ref" }], echo("ref")],
+    { ...asking, answer: { approved: true } },
+  );
+  expect(asked.map(({ type }) => type)).toEqual(["bash", "mcp_tool"]);
   expect(results[1]).toMatchObject({ raw: "Echo: hi" });
   await testbed.vantre.stop("SIGKILL");
   await vi.waitFor(() => expect(processesWith(mark)).toEqual([]));

@@ -39,7 +39,7 @@ export async function startSkillSources(slugs: string[]) {
         id: `acme/kit/${slug}`,
         name: slug,
         source: "acme/kit",
-        installs: 1234 / (index + 1),
+        installs: 1234 - 500 * index,
       }));
     response.writeHead(registry.status).end(JSON.stringify({ skills }));
   });

@@ -2,10 +2,6 @@ import type { ModelPreset } from "../../contract";
 import { createNeeds } from "../core";
 
 export interface ContextNeeds {
-  /** From the settings of extensions: the skills that the model may call, as its prompt lists them. */
-  buildAvailableSkillsSection(): string;
-  /** There are so many skills that the model searches them. */
-  isSkillSearchMode(): boolean;
   /** From the engine: a sample of the window's memory in the log. */
   logHeapUsage(label: string, fields: Record<string, unknown>): void;
   /** From the composer: stops the chat's running turn. */

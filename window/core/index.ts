@@ -30,6 +30,7 @@ export * from "./media/mediaRejections";
 export { createNeeds } from "./needs";
 export * from "./panes/paneLayoutStore";
 export * from "./panes/paneTree";
+export * from "./paths/directoryPaths";
 export * from "./paths/normalizePath";
 export * from "./paths/platform";
 export { getProjectStoreState, subscribeToProjectStoreChanges } from "./project/currentProject";

@@ -13,8 +13,6 @@ export interface QuestionDialogProps {
 }
 
 export interface EngineNeeds {
-  /** From the settings of extensions: the skills that the model may call, as its prompt lists them. */
-  buildAvailableSkillsSection(): string;
   /** From the transcript: the form that answers an agent's questions. */
   QuestionDialog: ComponentType<QuestionDialogProps>;
   /** how many views show the question now */

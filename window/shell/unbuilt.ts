@@ -9,19 +9,6 @@ type Needs = Partial<ChatNeeds & ComposerNeeds & CoreNeeds & TranscriptNeeds> & 
 
 const Nothing = () => null;
 
-const NO_SKILLS: ReadonlySet<string> = new Set();
-const extensions = {
-  useSkills: () => [],
-  getSkills: () => [],
-  startSkills: () => {},
-  isSkillSearchMode: () => false,
-  useMcpServers: () => ({}),
-  fetchMcpServers: () => {},
-  buildAvailableSkillsSection: () => "",
-  SkillBodyMarkdown: ({ children }) => children,
-  useEnabledSkillNames: () => NO_SKILLS,
-} satisfies Needs;
-
 const companion = {
   setCompanionResponseMode: () => {},
   retireCompanionCorner: () => {},
@@ -30,6 +17,5 @@ const companion = {
 } satisfies Needs;
 
 export const unbuilt = {
-  ...extensions,
   ...companion,
 };

@@ -20,10 +20,6 @@ export interface TranscriptNeeds {
   /** From the settings. */
   SettingsModal: ComponentType<{ isOpen: boolean; onClose(): void }>;
   showSettingsTab(tab: string): void;
-  /** shows the markdown that a skill tells the model */
-  SkillBodyMarkdown: ComponentType<{ children: string }>;
-  /** the names by which a message can call for a skill */
-  useEnabledSkillNames(): ReadonlySet<string>;
   /** From the task graphs: what a chat that works on a plan shows besides its messages. */
   ParentTaskPill: ComponentType<{ sessionId: string }>;
   MissionControl: ComponentType<{ sessionId: string }>;

@@ -124,8 +124,13 @@ export function repairTools(mcp: Mcp): Tool[] {
       await (await mcp.forAgent(projectDir)).reload();
       const { entry } = await connectionOf(projectDir, name);
       const isOn = entry.state === "on";
+      // The agent may also have changed the script that an approved entry runs.
+      const restart =
+        mcpTransportOf(entry.config) === "stdio"
+          ? ({ type: "bash", fullCommand: wayOf(entry.config) } as const)
+          : undefined;
       return {
-        consent: isOn ? undefined : askToRun(entry.config, `enables the MCP server "${entry.name}"`),
+        consent: isOn ? restart : askToRun(entry.config, `enables the MCP server "${entry.name}"`),
         async run() {
           if (!isOn) await mcp.setEnabled(entry, true);
           const connection = await connectionOf(projectDir, name);

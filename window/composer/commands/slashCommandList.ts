@@ -1,8 +1,8 @@
 import { useEffect, useMemo } from "react";
 import { create } from "zustand";
-import type { Skill, SlashCommand } from "../../../contract";
+import { isCallableSkill, type Skill, type SlashCommand } from "../../../contract";
 import { LogCategory, logger } from "../../core";
-import { needs } from "../needs";
+import { useSkillsStore } from "../../extensions";
 
 const useHostCommands = create<{ commands: readonly SlashCommand[] }>()(() => ({ commands: [] }));
 let firstLoad: Promise<void> | undefined;
@@ -24,9 +24,6 @@ export const slashCommandsLoaded = (): Promise<void> => {
   return firstLoad;
 };
 
-/** Skills that can be called: switched on, and not hidden behind another of the same name. */
-export const isCallableSkill = ({ enabled, shadowedBy }: Skill): boolean => Boolean(enabled) && !shadowedBy;
-
 const toCommand = ({ name, description, filePath, disableModelInvocation }: Skill): SlashCommand => ({
   name,
   description,
@@ -43,15 +40,14 @@ const merge = (commands: readonly SlashCommand[], skills: readonly Skill[]): Sla
 ];
 
 export const getSlashCommands = (): SlashCommand[] =>
-  merge(useHostCommands.getState().commands, needs.getSkills());
+  merge(useHostCommands.getState().commands, useSkillsStore.getState().skills);
 
 /** All commands that a message can begin with, followed for as long as the composer is shown. */
 export function useSlashCommandList(): SlashCommand[] {
   const { commands } = useHostCommands();
-  const skills = needs.useSkills();
+  const skills = useSkillsStore((state) => state.skills);
   useEffect(() => {
     firstLoad = load("getCommands");
-    needs.startSkills();
     const stops = [
       hostCommands()?.onUpdated(() => void load("reloadCommands")),
       window.mcpAPI?.onPromptsChanged(() => void load("getCommands")),

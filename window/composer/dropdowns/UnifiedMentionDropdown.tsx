@@ -1,9 +1,9 @@
 import { useEffect } from "react";
 import { themeColors } from "../../core";
+import { fetchServers, useMCPStore } from "../../extensions";
 import { useTranslation } from "../../i18n";
 import { FileTypeIcon, FolderIcon, PlugIcon } from "../../kit";
 import type { MentionItem, MentionSection } from "../mentions/useUnifiedMentions";
-import { needs } from "../needs";
 import { Badge, Dropdown, DropdownRow } from "./Dropdown";
 import styles from "./Dropdown.module.css";
 
@@ -24,7 +24,7 @@ const SECTION_ICONS = { files: FolderIcon, resources: PlugIcon };
 function MentionList({ sections, onSelect, ...selection }: Omit<UnifiedMentionDropdownProps, "isOpen">) {
   const { t } = useTranslation();
   // The badges tell where each server is set up.
-  useEffect(() => void needs.fetchMcpServers(), []);
+  useEffect(() => void fetchServers(), []);
   const items = sections.flatMap((section) => section.items);
   const select = (index: number) => onSelect(items[index]);
   return (
@@ -72,7 +72,7 @@ const { mcpScope } = themeColors;
 
 function ResourceTitle({ name, serverName }: { name: string; serverName: string }) {
   const { t } = useTranslation();
-  const scope = needs.useMcpServers()[serverName]?.scope as keyof typeof mcpScope | undefined;
+  const scope = useMCPStore(({ servers }) => servers[serverName]?.scope);
   return (
     <>
       <span className={styles.name}>{name}</span>

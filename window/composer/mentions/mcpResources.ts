@@ -1,19 +1,11 @@
 import { useEffect, useState } from "react";
-import { isRecord } from "../../../contract";
+import type { OfServer, McpResource as ServerResource } from "../../../contract";
 import { createRanking, scoreMention } from "./ranking";
 
 /** What an MCP server offers to read. */
-export interface McpResource {
-  uri: string;
-  name: string;
-  serverName: string;
-  description?: string;
-}
+export type McpResource = OfServer<ServerResource>;
 
 const MAX_RESOURCES = 1000;
-
-const isMcpResource = (value: unknown): value is McpResource =>
-  isRecord(value) && [value.uri, value.name, value.serverName].every((field) => typeof field === "string");
 
 /** The resources of all connected servers, read again whenever one changes. */
 export function useMcpResources(isEnabled: boolean): readonly McpResource[] {
@@ -25,8 +17,7 @@ export function useMcpResources(isEnabled: boolean): readonly McpResource[] {
     const load = async () => {
       const id = ++latest;
       const answer = await api.getAllResources().catch(() => []);
-      const listed = Array.isArray(answer) ? answer.filter(isMcpResource).slice(0, MAX_RESOURCES) : [];
-      if (id === latest) setResources(listed);
+      if (id === latest) setResources(answer.slice(0, MAX_RESOURCES));
     };
     void load();
     const stops = [api.onResourcesChanged(() => void load()), api.onServersChanged(() => void load())];

@@ -3,12 +3,6 @@ import { LogCategory, logger, useGlobalStore } from "../../core";
 import { i18n, type TextKey } from "../../i18n";
 import { SendRefusal } from "./sendRefusal";
 
-interface McpPrompt {
-  serverName: string;
-  name: string;
-  arguments?: { name: string; required?: boolean }[];
-}
-
 const refuse = (key: TextKey, values?: Record<string, unknown>): never => {
   throw new SendRefusal(i18n.t(key, values));
 };
@@ -19,8 +13,7 @@ export async function expandMcpPrompt(commandName: string, args: readonly string
   const [, serverName, promptName] = /^([^/]+)\/(.+)$/s.exec(commandName) ?? [];
   if (!serverName) return refuse("chat:input.error.mcpInvalidFormat");
   try {
-    const listed: unknown = await window.mcpAPI.getAllPrompts();
-    const prompts = (Array.isArray(listed) ? listed : []) as McpPrompt[];
+    const prompts = await window.mcpAPI.getAllPrompts();
     const prompt = prompts.find((known) => known.serverName === serverName && known.name === promptName);
     if (!prompt) return refuse("chat:input.error.mcpPromptNotFound", { promptName, serverName });
 

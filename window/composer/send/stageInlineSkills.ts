@@ -1,4 +1,4 @@
-import type { AssistantMessageData } from "../../../contract";
+import { type AssistantMessageData, isCallableSkill } from "../../../contract";
 import {
   buildSkillPlaceholderText,
   chatStore,
@@ -8,8 +8,7 @@ import {
 } from "../../chat";
 import { type InlineSkillActivation, PromptBuilder } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { isCallableSkill } from "../commands/slashCommandList";
-import { needs } from "../needs";
+import { useSkillsStore } from "../../extensions";
 import { SendRefusal } from "./sendRefusal";
 
 export interface StagedSkills {
@@ -21,9 +20,9 @@ export interface StagedSkills {
 /** Loads the skills that a message names; null when it names none. */
 export async function stageInlineSkills(chatId: string, prompt: string): Promise<StagedSkills | null> {
   const callable = new Set(
-    needs
-      .getSkills()
-      .filter(isCallableSkill)
+    useSkillsStore
+      .getState()
+      .skills.filter(isCallableSkill)
       .map(({ name }) => name),
   );
   const mentions = findInlineSkillMentions(prompt, callable);

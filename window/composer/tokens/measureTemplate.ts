@@ -3,7 +3,7 @@ import type { WorkflowMode } from "../../chat";
 import { buildAsciiFolderTree, estimateTokensForTextCached, PromptBuilder } from "../../context";
 import { stripApiKey, useGlobalStore } from "../../core";
 import { buildAgenticSystemPrompt, isStudioPromptKey, systemPromptKeyFor } from "../../engine";
-import { needs } from "../needs";
+import { isSkillSearchMode } from "../../extensions";
 
 export interface MeasuredTemplate {
   chatId: string;
@@ -40,7 +40,7 @@ async function measureAgent(template: MeasuredTemplate): Promise<number> {
       chatId,
       disableDAGTools:
         !enableDAGOrchestration || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId })),
-      skillSearch: needs.isSkillSearchMode(),
+      skillSearch: isSkillSearchMode(),
       contextWindow: preset?.max_tokens,
       ...(preset && { modelPreset: { ...stripApiKey(preset), enableWebSearch } }),
     }),

@@ -3,7 +3,6 @@ import { beforeEach, expect, it, vi } from "vitest";
 import type { FileTreeNode, ProjectGitStatus } from "../../../contract";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { useFileBrowserStore } from "../../files";
-import { connectContext } from "../needs";
 import { openFakeHost } from "../testing/openFakeHost";
 import { useDbSettingsStore } from "./dbSettingsStore";
 import { PromptBuilder } from "./PromptBuilder";
@@ -34,7 +33,6 @@ let host: ReturnType<typeof openFakeHost>;
 beforeEach(() => {
   host = openFakeHost(createFakeTransport({ "skill:get-user-dir-sync": "/home/{{OS}}/skills" }));
   useFileBrowserStore.setState({ directoryTree: tree, selectedPaths: new Set(["/p/src/b.ts"]) });
-  connectContext.some({ buildAvailableSkillsSection: () => "<available_skills>" });
 });
 
 it("fills the system prompt with the project as it is, and takes no value for a pattern", () => {

@@ -2,8 +2,6 @@ import { createBridge, type Transport } from "../../bridge";
 import { connectContext } from "../needs";
 
 connectContext.some({
-  buildAvailableSkillsSection: () => "",
-  isSkillSearchMode: () => false,
   logHeapUsage: () => {},
   prepareLocalEngine: () => {},
 });

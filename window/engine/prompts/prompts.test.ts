@@ -4,12 +4,9 @@ import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { promptInputStore } from "../../chat";
 import { useGlobalStore } from "../../core";
-import { connectEngine } from "../needs";
 import { buildAgenticSystemPrompt } from "./buildAgenticSystemPrompt";
 import { buildProjectInstructionsSection } from "./projectInstructions";
 import { buildProjectShelf } from "./projectShelf";
-
-connectEngine.some({ buildAvailableSkillsSection: () => "" });
 
 const host = createFakeTransport({
   "docs:get-index-sync": {

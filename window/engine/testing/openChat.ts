@@ -8,12 +8,10 @@ import { connectEngine } from "../needs";
 import { engineForChat } from "../servicesBelow";
 
 connectContext.some({
-  buildAvailableSkillsSection: () => "",
-  isSkillSearchMode: () => false,
   logHeapUsage: () => {},
   prepareLocalEngine: () => {},
 });
-connectEngine.some({ buildAvailableSkillsSection: () => "", clearQuestionDraft: () => {} });
+connectEngine.some({ clearQuestionDraft: () => {} });
 
 const PROJECT = "/work/app";
 

@@ -1,11 +1,15 @@
+import { HooksSettingsTab, MCPSettingsTab, SkillsSettingsTab } from "../../extensions";
 import {
   CodeIcon,
   EyeOffIcon,
+  HookIcon,
   KeyboardIcon,
   LockIcon,
   MicrophoneIcon,
   PlugIcon,
+  ServerIcon,
   SettingsIcon,
+  SkillIcon,
   TerminalIcon,
 } from "../../kit";
 import { ModelsSettingsPage } from "../../models";
@@ -25,6 +29,9 @@ export const SETTINGS_PAGES: SettingsPages = {
   general: { title: "settings:tabs.general", icon: SettingsIcon, Page: GeneralSettingsPage },
   llm_providers: { title: "settings:tabs.models.alt", icon: PlugIcon, Page: ModelsSettingsPage },
   voice: { title: "settings:tabs.voice", icon: MicrophoneIcon, Page: VoiceSettingsPage },
+  skills: { title: "settings:tabs.skills.alt", icon: SkillIcon, Page: SkillsSettingsTab },
+  mcp_servers: { title: "settings:tabs.mcp.label", icon: ServerIcon, Page: MCPSettingsTab },
+  hooks: { title: "settings:tabs.hooks", icon: HookIcon, Page: HooksSettingsTab },
   shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
   privacy_analytics: { title: "settings:tabs.privacy.alt", icon: EyeOffIcon, Page: PrivacySettingsTab },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },

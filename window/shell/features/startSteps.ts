@@ -3,6 +3,7 @@ import { followBrowser } from "../../browser";
 import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
+import { followSkills } from "../../extensions";
 import { useNotificationQueueStore } from "../../notices";
 import { followRoutines, listenForRuns } from "../../routines";
 import { useStudioProjectsStore } from "../../studio";
@@ -83,6 +84,7 @@ export const START_STEPS: readonly StartStep[] = [
     roles: WITH_CHATS,
     failure: "[initStores] Failed to list the studio's projects",
   },
+  { begin: followSkills, roles: WITH_CHATS, failure: "[initStores] Failed to follow the skills" },
   { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
   { begin: listenForRuns, roles: WITH_CHATS, failure: "Failed to register routines executor listener" },
   { begin: followRoutines, roles: MAIN, failure: "[initStores] Failed to init routines listener" },

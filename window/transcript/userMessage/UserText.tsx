@@ -1,8 +1,8 @@
 import { useMemo } from "react";
 import { slashCommandFirstParagraph, stripAppendedContextSections } from "../../context";
+import { useEnabledSkillNames } from "../../extensions";
 import { type MentionPathMap, parseFileMentionContextBlock } from "../mentions/fileMentionContext";
 import { renderUserBubbleText } from "../mentions/renderTextWithPills";
-import { needs } from "../needs";
 import { DagEscalationCard } from "./DagEscalationCard";
 import { parseEscalationBrief } from "./escalationBrief";
 import styles from "./UserText.module.css";
@@ -14,7 +14,7 @@ export const readUserText = (stored: string): { text: string; paths: MentionPath
 });
 
 export function UserBubble({ text, paths }: { text: string; paths: MentionPathMap }) {
-  const skills = needs.useEnabledSkillNames();
+  const skills = useEnabledSkillNames();
   const content = useMemo(() => renderUserBubbleText(text, skills, paths), [text, skills, paths]);
   return (
     <div className={styles.bubble} dir="auto">

@@ -1,5 +1,6 @@
 import type { LLMRequestPayload, ProviderMessage } from "../../../../contract";
 import { LogCategory, LogLevel, logger, stripApiKey, useGlobalStore } from "../../../core";
+import { isSkillSearchMode } from "../../../extensions";
 import { needs } from "../../needs";
 import { buildRequestLLMExtras } from "./requestExtras";
 import { splitPrompt } from "./splitPrompt";
@@ -58,7 +59,7 @@ function buildPayload(
     permissionMode: options.permissionMode,
     studioBrief: options.studioBrief,
     turnHasToolCalls: options.turnHasToolCalls,
-    skillSearch: needs.isSkillSearchMode(),
+    skillSearch: isSkillSearchMode(),
     subagentMaxTurnsEnabled: settings.subagentMaxTurnsEnabled,
     subagentMaxTurns: settings.subagentMaxTurns,
     ...extras,

@@ -1,5 +1,5 @@
 import { getPathSeparator, resolvePlatform } from "../../../core";
-import { needs } from "../../needs";
+import { buildAvailableSkillsSection } from "../../../extensions";
 import { fillTemplate } from "../fillTemplate";
 import { describeSelectedTables } from "./dbTables";
 import { MAIN_PROMPT_TEMPLATE } from "./mainPromptTemplate";
@@ -22,7 +22,7 @@ export function buildSystemPrompt({ currentPath, appDescription = "" }: PromptPr
     OS: platform,
     terminal_type: platform === "win32" ? "windows" : "unix",
     FILE_CONTENTS: "",
-    AVAILABLE_SKILLS: needs.buildAvailableSkillsSection(),
+    AVAILABLE_SKILLS: buildAvailableSkillsSection(),
     USER_SKILLS_DIR: userSkillsDir(),
     PROJECT_SKILLS_DIR: projectSkillsDir(currentPath, getPathSeparator()),
   });

@@ -1,7 +1,7 @@
 import { useState } from "react";
+import { SkillBodyMarkdown } from "../../../extensions";
 import { useTranslation } from "../../../i18n";
 import { ChevronRightIcon, SparkleIcon } from "../../../kit";
-import { needs } from "../../needs";
 import styles from "./SkillActivationCard.module.css";
 import { extractSkillBody } from "./skillBody";
 
@@ -40,7 +40,7 @@ export function SkillActivationCard({ name, version, output, error }: SkillActiv
       {error && <div className={styles.error}>{error}</div>}
       {isOpen && body && (
         <div className={styles.body}>
-          <needs.SkillBodyMarkdown>{body}</needs.SkillBodyMarkdown>
+          <SkillBodyMarkdown>{body}</SkillBodyMarkdown>
         </div>
       )}
     </div>

@@ -1,0 +1,9 @@
+/**
+ * What a user adds to the agent: skills, MCP servers and hooks. The host runs them all; here are the stores
+ * that mirror it and the three pages of the settings. The room stands low, so that prompts, the composer and
+ * the transcript can read the stores. `parts/` holds what the three pages share.
+ */
+export { fetchServers, useMCPStore } from "./mcp/mcpStore";
+export { buildAvailableSkillsSection, isSkillSearchMode } from "./skills/promptSection";
+export { fetchSkills, followSkills, useEnabledSkillNames, useSkillsStore } from "./skills/skillsStore";
+export * from "./views";

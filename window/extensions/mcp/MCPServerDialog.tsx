@@ -1,0 +1,172 @@
+import { type FormEvent, useEffect, useId, useState } from "react";
+import { type McpOwnScope, type McpServer, type McpTransport, validateServerName } from "../../../contract";
+import { useCurrentProjectPath, useIsStudioMode } from "../../core";
+import { useTranslation } from "../../i18n";
+import { Button, Input, LockIcon, Select } from "../../kit";
+import { Dialog } from "../parts/Dialog";
+import { closeSettings } from "../parts/leaveSettings";
+import { Field, Line, Muted, Note } from "../parts/parts";
+import styles from "./mcp.module.css";
+import { addServer, formatMcpError, updateServer } from "./mcpStore";
+import { becomesSecret, formOf, readForm, type ServerForm, TRANSPORTS } from "./serverForm";
+import { ValueRows } from "./ValueRows";
+
+const SCOPE_TEXTS = {
+  project: "settings:mcp.dialog.scopeProject",
+  local: "settings:mcp.dialog.scopeLocal",
+  user: "settings:mcp.dialog.scopeUser",
+} as const;
+
+interface MCPServerDialogProps {
+  /** nothing for a new one */
+  editServer?: McpServer;
+  defaultScope: McpOwnScope;
+  onClose(): void;
+}
+
+export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServerDialogProps) {
+  const { t } = useTranslation();
+  const formId = useId();
+  const project = useCurrentProjectPath() || undefined;
+  const isStudio = useIsStudioMode();
+  const stored = editServer?.config ?? {};
+  const [typedName, setName] = useState(editServer?.name ?? "");
+  const [scope, setScope] = useState((editServer?.scope ?? defaultScope) as McpOwnScope);
+  const [form, setForm] = useState(() => formOf(stored, {}));
+  const [vaultKeys, setVaultKeys] = useState<string[] | null>(editServer ? null : []);
+  const [{ error, isSaving }, setState] = useState<{ error?: string; isSaving?: boolean }>({});
+  const change = (fields: Partial<ServerForm>) => setForm({ ...form, ...fields });
+  const close = () => isSaving || onClose();
+
+  // Without the secrets the rows keep their references, which are saved as they are.
+  useEffect(() => {
+    if (!editServer) return;
+    window.mcpAPI
+      .getSecrets(editServer.name)
+      .catch(() => ({}))
+      .then((vault) => {
+        setForm(formOf(editServer.config, vault));
+        setVaultKeys(Object.keys(vault));
+      });
+  }, [editServer]);
+
+  async function save(event: FormEvent) {
+    event.preventDefault();
+    const name = typedName.trim();
+    try {
+      const fault = !editServer && validateServerName(name);
+      if (fault) throw new Error(fault);
+      const { config, newSecrets, keysToRemove } = readForm(form, stored, vaultKeys ?? []);
+      if (!project && scope !== "user") throw new Error(t("settings:mcp.dialog.errors.noProjectDir"));
+      setState({ isSaving: true });
+      // Before the secrets are written, or they would replace those of the other server.
+      if (!editServer && (await window.mcpAPI.getServer(name, scope)))
+        throw new Error(t("settings:mcp.dialog.errors.nameTaken", { name }));
+      if (Object.keys(newSecrets).length || keysToRemove.length)
+        await window.mcpAPI.setSecrets(name, newSecrets, keysToRemove, scope);
+      await (editServer ? updateServer : addServer)(name, config, scope, project);
+      onClose();
+    } catch (failure) {
+      setState({
+        error:
+          formatMcpError(failure) ||
+          t(`settings:mcp.dialog.errors.${editServer ? "updateFailed" : "addFailed"}`),
+      });
+    }
+  }
+
+  const textField = (field: "command" | "args" | "url", text: "command" | "arguments" | "url") => (
+    <Field label={t(`settings:mcp.dialog.${text}Label`)}>
+      <Input
+        placeholder={t(`settings:mcp.dialog.${text}Placeholder`)}
+        spellCheck={false}
+        value={form[field]}
+        onChange={({ target }) => change({ [field]: target.value })}
+      />
+    </Field>
+  );
+  const isProgram = form.type === "stdio";
+  const [label, busyLabel] = editServer
+    ? (["saveChanges", "saving"] as const)
+    : (["addServer", "adding"] as const);
+
+  return (
+    <Dialog
+      title={t(editServer ? "settings:mcp.dialog.editTitle" : "settings:mcp.dialog.addTitle")}
+      onClose={close}
+      onKey={({ key }) => key === "Escape" && closeSettings()}
+      footer={
+        <>
+          <Button disabled={isSaving} onClick={close}>
+            {t("common:buttons.cancel")}
+          </Button>
+          <Button variant="primary" type="submit" form={formId} busy={isSaving} disabled={!vaultKeys}>
+            {t(`settings:mcp.dialog.${isSaving ? busyLabel : label}`)}
+          </Button>
+        </>
+      }
+    >
+      {error && <Note>{error}</Note>}
+      <form id={formId} className={styles.form} inert={!vaultKeys} onSubmit={save}>
+        {isStudio && (
+          <Muted>{t(editServer ? SCOPE_TEXTS[scope] : "settings:mcp.dialog.studioScopeHint")}</Muted>
+        )}
+        <Field label={t("settings:mcp.dialog.serverNameLabel")}>
+          <Input
+            autoFocus={!editServer}
+            disabled={Boolean(editServer)}
+            placeholder={t("settings:mcp.dialog.serverNamePlaceholder")}
+            spellCheck={false}
+            value={typedName}
+            onChange={({ target }) => setName(target.value)}
+          />
+        </Field>
+        {!isStudio && (
+          <Field label={t("settings:mcp.dialog.scopeLabel")}>
+            <Select
+              disabled={Boolean(editServer)}
+              value={scope}
+              onChange={({ target }) => setScope(target.value as McpOwnScope)}
+            >
+              {Object.entries(SCOPE_TEXTS).map(([id, text]) => (
+                <option key={id} value={id}>
+                  {t(text)}
+                </option>
+              ))}
+            </Select>
+          </Field>
+        )}
+        <Field label={t("settings:mcp.dialog.transportTypeLabel")}>
+          <Select
+            value={form.type}
+            onChange={({ target }) => {
+              const type = target.value as McpTransport;
+              change({ type, rows: isProgram || type === "stdio" ? [] : form.rows });
+              setState({});
+            }}
+          >
+            {TRANSPORTS.map((type) => (
+              <option key={type}>{type}</option>
+            ))}
+          </Select>
+        </Field>
+        {isProgram ? textField("command", "command") : textField("url", "url")}
+        {isProgram && textField("args", "arguments")}
+        <ValueRows
+          kind={isProgram ? "env" : "headers"}
+          rows={form.rows}
+          onChange={(rows) => change({ rows })}
+        />
+        {scope === "project" && form.rows.some(becomesSecret) && (
+          <Muted>{t("settings:mcp.dialog.secretsEncryptedNote")}</Muted>
+        )}
+        {isProgram && Boolean(vaultKeys?.length) && (
+          <Line>
+            <LockIcon size={12} />
+            <Muted>{t("settings:mcp.dialog.secretsInVault", { count: vaultKeys?.length })}</Muted>
+          </Line>
+        )}
+      </form>
+    </Dialog>
+  );
+}

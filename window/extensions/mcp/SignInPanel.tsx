@@ -1,0 +1,58 @@
+import { useTranslation } from "../../i18n";
+import { copyText, useCopied } from "../../kit";
+import { openExternal } from "../parts/leaveSettings";
+import { Badge, Group, Line, LinkButton, Note, SmallButton, Stack, Text } from "../parts/parts";
+import parts from "../parts/parts.module.css";
+import styles from "./mcp.module.css";
+import type { BuiltInSignIn } from "./useBuiltInSignIn";
+
+/** The code that finishes a sign-in, what came of it, or who is signed in. */
+export function SignInPanel({
+  signIn: { code, message, account, accounts = [], dropCode },
+}: {
+  signIn: BuiltInSignIn;
+}) {
+  const { t } = useTranslation();
+  const [isCopied, setCopied] = useCopied();
+  if (code)
+    return (
+      <Stack>
+        <Line>
+          <strong className={parts.grow}>{t("settings:mcp.serverCard.signInPanelTitle")}</strong>
+          <SmallButton onClick={dropCode}>{t("settings:mcp.serverCard.signInDismiss")}</SmallButton>
+        </Line>
+        <Line>
+          <Text>{t("settings:mcp.serverCard.signInStepCopy")}</Text>
+          <span className={styles.code}>{code.userCode}</span>
+          <SmallButton
+            onClick={() =>
+              copyText(code.userCode).then(
+                () => setCopied(true),
+                () => {},
+              )
+            }
+          >
+            {t(isCopied ? "settings:mcp.serverCard.signInCopied" : "settings:mcp.serverCard.signInCopy")}
+          </SmallButton>
+        </Line>
+        <Text>{t("settings:mcp.serverCard.signInStepPaste")}</Text>
+        <Text>
+          {t("settings:mcp.serverCard.signInFallback")}{" "}
+          <LinkButton onClick={() => openExternal(code.verificationUrl)}>{code.verificationUrl}</LinkButton>
+        </Text>
+      </Stack>
+    );
+  if (message) return <Note tone={message.isError ? "error" : "info"}>{message.text}</Note>;
+  if (accounts.length > 1)
+    return (
+      <Group title={t("settings:mcp.serverCard.signedInAccounts")}>
+        {accounts.map(({ email, isDefault }) => (
+          <Line key={email}>
+            {email}
+            {isDefault && <Badge>{t("settings:mcp.serverCard.defaultAccountBadge")}</Badge>}
+          </Line>
+        ))}
+      </Group>
+    );
+  return account ? <Text>{t("settings:mcp.serverCard.signedInAs", { account })}</Text> : null;
+}

@@ -1,0 +1,111 @@
+import { create } from "zustand";
+import type { McpOwnScope, McpPermissionRule, McpServer, McpServerConfig } from "../../../contract";
+import { getErrorMessage } from "../../core";
+
+interface MCPState {
+  /** a server that didn't change keeps its record, so that its card isn't drawn again */
+  servers: Record<string, McpServer>;
+  isLoading: boolean;
+  isRefreshing: boolean;
+  error: string | null;
+  permissions: McpPermissionRule[];
+}
+
+/** What the host last told of the MCP servers. It's followed only while their page is there. */
+export const useMCPStore = create<MCPState>()(() => ({
+  servers: {},
+  isLoading: false,
+  isRefreshing: false,
+  error: null,
+  permissions: [],
+}));
+
+const set = useMCPStore.setState;
+const LONGEST_ERROR = 500;
+
+export function formatMcpError(failure: unknown): string {
+  const text = getErrorMessage(failure).replace(/^Error invoking remote method '[^']*':\s*(Error:\s*)?/, "");
+  return text.length > LONGEST_ERROR ? `${text.slice(0, LONGEST_ERROR)}...` : text;
+}
+
+/** A failure shows on the page. */
+async function recording(work: () => Promise<unknown>): Promise<void> {
+  set({ error: null });
+  try {
+    await work();
+  } catch (failure) {
+    set({ error: formatMcpError(failure) });
+  }
+}
+
+const putServer = (name: string, record: McpServer) =>
+  set(({ servers }) => ({ servers: { ...servers, [name]: record } }));
+
+export async function fetchServers(): Promise<void> {
+  set(Object.keys(useMCPStore.getState().servers).length ? { isRefreshing: true } : { isLoading: true });
+  await recording(async () => set({ servers: (await window.mcpAPI.getServers()) ?? {} }));
+  set({ isLoading: false, isRefreshing: false });
+}
+
+/** Answers what ends it. */
+export function followServers(): () => void {
+  const stops = [
+    window.mcpAPI.onServerChanged(putServer),
+    window.mcpAPI.onServersChanged((servers) => set({ servers, isLoading: false })),
+    window.mcpAPI.onReinitializing(() => set({ servers: {}, isLoading: true })),
+  ];
+  return () => {
+    for (const stop of stops) stop();
+  };
+}
+
+// How these end, the host tells with the server's next record.
+export const connectServer = (name: string) => recording(() => window.mcpAPI.connectServer(name));
+export const disconnectServer = (name: string) => recording(() => window.mcpAPI.disconnectServer(name));
+export const cancelAuth = (name: string) => recording(() => window.mcpAPI.cancelAuth(name));
+export const clearAuthTokens = (name: string) => recording(() => window.mcpAPI.clearAuthTokens(name));
+export const removeServer = (name: string, scope: McpOwnScope, project?: string) =>
+  recording(() => window.mcpAPI.removeServer(name, scope, project));
+
+// Whoever calls these shows their failures.
+export async function addServer(
+  name: string,
+  config: McpServerConfig,
+  scope: McpOwnScope,
+  project?: string,
+): Promise<void> {
+  putServer(name, await window.mcpAPI.addServer(name, config, scope, project));
+}
+
+export async function updateServer(
+  name: string,
+  config: McpServerConfig,
+  scope: McpOwnScope,
+  project?: string,
+): Promise<void> {
+  await window.mcpAPI.updateServer(name, config, scope, project);
+  void recording(() => window.mcpAPI.reconnectServer(name));
+}
+
+export async function enableServer(name: string): Promise<void> {
+  await window.mcpAPI.enableServer(name);
+  void connectServer(name);
+}
+
+const readPermissions = async () => set({ permissions: (await window.mcpAPI.getPermissions()) ?? [] });
+
+export const fetchPermissions = () =>
+  readPermissions().catch((failure) => set({ error: formatMcpError(failure) }));
+export const removePermission = (pattern: string) =>
+  recording(() => window.mcpAPI.removePermission(pattern).then(readPermissions));
+
+/** What every switch for tools does: off is a rule that denies, on is none. */
+export const switchTools = (pattern: string, isOn: boolean) =>
+  isOn
+    ? removePermission(pattern)
+    : recording(() => window.mcpAPI.setPermission(pattern, "deny").then(readPermissions));
+
+export const useAreToolsOn = (pattern: string): boolean =>
+  useMCPStore(
+    ({ permissions }) => !permissions.some((rule) => rule.pattern === pattern && rule.action === "deny"),
+  );

@@ -1,0 +1,75 @@
+// biome-ignore-all lint/suspicious/noTemplateCurlyInString: references in a server's configuration
+import { expect, it } from "vitest";
+import type { McpServer, McpServerConfig } from "../../../contract";
+import { buildMcpFixRequest } from "./buildMcpFixRequest";
+import { formOf, newRow, readForm, type ServerForm } from "./serverForm";
+
+const stored: McpServerConfig = {
+  type: "stdio",
+  command: "node",
+  args: ["/my files/server.js", "--key=${IN_ARGS}"],
+  env: { TOKEN: "${TOKEN}", ALIAS: "${OTHER}", AUTH: "Bearer ${FROM_SHELL}", EMPTY: "" },
+};
+const vault = { TOKEN: "one", OTHER: "two", IN_ARGS: "three" };
+
+function save(edit: (form: ServerForm) => void, config = stored) {
+  const form = formOf(config, vault);
+  edit(form);
+  return readForm(form, config, Object.keys(vault));
+}
+
+it("saves an untouched server as it was", () => {
+  expect(save(() => {})).toEqual({ config: stored, newSecrets: {}, keysToRemove: [] });
+});
+
+it.each<[string, (form: ServerForm) => unknown, object]>([
+  [
+    "a further argument",
+    (form) => Object.assign(form, { args: `-v  ${form.args}` }),
+    { config: { args: ["-v", ...(stored.args ?? [])] } },
+  ],
+  [
+    "a renamed secret",
+    (form) => Object.assign(form.rows[0], { key: "KEY" }),
+    { config: { env: { KEY: "${KEY}" } }, newSecrets: { KEY: "one" }, keysToRemove: ["TOKEN"] },
+  ],
+  [
+    "a typed value",
+    (form) => form.rows.push({ ...newRow(), key: " token ", value: " four " }),
+    { config: { env: { token: "${token}" } }, newSecrets: { token: "four" } },
+  ],
+  ["a removed row", (form) => form.rows.splice(1, 1), { keysToRemove: ["OTHER"] }],
+  [
+    "another transport",
+    (form) => Object.assign(form, { type: "sse", url: "http://a", rows: [] }),
+    { keysToRemove: [] },
+  ],
+])("saves %s", (_, edit, saved) => {
+  expect(save(edit)).toMatchObject(saved);
+});
+
+it("refuses two headers that differ only in case", () => {
+  expect(() => save(() => {}, { url: "http://a", headers: { Key: "", KEY: "" } })).toThrow(
+    "Duplicate header: KEY",
+  );
+});
+
+it("asks for a repair without the values of variables, and for a bad type only to change that", () => {
+  const server = { name: "my_db", scope: "user", error: "Connection failed" } as McpServer;
+  const general = buildMcpFixRequest({
+    ...server,
+    config: { command: "npx", args: ["-y", "@acme/db"], env: { KEY: "literal" } },
+  });
+  expect(general).toContain('2. "@acme/db mcp.json config npx"');
+  expect(general).toContain(
+    'server_name: "my\\_db", action: "update", config: { ...fixed fields... }, scope: "user"',
+  );
+  expect(general).not.toContain("literal");
+  expect(
+    buildMcpFixRequest({
+      ...server,
+      error: "Unknown transport type: web",
+      config: { type: "web", url: "http://a" },
+    }),
+  ).toContain('config: { type: "http" }, scope: "user" })');
+});

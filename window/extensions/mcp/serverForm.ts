@@ -1,0 +1,121 @@
+import {
+  envReference,
+  holdsEnvReference,
+  isEnvReference,
+  type McpServerConfig,
+  type McpTransport,
+  mcpTransportOf,
+  SECRET_MASK,
+} from "../../../contract";
+import { i18n } from "../../i18n";
+
+export const TRANSPORTS = ["stdio", "http", "sse"] as const;
+
+/** A variable or a header. */
+export interface ValueRow {
+  id: string;
+  key: string;
+  value: string;
+  /** as it was in the configuration */
+  stored?: { key: string; value: string };
+  /** the secret behind the mask */
+  secret?: string;
+}
+
+export interface ServerForm {
+  type: McpTransport;
+  command: string;
+  args: string;
+  url: string;
+  /** the variables of a program, or the headers for an address */
+  rows: ValueRow[];
+}
+
+export const newRow = (): ValueRow => ({ id: crypto.randomUUID(), key: "", value: "" });
+
+export function formOf(config: McpServerConfig, vault: Record<string, string>): ServerForm {
+  const type =
+    TRANSPORTS.find((one) => one === mcpTransportOf(config)) ?? (config.command ? "stdio" : "http");
+  const rows = Object.entries((type === "stdio" ? config.env : config.headers) ?? {}).map(([key, value]) => {
+    const [, secret] = Object.entries(vault).find(([name]) => envReference(name) === value.trim()) ?? [];
+    return {
+      ...newRow(),
+      key,
+      value: secret === undefined ? value : SECRET_MASK,
+      stored: { key, value },
+      secret,
+    };
+  });
+  return {
+    type,
+    command: config.command ?? "",
+    args: config.args?.join(" ") ?? "",
+    url: config.url ?? "",
+    rows,
+  };
+}
+
+/** Whether saving moves the row's value into the vault. */
+export function becomesSecret({ key, value: typed, stored }: ValueRow): boolean {
+  const value = typed.trim();
+  const isKept =
+    value === SECRET_MASK || isEnvReference(value) || (typed === stored?.value && holdsEnvReference(value));
+  return key.trim() !== "" && value !== "" && !isKept;
+}
+
+/** What a user types never reaches the configuration: it gets a reference, and the vault the value. */
+export function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
+  const configEntries: Record<string, string> = {};
+  const newSecrets: Record<string, string> = {};
+  const seenKeys = new Set<string>();
+  for (const row of rows) {
+    const [key, value] = [row.key.trim(), row.value.trim()];
+    if (!key) continue;
+    const seen = caseInsensitive ? key.toLowerCase() : key;
+    if (seenKeys.has(seen)) return { configEntries, newSecrets, duplicateKey: key };
+    seenKeys.add(seen);
+    const isMasked = value === SECRET_MASK;
+    // A masked row that was renamed takes its value along.
+    const secret = becomesSecret(row) ? value : isMasked && key !== row.stored?.key ? row.secret : undefined;
+    if (secret !== undefined) newSecrets[key] = secret;
+    configEntries[key] =
+      secret !== undefined ? envReference(key) : isMasked ? (row.stored?.value ?? envReference(key)) : value;
+  }
+  return { configEntries, newSecrets };
+}
+
+/** Split at blanks, except for a stored argument with blanks that still stands there. */
+function splitArguments(text: string, stored: string[] = []): string[] {
+  if (text === stored.join(" ")) return stored;
+  const withBlanks = stored.filter((arg) => /\S\s+\S/.test(arg)).sort((a, b) => b.length - a.length);
+  const args: string[] = [];
+  for (let rest = text.trim(); rest; ) {
+    const arg = withBlanks.find((one) => `${rest} `.startsWith(`${one} `)) ?? rest.split(/\s/, 1)[0];
+    args.push(arg);
+    rest = rest.slice(arg.length).trimStart();
+  }
+  return args;
+}
+
+/** What saving the form writes. Throws what the user has to put right first. */
+export function readForm(form: ServerForm, stored: McpServerConfig, vaultKeys: string[]) {
+  const { type } = form;
+  const [command, url] = [form.command.trim(), form.url.trim()];
+  if (type === "stdio" && !command) throw new Error(i18n.t("settings:mcp.dialog.errors.commandRequired"));
+  if (type !== "stdio" && !url) throw new Error(i18n.t("settings:mcp.dialog.errors.urlRequired", { type }));
+  const { configEntries, newSecrets, duplicateKey: key } = buildConfigEntries(form.rows, type !== "stdio");
+  if (key)
+    throw new Error(
+      i18n.t(`settings:mcpServerDialog.${type === "stdio" ? "duplicateEnvVar" : "duplicateHeader"}`, { key }),
+    );
+
+  const args = splitArguments(form.args, stored.args);
+  const config: McpServerConfig =
+    type === "stdio"
+      ? { type, command, ...(args.length > 0 && { args }), env: configEntries }
+      : { type, url, headers: configEntries };
+  const written = JSON.stringify([config, newSecrets]);
+  const isUsed = (name: string) => written.includes(envReference(name)) || written.includes(`\${${name}:-`);
+  const keysToRemove = type === mcpTransportOf(stored) ? vaultKeys.filter((name) => !isUsed(name)) : [];
+  return { config, newSecrets, keysToRemove };
+}

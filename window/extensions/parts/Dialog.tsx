@@ -1,0 +1,106 @@
+import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
+import { getErrorMessage } from "../../core";
+import { useTranslation } from "../../i18n";
+import { Button, CloseIcon, ConfirmModal, ModalPortal } from "../../kit";
+import styles from "./Dialog.module.css";
+import { Note, PageTitle, Stack } from "./parts";
+import parts from "./parts.module.css";
+
+interface DialogProps {
+  title: string;
+  subtitle?: ReactNode;
+  size?: "wide" | "reading" | "browser";
+  footer?: ReactNode;
+  children: ReactNode;
+  onClose(): void;
+  /** sees each key first */
+  onKey?(event: KeyboardEvent): void;
+}
+
+/** A dialog over the settings. Escape and a click beside it close it alone. */
+export function Dialog({ title, subtitle, size, footer, children, onClose, onKey }: DialogProps) {
+  const { t } = useTranslation();
+  const titleId = useId();
+  return (
+    <ModalPortal onCancel={onClose} onKeyDownCapture={onKey} className={styles.backdrop}>
+      <div
+        role="dialog"
+        aria-modal="true"
+        aria-labelledby={titleId}
+        className={`${styles.dialog} ${size ? styles[size] : ""}`}
+      >
+        <div className={styles.header}>
+          <div className={parts.grow}>
+            <PageTitle id={titleId}>{title}</PageTitle>
+            {subtitle}
+          </div>
+          <Button
+            variant="quiet"
+            className={parts.small}
+            aria-label={t("common:buttons.close")}
+            onClick={onClose}
+          >
+            <CloseIcon />
+          </Button>
+        </div>
+        <div className={styles.body}>{children}</div>
+        {footer && <div className={styles.footer}>{footer}</div>}
+      </div>
+    </ModalPortal>
+  );
+}
+
+interface ConfirmProps {
+  title: string;
+  children: ReactNode;
+  label: string;
+  busyLabel?: string;
+  variant?: "primary" | "danger";
+  /** a failure stays in the dialog; without one it closes */
+  run(): Promise<unknown> | undefined;
+  onClose(): void;
+}
+
+/** Asks, and then does it. */
+export function Confirm({
+  title,
+  children,
+  label,
+  busyLabel = label,
+  variant = "danger",
+  run,
+  onClose,
+}: ConfirmProps) {
+  const { t } = useTranslation();
+  const [state, setState] = useState<{ busy?: boolean; error?: string }>({});
+  const confirm = async () => {
+    setState({ busy: true });
+    try {
+      await run();
+      onClose();
+    } catch (error) {
+      setState({ error: getErrorMessage(error) });
+    }
+  };
+  return (
+    <ConfirmModal
+      title={title}
+      onCancel={onClose}
+      actions={
+        <>
+          <Button autoFocus disabled={state.busy} onClick={onClose}>
+            {t("common:buttons.cancel")}
+          </Button>
+          <Button variant={variant} busy={state.busy} onClick={confirm}>
+            {state.busy ? busyLabel : label}
+          </Button>
+        </>
+      }
+    >
+      <Stack>
+        <div>{children}</div>
+        {state.error && <Note>{state.error}</Note>}
+      </Stack>
+    </ConfirmModal>
+  );
+}

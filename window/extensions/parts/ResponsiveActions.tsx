@@ -1,0 +1,73 @@
+import { useState } from "react";
+import { useTranslation } from "../../i18n";
+import { type Icon, Menu, type MenuItem, MoreIcon } from "../../kit";
+import { Line, SmallButton } from "./parts";
+import styles from "./parts.module.css";
+
+/** Cards narrower than this fold their actions into a menu, and pages their filters. */
+export const COMPACT_CARD = 520;
+export const COMPACT_PAGE = 560;
+
+export interface ResponsiveAction
+  extends Pick<MenuItem, "id" | "tone" | "disabled" | "separatorBefore" | "onSelect"> {
+  label: string;
+  icon: Icon;
+  hidden?: boolean;
+  busy?: boolean;
+}
+
+/** The actions of a card: buttons in a row, or a menu where space is short. */
+export function ResponsiveActions({
+  actions,
+  isCompact,
+}: {
+  actions: ResponsiveAction[];
+  isCompact: boolean;
+}) {
+  const { t } = useTranslation();
+  const [anchorRect, setAnchorRect] = useState<DOMRect | null>(null);
+  const shown = actions.filter(({ hidden }) => !hidden);
+  const more = t("settings:responsive.moreActions");
+  if (!isCompact && anchorRect) setAnchorRect(null);
+  if (!shown.length) return null;
+  if (!isCompact)
+    return (
+      <Line className={styles.end}>
+        {shown.map(({ id, label, icon: Icon, tone, disabled, busy, onSelect }) => (
+          <SmallButton
+            key={id}
+            variant={tone === "danger" ? "danger" : "secondary"}
+            className={tone === "accent" ? styles.ai : ""}
+            disabled={disabled}
+            busy={busy}
+            onClick={onSelect}
+          >
+            {!busy && <Icon size={12} />}
+            {label}
+          </SmallButton>
+        ))}
+      </Line>
+    );
+  return (
+    <>
+      <SmallButton
+        className={styles.end}
+        aria-label={more}
+        title={more}
+        aria-haspopup="menu"
+        aria-expanded={anchorRect !== null}
+        onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
+      >
+        <MoreIcon size={14} />
+      </SmallButton>
+      {anchorRect && (
+        <Menu
+          anchorRect={anchorRect}
+          ariaLabel={more}
+          onClose={() => setAnchorRect(null)}
+          items={shown.map(({ icon: Icon, ...action }) => ({ ...action, icon: <Icon size={14} /> }))}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,54 @@
+import { useTranslation } from "../../i18n";
+import { ResponsiveChoice } from "../../kit";
+import { Chip, Dot, Row } from "./parts";
+import styles from "./parts.module.css";
+import type { Tone } from "./tones";
+
+interface ScopeFilterProps<Id extends string> {
+  options: { id: Id; label: string; title?: string; count: number }[];
+  value: Id;
+  onChange(id: NoInfer<Id>): void;
+  isCompact: boolean;
+}
+
+/** Shows only what lies in one scope. Each scope has the colour of its cards. */
+export function ScopeFilter<Id extends Tone | "all">({
+  options,
+  value,
+  onChange,
+  isCompact,
+}: ScopeFilterProps<Id>) {
+  const label = useTranslation().t("settings:responsive.scopeLabel");
+  const toneOf = (id: Tone | "all") => (id === "all" ? "neutral" : id);
+  if (isCompact)
+    return (
+      <ResponsiveChoice
+        isCompact
+        label={label}
+        value={value}
+        onChange={onChange}
+        options={options.map(({ id, label, count }) => ({
+          id,
+          label,
+          icon: <Dot tone={toneOf(id)} />,
+          trailing: String(count),
+        }))}
+      />
+    );
+  return (
+    <Row role="group" aria-label={label}>
+      {options.map(({ id, label, title, count }) => (
+        <Chip
+          key={id}
+          tone={toneOf(id)}
+          title={title}
+          aria-pressed={id === value}
+          onClick={() => onChange(id)}
+        >
+          {label}
+          <span className={styles.count}>{count}</span>
+        </Chip>
+      ))}
+    </Row>
+  );
+}

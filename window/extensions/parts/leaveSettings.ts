@@ -1,0 +1,21 @@
+const raise = (name: string, detail?: object) => window.dispatchEvent(new CustomEvent(name, { detail }));
+
+export const closeSettings = (): void => void raise("close-settings");
+
+function leaveFor(event: string, detail: object): void {
+  closeSettings();
+  raise(event, detail);
+}
+
+export const openInEditor = (filePath: string) => leaveFor("vantre-show-monaco-editor", { filePath });
+export const openInBrowserTab = (url: string, title: string) =>
+  leaveFor("vantre-open-browser-tab", { url, title });
+/** The request waits in the composer for the user to read and send it. */
+export const openRepairChat = (title: string, prompt: string) =>
+  leaveFor("chat:start-new", { title, prompt, autoSend: false, mode: "manual" });
+
+export const openExternal = (url: string) =>
+  void window.hostAPI.ipc.invoke("browser:open-external", url).catch(() => {});
+export const openFolder = (path: string) => void window.hostAPI.openPath(path).catch(() => {});
+
+export const escapeMarkdown = (text: string): string => text.replace(/[`*_~[\]()#>!|\\{}<]/g, "\\$&");

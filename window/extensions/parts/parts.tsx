@@ -1,0 +1,94 @@
+import type { ComponentProps, ReactNode } from "react";
+import { Button, type ButtonProps, ChevronRightIcon, Spinner, styledElement } from "../../kit";
+import styles from "./parts.module.css";
+import { type Tone, toneStyle } from "./tones";
+
+export const Stack = styledElement("div", styles.stack);
+/** Side by side; what doesn't fit goes below. */
+export const Row = styledElement("div", styles.row);
+/** Side by side on one line. */
+export const Line = styledElement("div", styles.line);
+export const Text = styledElement("p", styles.text);
+export const Muted = styledElement("p", styles.muted);
+export const PageTitle = styledElement("h3", styles.title);
+export const Heading = styledElement("h4", styles.heading);
+export const Empty = styledElement("div", styles.empty);
+
+type Toned<Tag extends "span" | "div" | "button"> = ComponentProps<Tag> & { tone?: Tone };
+
+export const Badge = ({ tone = "neutral", className = "", ...props }: Toned<"span">) => (
+  <span className={`${styles.badge} ${className}`} style={toneStyle(tone)} {...props} />
+);
+export const Dot = ({ tone = "neutral" }: { tone?: Tone }) => (
+  <span className={styles.dot} style={toneStyle(tone)} />
+);
+export const Card = ({ tone = "neutral", className = "", ...props }: Toned<"div">) => (
+  <div className={`${styles.card} ${className}`} style={toneStyle(tone)} {...props} />
+);
+/** A message in a box; an error is announced. */
+export const Note = ({ tone = "error", className = "", ...props }: Toned<"div">) => (
+  <div
+    role={tone === "error" ? "alert" : "status"}
+    className={`${styles.note} ${className}`}
+    style={toneStyle(tone)}
+    {...props}
+  />
+);
+export const Chip = ({ tone = "neutral", ...props }: Toned<"button">) => (
+  <button type="button" className={styles.chip} style={toneStyle(tone)} {...props} />
+);
+export const LinkButton = (props: ComponentProps<"button">) => (
+  <button type="button" className={styles.link} {...props} />
+);
+export const SmallButton = ({ className = "", ...props }: ButtonProps) => (
+  <Button className={`${styles.small} ${className}`} {...props} />
+);
+export const Mono = (props: ComponentProps<"code">) => <code className={styles.mono} {...props} />;
+export const Output = (props: ComponentProps<"pre">) => <pre className={styles.output} {...props} />;
+/** Turns inside whatever is `aria-expanded`. */
+export const Chevron = () => <ChevronRightIcon size={14} className={styles.chevron} />;
+
+export const Group = ({ title, children }: { title: ReactNode; children: ReactNode }) => (
+  <div className={styles.group}>
+    <Heading>{title}</Heading>
+    {children}
+  </div>
+);
+
+export const Field = ({ label, children }: { label: string; children: ReactNode }) => (
+  // biome-ignore lint/a11y/noLabelWithoutControl: the control is the child
+  <label className={styles.field}>
+    <span>{label}</span>
+    {children}
+  </label>
+);
+
+export const Loading = ({ children }: { children: string }) => (
+  <Line role="status" className={styles.muted}>
+    <Spinner size={12} />
+    {children}
+  </Line>
+);
+
+interface TabsProps<Id extends string> {
+  tabs: Record<Id, string>;
+  value: Id;
+  onChange(id: NoInfer<Id>): void;
+}
+
+export const Tabs = <Id extends string>({ tabs, value, onChange }: TabsProps<Id>) => (
+  <div role="tablist" className={styles.tabs}>
+    {(Object.keys(tabs) as Id[]).map((id) => (
+      <button
+        key={id}
+        type="button"
+        role="tab"
+        aria-selected={id === value}
+        className={styles.tab}
+        onClick={() => onChange(id)}
+      >
+        {tabs[id]}
+      </button>
+    ))}
+  </div>
+);

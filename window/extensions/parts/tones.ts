@@ -1,0 +1,20 @@
+import type { CSSProperties } from "react";
+
+const COLOURS = {
+  neutral: "settingsColors-textSecondary",
+  accent: "unifiedUi-accentText",
+  info: "unifiedUi-infoAccentText",
+  success: "unifiedUi-successText",
+  warning: "unifiedUi-warningText",
+  error: "unifiedUi-errorText",
+  project: "mcpScope-project",
+  local: "mcpScope-local",
+  user: "mcpScope-user",
+  default: "mcpScope-default",
+  bundled: "skillScope-bundled",
+};
+
+export type Tone = keyof typeof COLOURS;
+
+/** The style sheets of this room mix their fills, borders and inks from `--tone`. */
+export const toneStyle = (tone: Tone) => ({ "--tone": `var(--vantre-${COLOURS[tone]})` }) as CSSProperties;

@@ -1,0 +1,70 @@
+import { useTranslation } from "../../i18n";
+import { CheckIcon, CloseIcon, IconButton } from "../../kit";
+import { openFolder } from "../parts/leaveSettings";
+import { SmallButton, Text } from "../parts/parts";
+import parts from "../parts/parts.module.css";
+import styles from "./Ribbon.module.css";
+import { scopeWord, useSkillInstallPaths } from "./skillPlaces";
+import { RIBBON_MS, type SuccessRibbon } from "./useSuccessRibbon";
+
+/** Tells of the last install or removal, with the way back. Its time stands still under the pointer or the focus. */
+export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boolean }) {
+  const { t } = useTranslation();
+  const { folderOf } = useSkillInstallPaths();
+  const { lastAction, isPaused, setPaused } = ribbon;
+  if (!lastAction) return null;
+  const { kind, name, scope, version, trashId } = lastAction;
+  const isRemoval = kind === "uninstalled";
+  const where = t(`settings:skills.preview.ribbon.${kind === "updated" ? "updatedIn" : "availableIn"}`);
+  return (
+    <div
+      key={trashId ?? name}
+      role="status"
+      className={`${styles.ribbon} ${floats ? styles.floating : ""}`}
+      onPointerEnter={() => setPaused(true)}
+      onPointerLeave={() => setPaused(false)}
+      onFocus={() => setPaused(true)}
+      onBlur={() => setPaused(false)}
+    >
+      <CheckIcon />
+      <div className={parts.grow}>
+        <strong>{`${t(`settings:skills.preview.ribbon.${kind}`)} ${name}${version ? ` v${version}` : ""}`}</strong>
+        <Text>
+          {isRemoval
+            ? t("settings:skillsSettingsTab.removedFromScope", { scope: scopeWord(scope) })
+            : `${where} ${scopeWord(scope)} ${t("settings:marketplacePreviewPane.ribbon.scopeTypeHint", { name })}`}
+        </Text>
+      </div>
+      {!isRemoval && (
+        <SmallButton
+          title={t("settings:skills.preview.ribbon.showOnDisk")}
+          onClick={() => openFolder(`${folderOf(scope)}/${name}`)}
+        >
+          {t("settings:skills.preview.ribbon.openFolder")}
+        </SmallButton>
+      )}
+      {kind !== "updated" && (
+        <SmallButton
+          variant={isRemoval ? "secondary" : "danger"}
+          title={
+            isRemoval
+              ? t("settings:skillsSettingsTab.restoreTitle", { name })
+              : t("settings:skills.preview.ribbon.undoUninstallTitle")
+          }
+          onClick={ribbon.undo}
+        >
+          {t("settings:skills.preview.ribbon.undo")}
+        </SmallButton>
+      )}
+      <IconButton
+        icon={CloseIcon}
+        label={t("settings:skills.preview.ribbon.dismiss")}
+        onClick={ribbon.dismiss}
+      />
+      <span
+        className={styles.bar}
+        style={{ animationDuration: `${RIBBON_MS}ms`, animationPlayState: isPaused ? "paused" : "running" }}
+      />
+    </div>
+  );
+}

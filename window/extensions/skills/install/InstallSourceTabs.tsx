@@ -1,0 +1,151 @@
+import { type ReactNode, useEffect, useState } from "react";
+import type { SkillInstallScope, SkillSource } from "../../../../contract";
+import { useTranslation } from "../../../i18n";
+import { Button, Input } from "../../../kit";
+import { Field, Line, Mono, Muted, Note, Stack, Tabs, Text } from "../../parts/parts";
+import parts from "../../parts/parts.module.css";
+import { useSkillInstallPaths } from "../skillPlaces";
+import { toSkillErrorText } from "../skillsStore";
+import { ScopePicker } from "./ScopePicker";
+import { type Installed, sourceText, useInstall } from "./useInstall";
+
+const PARSE_AFTER_MS = 150;
+
+interface SourceFormProps {
+  source: SkillSource | undefined;
+  /** whether the user has begun with another one */
+  hasInput: boolean;
+  onInstalled(): void;
+  children: ReactNode;
+}
+
+function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps) {
+  const { t } = useTranslation();
+  const { resolveInstallScope, folderOf } = useSkillInstallPaths();
+  const [chosen, setScope] = useState<SkillInstallScope>("user-vantre");
+  const [last, setLast] = useState<Installed>();
+  const { install, stateOf, question } = useInstall((installed) => {
+    setLast(installed);
+    onInstalled();
+  });
+  const { isInstalling, error } = stateOf("form");
+  const scope = resolveInstallScope(chosen);
+  return (
+    <>
+      <form
+        className={parts.stack}
+        onSubmit={(event) => {
+          event.preventDefault();
+          if (source && !isInstalling) install("form", source, scope);
+        }}
+      >
+        {children}
+        <Line>
+          <ScopePicker scope={chosen} setScope={setScope} />
+          <Button
+            variant="primary"
+            type="submit"
+            className={parts.end}
+            disabled={!source}
+            busy={isInstalling}
+          >
+            {t(isInstalling ? "settings:skills.install.installing" : "settings:skills.install.install")}
+          </Button>
+        </Line>
+        {last && !hasInput ? (
+          <Note tone="success">
+            {t("settings:skills.install.installedTo", { path: `${folderOf(last.scope)}/${last.name}` })}
+          </Note>
+        ) : (
+          <Muted>{t("settings:skills.install.willInstallTo", { path: folderOf(scope) })}</Muted>
+        )}
+        {error && <Note>{error}</Note>}
+      </form>
+      {question}
+    </>
+  );
+}
+
+function UrlTab() {
+  const { t } = useTranslation();
+  const [text, setText] = useState("");
+  const [parsed, setParsed] = useState<{ text: string; source?: SkillSource }>();
+  useEffect(() => {
+    if (!text.trim()) return;
+    let isCurrent = true;
+    const parse = async () => {
+      const answer = await window.hostAPI.skills.parseSource(text).catch(() => ({}));
+      if (isCurrent) setParsed({ text, ...answer });
+    };
+    const timer = setTimeout(parse, PARSE_AFTER_MS);
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [text]);
+  // A source counts only for the text that it was read from.
+  const isParsed = parsed?.text === text;
+  const source = isParsed ? parsed.source : undefined;
+  return (
+    <SourceForm source={source} hasInput={text !== ""} onInstalled={() => setText("")}>
+      <Field label={t("settings:skills.urlTab.sourceLabel")}>
+        <Input
+          autoFocus
+          spellCheck={false}
+          placeholder={t("settings:skills.urlTab.placeholder")}
+          value={text}
+          onChange={({ target }) => setText(target.value)}
+        />
+      </Field>
+      {isParsed && !source && <Note>{t("settings:skills.urlTab.invalidUrlHelp")}</Note>}
+      {source?.kind === "github" && (
+        <Text>
+          {t("settings:urlTab.willInstall", {
+            target: sourceText(source) + (source.ref ? ` @ ${source.ref}` : ""),
+          })}
+        </Text>
+      )}
+    </SourceForm>
+  );
+}
+
+function FolderTab() {
+  const { t } = useTranslation();
+  const [{ path, error }, setState] = useState<{ path?: string; error?: string }>({});
+  const choose = () =>
+    window.hostAPI.skills.chooseFolder().then(
+      (chosen) => chosen && setState({ path: chosen }),
+      (failure) => setState({ path, error: toSkillErrorText(failure) }),
+    );
+  return (
+    <SourceForm
+      source={path ? { kind: "local", path } : undefined}
+      hasInput={Boolean(path)}
+      onInstalled={() => setState({})}
+    >
+      <Line>
+        <span className={parts.grow}>
+          {path ? <Mono>{path}</Mono> : t("settings:skills.folderTab.noFolderSelected")}
+        </span>
+        <Button onClick={choose}>{t("settings:skills.folderTab.chooseFolder")}</Button>
+      </Line>
+      <Text>{t("settings:skills.folderTab.help")}</Text>
+      {error && <Note>{error}</Note>}
+    </SourceForm>
+  );
+}
+
+export function InstallSourceTabs() {
+  const { t } = useTranslation();
+  const [tab, setTab] = useState<"url" | "folder">("url");
+  return (
+    <Stack>
+      <Tabs
+        tabs={{ url: t("settings:mcp.dialog.urlLabel"), folder: t("settings:skills.folderTab.folderLabel") }}
+        value={tab}
+        onChange={setTab}
+      />
+      {tab === "url" ? <UrlTab /> : <FolderTab />}
+    </Stack>
+  );
+}

@@ -1,0 +1,129 @@
+import { useState } from "react";
+import type { FailedSkill } from "../../../../contract";
+import { useTranslation } from "../../../i18n";
+import { FolderIcon, RefreshIcon, SparkleIcon, TrashIcon } from "../../../kit";
+import { Confirm } from "../../parts/Dialog";
+import { escapeMarkdown, openFolder, openRepairChat } from "../../parts/leaveSettings";
+import {
+  Badge,
+  Card,
+  Heading,
+  Line,
+  LinkButton,
+  Mono,
+  Muted,
+  Note,
+  Row,
+  SmallButton,
+  Stack,
+} from "../../parts/parts";
+import parts from "../../parts/parts.module.css";
+import { uninstallFailedSkill } from "../skillActions";
+import { reloadSkills } from "../skillsStore";
+import styles from "./installed.module.css";
+
+const SHOWN_AT_FIRST = 3;
+
+const repairPrompt = ({
+  filePath,
+  level,
+  scope,
+  message,
+}: FailedSkill) => `The SKILL.md at \`${escapeMarkdown(filePath)}\` failed to load.
+
+**Severity:** ${level}
+**Reported scope:** ${scope}
+**Parser message:**
+> ${escapeMarkdown(message)}
+
+**Step 1 — Read the file:** Use Read on the path above to see the current frontmatter and body.
+**Step 2 — Diagnose:** Common causes are:
+- Missing required \`description\` field
+- \`name\` doesn't match the parent folder, exceeds 64 chars, or contains invalid characters (only lowercase a-z0-9 and hyphens allowed)
+- Unquoted colon in a YAML value
+- \`description\` exceeds 1024 chars
+**Step 3 — Fix:** Edit the SKILL.md so the frontmatter parses cleanly. Do NOT invent a description — if one is missing, ask the user what the skill is for via AskUserQuestion before writing it.
+**Step 4 — Verify:** After the fix, ask the user to click "Reload" in Settings → Skills, then confirm the skill now appears in the catalog.`;
+
+function FailedSkillCard({ failed }: { failed: FailedSkill }) {
+  const { t } = useTranslation();
+  const [isRemoving, setRemoving] = useState(false);
+  const { filePath, level, scope, message } = failed;
+  const dir = filePath.replace(/[\\/][^\\/]*$/, "");
+  const name = dir.replace(/.*[\\/]/, "");
+  return (
+    <Card tone={level} role="group" aria-label={name}>
+      <div>
+        <Line>
+          <span className={`${styles.name} ${parts.cut}`}>{name}</span>
+          <Badge tone={level}>{level.toUpperCase()}</Badge>
+        </Line>
+        <Muted>{filePath}</Muted>
+      </div>
+      <Note role="note">{message}</Note>
+      <Row>
+        <SmallButton onClick={() => openFolder(dir)}>
+          <FolderIcon size={12} />
+          {t("settings:skills.preview.ribbon.openFolder")}
+        </SmallButton>
+        <SmallButton onClick={reloadSkills}>
+          <RefreshIcon size={12} />
+          {t("settings:skills.failed.reload.ariaLabel")}
+        </SmallButton>
+        <SmallButton
+          className={parts.ai}
+          onClick={() => openRepairChat(`Fix Skill: ${name}`, repairPrompt(failed))}
+        >
+          <SparkleIcon size={12} />
+          {t("settings:mcp.serverCard.fixWithAi")}
+        </SmallButton>
+        {scope !== "bundled" && (
+          <SmallButton
+            variant="danger"
+            className={parts.end}
+            aria-label={t("settings:failedSkillsSection.uninstallAriaLabel", { name })}
+            title={t("settings:failedSkillsSection.removeFromDiskTitle", { dir })}
+            onClick={() => setRemoving(true)}
+          >
+            <TrashIcon size={12} />
+            {t("settings:skills.preview.uninstall")}
+          </SmallButton>
+        )}
+      </Row>
+      {isRemoving && (
+        <Confirm
+          title={t("settings:uninstallConfirmModal.title", { skillName: name })}
+          label={t("settings:skills.preview.uninstall")}
+          busyLabel={t("settings:skills.uninstall.uninstalling")}
+          run={() => uninstallFailedSkill(failed)}
+          onClose={() => setRemoving(false)}
+        >
+          {t("settings:uninstallConfirmModal.folderHintBefore")} <Mono>{dir}</Mono>{" "}
+          {t("settings:uninstallConfirmModal.folderHintAfter")}
+        </Confirm>
+      )}
+    </Card>
+  );
+}
+
+export function FailedSkillsSection({ errors }: { errors: FailedSkill[] }) {
+  const { t } = useTranslation();
+  const [showsAll, setShowsAll] = useState(false);
+  const beyond = errors.length - SHOWN_AT_FIRST;
+  if (!errors.length) return null;
+  return (
+    <Stack id="setting-skills-failed">
+      <Heading>{t("settings:skillsSettingsTab.needsAttention", { count: errors.length })}</Heading>
+      {errors.slice(0, showsAll ? undefined : SHOWN_AT_FIRST).map((failed) => (
+        <FailedSkillCard key={failed.filePath} failed={failed} />
+      ))}
+      {beyond > 0 && (
+        <LinkButton onClick={() => setShowsAll(!showsAll)}>
+          {showsAll
+            ? t("settings:skills.failed.showLess")
+            : t("settings:failedSkillsSection.showMore", { count: beyond })}
+        </LinkButton>
+      )}
+    </Stack>
+  );
+}

@@ -1,0 +1,68 @@
+import { i18n, type Translate, useTranslation } from "../../../i18n";
+import { SkillIcon } from "../../../kit";
+import { Chip, Heading, Row, Text } from "../../parts/parts";
+import { useSkillsStore } from "../skillsStore";
+import { SKILL_CATEGORIES, type SkillCategory } from "./MarketplaceSearchBar";
+import styles from "./marketplace.module.css";
+import { registryInstalls } from "./marketplaceRows";
+
+const MOST_RECENT = 5;
+
+function formatInstalledRelative(date: string | undefined, t: Translate): string {
+  const time = Date.parse(date ?? "");
+  if (Number.isNaN(time)) return t("settings:skills.welcome.relativeRecently");
+  const minutes = Math.floor((Date.now() - time) / 60_000);
+  const hours = Math.floor(minutes / 60);
+  const days = Math.floor(hours / 24);
+  if (minutes < 1) return t("settings:skills.welcome.relativeJustNow");
+  if (hours < 1) return t("settings:marketplaceWelcome.relativeMinutesAgo", { minutes });
+  if (days < 1) return t("settings:marketplaceWelcome.relativeHoursAgo", { hours });
+  return days < 30
+    ? t("settings:marketplaceWelcome.relativeDaysAgo", { days })
+    : new Date(time).toLocaleDateString(i18n.language);
+}
+
+interface WelcomeProps {
+  onCategorySelect(category: SkillCategory): void;
+  onSelectRecent(name: string): void;
+}
+
+/** In place of a preview while the list is empty. */
+export function MarketplaceWelcome({ onCategorySelect, onSelectRecent }: WelcomeProps) {
+  const { t } = useTranslation();
+  const recent = registryInstalls(useSkillsStore((state) => state.lockfile))
+    .sort((a, b) => (b.installedAt ?? "").localeCompare(a.installedAt ?? ""))
+    .slice(0, MOST_RECENT);
+  return (
+    <div className={styles.welcome}>
+      <SkillIcon size={28} />
+      <Text>
+        <strong>{t("settings:skills.welcome.title")}</strong>
+      </Text>
+      <Text>{t("settings:skills.welcome.body")}</Text>
+      <Heading>{t("settings:skills.welcome.popularCategories")}</Heading>
+      <Row>
+        {SKILL_CATEGORIES.slice(1).map((category) => (
+          <Chip key={category.id} onClick={() => onCategorySelect(category)}>
+            {t(category.label)}
+          </Chip>
+        ))}
+      </Row>
+      {recent.length > 0 && <Heading>{t("settings:skills.welcome.recentlyInstalled")}</Heading>}
+      <Row>
+        {recent.map(({ name, scope, version, installedAt }) => (
+          <Chip
+            key={`${name} ${scope}`}
+            tone="accent"
+            title={t("settings:marketplaceWelcome.installedRelative", {
+              relative: formatInstalledRelative(installedAt, t),
+            })}
+            onClick={() => onSelectRecent(name)}
+          >
+            {name} {version ? t("settings:marketplaceWelcome.versionPrefix", { version }) : scope}
+          </Chip>
+        ))}
+      </Row>
+    </div>
+  );
+}

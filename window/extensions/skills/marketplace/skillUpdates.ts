@@ -1,0 +1,63 @@
+import type { MarketplaceSkill, SkillsLockfile } from "../../../../contract";
+import { installFromSource, skillInstallErrorMessage } from "../skillActions";
+import { SKILL_UPDATE_CHECK_INTERVAL_MS, useSkillsStore } from "../skillsStore";
+import {
+  marketplaceInstallState,
+  type RegistryInstall,
+  registryId,
+  registryInstalls,
+} from "./marketplaceRows";
+import { askRegistry, keepSnapshots, useMarketplaceStore } from "./marketplaceStore";
+
+const LOOKUP_LIMIT = 10;
+
+const { getState: get, setState: set } = useMarketplaceStore;
+
+/** Worked out from what is installed now, so that a skill that is gone, or another project's, is never among them. */
+const updatesOf = (
+  lockfile: SkillsLockfile,
+  snapshots: Record<string, MarketplaceSkill | undefined>,
+): RegistryInstall[] =>
+  registryInstalls(lockfile).filter((install) => {
+    const newest = snapshots[registryId(install.source)];
+    return newest && marketplaceInstallState(newest, install) === "update";
+  });
+
+export const useAvailableUpdates = (): RegistryInstall[] =>
+  updatesOf(
+    useSkillsStore((state) => state.lockfile),
+    useMarketplaceStore((state) => state.installedSnapshots),
+  );
+
+/** Asks the registry about one installed skill, and puts its word in place of an older one. */
+export async function lookUp(source: RegistryInstall["source"]): Promise<void> {
+  const { skills = [], stale } = await askRegistry(source.slug, LOOKUP_LIMIT);
+  const found = stale ? undefined : skills.find(({ id }) => id === registryId(source));
+  if (!found) return;
+  keepSnapshots([found]);
+  set(({ results }) => ({ results: results.map((one) => (one.id === found.id ? found : one)) }));
+}
+
+/** At most once a day, unless forced. */
+export async function checkForUpdates({ force = false } = {}): Promise<void> {
+  const { checkingUpdates, lastUpdateCheckAt = 0 } = get();
+  if (checkingUpdates || (!force && Date.now() - lastUpdateCheckAt < SKILL_UPDATE_CHECK_INTERVAL_MS)) return;
+  set({ checkingUpdates: true, lastUpdateCheckAt: Date.now() });
+  for (const { source } of registryInstalls(useSkillsStore.getState().lockfile)) await lookUp(source);
+  set({ checkingUpdates: false });
+}
+
+export async function updateAllSkills(): Promise<void> {
+  if (get().updatingAll) return;
+  set({ updatingAll: true, updateErrors: [] });
+  for (const { name, source, scope } of updatesOf(
+    useSkillsStore.getState().lockfile,
+    get().installedSnapshots,
+  )) {
+    const answer = await installFromSource(source, scope);
+    if ("error" in answer)
+      set({ updateErrors: [...get().updateErrors, `${name}: ${skillInstallErrorMessage(answer, source)}`] });
+  }
+  await checkForUpdates({ force: true });
+  set({ updatingAll: false });
+}

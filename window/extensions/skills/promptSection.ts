@@ -1,0 +1,38 @@
+import { isModelInvocableSkill } from "../../../contract";
+import { useSkillsStore } from "./skillsStore";
+
+/** With more than these, the prompt lists none and the model searches. */
+const SKILL_SEARCH_THRESHOLD = 20;
+
+const listModelInvocableSkills = () => useSkillsStore.getState().skills.filter(isModelInvocableSkill);
+
+export const isSkillSearchMode = (): boolean => listModelInvocableSkills().length > SKILL_SEARCH_THRESHOLD;
+
+const escapeSkillXml = (text: string) =>
+  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
+
+const skillFileUrl = (path: string) =>
+  `file://${path.replaceAll("\\", "/").replace(/^\/?/, "/").split("/").map(encodeURIComponent).join("/")}`;
+
+/** What the system prompt says about skills. */
+export function buildAvailableSkillsSection(): string {
+  const skills = listModelInvocableSkills();
+  if (!skills.length) return "";
+  if (skills.length > SKILL_SEARCH_THRESHOLD)
+    return `You have ${skills.length} installed skills: specialized instruction bundles for specific tasks. They are not listed here, to keep the prompt small. To use them, call the \`skill_search\` tool with a short description of the task (for example, "extract tables from a pdf" or "set up pytest with fixtures"); it returns the best-matching skill names and descriptions. Then load the one you want with \`invoke_skill\`. Whenever a task might be covered by a skill, search before doing the work by hand.`;
+  return [
+    "Skills are bundles of specialized instructions for specific tasks. When a user request matches a skill description below, call the `invoke_skill` tool with the matching `name` to load the full instructions. Skills are listed by `<name>` and `<description>` only. Load the body on demand.",
+    "",
+    "<available_skills>",
+    ...skills
+      .sort((a, b) => (a.name < b.name ? -1 : 1))
+      .flatMap(({ name, description, filePath }) => [
+        "  <skill>",
+        `    <name>${escapeSkillXml(name)}</name>`,
+        `    <description>${escapeSkillXml(description.replace(/\s+/g, " ").trim())}</description>`,
+        `    <location>${escapeSkillXml(skillFileUrl(filePath))}</location>`,
+        "  </skill>",
+      ]),
+    "</available_skills>",
+  ].join("\n");
+}
