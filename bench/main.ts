@@ -7,7 +7,9 @@ import { extensions } from "./extensions";
 import { print } from "./figure";
 import { projectTree } from "./projectTree";
 import { routines } from "./routines";
+import { sourceControl } from "./sourceControl";
 import { taskGraph } from "./taskGraph";
+import { terminal } from "./terminal";
 import { transcript } from "./transcript";
 import { window } from "./window";
 import { workspace } from "./workspace";
@@ -25,6 +27,8 @@ const benchmarks = {
   taskGraph,
   transcript,
   routines,
+  terminal,
+  sourceControl,
 };
 
 console.log(`Load of this machine: ${loadavg()[0].toFixed(1)}. The limits are meant for an idle one.`);

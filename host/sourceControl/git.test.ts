@@ -85,7 +85,9 @@ describe("reading", () => {
   });
 
   it("pages a history and shows a merge against its first parent", async () => {
-    expect(await data(ask("git:commits", { ...PAGE, ref: "main" }))).toEqual([]);
+    for (const ref of ["main", undefined])
+      expect(await data(ask("git:commits", { ...PAGE, ref }))).toEqual([]);
+    expect(await data(ask("git:repo-info"))).toMatchObject({ branch: "main", head: null, branches: [] });
     sh(
       `${LONG} a; save One; git checkout -qb side; git mv a b; printf '\\0' > image; echo 1 > z; save 'Two\n\nWhy'`,
     );
@@ -106,6 +108,13 @@ describe("reading", () => {
     ]);
     expect(await data(ask("git:file-patch", { sha: merge.sha, path: "b" }))).toContain("rename from a");
     expect(await ask("git:commits", { ...PAGE, ref: "main~1" })).toMatchObject({ code: "INVALID_REF" });
+    sh("git checkout -q v1");
+    expect(await data(ask("git:repo-info"))).toMatchObject({
+      detached: true,
+      head: merge.sha,
+      upstream: null,
+      upstreamSha: null,
+    });
     expect(await ask("git:commit-patch", { sha: "--output=x" })).toMatchObject({ code: "INVALID_REF" });
   });
 

@@ -2,9 +2,10 @@ import { appendOutput, outputTail } from "../../contract";
 
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
-/** The program is held while the page has so much still to draw, and let go when it has caught up. */
-const PAUSE_ABOVE = 256 * 1024;
-const RESUME_BELOW = 64 * 1024;
+const MOST_GATHERED = 64 * 1024;
+/** The program is held while the page has so much still to draw, and let go before the page runs dry. */
+const PAUSE_ABOVE = 768 * 1024;
+const RESUME_BELOW = 640 * 1024;
 
 /** One terminal's output on its way to a page, which sets the pace. Without a page only its end is kept. */
 export class OutputFlow {
@@ -31,7 +32,7 @@ export class OutputFlow {
     if (!this.send) return;
     this.gathered += chunk;
     this.unacknowledged += chunk.length;
-    if (!this.gathering) this.flush();
+    if (!this.gathering || this.gathered.length >= MOST_GATHERED) this.flush();
     if (this.isPaused || this.unacknowledged <= PAUSE_ABOVE) return;
     this.isPaused = true;
     this.source.pause();

@@ -7,8 +7,7 @@ import { runGit } from "./runGit";
 const FIELDS = ["%H", "%h", "%P", "%s", "%b", "%an", "%ad", "%D"];
 
 /** Null for the checked-out branch before its first commit. */
-async function findTip(root: string, branch?: string): Promise<string | null> {
-  if (!branch) return resolveName(root, "HEAD");
+async function findTip(root: string, branch: string): Promise<string | null> {
   const args = ["show-ref", "--verify", "--hash", `refs/heads/${branch}`];
   const tip = (await runGit(root, args, { accepts: [1, 128] })).trim();
   if (!tip && branch !== (await readBranch(root))) throw new GitFailure("INVALID_REF", branch);
@@ -19,7 +18,7 @@ async function findTip(root: string, branch?: string): Promise<string | null> {
 export async function readCommits(root: string, { ref, limit, skip }: CommitPage): Promise<GitCommit[]> {
   if (![limit, skip].every((count) => Number.isInteger(count) && count >= 0))
     throw new GitFailure("BAD_ARGS");
-  const tip = await findTip(root, ref);
+  const tip = ref ? await findTip(root, ref) : "HEAD";
   if (!tip) return [];
   const log = await readGit(root, [
     ...[
@@ -33,7 +32,10 @@ export async function readCommits(root: string, { ref, limit, skip }: CommitPage
     ],
     ...["--date=format-local:%Y-%m-%d %H:%M", `--format=${FIELDS.join("%x00")}`],
     ...[`--max-count=${limit}`, `--skip=${skip}`, tip, "--"],
-  ]);
+  ]).catch(async (error) => {
+    if (await resolveName(root, "HEAD")) throw error;
+    return "";
+  });
   const fields = log.split("\0");
   const commits: GitCommit[] = [];
   for (let at = 0; at + FIELDS.length <= fields.length; at += FIELDS.length) {

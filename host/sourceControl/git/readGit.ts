@@ -1,4 +1,5 @@
 import { runGit } from "./runGit";
+import { shareRuns } from "./shareRuns";
 
 /**
  * Looks at a repository without starting any program that it names. Every read that the user didn't ask
@@ -9,7 +10,7 @@ export const readGit = async (folder: string, args: string[]): Promise<string> =
 
 /** The arguments of `readGit`, for a read that needs more of `runGit`. */
 export async function harmlessArguments(folder: string, [command, ...rest]: string[]): Promise<string[]> {
-  const settings = [...ALWAYS_OFF, ...overrides(await readSettings(folder))];
+  const settings = [...ALWAYS_OFF, ...overrides(await sharedSettings(folder))];
   return [...settings.flatMap((setting) => ["-c", setting]), command, ...(OPTIONS[command] ?? []), ...rest];
 }
 
@@ -46,6 +47,8 @@ interface Setting {
   /** the user's or the system's, not the repository's */
   isUsers: boolean;
 }
+
+const sharedSettings = shareRuns(readSettings);
 
 async function readSettings(folder: string): Promise<Setting[]> {
   const listed = await runGit(folder, ["config", "--list", "--show-scope", "-z"]);

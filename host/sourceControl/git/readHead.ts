@@ -1,8 +1,11 @@
 import { readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
-import type { GitHead, GitOperation } from "../../../contract";
+import type { GitHead, GitOperation, GitRepoInfo } from "../../../contract";
+import { readGit } from "./readGit";
 import type { Repository } from "./repository";
 import { runGit } from "./runGit";
+
+const LOCAL = "refs/heads/";
 
 /** A rebase that stopped at a commit has the marks of other operations too, so it comes first. */
 const MARKS: [name: string, operation: GitOperation][] = [
@@ -19,22 +22,37 @@ export const resolveName = async (root: string, name: "HEAD" | "@{upstream}" | "
 
 export async function readBranch(root: string): Promise<string | null> {
   const ref = await runGit(root, ["symbolic-ref", "-q", "HEAD"], { accepts: [1] });
-  return ref.trim().replace(/^refs\/heads\//, "") || null;
+  return ref.trim().slice(LOCAL.length) || null;
 }
 
-/** Cheap whatever the repository's size: it looks at no file of the working tree and at no commit. */
-export async function readHead({ root, gitDir }: Repository): Promise<GitHead> {
-  const [branch, sha, upstreamSha, index, names] = await Promise.all([
-    readBranch(root),
-    resolveName(root, "HEAD"),
-    resolveName(root, "@{upstream}"),
+/** All of them with one command; only a detached HEAD and a branch without commits take more. */
+async function readRefs(root: string) {
+  const format = "--format=%(refname) %(objectname) %(upstream) %(upstream:short) %(HEAD)";
+  const listed = await readGit(root, ["for-each-ref", format, "refs/heads", "refs/remotes"]);
+  const refs = listed.split("\n").map((line) => line.split(" "));
+  const branches = refs.flatMap(([ref]) => (ref.startsWith(LOCAL) ? [ref.slice(LOCAL.length)] : []));
+  const [ref, sha, upstreamRef, upstream] = refs.find((fields) => fields[4] === "*") ?? [];
+  return {
+    branches,
+    branch: ref ? ref.slice(LOCAL.length) : await readBranch(root),
+    sha: sha ?? (await resolveName(root, "HEAD")),
+    upstream: upstream || null,
+    upstreamSha: refs.find(([name]) => name === upstreamRef)?.[1] ?? null,
+  };
+}
+
+/** Cheap whatever the repository's size: it looks at no file of the working tree and walks no history. */
+export async function readHead({
+  root,
+  gitDir,
+}: Repository): Promise<GitHead & Pick<GitRepoInfo, "branches" | "upstream">> {
+  const [refs, index, names] = await Promise.all([
+    readRefs(root),
     stat(join(gitDir, "index")).catch(() => null),
     readdir(gitDir),
   ]);
   return {
-    branch,
-    sha,
-    upstreamSha,
+    ...refs,
     indexStamp: index ? `${index.mtimeMs}:${index.size}` : "",
     inProgressOperation: MARKS.find(([name]) => names.includes(name))?.[1] ?? null,
   };

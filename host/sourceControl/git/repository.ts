@@ -3,6 +3,7 @@ import { isAbsolute } from "node:path";
 import { createQueues } from "../../files/disk/inOrder";
 import { GitFailure } from "./GitFailure";
 import { runGit } from "./runGit";
+import { shareRuns } from "./shareRuns";
 
 export interface Repository {
   /** the top of the working tree, to which all paths are relative; a project may lie below it */
@@ -11,7 +12,9 @@ export interface Repository {
 }
 
 /** The repository that a folder lies in. */
-export async function findRepository(folder: string): Promise<Repository> {
+export const findRepository = shareRuns(locate);
+
+async function locate(folder: string): Promise<Repository> {
   const found = isAbsolute(folder) ? await stat(folder).catch(() => null) : null;
   if (!found?.isDirectory()) throw new GitFailure("INVALID_PATH", folder);
   const answer = await runGit(folder, ["rev-parse", "--show-toplevel", "--absolute-git-dir"]).catch(

@@ -15,7 +15,9 @@ export function SourceControlPanel() {
   const { t } = useTranslation();
   const repoError = useSourceControlStore((state) => state.repoError);
   const root = useSourceControlStore((state) => state.activeRepoPath ?? state.projectPath);
-  useEffect(() => void refreshWorkingChanges(), []);
+  useEffect(() => {
+    if (useSourceControlStore.getState().repo) void refreshWorkingChanges();
+  }, []);
   return (
     <section className={styles.panel} aria-label={t("common:sourceControl.title")}>
       <header className={styles.header}>

@@ -69,6 +69,9 @@ export async function refresh(): Promise<void> {
   if (!projectPath) return;
   const isCurrent = beginLoad("repo");
   setLoading({ repo: true });
+  const loadLists = () => Promise.all([refreshWorkingChanges(), loadCommits("first")]);
+  // They don't wait for the facts, and are read again should those lead to another repository.
+  const [listedRoot, lists] = [getWorkingRoot(), loadLists()];
   const answer = await findRepoInfo(projectPath, isCurrent);
   if (!isCurrent()) return;
   setLoading({ repo: false });
@@ -76,10 +79,10 @@ export async function refresh(): Promise<void> {
   if (!answer.ok) return set({ repo: null, repoError: answer, commits: null, workingFiles: null });
   const repo = answer.data;
   if (get().branchMode === "auto" && get().branch !== repo.branch)
-    set({ ...NO_HISTORY, branch: repo.branch });
+    set({ branch: repo.branch, expandedSha: null });
   set({ repo, repoError: null });
   updateActiveEntry({ branch: repo.branch });
-  await Promise.all([refreshWorkingChanges(), loadCommits("first")]);
+  await (getWorkingRoot() === listedRoot ? lists : loadLists());
 }
 
 export async function refreshRepositories(): Promise<void> {
@@ -102,7 +105,7 @@ export async function selectRepository(root: string): Promise<void> {
 
 export async function refreshWorkingChanges(): Promise<void> {
   const root = getWorkingRoot();
-  if (!root || !get().repo) return;
+  if (!root) return;
   const isCurrent = beginLoad("working");
   const answer = await runGitCall(window.hostAPI.gitWorkingChanges(root));
   if (!isCurrent()) return;
@@ -115,10 +118,12 @@ export async function refreshWorkingChanges(): Promise<void> {
 /** Notices what was done in a terminal or by an agent: git's own folder isn't watched. */
 export async function syncHead(): Promise<void> {
   const root = getWorkingRoot();
-  const { repo } = get();
-  if (!root || !repo || get().loading.repo) return;
+  const { repo, repoError } = get();
+  if (!root || (!repo && repoError?.code !== "NOT_A_REPO") || get().loading.repo) return;
   const answer = await runGitCall(window.hostAPI.gitHead(root));
   if (get().repo !== repo || get().loading.repo) return;
+  // The folder may just have been made a repository.
+  if (!repo) return answer.ok ? refresh() : undefined;
   if (!answer.ok)
     return answer.code === "INVALID_PATH" || answer.code === "NOT_A_REPO" ? refresh() : undefined;
   const { branch, sha, upstreamSha, inProgressOperation, indexStamp } = answer.data;
@@ -139,7 +144,11 @@ async function loadCommits(page: "first" | "next"): Promise<void> {
   const isCurrent = beginLoad("commits");
   const held = page === "first" ? [] : (get().commits ?? []);
   setLoading({ commits: true });
-  const request = { ref: get().branch ?? undefined, limit: COMMIT_PAGE_SIZE, skip: held.length };
+  const request = {
+    ref: (get().branchMode === "pinned" && get().branch) || undefined,
+    limit: COMMIT_PAGE_SIZE,
+    skip: held.length,
+  };
   const answer = await runGitCall(window.hostAPI.gitCommits(root, request));
   if (!isCurrent()) return;
   setLoading({ commits: false });

@@ -20,6 +20,7 @@ export function terminalForm(platform: string, osVersion = "") {
     cursorBlink: true,
     fontFamily: designTokens.typography.fontFamilyMonospace,
     fontSize: isWindows ? 12 : 14,
+    minimumContrastRatio: 4.5,
     scrollback: 10_000,
     theme: TERMINAL_COLOURS,
     ...(isWindows && {

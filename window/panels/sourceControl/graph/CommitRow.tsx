@@ -55,7 +55,11 @@ export function CommitRow({ commit, row, width }: { commit: GitCommit; row: Grap
         <span className={styles.subject}>{subject}</span>
         <span className={styles.author}>· {author}</span>
         {RefIcon && (
-          <span className={styles.ref} style={{ background: laneColor(row.circleColor) }}>
+          <span
+            className={styles.ref}
+            data-on-accent={row.circleColor === 0 || undefined}
+            style={{ background: laneColor(row.circleColor) }}
+          >
             <RefIcon size={10} />
             <EndOfText text={refs[0].name} />
           </span>
