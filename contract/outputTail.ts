@@ -5,7 +5,3 @@ export function outputTail(output: string, most: number): string {
   const lineEnd = tail.indexOf("\n");
   return lineEnd < most / 2 ? tail.slice(lineEnd + 1) : tail;
 }
-
-/** Lets the output grow by half before it is cut, so that a flood isn't copied with every chunk. */
-export const appendOutput = (output: string, chunk: string, most: number): string =>
-  output.length > most * 1.5 ? outputTail(output + chunk, most) : output + chunk;

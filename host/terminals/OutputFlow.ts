@@ -1,15 +1,16 @@
-import { appendOutput, outputTail } from "../../contract";
+import { outputTail } from "../../contract";
 
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 const MOST_GATHERED = 64 * 1024;
 /** The program is held while the page has so much still to draw, and let go before the page runs dry. */
-const PAUSE_ABOVE = 768 * 1024;
-const RESUME_BELOW = 640 * 1024;
+const PAUSE_ABOVE = 256 * 1024;
+const RESUME_BELOW = 192 * 1024;
 
 /** One terminal's output on its way to a page, which sets the pace. Without a page only its end is kept. */
 export class OutputFlow {
-  private kept = "";
+  /** The end of the output, in two pieces that take turns, so that a flood is never copied. */
+  private kept = { older: "", newer: "" };
   private gathered = "";
   private gathering?: NodeJS.Timeout;
   private unacknowledged = 0;
@@ -23,12 +24,13 @@ export class OutputFlow {
     this.send = send;
     this.gathered = "";
     this.forgive();
-    return outputTail(this.kept, KEPT_CHARS);
+    return outputTail(this.kept.older + this.kept.newer, KEPT_CHARS);
   }
 
   /** The first chunk after a pause goes out at once, since it's usually the echo of a key. */
   take(chunk: string): void {
-    this.kept = appendOutput(this.kept, chunk, KEPT_CHARS);
+    if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };
+    this.kept.newer += chunk;
     if (!this.send) return;
     this.gathered += chunk;
     this.unacknowledged += chunk.length;

@@ -39,7 +39,7 @@ it("holds a program while its page is behind, and never without a page", () => {
   let isPaused = false;
   const flow = new OutputFlow({ pause: () => (isPaused = true), resume: () => (isPaused = false) });
   const sent: string[] = [];
-  const flood = `${"x".repeat(99)}\n`.repeat(8000);
+  const flood = `${"x".repeat(99)}\n`.repeat(3000);
   flow.sendTo((data) => sent.push(data));
   for (const chunk of ["a", "b", "c"]) flow.take(chunk);
   expect(sent).toEqual(["a"]);

@@ -1,4 +1,4 @@
-import { appendOutput } from "../../../contract";
+import { outputTail } from "../../../contract";
 import type { Emulator } from "./Emulator";
 
 /** What the output needs of an emulator. */
@@ -16,10 +16,13 @@ interface Output {
   latest: string;
 }
 
-const MOST_WAITING = 1_400_000;
+const MOST_WAITING = 2_000_000;
 /** A browser slows a hidden page down. Beyond this, a program's output waits for it, and not the program. */
 const MOST_BACKLOG_WHILE_HIDDEN = 32 * 1024;
 const LAST_WORDS_CHARS = 1000;
+
+/** Cuts off more than it must, so that a flood isn't copied with every chunk. */
+const keepEnd = (text: string) => (text.length > MOST_WAITING ? outputTail(text, MOST_WAITING * 0.75) : text);
 
 const outputs = new Map<number, Output>();
 
@@ -48,9 +51,9 @@ function drawWaiting(output: Output): void {
 export function receiveOutput(id: number, data: string): void {
   const output = outputOf(id);
   const acknowledge = () => window.terminalAPI.ack(id, data.length);
-  output.latest = appendOutput(output.latest, data, LAST_WORDS_CHARS);
+  output.latest = (output.latest + data.slice(-LAST_WORDS_CHARS)).slice(-LAST_WORDS_CHARS);
   const isBehind = output.waiting || (document.hidden && output.backlog > MOST_BACKLOG_WHILE_HIDDEN);
-  if (!output.screen || isBehind) output.waiting = appendOutput(output.waiting, data, MOST_WAITING);
+  if (!output.screen || isBehind) output.waiting = keepEnd(output.waiting + data);
   else if (document.hidden) draw(output, data);
   else return draw(output, data, acknowledge);
   acknowledge();
@@ -77,8 +80,7 @@ export const hasSpoken = (id: number): boolean => Boolean(outputs.get(id)?.lates
 // biome-ignore lint/suspicious/noControlCharactersInRegex: these are what it takes out
 const CONTROLS = /\x1b\[[0-?]*[ -/]*[@-~]|\x1b\][^\x07\x1b]*(?:\x07|\x1b\\)|[\x00-\x08\x0b-\x1f]/g;
 
-export const lastWords = (id: number): string =>
-  (outputs.get(id)?.latest ?? "").slice(-LAST_WORDS_CHARS).replace(CONTROLS, "").trim();
+export const lastWords = (id: number): string => (outputs.get(id)?.latest ?? "").replace(CONTROLS, "").trim();
 
 export function forgetOutput(id: number): void {
   outputs.get(id)?.screen?.dispose();
