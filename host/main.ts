@@ -85,7 +85,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
   );
   const [skills, hooks] = await Promise.all([
-    openSkills({ ...folders, windows, projects, reportDamage: tellUser }),
+    openSkills({ ...folders, windows, threads, projects, reportDamage: tellUser }),
     openHooks({ dataDir, settings, log, reportDamage: tellUser }),
   ]);
   const agent = await openAgent({

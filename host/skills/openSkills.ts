@@ -14,10 +14,12 @@ import {
 } from "../../contract";
 import { isInside } from "../agent/paths/chatPaths";
 import { createPathWatch } from "../storage/watchPaths";
+import type { Threads } from "../threads/threads";
 import { tellProject, workingPages } from "../windows/tellProject";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
-import { type FoundSkill, scanSkills } from "./scanSkills";
+import type { FoundSkill } from "./readSkills";
+import { scanSkills } from "./scanSkills";
 import {
   type OwnSkillFolders,
   projectSkillFolders,
@@ -29,12 +31,17 @@ import { openSkillRecords } from "./skillRecords";
 interface SkillNeeds extends OwnSkillFolders {
   dataDir: string;
   windows: Windows;
+  threads: Threads;
   projects: WindowProjects;
   reportDamage(what: string): void;
 }
 
 /** What some folders hold, read when it's asked for. */
-function followFolders(folders: SkillFolder[], changed: () => void) {
+function followFolders(
+  folders: SkillFolder[],
+  { threads, reportDamage }: Pick<SkillNeeds, "threads" | "reportDamage">,
+  changed: () => void,
+) {
   let found: Promise<FoundSkill[]> | undefined;
   const forget = () => {
     found = undefined;
@@ -48,7 +55,14 @@ function followFolders(folders: SkillFolder[], changed: () => void) {
   );
   return {
     read() {
-      found ??= watch.set(folders.map(({ path }) => path)).then(() => scanSkills(folders));
+      found ??= watch
+        .set(folders.map(({ path }) => path))
+        .then(() => scanSkills(folders, threads))
+        // Every round of the agent asks, and none may fail over a folder that can't be read.
+        .catch((error: Error) => {
+          reportDamage(`The skills couldn't be read: ${error.message}`);
+          return [];
+        });
       return found;
     },
     forget,
@@ -58,11 +72,11 @@ function followFolders(folders: SkillFolder[], changed: () => void) {
 
 export type Skills = Awaited<ReturnType<typeof openSkills>>;
 
-export async function openSkills({ dataDir, windows, projects, reportDamage, ...own }: SkillNeeds) {
+export async function openSkills({ dataDir, windows, projects, threads, reportDamage, ...own }: SkillNeeds) {
   const records = await openSkillRecords(dataDir, reportDamage);
   const tellAll = () => windows.broadcast("skills:updated");
   const userFolders = userSkillFolders(own);
-  const ofUser = followFolders(userFolders, tellAll);
+  const ofUser = followFolders(userFolders, { threads, reportDamage }, tellAll);
   const ofProjects = new Map<string, typeof ofUser>();
 
   function ofProject(project: string) {
@@ -72,7 +86,9 @@ export async function openSkills({ dataDir, windows, projects, reportDamage, ...
     );
     const followed =
       ofProjects.get(project) ??
-      followFolders(folders, () => tellProject(windows, projects, project)("skills:updated"));
+      followFolders(folders, { threads, reportDamage }, () =>
+        tellProject(windows, projects, project)("skills:updated"),
+      );
     ofProjects.set(project, followed);
     return followed;
   }

@@ -1,3 +1,4 @@
+import type { Stats } from "node:fs";
 import { readdir, readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord, type Skill } from "../../contract";
@@ -13,7 +14,7 @@ const PLAIN_LINE = /^([a-z][\w-]*): +([a-z0-9][^:#\r]*)\r?$/i;
 
 /** Every value stays a text: as a number, version 1.10 would be 1.1. */
 async function parseHead(head: string): Promise<unknown> {
-  // Most heads are a few plain lines, for which the library takes thirty times as long.
+  // Most heads are a few plain lines, for which the library needn't be loaded.
   const lines = head.split("\n").map((line) => PLAIN_LINE.exec(line));
   const plain = Object.fromEntries(lines.flatMap((line) => (line ? [[line[1], line[2].trim()]] : [])));
   if (Object.keys(plain).length === lines.length) return plain;
@@ -68,11 +69,14 @@ export async function parseSkillFile(content: string): Promise<{ head: SkillHead
   };
 }
 
-export async function readSkillFile(path: string): ReturnType<typeof parseSkillFile> {
-  const found = await stat(path);
-  // A link in a cloned project can lead to a device that never ends.
+/** A link in a cloned project can lead to a device that never ends. */
+export function checkSkillFile(found: Stats): void {
   if (!found.isFile() || found.size > LARGEST_SKILL_FILE)
     throw new Error("It must be a text file of at most 1 MB.");
+}
+
+export async function readSkillFile(path: string): ReturnType<typeof parseSkillFile> {
+  checkSkillFile(await stat(path));
   return parseSkillFile(await readFile(path, "utf8"));
 }
 

@@ -23,6 +23,10 @@ export const tasks = {
     load: () => import("../files/tokens/countFileTokens").then((code) => code.countFileTokens),
     limitMs: 10_000,
   },
+  readSkills: {
+    load: () => import("../skills/readSkills").then((code) => code.readSkills),
+    limitMs: 30_000,
+  },
   readTree: {
     load: () => import("../files/project/readTree").then((code) => code.readTree),
     limitMs: 90_000,

@@ -38,13 +38,12 @@ export function connectRooms(): void {
     promptTemplates: () => ({ main: MAIN_PROMPT_TEMPLATE, file_selection_prompt: FILE_SELECTION_TEMPLATE }),
   });
   connectContext({
-    ...unbuilt,
     ...engineForContext,
     ...composerForContext,
     prepareLocalEngine,
   });
   connectEdits({ FileSearch, FileBrowser });
-  connectEngine({ ...unbuilt, ...transcriptForEngine });
+  connectEngine(transcriptForEngine);
   connectComposer({
     ...studioForRoomsBelow,
     ...unbuilt,

@@ -144,7 +144,7 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
       <Row>
         <button
           type="button"
-          className={styles.head}
+          className={`${parts.opener} ${styles.head}`}
           aria-expanded={isExpanded}
           onClick={() => setExpanded(!isExpanded)}
         >

@@ -50,7 +50,7 @@ function ToolRow({ server, tool: { name, description } }: { server: string; tool
         />
         <button
           type="button"
-          className={styles.toolName}
+          className={`${parts.opener} ${parts.grow}`}
           disabled={!canExpand}
           aria-expanded={canExpand ? isExpanded : undefined}
           title={

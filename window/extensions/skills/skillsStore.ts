@@ -54,10 +54,10 @@ export const warnOf = (what: string) => (error: unknown) =>
 let latestFetch = 0;
 
 async function fetchWith(list: "getAll" | "reload"): Promise<void> {
-  const api = window.hostAPI.skills;
   const fetch = ++latestFetch;
   set({ isLoading: true, error: null });
   try {
+    const api = window.hostAPI.skills;
     const [skills, failedSkills, lockfile, sourceEnabled] = await Promise.all([
       api[list](),
       api.getFailed(),

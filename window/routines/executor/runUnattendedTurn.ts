@@ -2,6 +2,7 @@ import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, expandSlashCommandAsync, getCurrentTabStoreActions } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { orchestrationService } from "../../engine";
+import { fetchSkills } from "../../extensions";
 import { lastReplyOf, turnProgressFingerprint } from "./lastReply";
 import { sleep } from "./sleep";
 
@@ -34,6 +35,8 @@ export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" |
 }
 
 async function send({ chatId, prompt, mode, targetProject, signal }: UnattendedTurn): Promise<"ended"> {
+  // The page may have loaded a moment ago, and the prompt lists the skills.
+  await fetchSkills();
   const userText = await expandSlashCommandAsync(prompt);
   if (signal.aborted) return "ended";
   await orchestrationService.handleUserMessage({

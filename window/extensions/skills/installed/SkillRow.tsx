@@ -27,7 +27,7 @@ export const SkillRow = memo(({ skill, isPendingRemoval, onRequestUninstall }: S
       <Card tone={tone} className={parts.grow}>
         <button
           type="button"
-          className={styles.head}
+          className={`${parts.opener} ${styles.head}`}
           aria-label={t("settings:skillRow.toggleDetails", { name })}
           aria-expanded={isExpanded}
           data-off={!isOn || undefined}

@@ -11,6 +11,7 @@ import {
 import { openExternal, openInBrowserTab } from "../../parts/leaveSettings";
 import {
   Badge,
+  Empty,
   Heading,
   LinkButton,
   Loading,
@@ -111,7 +112,7 @@ export function SkillsSettingsTab({ isActive }: SettingsPageProps) {
           {hasList && <SkillList skills={skills} ribbon={ribbon} isActive={isActive} />}
           {!hasList && isLoading && <Loading>{t("settings:skills.loadingSkills")}</Loading>}
           {!hasList && !isLoading && !error && failedSkills.length === 0 && (
-            <div className={styles.hero}>
+            <Empty className={styles.hero}>
               <span className={styles.mark}>
                 <SkillIcon size={28} />
               </span>
@@ -131,7 +132,7 @@ export function SkillsSettingsTab({ isActive }: SettingsPageProps) {
                   components={{ path: <Mono /> }}
                 />
               </Muted>
-            </div>
+            </Empty>
           )}
           <Ribbon ribbon={ribbon} floats />
         </Stack>

@@ -1,6 +1,6 @@
 import { i18n, type Translate, useTranslation } from "../../../i18n";
 import { SkillIcon } from "../../../kit";
-import { Chip, Heading, Row, Text } from "../../parts/parts";
+import { Chip, Empty, Heading, Row, Text } from "../../parts/parts";
 import { useSkillsStore } from "../skillsStore";
 import { SKILL_CATEGORIES, type SkillCategory } from "./MarketplaceSearchBar";
 import styles from "./marketplace.module.css";
@@ -34,7 +34,7 @@ export function MarketplaceWelcome({ onCategorySelect, onSelectRecent }: Welcome
     .sort((a, b) => (b.installedAt ?? "").localeCompare(a.installedAt ?? ""))
     .slice(0, MOST_RECENT);
   return (
-    <div className={styles.welcome}>
+    <Empty className={styles.welcome}>
       <SkillIcon size={28} />
       <Text>
         <strong>{t("settings:skills.welcome.title")}</strong>
@@ -63,6 +63,6 @@ export function MarketplaceWelcome({ onCategorySelect, onSelectRecent }: Welcome
           </Chip>
         ))}
       </Row>
-    </div>
+    </Empty>
   );
 }

@@ -1,0 +1,28 @@
+import { readFileSync, statSync } from "node:fs";
+import { join } from "node:path";
+import type { FailedSkill, Skill } from "../../contract";
+import { checkSkillFile, parseSkillFile, SKILL_FILE } from "./skillFile";
+import type { SkillFolder } from "./skillFolders";
+
+export type FoundSkill = Omit<Skill, "enabled" | "shadowedBy"> | (FailedSkill & Pick<Skill, "source">);
+
+/** Reads the skills of these names in their folders. It holds its thread, which is several times faster. */
+export async function readSkills(entries: (SkillFolder & { name: string })[]): Promise<FoundSkill[]> {
+  const found: FoundSkill[] = [];
+  for (const { path, name, scope, source } of entries) {
+    const baseDir = join(path, name);
+    const filePath = join(baseDir, SKILL_FILE);
+    try {
+      checkSkillFile(statSync(filePath));
+      const { head } = await parseSkillFile(readFileSync(filePath, "utf8"));
+      if (head.name !== name)
+        throw new Error(`"name" is "${head.name}", but the folder is called "${name}".`);
+      found.push({ ...head, scope, source, baseDir, filePath });
+    } catch (error) {
+      const { code, message } = error as NodeJS.ErrnoException;
+      if (code !== "ENOENT" && code !== "ENOTDIR")
+        found.push({ filePath, scope, source, level: "error", message });
+    }
+  }
+  return found;
+}
