@@ -62,8 +62,11 @@ export interface RequestUsage {
   last_round_completion_tokens?: number;
 }
 
-/** Begins the error of a request that the provider wouldn't answer; its explanation may follow a colon. */
+/** Begins the error of a request that the provider wouldn't answer, or not to the end; its explanation may follow a colon. */
 export const PROVIDER_DECLINED = "The provider declined to answer";
+/** The errors of requests that ended in order, with no answer or half of one. They are worded when shown. */
+export const ANSWER_EMPTY = "Provider round produced no output";
+export const ANSWER_CUT = "Output cut off by max_tokens";
 
 export interface TransientRetry {
   attempt: number;

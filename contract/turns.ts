@@ -71,6 +71,8 @@ export interface TurnRequests {
   "chat:prepare-turn"(reservation: TurnReservation): ConversationSnapshot;
   "chat:release-turn"(chatId: string, token: string, finalWriteFailed?: boolean): void;
   "chat:is-generating"(chatId: string): boolean;
+  /** over all windows and routines */
+  "chat:count-generating"(): number;
   "remote-session:cancel-queued"(chatId: string, queueId: string): boolean;
   "remote-session:send-queued-now"(chatId: string, queueId: string): boolean;
   "remote-session:move-queued-next"(chatId: string, queueId: string, turnToken: string): boolean;

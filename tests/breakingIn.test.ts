@@ -198,6 +198,7 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   await send("Now do");
   await page.getByTestId("permission-allow-once").click();
   await page.getByText("Changed it.").waitFor();
+  expect(JSON.stringify(lastRequest())).not.toContain("[File edited");
   await writeFile(at("a.txt"), `${EDITED}mine\nmore\n`);
   await pill.hover();
   await page.getByLabel("Revert all files to baseline").click();

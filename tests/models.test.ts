@@ -36,6 +36,8 @@ async function restart(page: Page): Promise<Page> {
 }
 async function openProject(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Open folder…" }).click();
+  // The folder that it begins with comes from the host.
+  await page.locator('input[value^="/"]').waitFor();
   await page.getByLabel("Folder", { exact: true }).fill(at("notes"));
   await page.getByRole("button", { name: "Open this folder" }).click();
   await page.getByRole("textbox", { name: "Message" }).waitFor();

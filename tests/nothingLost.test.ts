@@ -54,7 +54,22 @@ it("asks before a reply is cut by leaving, and really stops it with the project"
   await vi.waitFor(async () => expect(await history()).toContain("user_stop"));
 });
 
-it("holds the user's choice among the changes of an edit, also after a reload", async () => {
+it("asks before the menu's Quit cuts a reply", async () => {
+  provider.nextRound("Working on it.", { silence: true });
+  await send("Begin");
+  await page.getByText("Working on it.").waitFor();
+  const chooseQuit = async () => {
+    await page.getByRole("button", { name: "Vantre" }).first().click();
+    await page.getByRole("menuitem", { name: "Quit Vantre" }).click();
+  };
+  await chooseQuit();
+  await page.getByRole("button", { name: "Stay here" }).click();
+  await chooseQuit();
+  await page.getByRole("button", { name: "Quit anyway" }).click();
+  await vi.waitFor(() => expect(fetch(chatWindow.vantre.address)).rejects.toThrow());
+});
+
+async function openEditAfterReload(): Promise<void> {
   await writeFile(at("c.ts"), "a\nb\nc\nd\ne\n");
   provider.nextRound({ call: "Read", input: { file_path: "c.ts" } });
   const change = { old_string: "a\nb\nc\nd\ne", new_string: "A\nb\nc\nd\nE", what: "Capitals", why: "Asked" };
@@ -65,6 +80,21 @@ it("holds the user's choice among the changes of an edit, also after a reload", 
   await page.getByTestId("permission-allow-once").waitFor();
   await page.getByRole("button", { name: /\+2.*c\.ts/ }).click();
   await page.getByRole("button", { name: /Back to chat/ }).waitFor();
+}
+
+it("tells neither user nor model of an edit whose changes were all rejected as made", async () => {
+  await openEditAfterReload();
+  await page.keyboard.press("d");
+  provider.nextRound("Left as it was.");
+  await page.getByRole("button", { name: /Back to chat/ }).click();
+  await page.getByText("Left as it was.").waitFor();
+  await page.getByText("Not written: You kept none of its changes.").waitFor();
+  expect(await readFile(at("c.ts"), "utf8")).toBe("a\nb\nc\nd\ne\n");
+  expect(lastRound()).not.toContain("[File edited");
+});
+
+it("holds the user's choice among the changes of an edit, also after a reload", async () => {
+  await openEditAfterReload();
   await page.keyboard.press("a");
   await vi.waitFor(async () => expect(await readFile(at("c.ts"), "utf8")).toBe("A\nb\nc\nd\ne\n"));
   provider.nextRound("As you chose.");

@@ -47,6 +47,7 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       if (turn?.token === token) await chats.flush(turn.project, chatId);
     },
     "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,
+    "chat:count-generating": () => turns.runningCount,
     "remote-session:cancel-queued": (_caller, chatId, queueId) => turns.withdraw(chatId, queueId),
     "remote-session:send-queued-now": (_caller, chatId, queueId) => turns.moveToHead(chatId, queueId),
     "remote-session:move-queued-next": (_caller, chatId, queueId, turnToken) =>

@@ -26,6 +26,10 @@ export class OpenTurns implements Turns {
     return [...this.chats.values()].some(({ running }) => running?.project === project);
   }
 
+  get runningCount(): number {
+    return [...this.chats.values()].filter(({ running }) => running).length;
+  }
+
   /** Resolves when the turn is admitted, and rejects when it's taken back before. */
   reserve({ chatId, token, prompt, cwd, sentByUser }: TurnReservation, page: Caller): Promise<void> {
     const turns = this.chats.get(chatId) ?? this.open(chatId);

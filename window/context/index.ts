@@ -40,7 +40,6 @@ export {
   statusCodeInText,
 } from "./client/errors/providerWords";
 export type * from "./client/errors/types";
-export { ANSWER_CUT, ANSWER_EMPTY, ANSWER_FILTERED } from "./client/errors/unfinishedAnswers";
 export * from "./client/inlineSkillEvents";
 export { type RemoteSessionStore, useRemoteSessionStore } from "./client/remoteSession/remoteSessionStore";
 export type * from "./client/remoteSession/types";
@@ -116,3 +115,4 @@ export {
 } from "./tools/toolErrors";
 export * from "./tools/touchedPaths";
 export { truncateMiddle } from "./tools/truncateMiddle";
+export { isReviewedEditResult, reviewedEditResult } from "./tools/unmadeEdits";

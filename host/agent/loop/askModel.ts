@@ -93,11 +93,13 @@ export async function askModel(question: Question): Promise<Answer> {
 
 const USUAL_ENDS = new Set(["stop", "tool-calls", "length", "content-filter"]);
 
-/** Some providers end an answer with a word of their own; with a whole answer that doesn't matter. */
-const oddEnd = (answer: Answer): string | undefined =>
-  answer.reason && !USUAL_ENDS.has(answer.reason) && !answer.calls.length && !answer.text
-    ? `Provider finish_reason: ${answer.reason}`
-    : undefined;
+const BROKEN_END = /error|abort|insufficient|sensitive|malformed/i;
+
+/** Some providers end an answer with a word of their own, which matters if it tells of trouble or nothing came. */
+function oddEnd({ reason, calls, text }: Answer): string | undefined {
+  if (!reason || USUAL_ENDS.has(reason) || calls.length) return undefined;
+  return !text || BROKEN_END.test(reason) ? `Provider finish_reason: ${reason}` : undefined;
+}
 
 type Delay = { ms: number } & (
   | { kind?: undefined }

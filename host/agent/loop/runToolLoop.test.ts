@@ -196,6 +196,16 @@ it.each([
   await expect(end).rejects.toThrow(message);
 });
 
+it.each([[[]], [[text("Half a sen")]]])("fails when a filter ends the answer: %j", async (said) => {
+  await expect(play([[...said, finish("content-filter")]]).end).rejects.toThrow("declined to answer");
+});
+
+it("takes a provider's own word for the end, unless it says that the answer broke off", async () => {
+  expect((await play([[text("Whole."), finish("eos")]]).end).text).toBe("Whole.");
+  for (const reason of ["error", "insufficient_system_resource"])
+    await expect(play([[text("Half a sen"), finish(reason)]]).end).rejects.toThrow(reason);
+});
+
 it("asks again when an answer is empty, and then says so", async () => {
   await expect(play([[finish()], [finish()]]).end).rejects.toThrow("Provider round produced no output");
   const { end, asked } = play([[finish()], [text("Now."), finish()]]);

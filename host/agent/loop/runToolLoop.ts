@@ -1,4 +1,5 @@
 import {
+  ANSWER_EMPTY,
   isLocalEndpoint,
   type ModelPreset,
   PROVIDER_DECLINED,
@@ -157,8 +158,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       if (answer.reason === "content-filter") {
         // Calls that a filter cut short may lack the end of their arguments.
         answer.discardCalls(true);
-        if (!answer.text.trim())
-          throw new RunFailure([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": "));
+        throw new RunFailure([PROVIDER_DECLINED, answer.explanation].filter(Boolean).join(": "));
       }
 
       if (answer.calls.length && actor) {
@@ -196,7 +196,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
         continue;
       }
       if (text.trim() || answer.reasoning) break;
-      throw new RunFailure("Provider round produced no output");
+      throw new RunFailure(ANSWER_EMPTY);
     }
     return end();
   } catch (error) {
@@ -243,10 +243,5 @@ function countUsage(
   if (inputTokens && !isCut) conversation.measured(inputTokens);
 }
 
-const WINDOW_WORDS: Record<string, string> = {
-  "content-filter": "content_filter",
-  "tool-calls": "tool_calls",
-};
-
 const finishReasonOf = (answer: Answer | undefined): string | undefined =>
-  answer?.reason && (WINDOW_WORDS[answer.reason] ?? answer.reason);
+  answer?.reason === "tool-calls" ? "tool_calls" : answer?.reason;

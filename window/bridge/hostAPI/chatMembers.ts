@@ -14,6 +14,7 @@ export function chatMembers({ request, message, bare }: Channels) {
     chatFlushMessages: request("chat:flush-messages"),
     chatFlushAllMessages: request("chat:flush-all-messages"),
     chatIsGenerating: request("chat:is-generating"),
+    chatCountGenerating: request("chat:count-generating"),
     chatGetRecordedCalls: request("chat:get-recorded-calls"),
     onChatGeneratingChanged: generating.add,
     removeChatGeneratingChangedListener: generating.remove,

@@ -1,4 +1,4 @@
-import type { ResponseContentItem } from "../../../contract";
+import type { ResponseContentItem, ToolEventContent } from "../../../contract";
 
 /** What the end of a reply tells: whether something is missing, and its last words. */
 
@@ -8,6 +8,13 @@ type SegmentTypes = ReadonlySet<string>;
 export const TEXT_SEGMENT_TYPES: SegmentTypes = new Set(["raw_text"]);
 export const TEXT_AND_REASONING_SEGMENT_TYPES: SegmentTypes = new Set(["raw_text", "reasoning_block"]);
 export const TOOL_ACTIVITY_SEGMENT_TYPES: SegmentTypes = new Set(["tool_event", "tool_group", "file_edit"]);
+
+export const eventsOf = (segments: readonly ResponseContentItem[]): ToolEventContent[] =>
+  segments.flatMap((segment) => {
+    if (segment.type === "tool_event") return segment.content;
+    if (segment.type !== "tool_group" || !Array.isArray(segment.content.tools)) return [];
+    return segment.content.tools.flatMap(({ data }) => data ?? []);
+  });
 
 /** A call was begun and nothing came back. */
 export function hasUnmatchedToolCall(segments: Segments): boolean {

@@ -5,7 +5,7 @@ import type { DiffAction, FileStateStore, MessageDiffState } from "./types";
 
 type DiffActions = Pick<
   FileStateStore,
-  "applyDiffChunkAction" | "applyFileAction" | "applyMessageAction" | "undoLastAction"
+  "applyDiffChunkAction" | "applyFileAction" | "applyMessageAction" | "undoLastAction" | "decisionsSaved"
 >;
 
 /** The user's decisions. Those on one message follow one another, as each starts from what the last one left. */
@@ -50,5 +50,6 @@ export function createDiffActions(memory: DiffMemory, get: () => FileStateStore)
     applyMessageAction: (action, chatId, messageId) =>
       apply({ level: "messageAction", action }, chatId, messageId),
     undoLastAction: (chatId, messageId) => act(chatId, messageId, DiffSaveManager.undoLastAction),
+    decisionsSaved: async (chatId, messageId) => running.get(`${chatId}/${messageId}`),
   };
 }

@@ -135,5 +135,7 @@ export interface FileStateStore {
   applyFileAction(action: FileAction, diffId: FileDiffId): Promise<void>;
   applyMessageAction(action: MessageAction, chatId: string, messageId: string): Promise<void>;
   undoLastAction(chatId: string, messageId: string): Promise<void>;
+  /** once the decisions made so far are on disk and in the records */
+  decisionsSaved(chatId: string, messageId: string): Promise<void>;
   clearMessageDiffs(chatId: string, messageId: string): Promise<void>;
 }

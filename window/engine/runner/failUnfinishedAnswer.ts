@@ -1,12 +1,10 @@
+import { ANSWER_CUT, ANSWER_EMPTY } from "../../../contract";
 import { chatStore, isUserMessage } from "../../chat";
-import { ANSWER_CUT, ANSWER_EMPTY, ANSWER_FILTERED } from "../../context";
 import type { TurnCall } from "./turnCall";
 
 /** Requests that ended in order can still leave the user without an answer, or with half of one. */
 export async function failUnfinishedAnswer(call: TurnCall): Promise<void> {
-  const reason = call.result?.finish_reason;
-  if (reason === "content_filter") return call.fail(new Error(ANSWER_FILTERED));
-  if (reason === "length") return call.fail(new Error(ANSWER_CUT));
+  if (call.result?.finish_reason === "length") return call.fail(new Error(ANSWER_CUT));
   await call.processor.flushPartial();
   const isEmpty = call.segments.every((segment) => segment.type === "raw_text" && !segment.content.trim());
   if (isEmpty && answersUser(call)) call.fail(new Error(ANSWER_EMPTY));

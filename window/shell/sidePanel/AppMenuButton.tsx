@@ -5,6 +5,7 @@ import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
 import { Menu } from "../../kit";
 import { useProjectSwitch } from "../app/projectSwitch";
+import { QuitConfirmModal } from "../dialogs/QuitConfirmModal";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { RailButton } from "./RailButton";
 
@@ -12,6 +13,16 @@ import { RailButton } from "./RailButton";
 export function AppMenuButton() {
   const { t } = useTranslation();
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  const [repliesAtRisk, setRepliesAtRisk] = useState(0);
+  const quit = () => {
+    setRepliesAtRisk(0);
+    window.hostAPI.send("app:quit");
+  };
+  const askToQuit = async () => {
+    const count = await window.hostAPI.chatCountGenerating();
+    if (count) setRepliesAtRisk(count);
+    else quit();
+  };
   return (
     <>
       <RailButton
@@ -53,10 +64,13 @@ export function AppMenuButton() {
               id: "quit",
               label: t("common:appMenu.quit"),
               separatorBefore: true,
-              onSelect: () => window.hostAPI.send("app:quit"),
+              onSelect: () => void askToQuit(),
             },
           ]}
         />
+      )}
+      {repliesAtRisk > 0 && (
+        <QuitConfirmModal count={repliesAtRisk} onQuit={quit} onStay={() => setRepliesAtRisk(0)} />
       )}
     </>
   );

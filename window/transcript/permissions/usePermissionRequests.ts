@@ -40,7 +40,7 @@ export function usePermissionRequests({
   const reviewed = useChatField(sessionId, "pendingAutoFinalize");
 
   useEffect(() => {
-    if (reviewed) finishReviewedEdit(sessionId, messageId);
+    if (reviewed) void finishReviewedEdit(sessionId, messageId);
   }, [reviewed, sessionId, messageId]);
   useEffect(() => forgetFinishedCalls(sessionId, responseContent), [sessionId, responseContent]);
 

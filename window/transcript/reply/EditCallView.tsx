@@ -1,6 +1,6 @@
 import type { ToolEventContent } from "../../../contract";
 import { CALL_BROKEN_OFF } from "../../../contract";
-import { toolErrorMessage } from "../../context";
+import { isReviewedEditResult, reviewedEditResult, toolErrorMessage } from "../../context";
 import {
   countDiffLineChanges,
   FILE_EDIT_OUTCOME_TOOLTIPS,
@@ -10,7 +10,7 @@ import {
 } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { FileEditPermissionDialog } from "../permissions/FileEditPermissionDialog";
-import { findReviewedEdit, reviewedEditResult } from "../permissions/reviewedEdit";
+import { findReviewedEdit } from "../permissions/reviewedEdit";
 import { describeEnding } from "../tools/toolCallFacts";
 import { awaitsPermission } from "../tools/toolViewModel";
 import { diffKeyOf, editedPathOf, editToolName, findDiffOfCall } from "./editCalls";
@@ -50,7 +50,7 @@ function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: File
   const hasSelection = Object.keys(diff.currState ?? {}).length > 0;
   const isPermissionFinalized = !isAsking && hasSelection;
   const outcome = fileStatus.fileActionStates[filepath];
-  const failure = useFailure(content, hasSelection);
+  const failure = useFailure(content, Object.values(diff.currState ?? {}).includes(true));
   const isExpanded = fileStatus.expandedFiles[key] ?? false;
   return (
     <>
@@ -89,12 +89,15 @@ function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: File
 }
 
 /** Why the file wasn't written as the row's changes say. */
-function useFailure({ payload }: ToolEventContent, hasSelection: boolean): string | undefined {
+function useFailure({ payload }: ToolEventContent, hasKeptSome: boolean): string | undefined {
   const { t } = useTranslation();
   const error = toolErrorMessage(payload);
-  if (error === undefined) return undefined;
+  if (error === undefined)
+    return isReviewedEditResult(payload) && !hasKeptSome
+      ? t("chat:fileEdit.notWritten", { reason: t("chat:fileEdit.noneKept") })
+      : undefined;
   const reason = describeEnding(error);
-  const mayBeWritten = error === CALL_BROKEN_OFF || hasSelection;
+  const mayBeWritten = error === CALL_BROKEN_OFF || hasKeptSome;
   return mayBeWritten ? reason : t("chat:fileEdit.notWritten", { reason });
 }
 

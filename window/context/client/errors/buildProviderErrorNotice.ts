@@ -22,7 +22,6 @@ import {
   withoutStatus,
 } from "./providerWords";
 import type { ProviderNoticeOptions } from "./types";
-import { ANSWER_FILTERED } from "./unfinishedAnswers";
 
 const OVERLOADED = new Set(["503", "529", "520", "521", "522", "523", "524"]);
 const SERVER_ERROR = new Set(["500", "502"]);
@@ -71,7 +70,6 @@ function noticeOfConversation(
   status: string | null,
   attempts: number | null,
 ): string | undefined {
-  if (errorText === ANSWER_FILTERED) return i18n.t("chat:errors.notice.contentFilter");
   if (errorText === i18n.t("chat:errors.contextWindowIrreducible")) return errorText;
   if (isPreviousResponseMissingText(message)) return i18n.t("chat:errors.notice.previousResponseMissing");
   if (status === "429")

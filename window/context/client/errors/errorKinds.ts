@@ -91,7 +91,7 @@ export const isModelNotFoundError = (value: unknown): boolean =>
   matchesAny(providerErrorText(value), NO_MODEL);
 
 export const isProviderAbortText = (text: string): boolean =>
-  /\[(?:api_error|server_error|internal_server_error)\]/i.test(text);
+  /\[(?:api_error|server_error|internal_server_error)\]|^Provider finish_reason: (?!network)/i.test(text);
 
 const NO_PREVIOUS_RESPONSE = [
   /referenced response.{0,40}?\bnot found\b/i,

@@ -4,6 +4,7 @@ import { iterateContextUnits } from "../../budget/contextUnits";
 import { resolveIntraTurnCutIndex } from "../../budget/intraTurnCut";
 import type { BranchSelections } from "../../prompt/types";
 import { ToolCallClassifier } from "../../tools/ToolCallClassifier";
+import { unmadeEditsIn } from "../../tools/unmadeEdits";
 import { stripArtifactRegistry } from "../registry/registryText";
 import {
   describeCall,
@@ -33,12 +34,14 @@ export function formatAssistantSegmentsForSummary(
 ): string {
   const parts: string[] = [];
   const told = new Set(excludeToolCallIds);
+  const isUnmade = unmadeEditsIn(data.responseContent ?? []);
   let index = 0;
   for (const unit of iterateContextUnits(data)) {
     if (index >= segmentEnd) break;
     if (index++ < segmentStart) continue;
     if (!unit.endsOnToolResult) {
-      if (unit.segment.type !== "reasoning_block") parts.push(segmentToSummaryText(unit.segment, true));
+      if (unit.segment.type !== "reasoning_block" && !isUnmade(unit.segment))
+        parts.push(segmentToSummaryText(unit.segment, true));
       continue;
     }
     for (const { toolCallId, toolName, payload } of unit.toolEvents) {
@@ -68,7 +71,9 @@ function formatReply(data: AssistantMessageData): string {
     return `[Assistant]: ${parts.filter(Boolean).join("\n\n")}`;
   }
   if (!data.responseContent?.length) return "[Assistant]:";
+  const isUnmade = unmadeEditsIn(data.responseContent);
   const lines = data.responseContent.map((segment) => {
+    if (isUnmade(segment)) return "";
     if (segment.type !== "tool_event") return segmentToSummaryText(segment, true);
     const { eventType, toolName, payload } = segment.content;
     return eventType === "result" ? describeCall(toolName, payload?.args) : "";

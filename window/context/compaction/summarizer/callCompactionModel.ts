@@ -13,7 +13,7 @@ import {
 import { assertSummarizerFit, type SummarizerPath } from "./summarizerFit";
 
 const MOST_ATTEMPTS = 3;
-const CUT_SHORT = new Set(["length", "max_tokens", "content_filter"]);
+const CUT_SHORT = new Set(["length", "max_tokens"]);
 
 const PASSING_STATUS = /408|500|502|503|504|524/;
 const PASSING_TROUBLE =

@@ -9,6 +9,7 @@ import {
 import type { BranchSelections } from "../../prompt/types";
 import type { ToolCallClassification } from "../../tools/ToolCallClassifier";
 import { truncateMiddle } from "../../tools/truncateMiddle";
+import { unmadeEditsIn } from "../../tools/unmadeEdits";
 
 /** What a summariser reads of a chat. Of tool calls it gets one line each, never their results. */
 
@@ -40,7 +41,9 @@ export function formatAssistantToolsForSummary(
   segments: readonly ResponseContentItem[],
   classification: ReadonlyMap<string, ToolCallClassification>,
 ): string {
+  const isUnmade = unmadeEditsIn(segments);
   const lines = segments.map((segment) => {
+    if (isUnmade(segment)) return "";
     if (segment.type !== "tool_event") return segmentToSummaryText(segment);
     const { eventType, toolCallId, toolName, payload } = segment.content;
     if (eventType !== "result") return "";

@@ -11,6 +11,7 @@ import { resolveIntraTurnCutIndex } from "../../budget/intraTurnCut";
 import { toolResultContentForHistory } from "../../tools/historyResult";
 import { isToolResultError } from "../../tools/toolErrors";
 import { truncateMiddle } from "../../tools/truncateMiddle";
+import { unmadeEditsIn } from "../../tools/unmadeEdits";
 import { cleanAssistantText } from "../text/cleanText";
 import { segmentToPromptText } from "../text/messageText";
 import { attachReasoningToLastAssistant, reasoningFieldOf } from "../text/reasoning";
@@ -34,6 +35,7 @@ export function emitNativeToolHistory(reply: ReplyHistory): ProviderMessage[] | 
   if (reply.summaryBlock) writer.addText(reply.summaryBlock);
   const cut = intraTurnSummary ? resolveIntraTurnCutIndex(data, intraTurnSummary) : 0;
   const told = new Set<string>();
+  const isUnmade = unmadeEditsIn(data.responseContent);
 
   let index = 0;
   for (const unit of iterateContextUnits(data)) {
@@ -47,7 +49,7 @@ export function emitNativeToolHistory(reply: ReplyHistory): ProviderMessage[] | 
         told.add(event.toolCallId);
         writer.addCall(event, reply.keepFullToolCallIds.has(event.toolCallId));
       }
-    } else if (!isSummarized) addProse(writer, unit.segment, reply);
+    } else if (!isSummarized && !isUnmade(unit.segment)) addProse(writer, unit.segment, reply);
   }
   const messages = writer.finish(reply.unfoldTrailingText);
   if (messages.length === 0) return undefined;

@@ -1,6 +1,7 @@
-import type { ResponseContentItem, ToolEventContent, ToolPayload } from "../../../../contract";
+import type { ResponseContentItem, ToolPayload } from "../../../../contract";
 import { condenseImageToolResultToStub } from "../../tools/historyResult";
 import { jsonText } from "../../tools/jsonText";
+import { eventsOf } from "../../tools/replySegments";
 import { stubMediaInToolResult } from "../../tools/resultImages";
 import { isToolResultError, toolErrorMessage, toolErrorResultJson } from "../../tools/toolErrors";
 
@@ -25,13 +26,6 @@ export function resultOfPayload(payload: ToolPayload | undefined): unknown {
     ? (condenseImageToolResultToStub(result) ?? result)
     : stubMediaInToolResult(result);
 }
-
-const eventsOf = (segments: readonly ResponseContentItem[]): ToolEventContent[] =>
-  segments.flatMap((segment) => {
-    if (segment.type === "tool_event") return segment.content;
-    if (segment.type !== "tool_group" || !Array.isArray(segment.content.tools)) return [];
-    return segment.content.tools.flatMap(({ data }) => data ?? []);
-  });
 
 /** The calls that `extractToolEventsFromSegments` gives, without their texts. */
 export function listReplyCalls(

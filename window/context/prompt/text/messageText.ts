@@ -9,6 +9,7 @@ import {
 import { isCompactMessage, isUserMessage } from "../../../chat";
 import { jsonText } from "../../tools/jsonText";
 import { segmentText } from "../../tools/replySegments";
+import { unmadeEditsIn } from "../../tools/unmadeEdits";
 import type { BranchSelections } from "../types";
 import { cleanAssistantText } from "./cleanText";
 
@@ -50,8 +51,11 @@ export function getChatTextContent(
     return variant?.llmTextOverride ?? variant?.text ?? "";
   }
   const { responseContent } = message.messageData as { responseContent?: ResponseContentItem[] };
+  const isUnmade = unmadeEditsIn(responseContent ?? []);
   return cleanAssistantText(
-    (responseContent ?? []).map((segment) => renderSegment(segment, options)).join("\n"),
+    (responseContent ?? [])
+      .map((segment) => (isUnmade(segment) ? "" : renderSegment(segment, options)))
+      .join("\n"),
   );
 }
 

@@ -10,7 +10,6 @@ const GO_ON =
 /** An answer that reached the limit of its length goes on in further requests. */
 export async function continueCutAnswer(call: TurnCall): Promise<void> {
   let emptyRounds = 0;
-  let hasAnswered = call.hasActed || Boolean(call.result?.text.trim());
   for (let round = 1; round <= MOST_CONTINUATIONS && call.result?.finish_reason === "length"; round++) {
     const attempt = await continueReply(call, {
       reason: `Output truncated at length limit (${round}/${MOST_CONTINUATIONS})`,
@@ -19,9 +18,6 @@ export async function continueCutAnswer(call: TurnCall): Promise<void> {
     });
     if (!attempt) break;
     emptyRounds = attempt.hasActed || attempt.result?.text.trim() ? 0 : emptyRounds + 1;
-    hasAnswered ||= emptyRounds === 0;
     if (emptyRounds === MOST_EMPTY_ROUNDS) break;
   }
-  if (!hasAnswered && !call.failure && !call.isStopped && call.result?.finish_reason === "length")
-    call.fail(new Error("Output truncated by max_tokens before the answer began"));
 }

@@ -124,7 +124,8 @@ export class OpenFile {
   };
 
   readonly noteDeletion = (): void => {
-    if (this.model) this.set({ notice: { kind: "deleted" } });
+    // Word of the deletion can come after a save has failed over it, and would promise that saving works.
+    if (this.model && this.state.notice?.kind !== "saveFailed") this.set({ notice: { kind: "deleted" } });
   };
 
   /** Puts the unsaved text from before the file's change in place of the present one; the user can undo it. */
