@@ -195,6 +195,13 @@ describe("a single prompt", () => {
     expect(JSON.stringify(requests[1].messages)).toContain("parser.ts");
   });
 
+  it("goes out without the reminder of the project's memory", async () => {
+    chat.transport.answer("memory:getReminderState", () => "Tabs, not spaces.");
+    const requests = playModel(chat.transport, ["Done."]);
+    await ask();
+    expect(JSON.stringify(requests[0].messages)).not.toContain("Tabs, not spaces.");
+  });
+
   it("holds what is in an attached text", async () => {
     const requests = playModel(chat.transport, ["Done."]);
     const notes = { name: "notes.txt", fileType: "text/plain", fileSize: 13, path: "/home/me/notes.txt" };
