@@ -219,7 +219,8 @@ const small: ModelPreset = {
   ...practicePreset,
   model_id: "practice-small",
   model: "practice-small",
-  max_tokens: 24_000,
+  // 20,000 for the chat, and room for the tools beside it
+  max_tokens: 36_000,
   max_completion_tokens: 4000,
 };
 const isSummaryRequest = ({ system }: SeenRequest): boolean => system.includes("session summarizer");

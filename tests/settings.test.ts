@@ -55,7 +55,7 @@ it("loses nothing that was acknowledged, whenever it is killed", async () => {
         acknowledge(count);
       }
     });
-    await new Promise((resolve) => setTimeout(resolve, 150 + round * 37));
+    await expect.poll(() => acknowledged).toBeGreaterThan(3 + round * 7);
     await vantre.stop("SIGKILL");
     await expect(writing).rejects.toThrow("connection");
     await page.close();
@@ -63,7 +63,6 @@ it("loses nothing that was acknowledged, whenever it is killed", async () => {
     vantre = await startVantre(folder.path);
     const after = await openWindow(browser, vantre.address);
     const stored = (await after.evaluate(() => window.storeAPI.get("uiState"))) as { count: number };
-    expect(acknowledged).toBeGreaterThan(0);
     expect(stored.count).toBeGreaterThanOrEqual(acknowledged);
     await after.close();
   }
