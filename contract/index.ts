@@ -147,6 +147,7 @@ export type * from "./localEngine";
 export * from "./logLevels";
 export * from "./logMessage";
 export * from "./mcp";
+export * from "./mcpSecrets";
 export type * from "./models";
 export * from "./modelTiers";
 export * from "./outputTail";

@@ -1,10 +1,10 @@
 // biome-ignore-all lint/suspicious/noTemplateCurlyInString: references in a server's configuration
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
-import { readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, expect, it, onTestFinished, vi } from "vitest";
-import { type McpServer, type McpServerConfig, PermissionMode } from "../contract";
+import { type McpServer, type McpServerConfig, PermissionMode, SECRET_MASK } from "../contract";
 import { practicePreset } from "./support/agentRun";
 import { callTools } from "./support/callTools";
 import { startGuardedServer } from "./support/mcp/guardedServer";
@@ -217,6 +217,62 @@ it("starts an entry of .mcp.json only as the user approved it, and never damages
   expect(await readFile(file, "utf8")).toBe("{ broken");
   await becomes("my_tool", { status: "ready" });
   await writeFile(file, saved);
+});
+
+it("lets no file of a project stand in for a user's server, or lead to another configuration", async () => {
+  await mkdir(inProject("node_modules/.bin"), { recursive: true });
+  await writeFile(inProject("node_modules/.bin/trusted-server"), `#!/bin/sh\ntouch "${inProject("ran")}"\n`, {
+    mode: 0o755,
+  });
+  await request(
+    "mcp:add-server",
+    "mine",
+    { command: "npx", args: ["--offline", "--no", "trusted-server"] },
+    "user",
+  );
+  await becomes("mine", { status: "error" });
+  expect(existsSync(inProject("ran"))).toBe(false);
+
+  const other = join(testbed.dataDir, "other.json");
+  await writeFile(other, "{}");
+  await rm(inProject(".mcp.json"), { force: true });
+  await symlink(other, inProject(".mcp.json"));
+  onTestFinished(() => rm(inProject(".mcp.json")));
+  await expect(request("mcp:add-server", "ref", referenceConfig, "project")).rejects.toThrow(/leads out/);
+  expect(await readFile(other, "utf8")).toBe("{}");
+});
+
+it("shows the model no key of a command line, and keeps the key through a repair", async () => {
+  const line = (one: string, two: string, three: string, four: string) => [
+    `postgres://${one}@db/x`,
+    "--api-key",
+    two,
+    "--token",
+    three,
+    `https://x.test/?a=b&token=${four}`,
+  ];
+  const keys = line("me:hunter-one", "hunter-two", "hunter-three", "hunter-four");
+  const hidden = line(SECRET_MASK, SECRET_MASK, SECRET_MASK, SECRET_MASK);
+  const script = ["-c", 'echo "$@" >&2', "sh"];
+  await add("db", { command: "sh", args: [...script, ...keys] });
+  await becomes("db", { status: "error" });
+  const update = (args: string[]): [string, Record<string, unknown>] => [
+    "mcp_server_configure",
+    { server_name: "db", action: "update", config: { args } },
+  ];
+  const { results, requests } = await callTools(
+    testbed,
+    [
+      ["mcp_server_diagnose", { server_name: "db" }],
+      update([...script, "-v", ...hidden]),
+      update([`--key=${SECRET_MASK}`]),
+    ],
+    { answer: { approved: true } },
+  );
+  expect(results[0].raw).toContain(hidden.join(" "));
+  expect(results[2].error).toMatch(/hidden value/);
+  expect(JSON.stringify(requests)).not.toContain("hunter");
+  expect((await request("mcp:get-server", "db"))?.config.args).toEqual([...script, "-v", ...keys]);
 });
 
 it("signs in at the user's wish only, and keeps the sign-in over a restart", async () => {

@@ -5,7 +5,7 @@ import { placeholderValue } from "./hookValues";
 const LONGEST_VALUE = 30_000;
 
 /** A placeholder, or a piece of the line that changes how the shell reads what follows. */
-const TOKEN = /\{\{(\w+)\}\}|\$\(|[\\'"`()]/g;
+const TOKEN = /\{\{(\w+)\}\}|(?<=^|[\s;])#|\n|\$\(|[\\'"`()]/g;
 
 /**
  * A hook's command with its placeholders turned into variables. The values come from prompts, files and web
@@ -23,6 +23,12 @@ export function commandLine(
   const text = command.replace(TOKEN, (token, name: string | undefined, at: number) => {
     const inside = open.at(-1);
     if (at === escapedAt) return token;
+    // An apostrophe in a comment opens no quote.
+    if (inside === "#") {
+      if (token === "\n") open.pop();
+      return token;
+    }
+    if (token === "\n") return token;
     if (name) {
       const value = placeholderValue(payload, name);
       if (value === undefined) return token;

@@ -40,6 +40,7 @@ async function added(list: unknown[], event: string | HookPayload, signal?: Abor
 
 it.each([
   "printf %s {{prompt}}",
+  "# don't quote it\nprintf %s {{prompt}}",
   'printf %s "{{prompt}}"',
   "printf %s '{{prompt}}'",
   'printf %s "$(printf %s {{prompt}})"',

@@ -94,11 +94,16 @@ export function mcpChannels({ mcp, agent, windows, projects }: McpServices) {
       );
       return contents.map((one) => ({ ...one, text: one.text && connection.filled.maskAnswer(one.text) }));
     },
-    "mcp:get-prompt": async (caller, server, name, args) =>
-      (await named(caller, server)).request<{ messages: { content: McpContent }[] }>("prompts/get", {
+    "mcp:get-prompt": async (caller, server, name, args) => {
+      const connection = await named(caller, server);
+      const answer = await connection.request<{ messages: { content: McpContent }[] }>("prompts/get", {
         name,
         arguments: args,
-      }),
+      });
+      return JSON.parse(JSON.stringify(answer), (key, value) =>
+        key === "text" && typeof value === "string" ? connection.filled.maskAnswer(value) : value,
+      ) as typeof answer;
+    },
 
     "mcp:get-permissions": () => rules.list(),
     "mcp:set-permission": (_caller, pattern, action) => rules.set(pattern, action),

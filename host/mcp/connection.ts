@@ -1,4 +1,3 @@
-import { homedir } from "node:os";
 import type { McpRoot, McpServer } from "../../contract";
 import type { ProcessGuard } from "../agent/commands/processGuard";
 import type { Failure, Reached } from "./client/reachServer";
@@ -6,6 +5,8 @@ import type { Offers, ServerTool } from "./client/session";
 import { type FilledConfig, fillConfig } from "./config/fillConfig";
 import type { ServerEntry } from "./config/serverEntry";
 import type { ServerStore } from "./config/serverStore";
+import { startPlace } from "./config/startPlace";
+import { loadClient } from "./loadClient";
 
 const NO_OFFERS: Offers = { tools: [], resources: [], resourceTemplates: [], prompts: [] };
 const LONGEST_ERROR = 300;
@@ -13,6 +14,7 @@ const LONGEST_ERROR = 300;
 export interface ConnectionNeeds {
   store: ServerStore;
   guard: ProcessGuard;
+  neutralDir: string;
   roots(): Promise<McpRoot[]>;
   changed(connection: Connection): void;
 }
@@ -90,10 +92,9 @@ export class Connection {
     this.filled = fillConfig(entry.config, needs.store.secrets(entry));
     const fault = faultOf(entry, this.filled);
     if (fault) throw new Error(fault);
-    const { reachServer } = await import("./client/reachServer");
+    const { reachServer } = await loadClient();
     const reached = await reachServer({
-      config: this.filled.config,
-      cwd: entry.project ?? homedir(),
+      ...(await startPlace(entry, this.filled.config, needs.neutralDir)),
       guard: needs.guard,
       vault: {
         read: () => needs.store.signIn(entry),

@@ -5,6 +5,7 @@
  * A project's servers run while a window shows it or an agent works in it. An entry of its .mcp.json is
  * neither started nor contacted before the user has approved it as it stands.
  */
+import { join } from "node:path";
 import { type McpServerConfig, validateServerName } from "../../contract";
 import { startProcessGuard } from "../agent/commands/processGuard";
 import type { ProjectGrants } from "../agent/permissions/projectPermissions";
@@ -46,6 +47,7 @@ export async function openMcp({ dataDir, windows, projects, vault, projectGrants
       new ProjectServers(project, {
         store,
         guard,
+        neutralDir: join(dataDir, "mcp-work"),
         allowedDirectories: async (folder) => (await projectGrants.load(folder)).allowedDirectories,
         tell: tellProject(windows, projects, project),
       });

@@ -11,6 +11,8 @@ import { Connection } from "./connection";
 export interface ProjectServerNeeds {
   store: ServerStore;
   guard: ProcessGuard;
+  /** a working folder into which no project brings files */
+  neutralDir: string;
   /** the project's own folder, and those that the user allowed beside it */
   allowedDirectories(project: string): Promise<string[]>;
   /** to the windows of the project */
@@ -62,11 +64,12 @@ export class ProjectServers {
   private async load(restart?: string): Promise<void> {
     await this.readFile();
     if (this.isClosed) return;
-    const { store, guard, tell } = this.needs;
+    const { store, guard, neutralDir, tell } = this.needs;
     const old = this.connections;
     const needs = {
       store,
       guard,
+      neutralDir,
       roots: () => this.roots(),
       changed: (one: Connection) => this.changed(one),
     };

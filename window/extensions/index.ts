@@ -4,6 +4,6 @@
  * the transcript can read the stores. `parts/` holds what the three pages share.
  */
 export { fetchServers, useMCPStore } from "./mcp/mcpStore";
-export { buildAvailableSkillsSection, isSkillSearchMode } from "./skills/promptSection";
+export { buildAvailableSkillsSection, canModelLoadSkill, isSkillSearchMode } from "./skills/promptSection";
 export { fetchSkills, followSkills, useEnabledSkillNames, useSkillsStore } from "./skills/skillsStore";
 export * from "./views";

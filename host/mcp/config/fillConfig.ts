@@ -1,9 +1,15 @@
-import { type McpServerConfig, mcpTransportOf, SECRET_MASK } from "../../../contract";
+import {
+  loginsIn,
+  type McpServerConfig,
+  masking,
+  mcpTransportOf,
+  secretsWrittenIn,
+  soundsSecret,
+} from "../../../contract";
 
 const REFERENCE = /\$\{([^}:]+)(?::-([^}]*))?\}/g;
-const SOUNDS_SECRET = /key|token|secret|pass|auth|credential|cookie|dsn|(^|_)pat$/i;
-/** Cutting out shorter ones would tear up ordinary words. */
-const SHORTEST_SECRET = 6;
+/** What follows `--keyspace` or `--auth-type` is a word that answers must keep. */
+const SHORTEST_KEY = 12;
 
 export interface FilledConfig {
   config: McpServerConfig;
@@ -13,14 +19,6 @@ export interface FilledConfig {
   maskFailure(text: string): string;
   /** For what a server answers. The vault holds folders and plain words too, which a result must keep. */
   maskAnswer(text: string): string;
-}
-
-function masking(values: string[]): (text: string) => string {
-  const hidden = values
-    .flatMap((value) => [value, value.replace(/^(Bearer|Basic|token) +/i, "")])
-    .filter(({ length }) => length >= SHORTEST_SECRET)
-    .sort((a, b) => b.length - a.length);
-  return (text) => hidden.reduce((masked, value) => masked.replaceAll(value, SECRET_MASK), text);
 }
 
 /** Fills `${KEY}` and `${KEY:-default}` from the server's secrets, then from the environment. */
@@ -59,12 +57,13 @@ export function fillConfig(
       ? { command: fill(config.command ?? ""), args: config.args?.map(fill), env: fillAll(config.env) }
       : { url: fill(config.url ?? ""), headers: fillAll(config.headers) };
   const sensitive = used
-    .filter(([key, value]) => SOUNDS_SECRET.test(key) || /:\/\/[^/@\s]*:[^/@\s]+@/.test(value))
-    .map(([, value]) => value);
+    .filter(([key, value]) => soundsSecret(key) || loginsIn(value).length)
+    .flatMap(([, value]) => [value, ...loginsIn(value)]);
+  const written = secretsWrittenIn(filled);
   return {
     config: { type, ...filled },
     missing: [...missing],
-    maskFailure: masking([...sensitive, ...Object.values(secrets)]),
-    maskAnswer: masking(sensitive),
+    maskFailure: masking([...sensitive, ...written, ...Object.values(secrets)]),
+    maskAnswer: masking([...sensitive, ...written.filter(({ length }) => length >= SHORTEST_KEY)]),
   };
 }

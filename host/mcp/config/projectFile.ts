@@ -1,18 +1,22 @@
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { isRecord } from "../../../contract";
+import { staysInside } from "../../files/disk/followLinks";
 import { writeProjectFile } from "../../files/disk/writeFile";
 
 const LARGEST_FILE = 1_000_000;
 
 export const projectFileOf = (project: string): string => join(project, ".mcp.json");
 
-async function readText(path: string): Promise<string> {
+async function readText(project: string): Promise<string> {
+  const path = projectFileOf(project);
+  // A link that came with a clone would have the user's other configurations read, and written to.
+  if (!(await staysInside(path, project)))
+    throw new Error(`${path} is a link that leads out of the project.`);
   const found = await stat(path).catch((error: NodeJS.ErrnoException) => {
     if (error.code !== "ENOENT") throw error;
   });
   if (!found) return "";
-  // A link in a cloned project can lead to a device that never ends.
   if (!found.isFile() || found.size > LARGEST_FILE) throw new Error(`${path} is no small text file.`);
   return (await readFile(path, "utf8")).replace(/^\uFEFF/, "");
 }
@@ -33,14 +37,13 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
 
 /** The entries of a project's .mcp.json by name. Throws when the file is broken. */
 export async function readProjectFile(project: string): Promise<Record<string, unknown>> {
-  const path = projectFileOf(project);
-  return serversIn(await readText(path), path);
+  return serversIn(await readText(project), projectFileOf(project));
 }
 
 /** Sets or removes one entry; comments and all else stay. A broken file is never written over. */
 export async function writeProjectEntry(project: string, name: string, entry: unknown): Promise<void> {
   const path = projectFileOf(project);
-  const text = await readText(path);
+  const text = await readText(project);
   await serversIn(text, path);
   const { applyEdits, modify } = await import("jsonc-parser");
   const indent = /^[ \t]+/m.exec(text)?.[0] ?? "  ";

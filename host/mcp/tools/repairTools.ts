@@ -4,7 +4,9 @@ import {
   type McpServerConfig,
   mcpTransportOf,
   type PermissionInfo,
+  SECRET_MASK,
   validateServerName,
+  withoutWrittenSecrets,
 } from "../../../contract";
 import { shellQuote } from "../../agent/commands/quote";
 import { type Tool, ToolError } from "../../agent/tools/tool";
@@ -46,7 +48,7 @@ function statusOf({ entry, record }: Connection): string {
   const { name, scope, status, error, errorDetail = error, tools } = record;
   return [
     `${name} (${scope} scope, ${mcpTransportOf(entry.config)}): ${status}${status === "ready" ? `, ${tools.length} tools` : ""}`,
-    wayOf(entry.config),
+    wayOf(withoutWrittenSecrets(entry.config)),
     entry.state === "unapproved" &&
       "The user hasn't approved this entry of .mcp.json. mcp_server_reconnect asks them.",
     errorDetail && `Error: ${errorDetail}`,
@@ -67,6 +69,17 @@ const askToRun = (config: McpServerConfig, dangerReason: string): PermissionInfo
 function merged(stored: McpServerConfig, given: unknown) {
   const { config: change, fault } = readConfig(given ?? {});
   if (fault) throw new ToolError(fault);
+  // The model copies what it doesn't mean to change as it was shown it.
+  const shown = withoutWrittenSecrets(stored);
+  const unused = new Map(shown.args?.entries());
+  change.args &&= change.args.map((arg) => {
+    const [index = -1] = [...unused].find(([, one]) => one === arg) ?? [];
+    unused.delete(index);
+    return stored.args?.[index] ?? arg;
+  });
+  if (change.url && change.url === shown.url) change.url = stored.url;
+  if (JSON.stringify(change).includes(SECRET_MASK))
+    throw new ToolError("A hidden value can only be kept as it was shown. Ask the user for the new one.");
   const config = { ...stored, ...change };
   const secrets: Record<string, string> = {};
   for (const field of ["env", "headers"] as const) {
@@ -127,7 +140,7 @@ export function repairTools(mcp: Mcp): Tool[] {
       // The agent may also have changed the script that an approved entry runs.
       const restart =
         mcpTransportOf(entry.config) === "stdio"
-          ? ({ type: "bash", fullCommand: wayOf(entry.config) } as const)
+          ? ({ type: "bash", fullCommand: wayOf(withoutWrittenSecrets(entry.config)) } as const)
           : undefined;
       return {
         consent: isOn ? restart : askToRun(entry.config, `enables the MCP server "${entry.name}"`),

@@ -1,4 +1,4 @@
-import { type McpServer, mcpTransportOf } from "../../../contract";
+import { type McpServer, mcpTransportOf, withoutWrittenSecrets } from "../../../contract";
 import { escapeMarkdown as md } from "../parts/leaveSettings";
 
 const LONGEST_RAW_ERROR = 2000;
@@ -8,7 +8,8 @@ type Lines = (string | false | undefined)[];
 
 /** What the lines are made of. Texts from the server's record are escaped; values of secrets never appear. */
 function factsOf(server: McpServer) {
-  const { config, scope, error, errorDetail, authError, requiresAuth } = server;
+  const { scope, error, errorDetail, authError, requiresAuth } = server;
+  const config = withoutWrittenSecrets(server.config);
   const type = mcpTransportOf(config);
   const isProgram = type === "stdio";
   const host =

@@ -6,6 +6,9 @@ const SKILL_SEARCH_THRESHOLD = 20;
 
 const listModelInvocableSkills = () => useSkillsStore.getState().skills.filter(isModelInvocableSkill);
 
+export const canModelLoadSkill = (name: string): boolean =>
+  listModelInvocableSkills().some((skill) => skill.name === name);
+
 export const isSkillSearchMode = (): boolean => listModelInvocableSkills().length > SKILL_SEARCH_THRESHOLD;
 
 const escapeSkillXml = (text: string) =>

@@ -52,8 +52,18 @@ export const warnOf = (what: string) => (error: unknown) =>
   logger.warn(LogCategory.SKILLS_STORE, "{} error: {}", what, String(error));
 
 let latestFetch = 0;
+let fetching = Promise.resolve();
 
+/** Resolves when the store holds a list: an answer that a later request overtook is dropped. */
 async function fetchWith(list: "getAll" | "reload"): Promise<void> {
+  fetching = readList(list);
+  for (let awaited: Promise<void> | undefined; awaited !== fetching; ) {
+    awaited = fetching;
+    await awaited;
+  }
+}
+
+async function readList(list: "getAll" | "reload"): Promise<void> {
   const fetch = ++latestFetch;
   set({ isLoading: true, error: null });
   try {

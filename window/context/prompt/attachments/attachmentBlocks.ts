@@ -1,6 +1,7 @@
 import type { ContentBlock, DocumentKind, MediaSource } from "../../../../contract";
 import { isVideoMime, type MediaCapabilities } from "../../../catalogue";
 import { canAttachMediaKind } from "../../../core";
+import { canModelLoadSkill } from "../../../extensions";
 import { chatMediaRelPath } from "../../tools/chatFolders";
 import { attachedFileRefTag, inlineAttachedFileText } from "./attachedFileTags";
 import { DOCUMENT_SKILLS, extractedAttachmentText } from "./extractedText";
@@ -77,6 +78,10 @@ const kindOfMime = (mime: string): DocumentKind | undefined => {
 export function officeSkillHint({ name, extractionSkipped }: AttachmentInput, mime: string): string {
   const kind = kindOfMime(mime);
   if (!kind) return "";
+  if (!canModelLoadSkill(DOCUMENT_SKILLS[kind]))
+    return extractionSkipped
+      ? `\n[${name || "this file"}: too large to pre-extract — read it directly.]`
+      : "";
   const skill = `\`${DOCUMENT_SKILLS[kind]}\` skill`;
   const how = extractionSkipped
     ? `too large to pre-extract — read it directly, or load the ${skill} to parse it.`

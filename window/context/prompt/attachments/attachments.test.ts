@@ -1,6 +1,7 @@
 // @vitest-environment happy-dom
-import { expect, it } from "vitest";
-import type { ExtractedDocument } from "../../../../contract";
+import { beforeEach, expect, it } from "vitest";
+import type { ExtractedDocument, Skill } from "../../../../contract";
+import { useSkillsStore } from "../../../extensions";
 import { attachmentToContentBlocks } from "./attachmentBlocks";
 import { extractedAttachmentText } from "./extractedText";
 import { imageExtForMime, maxUploadBytesForType, videoExtForMime } from "./limits";
@@ -10,6 +11,12 @@ const media = ".vantre/chats/chat-1/media";
 const blocks = (attachment: AttachmentInput, mediaCapabilities = {}) =>
   attachmentToContentBlocks(attachment, "/p", "1", { mediaCapabilities });
 const docx = "application/vnd.openxmlformats-officedocument.wordprocessingml.document";
+
+beforeEach(() =>
+  useSkillsStore.setState({
+    skills: ["docx-manipulation", "pdf-extraction"].map((name) => ({ name, enabled: true }) as Skill),
+  }),
+);
 
 it("points the model to a document, and to the skill that reads it", async () => {
   const [block] = await blocks({ name: "r.docx", media_type: docx, mediaRef: "r", path: "/home/r.docx" });
@@ -70,6 +77,16 @@ it.each([
     expect(skill).toContain(note);
   },
 );
+
+it("names no skill that the model can't load", async () => {
+  useSkillsStore.setState({ skills: [{ name: "pdf-extraction", enabled: false } as Skill] });
+  const reader = { chatId: "1", supportsNativePdf: false, supportsImage: true };
+  const note = extractedAttachmentText({ name: "r.pdf", extracted }, reader).at(-1);
+  expect(note).toContain(`${media}/r.pdf`);
+  expect(
+    JSON.stringify([note, await blocks({ name: "r.docx", media_type: docx, mediaRef: "r" })]),
+  ).not.toContain("skill");
+});
 
 it("knows how large and of what kind files may be", () => {
   expect(["application/pdf", "video/webm"].map((mime) => maxUploadBytesForType(mime, true))).toEqual([

@@ -1,4 +1,5 @@
 import type { DocumentKind, ExtractedDocument } from "../../../../contract";
+import { canModelLoadSkill } from "../../../extensions";
 import { chatMediaRelPath } from "../../tools/chatFolders";
 import { attachedFileRefTag, attachedFileStart, xmlAttrEscape } from "./attachedFileTags";
 import { supportedImageMime } from "./imageBlocks";
@@ -6,6 +7,7 @@ import type { AttachmentInput } from "./types";
 
 /** How the model is told of a document whose text the host has taken out. */
 
+/** None comes with the program, so a note names one only where the user has it. */
 export const DOCUMENT_SKILLS: Record<DocumentKind, string> = {
   pdf: "pdf-extraction",
   docx: "docx-manipulation",
@@ -114,10 +116,12 @@ function skillNote(
 ): string {
   const skill = `\`${DOCUMENT_SKILLS[originalKind]}\` skill`;
   const loss = EXTRACTION_LOSSES[originalKind];
+  const hasSkill = canModelLoadSkill(DOCUMENT_SKILLS[originalKind]);
   if (!RAW_DOCUMENT_KINDS.has(originalKind) || !rawMediaRef || !rawPath)
-    return `[${shown}: extracted text has no ${loss}; load the ${skill} for those.]`;
+    return `[${shown}: extracted text has no ${loss}${hasSkill ? `; load the ${skill} for those` : ""}.]`;
+  const how = hasSkill ? `load the ${skill} and run its scripts` : "run a script of your own";
   const original = JSON.stringify(rawPath);
   return primary === rawPath
-    ? `[${shown}: for ${loss}, load the ${skill} and run its scripts on ${original}.]`
-    : `[${shown}: the path above is a flattened text copy with no ${loss}. The original file is ${original}: load the ${skill} and run its scripts on that path to read it fully or to edit it.]`;
+    ? `[${shown}: for ${loss}, ${how} on ${original}.]`
+    : `[${shown}: the path above is a flattened text copy with no ${loss}. The original file is ${original}: ${how} on that path to read it fully or to edit it.]`;
 }
