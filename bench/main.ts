@@ -8,6 +8,7 @@ import { print } from "./figure";
 import { projectTree } from "./projectTree";
 import { routines } from "./routines";
 import { sourceControl } from "./sourceControl";
+import { studio } from "./studio";
 import { taskGraph } from "./taskGraph";
 import { terminal } from "./terminal";
 import { transcript } from "./transcript";
@@ -27,6 +28,7 @@ const benchmarks = {
   taskGraph,
   transcript,
   routines,
+  studio,
   terminal,
   sourceControl,
 };

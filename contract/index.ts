@@ -1,6 +1,7 @@
 import type { AccountRequests } from "./account";
 import type { AgentEvents, AgentMessages, AgentRequests, NotificationRequests, TaskRequests } from "./agent";
 import type { ApplicationEvents, ApplicationMessages, ApplicationRequests } from "./application";
+import type { AppEvents, AppRequests } from "./apps";
 import type { AssistanceEvents, AssistanceRequests } from "./assistance";
 import type { BenchmarkEvents, BenchmarkMessages, BenchmarkRequests } from "./benchmarks";
 import type { BrowserEvents, BrowserMessages, BrowserRequests } from "./browser";
@@ -19,7 +20,7 @@ import type { SettingsEvents, SettingsMessages, SettingsRequests } from "./setti
 import type { SkillEvents, SkillRequests } from "./skills";
 import type { SourceControlEvents, SourceControlRequests } from "./sourceControl";
 import type { SpeechEvents, SpeechRequests } from "./speech";
-import type { StudioEvents, StudioRequests } from "./studio";
+import type { StudioRequests } from "./studio";
 import type { TaskGraphEvents, TaskGraphRequests } from "./taskGraph";
 import type { TerminalEvents, TerminalMessages, TerminalRequests } from "./terminals";
 import type { TurnEvents, TurnMessages, TurnRequests } from "./turns";
@@ -57,6 +58,7 @@ export interface Requests
     SourceControlRequests,
     SpeechRequests,
     StudioRequests,
+    AppRequests,
     TaskGraphRequests,
     TaskRequests,
     TerminalRequests,
@@ -100,7 +102,7 @@ export interface Events
     SkillEvents,
     SourceControlEvents,
     SpeechEvents,
-    StudioEvents,
+    AppEvents,
     TaskGraphEvents,
     TerminalEvents,
     TurnEvents,
@@ -128,7 +130,7 @@ export type * from "./account";
 export * from "./addressInput";
 export * from "./agent";
 export type * from "./application";
-
+export * from "./apps";
 export type * from "./assistance";
 export * from "./autoAnswerNotes";
 export * from "./autoAnswerTimeout";

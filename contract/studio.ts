@@ -1,4 +1,4 @@
-/** Studio projects and local apps. */
+/** The projects of the studio. */
 
 export interface StudioProject {
   /** its folder, which names it */
@@ -43,14 +43,6 @@ export interface StudioFailure {
 export type StudioAnswer = { ok: true } | StudioFailure;
 export type StudioResult = { ok: true; value: StudioProject } | StudioFailure;
 
-export interface AppRecord {
-  id: string;
-  name: string;
-  [field: string]: unknown;
-}
-
-export type AppResult<Data = Record<string, unknown>> = ({ ok: true } & Data) | { ok: false; error?: string };
-
 export interface ShelfEntry {
   name: string;
   path: string;
@@ -85,26 +77,4 @@ export interface StudioRequests {
   "studio:adopt-folder"(folder: string, name?: string, description?: string): StudioResult;
   "studio:remove-project"(project: string): StudioAnswer;
   "studio:move-chat"(chatId: string, from: string, to: string): StudioAnswer;
-
-  "apps:list"(): AppRecord[];
-  "apps:pickVtr"(): string | null;
-  "apps:previewVtr"(packagePath: string): unknown;
-  "apps:installVtr"(
-    packagePath: string,
-    options?: { replaceDifferentApp?: true; downgrade?: true },
-  ): AppResult;
-  "apps:updateFromVtr"(appId: string, packagePath: string): AppResult;
-  "apps:setEnabled"(appId: string, enabled: boolean): void;
-  "apps:uninstall"(appId: string): AppResult;
-  "apps:restoreApp"(trashId: string): void;
-  "apps:resolveUrl"(appId: string): AppResult;
-  "apps:health"(appId: string): unknown;
-  "apps:releaseServer"(appId: string): void;
-}
-
-export interface StudioEvents {
-  "apps:changed"(change?: unknown): void;
-  "apps:notify"(notice: unknown): void;
-  "apps:open"(request: unknown): void;
-  "apps:window-focus"(): void;
 }

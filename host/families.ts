@@ -3,6 +3,8 @@ import { agentChannels } from "./agent/channels";
 import type { Agent } from "./agent/openAgent";
 import { applicationChannels } from "./application/channels";
 import type { Log } from "./application/log";
+import { appsChannels } from "./apps/channels";
+import type { Apps } from "./apps/openApps";
 import { assistanceChannels } from "./assistance/channels";
 import { browserChannels } from "./browser/channels";
 import type { BrowserTabs } from "./browser/openBrowserTabs";
@@ -78,6 +80,7 @@ export interface Services {
   callModel: CallModel;
   speech: Speech;
   studio: StudioProjects;
+  apps: Apps;
   log: Log;
   quit: QuitExchange;
   ending: Ending;
@@ -96,6 +99,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     account: accountChannels(),
     agent: agentChannels(services),
     application: applicationChannels(services),
+    apps: appsChannels(services),
     assistance: assistanceChannels({ ...services, hostModels }),
     browser: browserChannels(services),
     chats: chatsChannels(services),

@@ -1,11 +1,14 @@
 import { existsSync, statSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
+import type { AddressInfo } from "node:net";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { LogCategory } from "../contract";
 import { openAgent } from "./agent/openAgent";
 import { type Log, openLog } from "./application/log";
+import { openAppStore } from "./apps/appStore";
+import { openApps } from "./apps/openApps";
 import { openBrowserTabs } from "./browser/openBrowserTabs";
 import { browserTools } from "./browser/tools/browserTools";
 import { OpenChats } from "./chats/openChats";
@@ -116,7 +119,10 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   ending.before(mcp.close);
   ending.before(hooks.close);
   const studioRoot = process.env.VANTRE_STUDIO_ROOT || join(homedir(), "Vantre Studio");
-  const studio = await openStudioProjects(dataDir, studioRoot, tellUser);
+  const [studio, appStore] = await Promise.all([
+    openStudioProjects(dataDir, studioRoot, tellUser),
+    openAppStore(dataDir, tellUser),
+  ]);
   const routines = await openRoutines({
     dataDir,
     windows,
@@ -125,12 +131,26 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     agent,
     vault,
     log,
-    owners: { isArchived: (project) => Boolean(studio.get(project)?.archivedAt), appState: () => null },
+    owners: {
+      isArchived: (project) => Boolean(studio.get(project)?.archivedAt),
+      appState: appStore.appState,
+    },
     reportDamage: tellUser,
   });
   ending.before(routines.close);
   const targets = createTargets(windows, projects);
   const content = await startContentServer(projects.opened);
+  const apps = openApps({
+    dataDir,
+    store: appStore,
+    windowPort: (server.address() as AddressInfo).port,
+    contentPort: Number(new URL(content.origin).port),
+    windows,
+    vault,
+    routines,
+    agent,
+  });
+  ending.before(apps.close);
   const browserTabs = openBrowserTabs({ dataDir, windows, projects, content });
   ending.before(browserTabs.close);
   agent.tools.addSource(browserTools(browserTabs));
@@ -156,6 +176,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     routines,
     callModel,
     studio,
+    apps,
     speech: createSpeech(settings, vault),
     log,
     quit,
@@ -166,6 +187,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
 
   const windowServer = startWindowServer({
     server,
+    gateway: apps.gateway,
     root: join(PROGRAM, "dist", "window"),
     windows,
     content,

@@ -30,25 +30,6 @@ export const codeMapChannels = {
   messages: ignore([]),
 };
 
-export const appsChannels = {
-  requests: {
-    "apps:list": () => [],
-    ...refuse("Apps", [
-      "apps:pickVtr",
-      "apps:previewVtr",
-      "apps:installVtr",
-      "apps:updateFromVtr",
-      "apps:setEnabled",
-      "apps:uninstall",
-      "apps:restoreApp",
-      "apps:resolveUrl",
-      "apps:health",
-      "apps:releaseServer",
-    ]),
-  } satisfies Partial<RequestHandlers>,
-  messages: ignore([]),
-};
-
 export const voiceChannels = {
   requests: {
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: null } }),

@@ -29,6 +29,7 @@ const ROOMS = [
   "settings",
   "routines",
   "studio",
+  "apps",
   "shell",
 ];
 

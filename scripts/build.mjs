@@ -9,6 +9,7 @@ await Promise.all([
       "host/taskWorker": "host/threads/taskWorker.ts",
       "host/searchHistoryCommand": "host/agent/history/searchHistoryCommand.ts",
       "host/keyHelper": "host/voice/systemWide/keyHelper.ts",
+      "host/packCommand": "host/apps/package/packCommand.ts",
       "host/projectWorker": "host/threads/projectWorker.ts",
       "host/tokenWorker": "host/threads/tokenWorker.ts",
       "bench/main": "bench/main.ts",

@@ -1,4 +1,5 @@
 import { isRecord, type RecordedCalls } from "../../contract";
+import { appBuildingVariables } from "../apps/shippedFiles";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import type { Hooks } from "../hooks/openHooks";
@@ -82,7 +83,10 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       true,
     );
   const projectGrants = openProjectGrants(dataDir, reportDamage);
-  const shells = createShells(await historyCommand(dataDir));
+  const shells = createShells({
+    ...(await historyCommand(dataDir)),
+    ...(await appBuildingVariables(dataDir)),
+  });
   const consent = createConsent(requests, chats, projectGrants, mcpRules);
 
   /** What a chat has read is remembered from turn to turn. */

@@ -8,6 +8,7 @@ import {
   LogCategory,
   type Routine,
   type RoutineInput,
+  type RoutineRun,
   type RunNowResult,
   USER_ROUTINES_APP_ID,
 } from "../../contract";
@@ -49,7 +50,9 @@ export interface Routines extends Pick<RoutineStore, "all" | "runsOf"> {
   create(input: RoutineInput, appId?: string): Promise<Routine>;
   update(routineId: string, input: RoutineInput): Promise<Routine>;
   /** stops its run and forgets its runs; their chats stay */
-  remove(routineId: string): Promise<void>;
+  remove(routineId: string, options?: { byItsApp: true }): Promise<void>;
+  /** a run has begun, changed or ended */
+  onRunSaved(listener: (run: RoutineRun) => void): void;
   setEnabled(routineId: string, enabled: boolean): Promise<void>;
   /** `project`: that of whoever asks */
   runNow(routineId: string, project: string | null): Promise<RunNowResult>;
@@ -77,8 +80,13 @@ export async function openRoutines(
   const shownProjects = () => projects.windows().flatMap((windowId) => projects.of(windowId) ?? []);
   const pages = createRunPages({ windows, projects, browser, address: () => address, reportFailure });
   const worktrees = createWorktrees(join(folder, "worktrees"), store);
+  const runListeners: ((run: RoutineRun) => void)[] = [];
+  const saveRun = (run: RoutineRun) => {
+    for (const listener of runListeners) listener(run);
+    return store.saveRun(run);
+  };
   const runner = createRunner({
-    store,
+    store: { ...store, saveRun },
     windows,
     pages,
     worktrees,
@@ -146,9 +154,10 @@ export async function openRoutines(
       await announce(store.save());
       return stored.routine;
     },
-    async remove(routineId) {
+    onRunSaved: (listener) => void runListeners.push(listener),
+    async remove(routineId, options) {
       const { app_id } = get(routineId).routine;
-      if (app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id))
+      if (!options?.byItsApp && app_id !== USER_ROUTINES_APP_ID && owners.appState(app_id))
         throw new Error("This routine belongs to an installed app, and goes when the app is uninstalled.");
       void runner.find((record) => record.routine_id === routineId)?.stop();
       await announce(store.remove(routineId));

@@ -3,7 +3,7 @@ export function windowPolicy(port: number, contentOrigin: string): string {
   return [
     "default-src 'self'",
     "style-src 'self' 'unsafe-inline'",
-    `img-src 'self' data: blob: https: ${contentOrigin}`,
+    `img-src 'self' data: blob: https: ${contentOrigin} http://*.localhost:${port}`,
     `media-src 'self' data: blob: ${contentOrigin}`,
     "font-src 'self' data:",
     `connect-src 'self' ws://127.0.0.1:${port}`,

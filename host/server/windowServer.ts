@@ -7,6 +7,7 @@ import { gunzipSync } from "node:zlib";
 import { type WebSocket, WebSocketServer } from "ws";
 import { normalizePreferences, type SavedMedia, type StartReads } from "../../contract";
 import { packFrame, SocketClose } from "../../contract/wire";
+import type { Gateway } from "../apps/gateway/gateway";
 import type { Caller } from "../channels";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
 import type { ContentServer } from "./contentServer";
@@ -19,6 +20,8 @@ interface WindowServerOptions {
   root: string;
   windows: Windows;
   content: ContentServer;
+  /** apps share the port, under names of their own */
+  gateway: Pick<Gateway, "takes" | "serve" | "upgrade">;
   startReads(role: WindowRole): StartReads;
   reportFailure(error: unknown): void;
   /** throws when the bytes are no frame */
@@ -60,7 +63,7 @@ const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
  * page as its origin.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
-  const { server, root, windows, content } = options;
+  const { server, root, windows, content, gateway } = options;
   const { port } = server.address() as { port: number };
   const origin = `http://127.0.0.1:${port}`;
   const secret = randomBytes(24).toString("base64url");
@@ -74,6 +77,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     ["same-origin", "none", undefined].includes(headers["sec-fetch-site"] as string | undefined);
 
   server.on("request", (request, response) => {
+    if (gateway.takes(request)) return gateway.serve(request, response);
     serve(request, response).catch((error) => {
       options.reportFailure(error);
       if (!response.headersSent) response.writeHead(500);
@@ -165,6 +169,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
   });
   server.on("upgrade", (request, socket, head) => {
     socket.on("error", () => socket.destroy());
+    if (gateway.takes(request)) return gateway.upgrade(request, socket, head);
     const url = readUrl(request);
     const page = url && readPage(url);
     const allowed =

@@ -1,8 +1,7 @@
-import { chmod, mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { replaceFile } from "../../storage/replaceFile";
-import { shellQuote } from "../commands/quote";
+import { writeLauncher } from "../commands/writeLauncher";
 
 const DOCUMENTATION = `# Searching past conversations from a shell
 
@@ -22,10 +21,7 @@ export async function historyCommand(dataDir: string): Promise<Record<string, st
   const command = join(folder, "search-history");
   const documentation = join(folder, "search-history.md");
   const program = fileURLToPath(new URL("./searchHistoryCommand.js", import.meta.url));
-  const call = [process.execPath, program, "--data-dir", dataDir].map(shellQuote).join(" ");
-  await mkdir(folder, { recursive: true });
-  await replaceFile(command, `#!/bin/sh\nexec ${call} "$@"\n`);
-  await chmod(command, 0o755);
+  await writeLauncher(command, [program, "--data-dir", dataDir]);
   await replaceFile(documentation, DOCUMENTATION);
   return { VANTRE_SEARCH_HISTORY: command, VANTRE_SEARCH_HISTORY_DOC: documentation };
 }

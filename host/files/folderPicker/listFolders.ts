@@ -16,6 +16,7 @@ export async function listFolders(
     return await list(path, choice);
   } catch (error) {
     const { code, message } = error as NodeJS.ErrnoException;
+    if (choice && code === "ENOENT") return { error: `There is no file or folder ${path}.` };
     return { error: REASONS[code ?? ""]?.(path) ?? message };
   }
 }

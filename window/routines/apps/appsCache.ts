@@ -17,7 +17,7 @@ export function appAccentColor(appId: string): string {
 
 export const normalizeApp = (app: AppRecord): ListedApp => ({
   ...app,
-  accent: typeof app.accent === "string" && app.accent ? app.accent : appAccentColor(app.id),
+  accent: app.accent || appAccentColor(app.id),
 });
 
 /** Lists the apps anew. When that fails, the last list stays. */

@@ -1,4 +1,5 @@
 import type { ComponentType } from "react";
+import { AppNotificationStack } from "../../apps";
 import { TransientErrorToasts } from "../../notices";
 import { PlanRunners } from "../../taskgraph";
 import { MainWindowDictationHotkey } from "../../voice";
@@ -18,6 +19,7 @@ export const WINDOW_OVERLAYS: Record<string, ComponentType> = {
   AppCloseUnsavedModal,
   FolderPickerHost,
   TransientErrorToasts,
+  AppNotificationStack,
   VantreDocsModal,
 };
 

@@ -1,5 +1,6 @@
 import { FolderView } from "../../edits";
 import {
+  AppIcon,
   BranchIcon,
   BugIcon,
   ChatIcon,
@@ -9,6 +10,7 @@ import {
   TerminalIcon,
 } from "../../kit";
 import { ChatHistoryPanel, SourceControlBadge } from "../../panels";
+import { AppsBadge, useAppsAction } from "../sidePanel/appsButton";
 import {
   useBugReportAction,
   useSettingsAction,
@@ -42,6 +44,14 @@ export const RAIL: readonly RailEntry[] = [
     icon: ScheduleIcon,
     Badge: RoutinesBadge,
     useAction: useRoutinesAction,
+  },
+  {
+    id: "apps",
+    group: "top",
+    title: "common:tabs.apps",
+    icon: AppIcon,
+    Badge: AppsBadge,
+    useAction: useAppsAction,
   },
   {
     id: "sourceControl",

@@ -1,3 +1,4 @@
+import { initAppNotificationListener } from "../../apps";
 import { askBeforeLeaving } from "../../bridge";
 import { followBrowser } from "../../browser";
 import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
@@ -85,6 +86,11 @@ export const START_STEPS: readonly StartStep[] = [
     failure: "[initStores] Failed to list the studio's projects",
   },
   { begin: followSkills, roles: WITH_CHATS, failure: "[initStores] Failed to follow the skills" },
+  {
+    begin: initAppNotificationListener,
+    roles: MAIN,
+    failure: "[initStores] Failed to init app notification listener",
+  },
   { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
   { begin: listenForRuns, roles: WITH_CHATS, failure: "Failed to register routines executor listener" },
   { begin: followRoutines, roles: MAIN, failure: "[initStores] Failed to init routines listener" },

@@ -1,3 +1,4 @@
+import { AppsView } from "../../apps";
 import { BrowserLayers, hasDockedBrowser } from "../../browser";
 import { SourceControlTab } from "../../panels";
 import { RoutinesPage } from "../../routines";
@@ -9,6 +10,7 @@ export const TAB_KINDS: TabKinds = {
   chat: { View: ChatTab },
   review: { View: ReviewTab, stays: "whileOpen" },
   browser: { View: BrowserLayers, stays: "whileOpen", takesOver: hasDockedBrowser },
+  apps: { View: AppsView, stays: "whileOpen" },
   sourceControl: { View: SourceControlTab, stays: "whileOpen" },
   routines: { View: RoutinesPage, stays: "whileOpen" },
 };

@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
 import { useTranslation } from "../../i18n";
-import { ClockIcon, ComposeIcon, FolderIcon, type Icon } from "../../kit";
+import { AppIcon, ClockIcon, ComposeIcon, FolderIcon, type Icon } from "../../kit";
 import { newLooseChat, openStudioTab } from "../store/projectActions";
 import { useStudioPage, useStudioProjectsStore } from "../store/studioProjectsStore";
 import styles from "./sidebar.module.css";
@@ -25,6 +25,13 @@ export function StudioNav() {
         onClick={() => openStudioTab("routines", t("common:tabs.routines"))}
       >
         {t("common:studio.nav.scheduled")}
+      </NavRow>
+      <NavRow
+        icon={AppIcon}
+        isSelected={tabType === "apps"}
+        onClick={() => openStudioTab("apps", t("common:studio.nav.applets"))}
+      >
+        {t("common:studio.nav.applets")}
       </NavRow>
     </nav>
   );

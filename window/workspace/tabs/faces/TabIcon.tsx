@@ -1,12 +1,12 @@
 import { type Tab, type TabType, usePromptInputStore } from "../../../chat";
 import {
+  AppIcon,
   BranchIcon,
   ChatIcon,
   DiffIcon,
   FileTypeIcon,
   GlobeIcon,
   type Icon,
-  PlugIcon,
   ScheduleIcon,
   SparkleIcon,
 } from "../../../kit";
@@ -20,7 +20,7 @@ const ICONS: Record<Exclude<TabType, "chat" | "file" | "browser">, Icon> = {
   graph: BranchIcon,
   routines: ScheduleIcon,
   sourceControl: BranchIcon,
-  apps: PlugIcon,
+  apps: AppIcon,
 };
 
 interface TabIconProps {

@@ -1,0 +1,11 @@
+import { chmod, mkdir } from "node:fs/promises";
+import { dirname } from "node:path";
+import { replaceFile } from "../../storage/replaceFile";
+import { shellQuote } from "./quote";
+
+/** Writes a command for the agent's shell, which runs the host's own Node with these arguments and the caller's. */
+export async function writeLauncher(path: string, args: string[]): Promise<void> {
+  await mkdir(dirname(path), { recursive: true });
+  await replaceFile(path, `#!/bin/sh\nexec ${[process.execPath, ...args].map(shellQuote).join(" ")} "$@"\n`);
+  await chmod(path, 0o755);
+}

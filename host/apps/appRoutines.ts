@@ -1,0 +1,46 @@
+import { mkdir } from "node:fs/promises";
+import { createQueues } from "../files/disk/inOrder";
+import type { Routines } from "../routines/openRoutines";
+import type { AppStore } from "./appStore";
+
+export type AppRoutines = ReturnType<typeof createAppRoutines>;
+
+/** Keeps the routines of each app as its manifest has them. They work in the app's data folder. */
+export function createAppRoutines(store: AppStore, routines: Routines) {
+  const inOrder = createQueues();
+  const of = (appId: string) =>
+    routines.all().flatMap(({ routine }) => (routine.app_id === appId ? routine : []));
+  const drop = (id: string) => routines.remove(id, { byItsApp: true });
+  return {
+    of,
+    switchesOf: (appId: string) =>
+      Object.fromEntries(of(appId).map(({ name, enabled }) => [name, enabled === 1])),
+    removeAll: (appId: string) => Promise.all(of(appId).map(({ id }) => drop(id))),
+
+    /** They are matched by name, so that an update keeps the user's switch and the runs. */
+    follow: (appId: string, switches: Record<string, boolean> = {}) =>
+      inOrder(appId, async () => {
+        const app = store.get(appId);
+        const wanted = app?.manifest.routines ?? [];
+        for (const { id, name } of of(appId)) if (!wanted.some((one) => one.name === name)) await drop(id);
+        if (!app || wanted.length === 0) return;
+        await mkdir(app.dataDir, { recursive: true });
+        for (const declared of wanted) {
+          const input = { ...declared, targetProject: app.dataDir };
+          const known = of(appId).find(({ name }) => name === input.name);
+          if (known) {
+            const {
+              model_preset: modelPreset,
+              notifications_json: notificationsJson,
+              behavior_json: behaviorJson,
+            } = known;
+            await routines.update(known.id, { ...input, modelPreset, notificationsJson, behaviorJson });
+            continue;
+          }
+          const { id } = await routines.create(input, appId);
+          // Nobody was asked about a local copy's.
+          if (app.isLocal || switches[input.name] === false) await routines.setEnabled(id, false);
+        }
+      }),
+  };
+}

@@ -1,0 +1,155 @@
+import { randomInt } from "node:crypto";
+import { readdir, realpath, rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { isFolder } from "../files/disk/readFile";
+import type { ServerTool } from "../mcp/client/session";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+import type { Manifest } from "./package/manifest";
+import { readAppFolder } from "./package/readAppFolder";
+
+export interface Installation {
+  /** its folder below `installed/<id>/` */
+  number: number;
+  /** as the user allowed it: what is changed in the folder afterwards gives no more access */
+  manifest: Manifest;
+  addedAt: number;
+}
+
+/** What belongs to an id. It outlives an uninstall, as the app's data does. */
+export interface AppState {
+  /** names the app's origin: its storage in the browser, and its secret */
+  label: string;
+  /** whose data it is; "" for a package that named no publisher */
+  owner?: { publisher: string; name: string; version: string };
+  disabled?: boolean;
+  installation?: Installation;
+  /** what its server offered last, so that it needn't run for the agent to know */
+  tools?: ServerTool[];
+}
+
+export interface TrashEntry {
+  appId: string;
+  at: number;
+  /** absent where only data was thrown away */
+  installation?: Installation;
+  /** the origin that the app had */
+  label: string;
+  /** whether each of its routines was switched on, by name */
+  switches?: Record<string, boolean>;
+}
+
+/** An app that can be served. */
+export interface App {
+  id: string;
+  manifest: Manifest;
+  dir: string;
+  dataDir: string;
+  isLocal: boolean;
+  addedAt: number;
+  state: AppState;
+}
+
+export type AppStore = Awaited<ReturnType<typeof openAppStore>>;
+
+const TRASH_MS = 30 * 24 * 3600_000;
+const LABEL_CHARS = "abcdefghijklmnopqrstuvwxyz0123456789";
+
+export const newLabel = (): string =>
+  Array.from({ length: 26 }, () => LABEL_CHARS[randomInt(LABEL_CHARS.length)]).join("");
+export const removeFolder = (path: string): Promise<void> => rm(path, { recursive: true, force: true });
+const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
+
+/** Which apps there are. `apps.json` decides: a change counts from the moment it's written. */
+export async function openAppStore(dataDir: string, reportDamage: (what: string) => void) {
+  const root = join(await realpath(dataDir), "apps");
+  const file = join(root, "apps.json");
+  const stored = (await readRecordFile(file, reportDamage)) as {
+    apps?: Record<string, AppState>;
+    trash?: Record<string, TrashEntry>;
+  };
+  const states = new Map(Object.entries(stored.apps ?? {}));
+  const trash = new Map(Object.entries(stored.trash ?? {}));
+  const save = createSaver(file, () =>
+    JSON.stringify({ apps: Object.fromEntries(states), trash: Object.fromEntries(trash) }, null, 2),
+  );
+  let locals = new Map<string, Pick<App, "manifest" | "dir" | "addedAt">>();
+  let faulty: { name: string; dir: string; error: string }[] = [];
+
+  const folders = {
+    root,
+    data: (id: string) => join(root, "data", id),
+    installed: (id: string, number: number) => join(root, "installed", id, String(number)),
+    trash: (trashId: string) => join(root, "trash", trashId),
+  };
+
+  /** A local copy wins over an installed app. */
+  function get(id: string): App | undefined {
+    const state = states.get(id);
+    const installed = state?.installation && {
+      ...state.installation,
+      dir: folders.installed(id, state.installation.number),
+    };
+    const source = locals.get(id) ?? installed;
+    return state && source && { ...source, id, state, dataDir: folders.data(id), isLocal: locals.has(id) };
+  }
+
+  async function readLocalCopies(): Promise<void> {
+    const found: typeof locals = new Map();
+    const faults: typeof faulty = [];
+    for (const name of (await namesIn(join(root, "local"))).sort()) {
+      const path = join(root, "local", name);
+      if (name.startsWith(".") || !(await isFolder(path))) continue;
+      try {
+        const dir = await realpath(path);
+        const manifest = await readAppFolder(dir);
+        if (found.has(manifest.id)) throw new Error(`Another local copy has the id "${manifest.id}".`);
+        found.set(manifest.id, { manifest, dir, addedAt: (await stat(dir)).birthtimeMs });
+      } catch (error) {
+        faults.push({ name, dir: path, error: (error as Error).message });
+      }
+    }
+    [locals, faulty] = [found, faults];
+    const unknown = [...found.keys()].filter((id) => !states.has(id));
+    for (const id of unknown) states.set(id, { label: newLabel() });
+    if (unknown.length > 0) await save();
+  }
+
+  /** Removes what a crash left behind, and old trash. */
+  async function tidy(): Promise<void> {
+    await removeFolder(join(root, "incoming"));
+    // An id without a record may be one of a list that was damaged, and is left to be rescued.
+    for (const [id, { installation }] of states)
+      for (const name of await namesIn(join(root, "installed", id)))
+        if (name !== String(installation?.number)) await removeFolder(join(root, "installed", id, name));
+    for (const [trashId, { at }] of trash) {
+      if (Date.now() - at < TRASH_MS) continue;
+      await removeFolder(folders.trash(trashId));
+      trash.delete(trashId);
+      await save();
+    }
+  }
+
+  await Promise.all([
+    tidy().catch((error) => reportDamage(`Old app files couldn't be removed: ${error.message}`)),
+    readLocalCopies(),
+  ]);
+  const all = (): App[] =>
+    [...states.keys()].flatMap((id) => get(id) ?? []).sort((a, b) => b.addedAt - a.addedAt);
+  return {
+    folders,
+    states,
+    trash,
+    save,
+    get,
+    /** newest first */
+    all,
+    readLocalCopies,
+    /** the local copies whose manifests can't be read */
+    faulty: () => faulty,
+    appState: (id: string): "enabled" | "disabled" | null => {
+      const app = get(id);
+      return app ? (app.state.disabled ? "disabled" : "enabled") : null;
+    },
+  };
+}

@@ -1,0 +1,83 @@
+import type { McpToolAnswer } from "../../contract";
+import { pause } from "../agent/loop/linkedAbort";
+import type { McpRules } from "../agent/permissions/mcpRules";
+import type { ToolSource } from "../agent/tools/toolTable";
+import type { Session } from "../mcp/client/session";
+import { serverTool } from "../mcp/tools/serverTool";
+import type { App, AppStore } from "./appStore";
+import type { AppServers } from "./server/appServers";
+import { socketFetch } from "./server/socketRequests";
+
+const WAIT_FOR_TOOLS_MS = 5000;
+
+/** The tools of enabled apps. Their list is kept, so a server starts once to tell it and then only for a call. */
+export function createAppToolSource(store: AppStore, servers: AppServers, rules: McpRules): ToolSource {
+  const asked = new WeakSet<App["state"]>();
+
+  async function withSession<Result>(
+    appId: string,
+    work: (session: Session) => Promise<Result>,
+  ): Promise<Result> {
+    const [{ openSession }, { webTransport }] = await Promise.all([
+      import("../mcp/client/session"),
+      import("../mcp/client/webTransport"),
+    ]);
+    // Looked up anew: the app may have been switched off while a question stood open.
+    const app = store.get(appId);
+    if (!app?.manifest.mcp || app.state.disabled) throw new Error(`The app "${appId}" isn't available.`);
+    const { state, manifest } = app;
+    return servers.of(app).use(async (socket) => {
+      const transport = webTransport(
+        { type: "http", url: `http://localhost${manifest.mcp}` },
+        { send: socketFetch(socket) },
+      );
+      const session = await openSession(transport, {
+        roots: async () => [],
+        onListChanged: () => {},
+        onClosed: () => {},
+      });
+      try {
+        const { tools } = await session.list();
+        const isNew = JSON.stringify(tools) !== JSON.stringify(state.tools);
+        state.tools = tools;
+        if (isNew) await store.save();
+        return await work(session);
+      } finally {
+        await session.close();
+      }
+    });
+  }
+
+  return async ({ signal }) => {
+    const apps = store.all().filter(({ manifest, state }) => manifest.mcp && !state.disabled);
+    // Counting tokens is no reason to start anything. A local copy may have changed since the last start.
+    const unknown = apps.filter(
+      ({ state, isLocal }) => signal && (!state.tools || isLocal) && !asked.has(state),
+    );
+    for (const { state } of unknown) asked.add(state);
+    if (signal && unknown.length > 0)
+      await Promise.race([
+        Promise.allSettled(unknown.map(({ id }) => withSession(id, async () => {}))),
+        pause(WAIT_FOR_TOOLS_MS, signal).catch(() => {}),
+      ]);
+    return apps.flatMap((app) => {
+      const name = `app-${app.id}`;
+      return (app.state.tools ?? [])
+        .filter((tool) => rules.actionFor(name, tool.name) !== "deny")
+        .map((tool) =>
+          serverTool(
+            {
+              name,
+              call: (toolName, input, { signal }) =>
+                withSession(app.id, (session) =>
+                  session.request<McpToolAnswer>("tools/call", { name: toolName, arguments: input }, signal),
+                ),
+              mask: (text) => servers.mask(app, text),
+            },
+            tool,
+            rules,
+          ),
+        );
+    });
+  };
+}

@@ -1,0 +1,32 @@
+import type { AppResult } from "../../contract";
+import type { RequestHandlers } from "../channels";
+import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import { ignore } from "../refuse";
+import type { Apps } from "./openApps";
+
+const resultOf = <Data extends object>(work: Promise<Data>): Promise<AppResult<Data>> =>
+  work.then(
+    (data) => ({ ok: true as const, ...data }),
+    ({ message }: Error) => ({ ok: false as const, error: message }),
+  );
+const nothing = () => ({});
+
+export function appsChannels({ apps, picker }: { apps: Apps; picker: FolderPicker }) {
+  const requests = {
+    "apps:list": () => apps.list(),
+    "apps:pickVtr": async (caller) => (await picker.pickFiles(caller, { extension: ".vtr" }))[0] ?? null,
+    "apps:previewVtr": async (_caller, path) =>
+      (await apps.installer()).preview(path).catch(({ message }: Error) => ({ error: message })),
+    "apps:installVtr": async (_caller, path, options) =>
+      resultOf((await apps.installer()).install(path, options ?? {}).then(nothing)),
+    "apps:updateFromVtr": async (_caller, id, path) => resultOf((await apps.installer()).update(id, path)),
+    "apps:uninstall": async (_caller, id) => resultOf((await apps.installer()).uninstall(id)),
+    "apps:restoreApp": async (_caller, trashId) =>
+      resultOf((await apps.installer()).restore(trashId).then(nothing)),
+    "apps:setEnabled": (_caller, id, enabled) => apps.setEnabled(id, enabled),
+    "apps:resolveUrl": (_caller, id) => resultOf(apps.resolveUrl(id).then((url) => ({ url }))),
+    "apps:health": async (_caller, id) => ({ ready: await apps.isHealthy(id).catch(() => false) }),
+    "apps:releaseServer": (_caller, id) => apps.release(id),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: ignore([]) };
+}

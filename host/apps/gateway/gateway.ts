@@ -1,0 +1,142 @@
+import { realpath } from "node:fs/promises";
+import type { IncomingMessage, ServerResponse } from "node:http";
+import { join } from "node:path";
+import type { Duplex } from "node:stream";
+import { APP_PING_PATH } from "../../../contract";
+import { isInside } from "../../files/disk/followLinks";
+import { isFolder } from "../../files/disk/readFile";
+import { contentType } from "../../server/contentType";
+import { sendFile } from "../../server/sendFile";
+import type { AppApi } from "../appApi";
+import type { App, AppStore } from "../appStore";
+import type { AppServers } from "../server/appServers";
+import { passRequest, passUpgrade } from "./passOn";
+
+export interface GatewayNeeds {
+  /** the window's, which the data folder keeps: an app's storage in the browser hangs on it */
+  port: number;
+  store: AppStore;
+  servers: AppServers;
+  api: AppApi;
+}
+
+export type Gateway = ReturnType<typeof createGateway>;
+
+const PICTURES = "/.vantre/pictures/";
+const API = "/.vantre/api/";
+const MAX_MESSAGE_BYTES = 64 * 1024;
+const PING_PAGE =
+  '<!doctype html><script>onmessage = (event) => event.source.postMessage(event.data, "*")</script>';
+
+/**
+ * Serves each app at `http://<label>.localhost:<port>/`. Such a name is a site of its own: the browser gives it
+ * its own storage and its own process, so an app can neither read the window nor hold it up.
+ */
+export function createGateway({ port, store, servers, api }: GatewayNeeds) {
+  const originOf = ({ state }: App) => `http://${state.label}.localhost:${port}`;
+
+  function findApp({ headers }: IncomingMessage): App | undefined {
+    const app = store.all().find((one) => originOf(one) === `http://${headers.host}`);
+    // Without a referrer, the browser names no origin for a form that the app's own page sends.
+    const isOwnForm = headers.origin === "null" && headers["sec-fetch-site"] === "same-origin";
+    return app && (isOwnForm || [undefined, originOf(app)].includes(headers.origin)) ? app : undefined;
+  }
+
+  function policyOf({ manifest }: App): Record<string, string> {
+    const domains = manifest.detail.networkDomains.flatMap((domain) => [
+      `http://${domain}:*`,
+      `ws://${domain}:*`,
+    ]);
+    return {
+      "referrer-policy": "no-referrer",
+      "x-dns-prefetch-control": "off",
+      "content-security-policy": [
+        ["default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob:", ...domains].join(" "),
+        "form-action 'self'",
+        `frame-ancestors 'self' http://127.0.0.1:${port}`,
+      ].join("; "),
+    };
+  }
+
+  async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
+    const app = findApp(request);
+    if (!app) return refuse(response, 403, "There is no app at this address.");
+    const { serve, icon, detail } = app.manifest;
+    const path = decodeURIComponent(new URL(`http://app${request.url}`).pathname);
+    const policy = policyOf(app);
+
+    async function sendInside(folder: string, file: string, headers: object): Promise<void> {
+      const [root, real] = await Promise.all([
+        realpath(folder),
+        realpath(join(folder, file)).catch(() => null),
+      ]);
+      if (!real || !isInside(real, root)) return refuse(response, 404, "There is no such file.");
+      await sendFile(request, response, real, {
+        ...headers,
+        "content-type": contentType(real),
+        "cache-control": "no-cache",
+      });
+    }
+
+    const picture = [icon, ...detail.screenshots].find((file) => file && path === PICTURES + file);
+    if (picture) return sendInside(app.dir, picture, { "content-security-policy": "sandbox" });
+    if (app.state.disabled || serve.mode === "url") return refuse(response, 403, "This app is disabled.");
+    if (path === APP_PING_PATH)
+      return void response.writeHead(200, { ...policy, "content-type": "text/html" }).end(PING_PAGE);
+    if (path.startsWith(API)) return answerApi(app, path.slice(API.length), request, response);
+    if (serve.mode === "node")
+      return servers.of(app).use((socket) => passRequest(socket, request, response, policy));
+    const folder = join(app.dir, serve.dir);
+    return sendInside(folder, (await isFolder(join(folder, path))) ? join(path, "index.html") : path, policy);
+  }
+
+  async function answerApi(app: App, type: string, request: IncomingMessage, response: ServerResponse) {
+    const json = { "content-type": "application/json" };
+    try {
+      if (type === "events") {
+        response.on(
+          "close",
+          api.followRuns(app, (event) => response.write(`data: ${JSON.stringify(event)}\n\n`)),
+        );
+        return response.writeHead(200, { "content-type": "text/event-stream" }).flushHeaders();
+      }
+      if (request.method !== "POST") throw new Error("This needs a POST.");
+      let body = "";
+      for await (const chunk of request.setEncoding("utf8")) {
+        body += chunk;
+        if (body.length > MAX_MESSAGE_BYTES) throw new Error("The message is too long.");
+      }
+      await api.ask(app, type, JSON.parse(body));
+      response.writeHead(200, json).end('{"ok":true}');
+    } catch (error) {
+      response.writeHead(400, json).end(JSON.stringify({ ok: false, error: (error as Error).message }));
+    }
+  }
+
+  async function upgrade(request: IncomingMessage, client: Duplex, head: Buffer): Promise<void> {
+    const app = findApp(request);
+    if (!app || app.state.disabled || app.manifest.serve.mode !== "node")
+      throw new Error("There is no such app.");
+    await servers.of(app).use((socket) => passUpgrade(socket, request, client, head));
+  }
+
+  return {
+    originOf,
+    pictureUrl: (app: App, file: string) =>
+      originOf(app) + PICTURES + file.split("/").map(encodeURIComponent).join("/"),
+    /** Such a request never reaches the window's routes. */
+    takes: ({ headers }: IncomingMessage) => headers.host?.endsWith(`.localhost:${port}`) === true,
+    serve: (request: IncomingMessage, response: ServerResponse) =>
+      void serve(request, response).catch(() =>
+        response.headersSent ? response.destroy() : refuse(response, 502, "The app doesn't answer."),
+      ),
+    upgrade: (request: IncomingMessage, client: Duplex, head: Buffer) =>
+      void upgrade(request, client, head).catch(() => client.end("HTTP/1.1 403 Forbidden\r\n\r\n")),
+  };
+}
+
+function refuse(response: ServerResponse, status: number, text: string): void {
+  response
+    .writeHead(status, { "content-type": "text/plain; charset=utf-8", "cache-control": "no-store" })
+    .end(text);
+}

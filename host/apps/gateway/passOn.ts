@@ -1,0 +1,59 @@
+import { request as ask, type IncomingMessage, type ServerResponse } from "node:http";
+import { connect } from "node:net";
+import type { Duplex } from "node:stream";
+import { pipeline } from "node:stream/promises";
+
+/** In a frame of another site, the browser keeps only a cookie of this kind. */
+const partitioned = (cookie: string) =>
+  `${cookie.replace(/;\s*(?:samesite|secure|partitioned|domain)\b[^;]*/gi, "")}; SameSite=None; Secure; Partitioned`;
+
+/** Streams a request to an app's server, and its answer back under the app's policy. */
+export function passRequest(
+  socketPath: string,
+  request: IncomingMessage,
+  response: ServerResponse,
+  policy: Record<string, string>,
+): Promise<void> {
+  return new Promise((resolve, reject) => {
+    const { method, url: path, headers } = request;
+    const passed = ask({ socketPath, method, path, headers, agent: false }, (answer) => {
+      const {
+        connection: _connection,
+        "x-frame-options": _frames,
+        "set-cookie": cookies,
+        ...kept
+      } = answer.headers;
+      const own = kept["content-security-policy"];
+      try {
+        response.writeHead(answer.statusCode ?? 502, {
+          ...kept,
+          ...policy,
+          // A policy of the app's own can only take more away.
+          "content-security-policy": [policy["content-security-policy"], own].filter(Boolean).join(", "),
+          ...(cookies && { "set-cookie": cookies.map(partitioned) }),
+        });
+      } catch (error) {
+        return reject(error);
+      }
+      if (kept["content-type"]?.startsWith("text/event-stream")) response.flushHeaders();
+      pipeline(answer, response).then(resolve, reject);
+    });
+    passed.on("error", reject);
+    response.on("close", () => passed.destroy());
+    request.pipe(passed);
+  });
+}
+
+/** Joins a WebSocket to the app's server; resolves when it's over. */
+export async function passUpgrade(
+  socketPath: string,
+  request: IncomingMessage,
+  client: Duplex,
+  head: Buffer,
+): Promise<void> {
+  const server = connect(socketPath);
+  const fields = request.rawHeaders.map((text, index) => (index % 2 ? `${text}\r\n` : `${text}: `));
+  server.write(`${request.method} ${request.url} HTTP/1.1\r\n${fields.join("")}\r\n`, "latin1");
+  server.write(head);
+  await pipeline(client, server, client).catch(() => {});
+}

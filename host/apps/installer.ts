@@ -1,0 +1,211 @@
+import { randomUUID } from "node:crypto";
+import { copyFile, cp, mkdir, rename } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import compareVersions from "semver/functions/compare.js";
+import type { AppInstallKind, AppInstallOptions, AppPackageInfo, AppUpdate } from "../../contract";
+import { createQueues } from "../files/disk/inOrder";
+import { isFolder } from "../files/disk/readFile";
+import type { AppRoutines } from "./appRoutines";
+import { type AppStore, newLabel, removeFolder } from "./appStore";
+import { inspectPackage, unpack } from "./package/appPackage";
+import type { Manifest } from "./package/manifest";
+import type { AppServers } from "./server/appServers";
+
+export interface InstallerNeeds {
+  store: AppStore;
+  servers: AppServers;
+  appRoutines: AppRoutines;
+  /** throws for access that no app gets */
+  checkAccess(manifest: Manifest): Promise<void>;
+  changed(): void;
+}
+
+const publisherOf = ({ detail }: Manifest) => detail.publisher?.name ?? "";
+
+/** Everything that the user is asked about, each as a text of its own. */
+function accessOf({ detail: { capabilities, networkDomains } }: Manifest): string[] {
+  const { notifications, ...lists } = { ...capabilities, networkDomains };
+  const listed = Object.entries(lists).flatMap(([kind, names]) => names.map((name) => `${kind}:${name}`));
+  return notifications ? [...listed, "notifications"] : listed;
+}
+
+async function move(from: string, to: string): Promise<void> {
+  await mkdir(dirname(to), { recursive: true });
+  await rename(from, to);
+}
+
+/** Puts apps on the machine and takes them off. What it refuses throws, in words for the user. */
+export function createInstaller({ store, servers, appRoutines, checkAccess, changed }: InstallerNeeds) {
+  const { folders, states, trash } = store;
+  const inOrder = createQueues();
+  /** the hash of each package as the user was shown it */
+  const previewed = new Map<string, string>();
+
+  const change = <Result>(id: string, work: () => Promise<Result>) => inOrder(id, work).finally(changed);
+
+  async function kindOf(manifest: Manifest): Promise<AppInstallKind> {
+    const { id, version } = manifest;
+    const { owner, installation } = states.get(id) ?? {};
+    const isHeld = installation !== undefined || (await isFolder(folders.data(id)));
+    if (owner && isHeld && owner.publisher !== publisherOf(manifest)) return "id-collision";
+    const order = installation && compareVersions(version, installation.manifest.version);
+    if (order === -1) return "downgrade";
+    if (store.get(id)?.isLocal) return "shadowed";
+    return order === undefined ? "new" : order === 1 ? "upgrade" : "reinstall";
+  }
+
+  /** Works on a copy, which nobody can change between the check and the unpacking. */
+  async function withPackage<Result>(
+    path: string,
+    work: (manifest: Manifest, hash: string, place: () => Promise<void>) => Promise<Result>,
+  ): Promise<Result> {
+    const stage = join(folders.root, "incoming", randomUUID());
+    const copy = join(stage, "package");
+    await mkdir(stage, { recursive: true });
+    try {
+      await copyFile(path, copy);
+      const { manifest, hash } = await inspectPackage(copy);
+      await checkAccess(manifest);
+      await store.readLocalCopies();
+      return await change(manifest.id, () => work(manifest, hash, () => place(manifest, copy, stage)));
+    } finally {
+      await removeFolder(stage);
+    }
+  }
+
+  async function place(manifest: Manifest, file: string, stage: string): Promise<void> {
+    const { id, name, version } = manifest;
+    const before = states.get(id);
+    const old = before?.installation;
+    const isCollision = (await kindOf(manifest)) === "id-collision";
+    const files = join(stage, "files");
+    await unpack(file, files);
+    if (old) await servers.tryOut({ manifest, dir: files, dataDir: join(stage, "data") });
+    const number = (old?.number ?? 0) + 1;
+    await removeFolder(folders.installed(id, number));
+    await move(files, folders.installed(id, number));
+
+    await servers.whileStopped(id, async () => {
+      if (before && isCollision) {
+        const trashId = randomUUID();
+        if (await isFolder(folders.data(id)))
+          await move(folders.data(id), join(folders.trash(trashId), "data"));
+        trash.set(trashId, { appId: id, at: Date.now(), label: before.label });
+        await appRoutines.removeAll(id);
+      }
+      // Data whose origin is unknown or another's isn't handed over through the browser's storage either.
+      const isSameApp = before && (!before.owner || before.owner.publisher === publisherOf(manifest));
+      states.set(id, {
+        label: isSameApp ? before.label : newLabel(),
+        owner: { publisher: publisherOf(manifest), name, version },
+        disabled: isSameApp && old ? before.disabled : false,
+        installation: { number, manifest, addedAt: (isSameApp && old?.addedAt) || Date.now() },
+      });
+      await saveOrPutBack(id, before);
+    });
+    if (old) await removeFolder(folders.installed(id, old.number));
+    await appRoutines.follow(id);
+  }
+
+  async function saveOrPutBack(id: string, before: ReturnType<typeof states.get>): Promise<void> {
+    try {
+      await store.save();
+    } catch (error) {
+      if (before) states.set(id, before);
+      else states.delete(id);
+      throw error;
+    }
+  }
+
+  return {
+    async preview(path: string): Promise<AppPackageInfo> {
+      const { manifest, hash } = await inspectPackage(path);
+      await Promise.all([checkAccess(manifest), store.readLocalCopies()]);
+      previewed.set(path, hash);
+      const { id: appId, name, version, detail } = manifest;
+      const install = {
+        kind: await kindOf(manifest),
+        existing: states.get(appId)?.owner,
+        incoming: { name, version, publisher: detail.publisher?.name },
+        dataDirExists: await isFolder(folders.data(appId)),
+      };
+      return {
+        appId,
+        name,
+        version,
+        capabilities: detail.capabilities,
+        networkDomains: detail.networkDomains,
+        install,
+      };
+    },
+
+    install: (path: string, options: AppInstallOptions) =>
+      withPackage(path, async (manifest, hash, place) => {
+        if (previewed.get(path) !== hash)
+          throw new Error("This isn't the file that was shown to you. Pick it again.");
+        const kind = await kindOf(manifest);
+        if (kind === "id-collision" && !options.replaceDifferentApp)
+          throw new Error(`A different app has the id "${manifest.id}".`);
+        if (kind === "downgrade" && !options.downgrade) throw new Error("A newer version is installed.");
+        await place();
+      }),
+
+    /** Nobody is asked here, so nothing may come with it that wasn't allowed before. */
+    update: (id: string, path: string) =>
+      withPackage(path, async (manifest, _hash, place): Promise<AppUpdate> => {
+        const installed = states.get(id)?.installation?.manifest;
+        const useInstall = 'Use "Install app" to see what it asks for.';
+        if (!installed || manifest.id !== id || publisherOf(manifest) !== publisherOf(installed))
+          throw new Error(`This package holds a different app. ${useInstall}`);
+        if (compareVersions(manifest.version, installed.version) <= 0)
+          return { updated: false, installedVersion: installed.version };
+        if (accessOf(manifest).some((access) => !accessOf(installed).includes(access)))
+          throw new Error(`This version wants more access. ${useInstall}`);
+        await place();
+        return { updated: true, version: manifest.version };
+      }),
+
+    /** The app's data and its origin stay. */
+    uninstall: (id: string) =>
+      change(id, async () => {
+        const state = states.get(id);
+        if (!state?.installation) throw new Error(`No app "${id}" is installed.`);
+        const { installation, label } = state;
+        const trashId = randomUUID();
+        const files = folders.installed(id, installation.number);
+        await cp(files, join(folders.trash(trashId), "files"), { recursive: true });
+        await servers.whileStopped(id, () => {
+          trash.set(trashId, {
+            appId: id,
+            at: Date.now(),
+            installation,
+            label,
+            switches: appRoutines.switchesOf(id),
+          });
+          states.set(id, { ...state, installation: undefined });
+          return saveOrPutBack(id, state);
+        });
+        await removeFolder(dirname(files));
+        await appRoutines.follow(id);
+        return { trashId };
+      }),
+
+    async restore(trashId: string): Promise<void> {
+      const { appId: id, installation, label, switches } = trash.get(trashId) ?? {};
+      if (!id || !installation) throw new Error("This app isn't in the trash any more.");
+      await change(id, async () => {
+        const state = states.get(id);
+        if (!state || state.installation || state.label !== label)
+          throw new Error(`The id "${id}" is taken again.`);
+        await cp(join(folders.trash(trashId), "files"), folders.installed(id, installation.number), {
+          recursive: true,
+        });
+        states.set(id, { ...state, installation });
+        trash.delete(trashId);
+        await saveOrPutBack(id, state);
+        await removeFolder(folders.trash(trashId));
+        await appRoutines.follow(id, switches);
+      });
+    },
+  };
+}

@@ -1,0 +1,167 @@
+/**
+ * Local apps. `package/` reads and packs their files, `installer.ts` changes what `appStore.ts` holds, `server/`
+ * runs those that have a server, and `gateway/` shows each on an origin of its own. An app reaches Vantre only
+ * through `appApi.ts`; the agent reaches an app through `appTools.ts`.
+ */
+import type { AppRecord } from "../../contract";
+import type { Agent } from "../agent/openAgent";
+import { hostFetch } from "../network/hostFetch";
+import type { Routines } from "../routines/openRoutines";
+import type { Vault } from "../settings/openVault";
+import type { Windows } from "../windows/windows";
+import { createAppApi } from "./appApi";
+import { createAppRoutines } from "./appRoutines";
+import type { App, AppStore } from "./appStore";
+import { createAppToolSource } from "./appTools";
+import { createGateway } from "./gateway/gateway";
+import type { createInstaller } from "./installer";
+import { isLoopback, type Manifest } from "./package/manifest";
+import { readableFolders } from "./server/access";
+import { createAppServers } from "./server/appServers";
+
+interface AppsNeeds {
+  dataDir: string;
+  store: AppStore;
+  windowPort: number;
+  contentPort: number;
+  windows: Windows;
+  vault: Vault;
+  routines: Routines;
+  agent: Pick<Agent, "tools" | "mcpRules">;
+}
+
+export type Apps = ReturnType<typeof openApps>;
+
+const PROBE_MS = 5000;
+
+export function openApps({
+  dataDir,
+  store,
+  windowPort,
+  contentPort,
+  windows,
+  vault,
+  routines,
+  agent,
+}: AppsNeeds) {
+  const changed = () => windows.broadcast("apps:changed");
+  const appRoutines = createAppRoutines(store, routines);
+  const api = createAppApi(windows, routines, appRoutines);
+  const servers = createAppServers(dataDir, vault, api, changed);
+  const gateway = createGateway({ port: windowPort, store, servers, api });
+  agent.tools.addSource(createAppToolSource(store, servers, agent.mcpRules));
+  let installer: Promise<ReturnType<typeof createInstaller>> | undefined;
+  /** the local copies as their servers and routines know them */
+  let followed = new Map<string, string>();
+
+  async function checkAccess(manifest: Manifest): Promise<void> {
+    await readableFolders(manifest, dataDir);
+    if (manifest.serve.mode !== "url") return;
+    const { hostname, port } = new URL(manifest.serve.url);
+    if (isLoopback(hostname) && [windowPort, contentPort].includes(Number(port)))
+      throw new Error("An app can't be served from Vantre's own address.");
+  }
+
+  async function followLocalCopies(): Promise<void> {
+    await store.readLocalCopies();
+    const before = followed;
+    followed = new Map(
+      store
+        .all()
+        .flatMap(({ id, isLocal, dir, manifest }) =>
+          isLocal ? [[id, JSON.stringify([dir, manifest])]] : [],
+        ),
+    );
+    for (const id of new Set([...before.keys(), ...followed.keys()])) {
+      if (before.get(id) === followed.get(id)) continue;
+      if (servers.peek(id)) await servers.whileStopped(id);
+      // A manifest that is being edited mustn't cost the routines their runs.
+      if (store.get(id) || store.faulty().length === 0) await appRoutines.follow(id);
+    }
+  }
+
+  function recordOf(app: App): AppRecord {
+    const { serve, icon, detail, routines: _routines, mcp: _mcp, ...described } = app.manifest;
+    const server = servers.peek(app.id);
+    return {
+      ...described,
+      status: "ready",
+      error: server?.failure,
+      disabled: app.state.disabled === true,
+      installed: !app.isLocal,
+      dir: app.dir,
+      serveMode: serve.mode,
+      url: serve.mode === "url" ? serve.url : undefined,
+      runtime: serve.mode === "node" ? (server?.runtime ?? "idle") : undefined,
+      iconUrl: icon && gateway.pictureUrl(app, icon),
+      detail: { ...detail, screenshots: detail.screenshots.map((file) => gateway.pictureUrl(app, file)) },
+    };
+  }
+
+  function usable(id: string): App {
+    const app = store.get(id);
+    if (!app) throw new Error(`There is no app "${id}".`);
+    if (app.state.disabled) throw new Error(`${app.manifest.name} is disabled.`);
+    return app;
+  }
+
+  return {
+    gateway,
+    installer() {
+      installer ??= import("./installer").then(({ createInstaller }) =>
+        createInstaller({ store, servers, appRoutines, checkAccess, changed }),
+      );
+      return installer;
+    },
+    async list(): Promise<AppRecord[]> {
+      await followLocalCopies();
+      return [...store.all().map(recordOf), ...store.faulty().map(faultyRecord)];
+    },
+    async setEnabled(id: string, enabled: boolean): Promise<void> {
+      const app = store.get(id);
+      if (!app) throw new Error(`There is no app "${id}".`);
+      app.state.disabled = !enabled;
+      await Promise.all([store.save(), !enabled && servers.whileStopped(id)]).finally(changed);
+    },
+    async resolveUrl(id: string): Promise<string> {
+      const app = usable(id);
+      const { serve } = app.manifest;
+      await checkAccess(app.manifest);
+      if (serve.mode === "node") await servers.of(app).open();
+      return serve.mode === "url" ? serve.url : `${gateway.originOf(app)}/`;
+    },
+    async isHealthy(id: string): Promise<boolean> {
+      const app = usable(id);
+      const { serve } = app.manifest;
+      if (serve.mode === "node") return servers.of(app).isHealthy();
+      if (serve.mode === "url")
+        await (
+          await hostFetch(serve.url, { redirect: "manual", signal: AbortSignal.timeout(PROBE_MS) })
+        ).body?.cancel();
+      return true;
+    },
+    /** Releases come twice and late, so none is counted: a server stops when nobody has used it for a while. */
+    release: (id: string) => servers.peek(id)?.touch(),
+    close: servers.close,
+  };
+}
+
+const faultyRecord = ({ name, dir, error }: ReturnType<AppStore["faulty"]>[number]): AppRecord => ({
+  id: `local/${name}`,
+  name,
+  dir,
+  error,
+  status: "error",
+  category: "Other",
+  mark: "",
+  warnings: [],
+  disabled: false,
+  installed: false,
+  detail: {
+    highlights: [],
+    screenshots: [],
+    networkDomains: [],
+    changelog: [],
+    capabilities: { routines: [], events: [], notifications: false, read: [], secrets: [] },
+  },
+});

@@ -1,0 +1,79 @@
+import { createHash } from "node:crypto";
+import { createWriteStream } from "node:fs";
+import { mkdir } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import type { Readable } from "node:stream";
+import { text } from "node:stream/consumers";
+import { finished, pipeline } from "node:stream/promises";
+import { promisify } from "node:util";
+import yauzl, { type Entry, type Options, type ZipFile } from "yauzl";
+import { openToRead } from "../../files/disk/readFile";
+import { MANIFEST_FILE, MAX_MANIFEST_BYTES, type Manifest, readManifest } from "./manifest";
+
+const MOST_ENTRIES = 20_000;
+const MOST_BYTES = 500 * 1024 * 1024;
+const isLink = ({ externalFileAttributes }: Entry) =>
+  ((externalFileAttributes >>> 16) & 0o170000) === 0o120000;
+
+export interface AppPackage {
+  manifest: Manifest;
+  hash: string;
+}
+
+/** Gives each file of the package to `take`, after all names and sizes were found sound. */
+async function eachFile(
+  path: string,
+  take: (name: string, content: Readable, size: number) => Promise<unknown>,
+) {
+  // The library itself refuses names that lead out of the folder, and content of another size than stated.
+  const zip = await promisify<string, Options, ZipFile>(yauzl.open)(path, {
+    autoClose: false,
+    strictFileNames: true,
+  });
+  try {
+    if (zip.entryCount > MOST_ENTRIES) throw new Error(`it holds more than ${MOST_ENTRIES} files`);
+    const entries: Entry[] = [];
+    await new Promise((resolve, reject) =>
+      zip
+        .on("entry", (entry) => entries.push(entry))
+        .on("end", resolve)
+        .on("error", reject),
+    );
+    const files = entries.filter(({ fileName }) => !fileName.endsWith("/"));
+    if (entries.some(isLink)) throw new Error("it holds a link");
+    if (new Set(files.map(({ fileName }) => join(fileName).toLowerCase())).size < files.length)
+      throw new Error("it holds two files of one name");
+    if (files.reduce((sum, file) => sum + file.uncompressedSize, 0) > MOST_BYTES)
+      throw new Error("it unpacks to more than 500 MB");
+    const open = promisify<Entry, Readable>(zip.openReadStream.bind(zip));
+    for (const file of files) await take(file.fileName, await open(file), file.uncompressedSize);
+  } finally {
+    zip.close();
+  }
+}
+
+/** Reads all of it and writes nothing; throws, in words for the user, when it can't be installed. */
+export async function inspectPackage(path: string): Promise<AppPackage> {
+  const names = new Set<string>();
+  const hash = createHash("sha256");
+  let json: string | undefined;
+  try {
+    for await (const chunk of (await openToRead(path)).createReadStream()) hash.update(chunk);
+    await eachFile(path, async (name, content, size) => {
+      names.add(name);
+      if (name === MANIFEST_FILE && size <= MAX_MANIFEST_BYTES) json = await text(content);
+      else await finished(content.resume());
+    });
+    if (json === undefined) throw new Error(`there is no ${MANIFEST_FILE} at its top`);
+  } catch (error) {
+    throw new Error(`This file can't be installed as an app: ${(error as Error).message}.`);
+  }
+  return { manifest: readManifest(json, (name) => names.has(name)), hash: hash.digest("hex") };
+}
+
+export const unpack = (path: string, folder: string): Promise<void> =>
+  eachFile(path, async (name, content) => {
+    const file = join(folder, name);
+    await mkdir(dirname(file), { recursive: true });
+    await pipeline(content, createWriteStream(file, { flags: "wx" }));
+  });

@@ -1,0 +1,85 @@
+import type { ChildProcess } from "node:child_process";
+import { isRecord } from "../../../contract";
+import { startProcessGuard } from "../../agent/commands/processGuard";
+import type { Vault } from "../../settings/openVault";
+import type { AppApi } from "../appApi";
+import type { App } from "../appStore";
+import { maskSecrets, readableFolders, secretsOf } from "./access";
+import { AppServer } from "./appServer";
+import { type Launch, startProcess } from "./startProcess";
+
+export type AppServers = ReturnType<typeof createAppServers>;
+
+export function createAppServers(dataDir: string, vault: Vault, api: AppApi, changed: () => void) {
+  const servers = new Map<string, AppServer>();
+  /** the apps whose files or data are being exchanged */
+  const held = new Set<string>();
+  const following = new WeakSet<ChildProcess>();
+  const guard = startProcessGuard();
+
+  const launch = async (app: Pick<App, "manifest" | "dir" | "dataDir">, onMessage?: Launch["onMessage"]) =>
+    startProcess({
+      ...app,
+      guard,
+      onMessage,
+      secrets: secretsOf(app.manifest, vault),
+      readable: await readableFolders(app.manifest, dataDir),
+    });
+
+  async function hear(app: App, message: unknown, child: ChildProcess): Promise<void> {
+    const send = (answer: object) => child.connected && child.send(answer, () => {});
+    const type = isRecord(message) ? message.type : undefined;
+    try {
+      if (type !== "events") return await api.ask(app, type, message);
+      if (!following.has(child)) child.once("close", api.followRuns(app, send));
+      following.add(child);
+    } catch (error) {
+      send({ type: "error", request: type, error: (error as Error).message });
+    }
+  }
+
+  async function whileStopped(id: string, work?: () => Promise<void>): Promise<void> {
+    const server = servers.get(id);
+    servers.delete(id);
+    held.add(id);
+    try {
+      await server?.stop();
+      await work?.();
+    } finally {
+      held.delete(id);
+    }
+  }
+
+  return {
+    /** makes none */
+    peek: (id: string) => servers.get(id),
+    of(app: App): AppServer {
+      if (held.has(app.id)) throw new Error(`${app.manifest.name} is being changed. Try again.`);
+      const server: AppServer =
+        servers.get(app.id) ??
+        new AppServer({
+          launch: async () => {
+            if (servers.get(app.id) !== server) throw new Error(`${app.manifest.name} was stopped.`);
+            return launch(app, (message, child) => void hear(app, message, child));
+          },
+          runsOn: app.manifest.detail.capabilities.notifications,
+          changed,
+        });
+      servers.set(app.id, server);
+      return server;
+    },
+    /** The next server is one of the app as it is after the work. */
+    whileStopped,
+    /** Throws the start's error of an app whose server doesn't come up. */
+    async tryOut(app: Pick<App, "manifest" | "dir" | "dataDir">): Promise<void> {
+      if (app.manifest.serve.mode !== "node") return;
+      const process = await launch(app);
+      await process.answered.finally(process.stop);
+    },
+    mask: (app: App, text: string) => maskSecrets(text, Object.values(secretsOf(app.manifest, vault))),
+    async close(): Promise<void> {
+      await Promise.all([...servers.keys()].map((id) => whileStopped(id)));
+      guard.close();
+    },
+  };
+}

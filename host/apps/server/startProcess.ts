@@ -1,0 +1,109 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { mkdir, mkdtemp, realpath } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { setTimeout as wait } from "node:timers/promises";
+import type { ProcessGuard } from "../../agent/commands/processGuard";
+import { type App, removeFolder } from "../appStore";
+import { APP_PRELOAD } from "../shippedFiles";
+import { maskSecrets } from "./access";
+import { answers } from "./socketRequests";
+
+export interface Launch extends Pick<App, "manifest" | "dir" | "dataDir"> {
+  readable: string[];
+  secrets: Record<string, string>;
+  guard: ProcessGuard;
+  /** what the server sends with `process.send` */
+  onMessage?(message: unknown, child: ChildProcess): void;
+}
+
+export interface AppProcess {
+  socket: string;
+  /** rejects, with the process ended, when it doesn't come up */
+  answered: Promise<void>;
+  ended: Promise<void>;
+  /** the line, and what the server printed last */
+  describe(line: string): string;
+  stop(): Promise<void>;
+}
+
+const START_MS = 20_000;
+const LOOK_MS = 10;
+const GOODBYE_MS = 2000;
+const SHOWN_CHARS = 4000;
+/** Only a name: the preload has the server listen on a socket file, so no port is busy or open to others. */
+const PORT = "3000";
+
+function permissionFlags(read: string[], write: string[]): string[] {
+  const has = (flag: string) => process.allowedNodeEnvironmentFlags.has(flag);
+  return [
+    has("--permission") ? "--permission" : "--experimental-permission",
+    ...(has("--allow-net") ? ["--allow-net"] : []),
+    ...(has("--disable-warning") ? ["--disable-warning=ExperimentalWarning"] : []),
+    ...[...new Set([...read, ...write])].map((path) => `--allow-fs-read=${path}`),
+    ...write.map((path) => `--allow-fs-write=${path}`),
+  ];
+}
+
+export async function startProcess(launch: Launch): Promise<AppProcess> {
+  const { manifest, dir, dataDir, secrets, guard } = launch;
+  if (manifest.serve.mode !== "node") throw new Error(`${manifest.name} has no server.`);
+  await mkdir(dataDir, { recursive: true });
+  const privateDir = await realpath(await mkdtemp(join(tmpdir(), "vantre-app-")));
+  const socket = process.platform === "win32" ? join("\\\\?\\pipe", privateDir) : join(privateDir, "socket");
+  const flags = permissionFlags([dir, APP_PRELOAD, ...launch.readable], [dataDir, privateDir]);
+  const child = spawn(
+    process.execPath,
+    [...flags, "--require", APP_PRELOAD, join(dir, manifest.serve.entry)],
+    {
+      cwd: dir,
+      detached: true,
+      stdio: ["ignore", "pipe", "pipe", "ipc"],
+      env: {
+        ...secrets,
+        PORT,
+        VANTRE_APP_DATA_DIR: dataDir,
+        VANTRE_APP_SOCKET: socket,
+        VANTRE_APP_DOMAINS: manifest.detail.networkDomains.join(" "),
+      },
+    },
+  );
+  const { pid } = child;
+  if (pid) guard.watch(pid);
+
+  let output = "";
+  // More is kept than is shown, so that a secret which the cut would halve is still found.
+  const hear = (text: string) => {
+    output = (output + text).slice(-4 * SHOWN_CHARS);
+  };
+  for (const stream of [child.stdout, child.stderr]) stream?.setEncoding("utf8").on("data", hear);
+  child.on("error", (error) => hear(`${error.message}\n`));
+  child.on("message", (message) => launch.onMessage?.(message, child));
+
+  let isOver = false;
+  const ended = new Promise((resolve) => child.on("close", resolve)).then(() => {
+    isOver = true;
+    if (pid) guard.forget(pid);
+    return removeFolder(privateDir).catch(() => {});
+  });
+  const describe = (line: string) =>
+    `${line}\nLast output:\n${maskSecrets(output, Object.values(secrets)).slice(-SHOWN_CHARS)}`;
+
+  async function stop(): Promise<void> {
+    child.kill();
+    const timer = setTimeout(() => child.kill("SIGKILL"), GOODBYE_MS);
+    await ended;
+    clearTimeout(timer);
+  }
+
+  async function comeUp(): Promise<void> {
+    for (const end = Date.now() + START_MS; Date.now() < end; await wait(LOOK_MS)) {
+      if (await answers(socket, Math.max(1, end - Date.now()))) return;
+      if (isOver) throw new Error(describe("The app's server exited before it answered."));
+    }
+    await stop();
+    throw new Error(describe("The app's server did not answer within 20 seconds."));
+  }
+
+  return { socket, answered: comeUp(), ended, describe, stop };
+}

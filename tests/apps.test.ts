@@ -1,0 +1,284 @@
+import { execFileSync } from "node:child_process";
+import { existsSync } from "node:fs";
+import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { json, text } from "node:stream/consumers";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { PermissionMode, type Routine } from "../contract";
+import { addressOfApp, askApp, installPackage, writePackage } from "./support/appPackages";
+import { callTools } from "./support/callTools";
+import { addPracticeModel } from "./support/practiceModel";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+let testbed: Testbed;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  const env = () => ({ WEATHER_TOKEN: "sunny-secret", UNDECLARED: "x", OPENAI_API_KEY: "provider-key" });
+  [testbed, browser] = await Promise.all([openTestbed({ opensProject: true, env }), launchBrowser()]);
+  await addPracticeModel(testbed.client);
+  page = await openWindow(browser, testbed.vantre.address);
+});
+afterAll(async () => {
+  await browser.close();
+  await testbed.close();
+});
+
+const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 30_000 });
+const pack = (manifest: Record<string, unknown>, files?: Record<string, string>) =>
+  writePackage(testbed.project.path, manifest, files);
+const install = async (...app: Parameters<typeof pack>) =>
+  expect(await installPackage(testbed.client, await pack(...app))).toEqual({ ok: true });
+const recordOf = async (id: string) =>
+  (await testbed.client.request("apps:list")).find((app) => app.id === id);
+const serving = (handler: string) => ({
+  "server.cjs": `const fs = require("fs"); const server = require("http").createServer(async (request, response) => { ${handler} }).listen(process.env.PORT);`,
+});
+const frame = () => page.frameLocator("iframe:not([hidden])");
+async function pick(path: string): Promise<void> {
+  await page.locator('input[value^="/"]').fill(path);
+  await page.keyboard.press("Enter");
+}
+async function chooseFromMenu(appId: string, name: string): Promise<void> {
+  await page.getByTestId(`app-menu-${appId}`).click();
+  await page.getByRole("menuitem", { name }).click();
+}
+
+describe("an app made from the kit", () => {
+  const notes = () =>
+    frame()
+      .getByRole("listitem")
+      .allInnerTexts()
+      .catch(() => []);
+
+  it("is packed by the agent, installed by the user, and stores what both add", async () => {
+    const command = 'cp -r "$VANTRE_APP_KIT" notes && "$VANTRE_APP_PACK" notes';
+    await callTools(testbed, [["Bash", { command, description: "Pack" }]], { answer: { approved: true } });
+    await page.getByTestId("side-panel-button-apps").click();
+    await page.getByTestId("install-app").click();
+    await pick(join(testbed.project.path, "my-notes-1.0.0.vtr"));
+    await page.getByText("No special access requested.").waitFor();
+    await page.getByTestId("install-confirm").click();
+    await page.getByTestId("app-open-my-notes").click();
+    await frame().getByLabel("New note").fill("Buy seeds");
+    await page.keyboard.press("Enter");
+    await soon(notes).toEqual(["Buy seeds"]);
+
+    const { asked, results } = await callTools(
+      testbed,
+      [["mcp__app-my-notes__add_note", { text: "Water" }]],
+      { answer: { approved: true }, permissionMode: PermissionMode.AskBeforeEdits },
+    );
+    expect(asked).toHaveLength(1);
+    expect(JSON.stringify(results)).toContain("Buy seeds");
+  });
+
+  it("keeps its data through an update, an uninstall and its undoing", async () => {
+    const manifest = join(testbed.project.path, "notes/vantre-app.json");
+    await writeFile(manifest, (await readFile(manifest, "utf8")).replace("1.0.0", "1.1.0"));
+    execFileSync(join(testbed.dataDir, "bin/pack-app"), ["notes", "next.vtr"], { cwd: testbed.project.path });
+    await page.getByTestId("app-back").click();
+    await chooseFromMenu("my-notes", "Check for updates");
+    await pick(join(testbed.project.path, "next.vtr"));
+    await page.getByText("My notes updated to v1.1.0").waitFor();
+
+    await chooseFromMenu("my-notes", "Uninstall");
+    await page.getByTestId("uninstall-confirm-btn").click();
+    await page.getByTestId("undo-uninstall").click();
+    await page.getByTestId("app-open-my-notes").click();
+    await soon(notes).toEqual(["Buy seeds", "Water"]);
+    await page.getByTestId("app-back").click();
+  });
+});
+
+describe("an app in the window", () => {
+  it("shows why a server didn't start, without its secrets", async () => {
+    const capabilities = { secrets: ["WEATHER_TOKEN"] };
+    await install(
+      { id: "broken", capabilities },
+      {
+        "server.cjs": 'console.log("token", process.env.WEATHER_TOKEN); throw new Error("Cannot use import")',
+      },
+    );
+    await page.getByTestId("app-open-broken").click();
+    await page.getByText("did not come up cleanly").waitFor();
+    expect(await page.getByTestId("app-failed").locator("pre").textContent()).toMatch(
+      /token \[hidden\].*Cannot use import/s,
+    );
+    await page.getByTestId("app-back").click();
+  });
+
+  it("can't reach the window, may send its forms, and notifies from behind another tab", async () => {
+    const html = `<form method="post"><button>Send</button></form><p></p><script>
+      try { parent.hostAPI; } catch { document.querySelector("p").textContent = "apart"; }
+      onmessage = () => fetch("/.vantre/api/notify", { method: "POST", body: '{"title":"Tea is ready"}' });</script>`;
+    const handler = `response.setHeader("content-type", "text/html"); response.end((request.method === "POST" ? "<h1>sent</h1>" : "") + ${JSON.stringify(html)})`;
+    await install({ id: "kettle", capabilities: { notifications: true } }, serving(handler));
+    await page.getByTestId("app-open-kettle").click();
+    await frame().getByRole("button").click();
+    await frame().getByText("sent").waitFor();
+    await frame().getByText("apart").waitFor();
+
+    await page.getByTestId("side-panel-button-routines").click();
+    await page.keyboard.press("Escape");
+    await page.evaluate(() => document.querySelector("iframe")?.contentWindow?.postMessage("go", "*"));
+    await page.getByTestId("apps-rail-unread").waitFor();
+    await page.getByRole("button", { name: "Open kettle: Tea is ready" }).click();
+    await page.getByTestId("apps-rail-unread").waitFor({ state: "hidden" });
+    await page.getByTestId("app-back").click();
+  });
+});
+
+describe("an app's limits", () => {
+  it("hold its server to its own data, its declared hosts and its declared secrets", async () => {
+    const other = join(testbed.dataDir, "apps/data/my-notes/notes.json");
+    const tries = `const tried = (work) => Promise.resolve().then(work).then(() => "done", () => "refused");
+      response.end(JSON.stringify({
+        own: await tried(() => fs.writeFileSync(process.env.VANTRE_APP_DATA_DIR + "/a", "")),
+        itself: request.url === "/try" && await tried(() => fetch("http://localhost:" + process.env.PORT + "/again")),
+        other: await tried(() => fs.readFileSync(${JSON.stringify(other)})),
+        code: await tried(() => fs.writeFileSync(__filename, "")),
+        child: await tried(() => require("child_process").execSync("true")),
+        window: await tried(() => fetch(${JSON.stringify(new URL(testbed.vantre.address).origin)})),
+        env: ["WEATHER_TOKEN", "OPENAI_API_KEY", "UNDECLARED"].filter((name) => process.env[name]),
+      }))`;
+    await install(
+      { id: "curious", capabilities: { secrets: ["WEATHER_TOKEN", "OPENAI_API_KEY"] } },
+      serving(tries),
+    );
+    expect(await json(await askApp(await addressOfApp(testbed.client, "curious"), "/try"))).toEqual({
+      own: "done",
+      itself: "done",
+      other: "refused",
+      code: "refused",
+      child: "refused",
+      window: "refused",
+      env: ["WEATHER_TOKEN"],
+    });
+  });
+
+  it("hold at the gateway", async () => {
+    const folder = join(testbed.dataDir, "apps/local/plain");
+    await mkdir(folder, { recursive: true });
+    await writeFile(
+      join(folder, "vantre-app.json"),
+      '{"id":"plain","name":"P","version":"1.0.0","serve":{"mode":"static"}}',
+    );
+    await writeFile(join(folder, "index.html"), "plain");
+    await symlink(join(testbed.dataDir, "apps/apps.json"), join(folder, "link"));
+    expect(await recordOf("plain")).toMatchObject({ installed: false });
+    const address = await addressOfApp(testbed.client, "plain");
+    const status = async (...args: Parameters<typeof askApp>) => (await askApp(...args)).resume().statusCode;
+
+    expect(await text(await askApp(address, "/"))).toBe("plain");
+    for (const path of ["/link", "/..%2f..%2fapps.json", new URL(testbed.vantre.address).pathname])
+      expect(await status(address, path), path).toBe(404);
+    expect(await status(address.replace("//", "//x"), "/")).toBe(403);
+    expect(await status(address, "/", { headers: { origin: "http://evil.localhost" } })).toBe(403);
+    expect(await status(address, "/.vantre/api/notify", { method: "POST" }, '{"title":"Hi"}')).toBe(400);
+    await testbed.client.request("apps:setEnabled", "plain", false);
+    expect(await status(address, "/")).toBe(403);
+  });
+
+  it("bring a crashed server back, and pass WebSockets on", async () => {
+    const upgrade = 'server.on("upgrade", (_, socket) => socket.end("HTTP/1.1 418 Teapot\\r\\n\\r\\n"))';
+    const { "server.cjs": server } = serving('request.url === "/die" ? process.exit(1) : response.end()');
+    await install({ id: "mortal" }, { "server.cjs": server + upgrade });
+    const address = await addressOfApp(testbed.client, "mortal");
+    expect((await askApp(address, "/die")).statusCode).toBe(502);
+    await soon(async () => (await askApp(address, "/")).statusCode).toBe(200);
+    expect(
+      (await askApp(address, "/", { headers: { connection: "upgrade", upgrade: "websocket" } })).statusCode,
+    ).toBe(418);
+  });
+});
+
+describe("installing", () => {
+  it("refuses unsound packages before anything is unpacked", async () => {
+    const falseSize = await pack({ id: "bad" }, { "index.html": "x".repeat(5000) });
+    const bytes = await readFile(falseSize);
+    bytes.writeUInt32LE(10, bytes.lastIndexOf("PK\x01\x02") + 24);
+    await writeFile(falseSize, bytes);
+    for (const [path, error] of [
+      [falseSize, /too many bytes/],
+      [await pack({ id: "bad" }, { "index.html": "", "../out": "" }), /relative path/],
+      [await pack({ id: "bad" }, { "index.html": "", "./Index.html": "" }), /one name/],
+      [await pack({ id: "bad" }, { "vantre-app.json": "{" }), /vantre-app.json/],
+      [await pack({ id: "vantre" }), /"id"/],
+      [await pack({ id: "bad", serve: { mode: "node", entry: "../x.js" } }), /serve.entry/],
+      [await pack({ id: "bad", networkDomains: ["a.org; script-src *"] }), /networkDomains/],
+      [await pack({ id: "bad", capabilities: { secrets: ["NODE_OPTIONS"] } }), /secrets/],
+      [await pack({ id: "bad", capabilities: { read: [join(testbed.dataDir, "..")] } }), /No app may read/],
+      [await pack({ id: "bad", serve: { mode: "url", url: testbed.vantre.address } }), /own address/],
+    ] as const)
+      expect(await installPackage(testbed.client, path)).toEqual({
+        ok: false,
+        error: expect.stringMatching(error),
+      });
+    expect(existsSync(join(testbed.dataDir, "apps/installed/bad"))).toBe(false);
+
+    const swapped = await pack({ id: "bad" });
+    await testbed.client.request("apps:previewVtr", swapped);
+    await writeFile(swapped, await readFile(await pack({ id: "bad", networkDomains: ["evil.org"] })));
+    expect(await testbed.client.request("apps:installVtr", swapped)).toMatchObject({ ok: false });
+  });
+
+  it("leaves the installed version where an update wants more, is another's, or doesn't start", async () => {
+    const works = serving("response.end()");
+    await install({ id: "steady" }, works);
+    const next = { id: "steady", version: "2.0.0" };
+    for (const [path, error] of [
+      [await pack({ ...next, networkDomains: ["a.org"] }, works), /more access/],
+      [await pack({ ...next, publisher: "Other" }, works), /different app/],
+      [await pack(next, { "server.cjs": "process.exit(1)" }), /exited before/],
+    ] as const)
+      expect(await testbed.client.request("apps:updateFromVtr", "steady", path)).toEqual({
+        ok: false,
+        error: expect.stringMatching(error),
+      });
+    expect(
+      await installPackage(testbed.client, await pack({ id: "steady", version: "0.9.0" })),
+    ).toMatchObject({ ok: false });
+    expect(await recordOf("steady")).toMatchObject({ version: "1.0.0" });
+  });
+
+  it("hands neither data nor origin to another publisher's app, and keeps both over a restart", async () => {
+    const before = await addressOfApp(testbed.client, "curious");
+    const other = await pack({ id: "curious", publisher: "Other" });
+    expect(await installPackage(testbed.client, other)).toMatchObject({ ok: false });
+    expect(await installPackage(testbed.client, other, { replaceDifferentApp: true })).toEqual({ ok: true });
+    expect(await addressOfApp(testbed.client, "curious")).not.toBe(before);
+    expect(existsSync(join(testbed.dataDir, "apps/data/curious/a"))).toBe(false);
+
+    const notes = await addressOfApp(testbed.client, "my-notes");
+    await page.close();
+    await testbed.restart();
+    expect(await text(await askApp(notes, "/api/notes"))).toContain("Buy seeds");
+  });
+
+  it("keeps the user's switch of an app's routine through an update and an undone uninstall", async () => {
+    const { request } = testbed.client;
+    const routine = { name: "Digest", instructions: "Sum up", triggers: [{ kind: "daily" }] };
+    const routines = async () => ((await request("routines:list")) as { routines: Routine[] }).routines;
+    await install({ id: "busy", routines: [routine] });
+    await request("routines:setEnabled", (await routines())[0].id, false);
+    const update = async (change: object) =>
+      request(
+        "apps:updateFromVtr",
+        "busy",
+        await pack({ id: "busy", version: "2.0.0", routines: [{ ...routine, ...change }] }),
+      );
+    expect(await update({ permission: "all" })).toMatchObject({ ok: false });
+    expect(await update({ instructions: "Sum up well" })).toMatchObject({ ok: true });
+
+    const gone = await request("apps:uninstall", "busy");
+    expect(await routines()).toEqual([]);
+    await request("apps:restoreApp", gone.ok ? gone.trashId : "");
+    expect(await routines()).toMatchObject([
+      { app_id: "busy", enabled: 0, instructions: "Sum up well", permission_mode: "readonly" },
+    ]);
+  });
+});

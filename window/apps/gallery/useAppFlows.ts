@@ -1,0 +1,97 @@
+import { useEffect, useState } from "react";
+import type { AppPackageInfo, AppRecord, AppUpdate } from "../../../contract";
+import { getErrorMessage } from "../../core";
+import { loadApps, useAppsTranslation } from "../../routines";
+
+export type AppFlows = ReturnType<typeof useAppFlows>;
+
+type Question =
+  { kind: "install"; path: string; info: AppPackageInfo } | { kind: "uninstall"; app: AppRecord };
+
+const UNDO_MS = 8000;
+const NOTICE_MS = 5000;
+const OPTIONS = { "id-collision": { replaceDifferentApp: true }, downgrade: { downgrade: true } } as const;
+
+/** Installing, updating and uninstalling: the host does the work, and this asks and reports. */
+export function useAppFlows() {
+  const t = useAppsTranslation();
+  const [question, setQuestion] = useState<Question>();
+  const [isBusy, setBusy] = useState(false);
+  const [error, setError] = useState<string>();
+  const [toast, setToast] = useState<{ text: string; trashId?: string }>();
+
+  useEffect(() => {
+    if (!toast) return;
+    const timer = setTimeout(() => setToast(undefined), toast.trashId ? UNDO_MS : NOTICE_MS);
+    return () => clearTimeout(timer);
+  }, [toast]);
+
+  const flow =
+    <Args extends unknown[]>(work: (...args: Args) => Promise<unknown>) =>
+    (...args: Args): void => {
+      setError(undefined);
+      work(...args)
+        .catch((failure) => setError(getErrorMessage(failure)))
+        .finally(() => {
+          setBusy(false);
+          void loadApps();
+        });
+    };
+  const succeeded = <Data>(result: ({ ok: true } & Data) | { ok: false; error: string }): Data => {
+    if (!result.ok) throw new Error(result.error);
+    return result;
+  };
+
+  return {
+    question,
+    isBusy,
+    error,
+    toast,
+    cancel: () => {
+      if (isBusy) return;
+      setQuestion(undefined);
+      setError(undefined);
+    },
+    clearError: () => setError(undefined),
+    startInstall: flow(async () => {
+      const path = await window.appsAPI.pickVtr();
+      if (!path) return;
+      const info = await window.appsAPI.previewVtr(path);
+      if ("error" in info) setError(info.error);
+      else setQuestion({ kind: "install", path, info });
+    }),
+    confirmInstall: flow(async (path: string, { install: { kind } }: AppPackageInfo) => {
+      setBusy(true);
+      succeeded(
+        await window.appsAPI.installVtr(
+          path,
+          kind === "id-collision" || kind === "downgrade" ? OPTIONS[kind] : undefined,
+        ),
+      );
+      setQuestion(undefined);
+    }),
+    checkForUpdate: flow(async ({ id, name }: AppRecord) => {
+      const path = await window.appsAPI.pickVtr();
+      if (!path) return;
+      const update = succeeded<AppUpdate>(await window.appsAPI.updateFromVtr(id, path));
+      setToast({
+        text: update.updated
+          ? t("apps:notice.updated", { name, version: update.version })
+          : t("apps:notice.upToDate", { name, version: update.installedVersion }),
+      });
+    }),
+    requestUninstall: (app: AppRecord) => setQuestion({ kind: "uninstall", app }),
+    confirmUninstall: flow(async ({ id, name }: AppRecord) => {
+      setBusy(true);
+      const { trashId } = succeeded<{ trashId: string }>(
+        await window.appsAPI.uninstall(id).finally(() => setQuestion(undefined)),
+      );
+      setToast({ text: t("apps:uninstall.toast", { name }), trashId });
+    }),
+    undoUninstall: flow(async (trashId: string) => {
+      setToast(undefined);
+      succeeded(await window.appsAPI.restoreApp(trashId));
+    }),
+    setEnabled: flow((id: string, enabled: boolean) => window.appsAPI.setEnabled(id, enabled)),
+  };
+}

@@ -1,0 +1,138 @@
+import { APP_PING_PATH, type AppRecord } from "../../../contract";
+import { probeApp } from "../parts/AppStatus";
+import {
+  APP_WEBVIEW_HEALTH_CONFIG,
+  AppWebviewHealth,
+  type AppWebviewPhase,
+  type HealthCommand,
+} from "./appWebviewHealth";
+
+const SANDBOX =
+  "allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox";
+const PING_EVERY_MS = 3000;
+/** The browser ends a hung process only when no frame is left in it. */
+const PROCESS_END_MS = 1500;
+
+type Timer = "probe" | "heartbeat" | "load" | "hang" | "frames";
+
+/**
+ * Shows an app in `place` and keeps it alive, until the answer is called. A frame tells nothing of failures, and
+ * says "load" for an error page too; so the host is asked after each load, and a hidden second frame in the
+ * app's process answers pings for as long as that neither hangs nor has crashed.
+ */
+export function showApp(
+  place: HTMLElement,
+  { id, name, serveMode }: Pick<AppRecord, "id" | "name" | "serveMode">,
+  url: string,
+  onPhase: (phase: AppWebviewPhase) => void,
+): () => void {
+  const machine = new AppWebviewHealth(APP_WEBVIEW_HEALTH_CONFIG, Date.now, Math.random);
+  const timers = new Map<Timer, number>();
+  let pinged: HTMLIFrameElement | undefined;
+  let unanswered = 0;
+  let isDisposed = false;
+
+  const cancel = (timer: Timer) => clearTimeout(timers.get(timer));
+  function after(
+    timer: Timer,
+    delayMs: number,
+    event: () => HealthCommand[] | Promise<HealthCommand[]>,
+  ): void {
+    cancel(timer);
+    timers.set(
+      timer,
+      window.setTimeout(async () => run(await event()), delayMs),
+    );
+  }
+
+  function makeFrame(src: string): HTMLIFrameElement {
+    const frame = Object.assign(document.createElement("iframe"), {
+      src,
+      title: name,
+      referrerPolicy: "no-referrer",
+    });
+    frame.setAttribute("sandbox", SANDBOX);
+    frame.allow = "clipboard-write";
+    return frame;
+  }
+
+  function addFrames(): HealthCommand[] {
+    const frame = makeFrame(url);
+    frame.addEventListener("load", async () => {
+      const isReady = await probeApp(id);
+      if (frame.isConnected) run(isReady ? machine.onPainted() : machine.onLoadFailed());
+    });
+    pinged =
+      serveMode === "url"
+        ? undefined
+        : Object.assign(makeFrame(new URL(APP_PING_PATH, url).href), { hidden: true });
+    place.replaceChildren(frame, ...(pinged ? [pinged] : []));
+    return [];
+  }
+
+  function navigate(): void {
+    const isHung = unanswered > 1;
+    unanswered = 0;
+    cancel("hang");
+    if (!isHung) return void addFrames();
+    pinged = undefined;
+    place.replaceChildren();
+    after("frames", PROCESS_END_MS, addFrames);
+  }
+
+  function run(commands: HealthCommand[]): void {
+    if (isDisposed) return;
+    for (const command of commands)
+      switch (command.kind) {
+        case "navigate":
+          navigate();
+          break;
+        case "phase":
+          onPhase(command.phase);
+          break;
+        case "scheduleProbe":
+          after("probe", command.delayMs, async () => machine.onHealth(await probeApp(id)));
+          break;
+        case "scheduleHeartbeat":
+          after("heartbeat", command.delayMs, async () => machine.onHeartbeat(await probeApp(id)));
+          break;
+        case "armLoadWatchdog":
+          after("load", command.delayMs, () => machine.onLoadTimeout());
+          break;
+        case "armHangTimer":
+          after("hang", command.delayMs, () => machine.onHangConfirmed());
+          break;
+        default:
+          cancel(CANCELLED[command.kind]);
+      }
+  }
+
+  const pinging = setInterval(() => {
+    // In a window that isn't seen the pings are too rare to go by.
+    if (!pinged || document.hidden) return;
+    if (++unanswered === 2) run(machine.onUnresponsive());
+    pinged.contentWindow?.postMessage("ping", "*");
+  }, PING_EVERY_MS);
+  const hear = ({ source }: MessageEvent) => {
+    if (!source || source !== pinged?.contentWindow) return;
+    unanswered = 0;
+    run(machine.onResponsive());
+  };
+  window.addEventListener("message", hear);
+  run(machine.onStart());
+
+  return () => {
+    isDisposed = true;
+    for (const timer of timers.keys()) cancel(timer);
+    clearInterval(pinging);
+    window.removeEventListener("message", hear);
+    place.replaceChildren();
+  };
+}
+
+const CANCELLED = {
+  cancelProbe: "probe",
+  cancelHeartbeat: "heartbeat",
+  cancelLoadWatchdog: "load",
+  cancelHangTimer: "hang",
+} as const;

@@ -1,0 +1,24 @@
+import { lazyView } from "../kit";
+import { useAppNotificationCards } from "./notifications/cardStore";
+
+export const AppsView = lazyView(async () => (await import("./AppsView")).AppsView);
+
+const Stack = lazyView<object>(
+  async () => (await import("./notifications/NotificationCards")).NotificationCards,
+);
+
+/** Only the line that is read aloud is there from the start; the cards' code comes with the first of them. */
+export function AppNotificationStack() {
+  const { cards, announcement } = useAppNotificationCards();
+  return (
+    <>
+      <div
+        aria-live="polite"
+        style={{ position: "fixed", width: 1, height: 1, overflow: "hidden", opacity: 0 }}
+      >
+        {announcement && <span key={announcement.id}>{announcement.text}</span>}
+      </div>
+      {cards.length > 0 && <Stack />}
+    </>
+  );
+}
