@@ -2,6 +2,7 @@ import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
+import { PERMISSION_MODE_LABELS, PermissionMode } from "../contract";
 import { addPracticeModel } from "./support/practiceModel";
 import { needsProgram } from "./support/programs";
 import { GIT_ENV, shellIn } from "./support/repository";
@@ -135,6 +136,7 @@ describe("the terminal", () => {
     const options = { cwd: testbed.project.path };
     expect(await owner.request("terminal:create", "/no/shell", [], options)).toBe(-1);
     expect(await owner.request("terminal:create", "sh", [], { cwd: "/no/folder" })).toBe(-1);
+    expect(await owner.request("terminal:create", "sh", [1] as never, options)).toBe(-1);
     const id = await owner.request(
       "terminal:create",
       "sh",
@@ -206,6 +208,10 @@ describe("source control", () => {
     await page.getByText("A merge is in progress.").waitFor();
     await panel().getByTitle("a.txt").click();
     await page.getByTestId("source-control-tab").getByText("=======").waitFor();
+    await panel().getByTitle("a.txt").hover();
+    await button("Discard changes: a.txt").click();
+    await button("Stash instead").click();
+    await panel().getByText("needs merge").waitFor();
     sh("git merge --abort; git reset -q --hard origin/main");
     await page.getByText("A merge is in progress.").waitFor({ state: "hidden" });
     await panel()
@@ -232,6 +238,25 @@ describe("source control", () => {
     await soon(() => sh("git show --format= --name-only origin/main")).toBe("agent.txt");
     expect(sh("git status -s")).toBe("M  a.txt\n?? also-mine");
     await soon(() => sh("grep -rl auto-push- .vantre/chats | wc -l").trim()).toBe("1");
+  });
+
+  it("runs no hook for a chat that asks before commands, and says why it didn't commit", async () => {
+    sh("printf '#!/bin/sh\\ntouch ran' > .git/hooks/pre-commit; chmod +x .git/hooks/pre-commit");
+    const { client, project, provider } = testbed;
+    async function writeIn(mode: PermissionMode, file_path: string): Promise<void> {
+      const chatId = sh("grep -rl auto-push- .vantre/chats | cut -d/ -f3 | cut -d- -f2-");
+      expect(await client.request("chat:updatePermissionMode", project.path, chatId, mode)).toBe(true);
+      await page.getByText(PERMISSION_MODE_LABELS[mode], { exact: true }).first().waitFor();
+      provider.nextRound({ call: "Write", input: { file_path, content: "x\n", what: "Add", why: "Asked" } });
+      provider.nextRound("Done.");
+      await send("Another");
+    }
+    await writeIn(PermissionMode.EditFreely, "held.txt");
+    await soon(() => sh("grep -rl 'would run the hook pre-commit' .vantre/chats || true")).not.toBe("");
+    expect(sh("git status -s")).toBe("M  a.txt\n?? also-mine\n?? held.txt");
+    await writeIn(PermissionMode.EverythingYes, "free.txt");
+    await soon(() => sh("git show --format= --name-only origin/main")).toBe("free.txt");
+    expect(sh("ls ran")).toBe("ran");
   });
 });
 

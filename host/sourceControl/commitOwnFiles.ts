@@ -24,11 +24,13 @@ function plainMessage(files: string[]): string {
 /**
  * Commits those of the written files that git lists as changed; nothing when there are none. Whatever else
  * the user has staged or changed stays as it is. `describe` gets the arguments with which `git diff` shows them.
+ * `permit` throws when git mustn't go on.
  */
 export async function commitOwnFiles(
   root: string,
   written: string[],
   describe: (compared: string[]) => Promise<string | undefined>,
+  permit: () => Promise<void> = async () => {},
 ): Promise<OwnCommit | undefined> {
   const real = await Promise.all(written.map((path) => realpath(path).catch(() => path)));
   const own = new Set(real.map((path) => relative(root, path).replaceAll(sep, "/")));
@@ -37,17 +39,22 @@ export async function commitOwnFiles(
   const files = [...new Set(changes.map(pathOf))];
   const newFiles = changes.filter(({ kind }) => kind === "untracked").map(pathOf);
   let message = plainMessage(files);
+  let announced: string[] = [];
   try {
+    await permit();
+    announced = newFiles;
     await gitOnPaths(root, ["add", "-N"], newFiles);
     const base =
       (await resolveName(root, "HEAD")) ??
       (await runGit(root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
     message = (await describe(compared).catch(() => undefined)) ?? message;
+    // The message took its time, and a lower mode counts at once.
+    await permit();
     await gitOnPaths(root, ["commit", "-q", "--only", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    await gitOnPaths(root, ["reset", "-q"], newFiles).catch(() => {});
+    await gitOnPaths(root, ["reset", "-q"], announced).catch(() => {});
     return { files, message, error: failureText(error) };
   }
 }

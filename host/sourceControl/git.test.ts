@@ -9,6 +9,7 @@ import type { CallModel } from "../models/modelCall";
 import { gitRequests } from "./channels";
 import { shortenDiff, suggestCommitMessage } from "./commitMessage";
 import { commitOwnFiles } from "./commitOwnFiles";
+import { findStartedProgram } from "./git/findStartedProgram";
 import { runGit } from "./git/runGit";
 
 needsProgram("git");
@@ -172,6 +173,14 @@ describe("changing files", () => {
     expect(await ask("git:stash", ["x[y].ts"])).toMatchObject({ code: "NOTHING_TO_STASH" });
   });
 
+  it("stashes around a repository inside, and nothing when a folder stands in a file's place", async () => {
+    sh("echo 1 > a; save One; echo 2 > a; git init -q in; touch in/f");
+    expect(await data(ask("git:stash", ["a", "in/"]))).toEqual({ summary: "Stashed 1 file." });
+    sh("git stash drop; rm a; mkdir a; touch a/work a/ignored; echo ignored > .git/info/exclude");
+    expect(await ask("git:stash", ["a", "a/work"])).toMatchObject({ code: "GIT_FAILED" });
+    expect(sh("ls a; git stash list")).toBe("ignored\nwork");
+  });
+
   it.each<[string, string, string[], string[], string, string, string?]>([
     [
       "a staged and an unstaged change",
@@ -213,6 +222,15 @@ describe("changing files", () => {
     [
       "no folder that took a file's place",
       "rm a; mkdir a; touch a/work",
+      ["a"],
+      [],
+      "ls a",
+      "work",
+      "GIT_FAILED",
+    ],
+    [
+      "no folder in the place of a staged deletion",
+      "git rm -q a; mkdir a; touch a/work",
       ["a"],
       [],
       "ls a",
@@ -290,6 +308,19 @@ describe("commits and remotes", () => {
       `printf '#!/bin/sh\\necho "no: $2" >&2; exit 1' > .git/hooks/pre-push; chmod +x .git/hooks/pre-push; sed -i.old 's|$2|https://ada:token@host/x|' .git/hooks/pre-push`,
     );
     expect(await ask("git:push")).toMatchObject({ message: expect.stringContaining("no: https://host/x") });
+  });
+
+  it.each<["commit" | "push", string, string?]>([
+    ["commit", "touch .git/hooks/pre-commit; git config core.sshCommand x"],
+    ["commit", "mkdir h; install /dev/null h/post-commit; git config core.hooksPath h", "post-commit"],
+    ["commit", "git config filter.x.clean cat", "filter.x.clean"],
+    ["commit", "git config gpg.ssh.defaultKeyCommand x", "gpg.ssh"],
+    ["push", "git remote add a git@host:x; git remote add b https://host/x; git remote add c ../x"],
+    ["push", "git config credential.https://host.helper '!x'", "credential"],
+    ["push", "git remote add origin shipped.git", "origin"],
+  ])("knows what a %s would start after: %s", async (command, setUp, named) => {
+    sh(setUp);
+    expect(await findStartedProgram(root, command)).toEqual(named && expect.stringContaining(named));
   });
 
   it("commits a turn's own files and leaves the user's as they are, also when a hook refuses", async () => {

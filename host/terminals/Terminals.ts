@@ -22,6 +22,7 @@ interface Terminal {
 
 const KILL_AFTER_MS = 2000;
 
+const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
 
 /** The running shells. Each belongs to the window that made it, and outlives that window's reloads. */
@@ -47,6 +48,8 @@ export class Terminals {
   /** Answers -1 for a missing folder or program, with which the library would start a process that fails. */
   async create(page: Caller, shell: string, args: string[], options: TerminalOptions): Promise<number> {
     const { cwd = homedir(), name = "xterm-256color", cols, rows, projectPath } = options;
+    // Anything else ends the whole host, inside the library's native code.
+    if (!Array.isArray(args) || ![shell, cwd, name, projectPath ?? "", ...args].every(isText)) return -1;
     const [program, folder, { spawn }] = await Promise.all([
       findProgram(shell),
       stat(cwd).catch(() => null),
@@ -88,7 +91,7 @@ export class Terminals {
   }
 
   write(caller: Caller, id: number, data: string): void {
-    this.own(caller, id)?.pty.write(data);
+    if (isText(data)) this.own(caller, id)?.pty.write(data);
   }
 
   resize(caller: Caller, id: number, cols: number, rows: number): void {

@@ -1,9 +1,15 @@
 import type { CommitOptions, GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "./GitFailure";
 import { isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
+import { resolveName } from "./readHead";
 import { LONG_LIMIT_MS, runGit } from "./runGit";
 
 export const LONGEST_COMMIT_MESSAGE = 5000;
+
+const latestByHand = new Map<string, string | null>();
+
+/** Whether this is the commit that the user last made in the panel. */
+export const isCommittedByHand = (root: string, sha: string): boolean => latestByHand.get(root) === sha;
 
 export async function commit(
   root: string,
@@ -21,6 +27,7 @@ export async function commit(
   }
   const args = ["commit", "-q", "--file=-", ...(options?.stageAll ? ["-a"] : [])];
   await runGit(root, args, { input: message, limitMs: LONG_LIMIT_MS });
+  latestByHand.set(root, await resolveName(root, "HEAD"));
   const summary = await runGit(root, ["log", "-1", "--no-show-signature", "--format=Committed %h: %s"]);
   return { summary: summary.trim() };
 }

@@ -1,18 +1,10 @@
-import { lstat, readdir, unlink } from "node:fs/promises";
-import { join, posix } from "node:path";
+import { unlink } from "node:fs/promises";
+import { join } from "node:path";
 import type { GitWriteAnswer } from "../../../contract";
+import { findObstacle } from "./findObstacle";
 import { GitFailure } from "./GitFailure";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
-
-/** To bring a deleted file back, git removes whatever has taken its place or that of its folder. */
-async function isPlaceTaken(root: string, path: string): Promise<boolean> {
-  const entry = (at: string) => lstat(join(root, at)).catch(() => null);
-  if ((await entry(path))?.isDirectory()) return (await readdir(join(root, path))).length > 0;
-  for (let folder = posix.dirname(path); folder !== "."; folder = posix.dirname(folder))
-    if ((await entry(folder))?.isDirectory() === false) return true;
-  return false;
-}
 
 /** Restoring from the last commit would delete a file that it lacks, which the user wasn't told. */
 async function restore(root: string, changes: Change[]): Promise<void> {
@@ -42,13 +34,9 @@ export async function discard(root: string, tracked: string[], untracked: string
   const deleted: Change[] = [];
   const problems: string[] = [];
   for (const change of targets) {
-    const { kind, path, isRepository, worktreeStatus } = change;
-    const mayBeGone = kind === "unmerged" || "DT".includes(worktreeStatus);
-    if (isRepository) problems.push(`${path} is a repository of its own and was left alone.`);
-    else if (kind === "untracked") deleted.push(change);
-    else if (mayBeGone && (await isPlaceTaken(root, path)))
-      problems.push(`${path} wasn't restored: other files are in its place.`);
-    else restored.push(change);
+    const obstacle = await findObstacle(root, change);
+    if (obstacle) problems.push(obstacle);
+    else (change.kind === "untracked" ? deleted : restored).push(change);
   }
 
   await restore(root, restored);
@@ -58,6 +46,9 @@ export async function discard(root: string, tracked: string[], untracked: string
   for (const { path } of deleted)
     if (stillNew.has(path)) await unlink(join(root, path)).catch((error) => problems.push(error.message));
   if (problems.length > 0)
-    throw new GitFailure(restored.length > 0 ? "PARTIAL_WRITE" : "GIT_FAILED", problems.join("\n"));
+    throw new GitFailure(
+      restored.length + deleted.length > 0 ? "PARTIAL_WRITE" : "GIT_FAILED",
+      problems.join("\n"),
+    );
   return {};
 }

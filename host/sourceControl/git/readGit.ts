@@ -50,7 +50,7 @@ interface Setting {
 
 const sharedSettings = shareRuns(readSettings);
 
-async function readSettings(folder: string): Promise<Setting[]> {
+export async function readSettings(folder: string): Promise<Setting[]> {
   const listed = await runGit(folder, ["config", "--list", "--show-scope", "-z"]);
   return [...listed.matchAll(/([^\0]*)\0([^\0\n]*)\n?([^\0]*)\0/g)].map(([, scope, name, value]) => ({
     name,

@@ -1,7 +1,8 @@
 import type { GitWriteAnswer } from "../../../contract";
+import { findObstacle } from "./findObstacle";
 import { GitFailure } from "./GitFailure";
 import { checkPaths, gitOnPaths } from "./paths";
-import { readChanges } from "./readChanges";
+import { pathOf, readChanges } from "./readChanges";
 import { resolveName } from "./readHead";
 
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
@@ -21,14 +22,21 @@ export async function unstage(root: string, paths: string[]): Promise<GitWriteAn
   return {};
 }
 
-/** git counts having nothing to stash as a success. */
+/** git counts having nothing to stash as a success, and stops halfway at what it can't take back. */
 export async function stash(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   const before = await resolveName(root, "refs/stash");
-  const changed = new Set((await readChanges(root)).map(({ path }) => path));
-  const stashed = paths.filter((path) => changed.has(path));
+  const wanted = new Set(paths);
+  const changes = (await readChanges(root)).filter(
+    ({ path, isRepository }) => wanted.has(path) && !isRepository,
+  );
+  for (const change of changes) {
+    const obstacle = await findObstacle(root, change);
+    if (obstacle) throw new GitFailure("GIT_FAILED", obstacle);
+  }
+  const stashed = [...new Set(changes.map(pathOf))];
   await gitOnPaths(root, ["stash", "push", "-u"], stashed);
-  const left = new Set((await readChanges(root)).map(({ path }) => path));
+  const left = new Set((await readChanges(root)).map(pathOf));
   const count = stashed.filter((path) => !left.has(path)).length;
   if (count === 0 && (await resolveName(root, "refs/stash")) === before)
     throw new GitFailure("NOTHING_TO_STASH");

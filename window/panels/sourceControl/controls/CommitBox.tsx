@@ -124,22 +124,22 @@ export function CommitBox() {
         </div>
       )}
       <div role="status">
-        {operation ? (
+        {operation && (
           <div className={styles.notice} data-tone="error">
             {t("common:sourceControl.midOperation", { operation })}
           </div>
-        ) : (
-          writeNotice && (
-            <button
-              type="button"
-              className={styles.notice}
-              data-tone={writeNotice.tone}
-              title={t("common:sourceControl.dismiss")}
-              onClick={() => useSourceControlStore.setState({ writeNotice: null })}
-            >
-              {writeNotice.text}
-            </button>
-          )
+        )}
+        {/* Files can be discarded and stashed during a merge too, and that can fail. */}
+        {writeNotice && (!operation || writeNotice.tone === "error") && (
+          <button
+            type="button"
+            className={styles.notice}
+            data-tone={writeNotice.tone}
+            title={t("common:sourceControl.dismiss")}
+            onClick={() => useSourceControlStore.setState({ writeNotice: null })}
+          >
+            {writeNotice.text}
+          </button>
         )}
       </div>
     </div>
