@@ -1,5 +1,7 @@
 /** Hooks: the user's rules that add words to what the agent reads, at a prompt or after a tool. */
 
+import { isRecord } from "./records";
+
 export type HookEvent = "user_message_submitted" | "tool_after";
 export type HookScope = "global" | "project";
 
@@ -30,6 +32,25 @@ export interface Hook {
 /** The settings key whose value is `{globalHooks}`. */
 export const HOOKS_CONFIG = "hooksConfig";
 export const DEFAULT_HOOK_TIMEOUT_MS = 10_000;
+
+const isMatch = (value: unknown) =>
+  isRecord(value) && typeof value.field === "string" && typeof value.pattern === "string";
+
+export function isHook(value: unknown): value is Hook {
+  if (!isRecord(value) || !isRecord(value.action)) return false;
+  const { id, name = "", event, match, matches = [], action } = value;
+  const work = action.type === "inject" ? action.context : action.type === "command" && action.command;
+  return (
+    [id, name, work].every((text) => typeof text === "string") &&
+    (event === "user_message_submitted" || event === "tool_after") &&
+    (!match || isMatch(match)) &&
+    Array.isArray(matches) &&
+    matches.every(isMatch)
+  );
+}
+
+/** The hooks of a stored list, which may have been edited by hand. */
+export const hooksIn = (stored: unknown): Hook[] => (Array.isArray(stored) ? stored.filter(isHook) : []);
 
 type Conditioned = Pick<Hook, "event" | "match" | "matches">;
 

@@ -275,6 +275,20 @@ it("shows the model no key of a command line, and keeps the key through a repair
   expect((await request("mcp:get-server", "db"))?.config.args).toEqual([...script, "-v", ...keys]);
 });
 
+it("keeps nothing malformed that a client sends", async () => {
+  const rude = request as (...args: unknown[]) => Promise<unknown>;
+  for (const call of [
+    ["mcp:set-permission", 5, "allow"],
+    ["mcp:set-permission", "mcp__*", "maybe"],
+    ["mcp:set-secrets", "ref", { KEY: 5 }, [], "local"],
+    ["mcp:set-roots", 5],
+    ["hooks:set-project", testbed.project.path, [{ enabled: true }]],
+  ])
+    await expect(rude(...call)).rejects.toThrow();
+  expect(await request("mcp:get-permissions")).toEqual([]);
+  expect(await request("mcp:get-roots")).toHaveLength(1);
+});
+
 it("signs in at the user's wish only, and keeps the sign-in over a restart", async () => {
   const server = await startGuardedServer();
   onTestFinished(server.stop);

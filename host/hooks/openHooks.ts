@@ -5,6 +5,8 @@ import {
   type Hook,
   type HookPayload,
   type HookTestReport,
+  hooksIn,
+  isHook,
   isRecord,
   LogCategory,
 } from "../../contract";
@@ -38,8 +40,6 @@ interface HookNeeds {
   reportDamage(what: string): void;
 }
 
-const listOf = (stored: unknown): Hook[] => (Array.isArray(stored) ? stored.filter(isRecord) : []) as never;
-
 export async function openHooks({ dataDir, settings, log, reportDamage }: HookNeeds): Promise<Hooks> {
   const path = join(dataDir, "project-hooks.json");
   const projects = await readRecordFile(path, reportDamage);
@@ -48,10 +48,10 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
 
   function inForce(project: string | undefined): Hook[] {
     const config = settings.get(HOOKS_CONFIG);
-    const own = listOf(project && projects[resolve(project)]);
+    const own = hooksIn(project && projects[resolve(project)]);
     const isReplaced = (hook: Hook) =>
       own.some(({ id, name }) => id === hook.id || (name && name === hook.name));
-    const global = listOf(isRecord(config) && config.globalHooks).filter((hook) => !isReplaced(hook));
+    const global = hooksIn(isRecord(config) && config.globalHooks).filter((hook) => !isReplaced(hook));
     return [...global, ...own].filter(({ enabled }) => enabled);
   }
 
@@ -100,8 +100,9 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
         return { ...report, error: (error as Error).message };
       }
     },
-    ofProject: (project) => (projects[resolve(project)] ? listOf(projects[resolve(project)]) : null),
+    ofProject: (project) => (projects[resolve(project)] ? hooksIn(projects[resolve(project)]) : null),
     async setOfProject(project, hooks) {
+      if (!Array.isArray(hooks) || !hooks.every(isHook)) throw new Error("This is no list of hooks.");
       const key = resolve(project);
       const before = projects[key];
       projects[key] = hooks;

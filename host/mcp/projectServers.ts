@@ -141,7 +141,10 @@ export class ProjectServers {
   }
 
   async changeRoots(edit: (added: McpRoot[]) => McpRoot[] = (added) => added): Promise<void> {
-    this.addedRoots = edit(this.addedRoots);
+    const roots = edit(this.addedRoots);
+    if (!Array.isArray(roots) || roots.some((root) => typeof root?.path !== "string"))
+      throw new Error("A root needs a path.");
+    this.addedRoots = roots;
     for (const connection of this.all()) connection.tellRootsChanged();
     this.needs.tell("mcp:roots-changed", await this.roots());
   }

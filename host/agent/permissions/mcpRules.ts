@@ -32,7 +32,9 @@ export async function openMcpRules(dataDir: string, reportDamage: (what: string)
       );
       return (["deny", "allow"] as const).find((action) => actions.includes(action));
     },
-    set(pattern, action) {
+    async set(pattern, action) {
+      if (typeof pattern !== "string" || (action !== "allow" && action !== "deny"))
+        throw new Error("A rule needs a pattern, and allows or denies.");
       rules.set(pattern, action);
       return changed();
     },

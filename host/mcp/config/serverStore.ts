@@ -1,5 +1,5 @@
 import { join } from "node:path";
-import type { McpOwnScope, McpServerConfig } from "../../../contract";
+import { isRecord, type McpOwnScope, type McpServerConfig } from "../../../contract";
 import { createQueues } from "../../files/disk/inOrder";
 import type { Vault } from "../../settings/openVault";
 import { createSaver } from "../../storage/createSaver";
@@ -121,6 +121,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     },
     secrets: (place: ServerPlace) => (vault.failure ? {} : vault.mcpSecrets(ownerKey(place))),
     async setSecrets(place: ServerPlace, secrets: Record<string, string>, keysToRemove: string[] = []) {
+      if (!isRecord(secrets) || Object.values(secrets).some((value) => typeof value !== "string"))
+        throw new Error("Secrets must be texts.");
       const kept = Object.entries(vault.mcpSecrets(ownerKey(place))).filter(
         ([key]) => !keysToRemove.includes(key),
       );

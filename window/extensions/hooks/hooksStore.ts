@@ -1,5 +1,5 @@
 import { create } from "zustand";
-import { HOOKS_CONFIG, type Hook, type HookScope, isRecord } from "../../../contract";
+import { HOOKS_CONFIG, type Hook, type HookScope, hooksIn, isRecord } from "../../../contract";
 import { getErrorMessage } from "../../core";
 
 interface HooksState {
@@ -18,7 +18,7 @@ let writing: Promise<unknown> = Promise.resolve();
 async function read(scope: HookScope, project: string | undefined): Promise<Hook[]> {
   if (scope === "project") return (project && (await window.hooksAPI.getProjectHooks(project))) || [];
   const config = await window.storeAPI.get(HOOKS_CONFIG);
-  return isRecord(config) && Array.isArray(config.globalHooks) ? config.globalHooks : [];
+  return hooksIn(isRecord(config) && config.globalHooks);
 }
 
 function show(scope: HookScope, project: string | undefined, hooks: Hook[]): void {

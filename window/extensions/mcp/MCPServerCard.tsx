@@ -165,7 +165,9 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
       {status === "error" && <Note>{server.authError ?? server.error}</Note>}
       {isExpanded && <ServerDetails server={server} />}
       {/* Enabling approves what came with the project's folder, so it's in view. */}
-      {!isExpanded && status === "disabled" && scope === "project" && <Configuration config={config} />}
+      {!isExpanded && status === "disabled" && scope === "project" && (
+        <Configuration config={config} awaitsApproval />
+      )}
       {isRemoving && (
         <Confirm
           title={t("settings:mcp.serverCard.removeServer")}

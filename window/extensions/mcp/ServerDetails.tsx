@@ -6,6 +6,7 @@ import {
   type McpTool,
   mcpPattern,
   SECRET_MASK,
+  soundsSecret,
 } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { ToggleSwitch } from "../../kit";
@@ -102,8 +103,11 @@ const masked = (value: string) =>
 
 export function Configuration({
   config: { command, args = [], url, env, headers },
+  awaitsApproval,
 }: {
   config: McpServerConfig;
+  /** a variable such as NODE_OPTIONS decides what runs, so only those that sound secret stay masked */
+  awaitsApproval: boolean;
 }) {
   const { t } = useTranslation();
   const values = (label: string, record: Record<string, string> = {}) =>
@@ -112,7 +116,7 @@ export function Configuration({
         {label}
         {Object.entries(record).map(([key, value]) => (
           <div key={key}>
-            <Mono>{`${key} = ${masked(value)}`}</Mono>
+            <Mono>{`${key} = ${awaitsApproval && !soundsSecret(key) ? value : masked(value)}`}</Mono>
           </div>
         ))}
       </div>
@@ -149,7 +153,10 @@ export function ServerDetails({ server }: { server: McpServer }) {
           </div>
         </Group>
       )}
-      <Configuration config={config} />
+      <Configuration
+        config={config}
+        awaitsApproval={server.status === "disabled" && server.scope === "project"}
+      />
       {tools.length > 0 && <Tools server={server} />}
       {resources.length > 0 && (
         <Group title={t("settings:mcp.serverCard.resourcesGroup")}>

@@ -4,7 +4,7 @@ import type { MarketplaceSkill, RegistrySearchAnswer, Skill } from "../../../con
 import { loadMoreMarketplace, searchMarketplace, useMarketplaceStore } from "./marketplace/marketplaceStore";
 import { parseSkillFrontmatter } from "./marketplace/parseSkillFrontmatter";
 import { buildAvailableSkillsSection, isSkillSearchMode } from "./promptSection";
-import { useSkillsStore } from "./skillsStore";
+import { fetchSkills, useSkillsStore } from "./skillsStore";
 
 const skill = (name: string, more: Partial<Skill> = {}) =>
   ({
@@ -74,4 +74,17 @@ it.each([
   ["allowed-tools:\r\n  - Grep\r\n  - Glob", { allowedTools: ["Grep", "Glob"] }],
 ])("previews the head %j", (head, frontmatter) => {
   expect(parseSkillFrontmatter(`---\n${head}\n---\nBody`)).toEqual({ frontmatter, body: "Body" });
+});
+
+it("knows the skills after a fetch, also when another one overtook it", async () => {
+  const answers = [Promise.resolve([]), new Promise((answer) => setTimeout(answer, 0, [skill("late")]))];
+  const skills = {
+    getAll: () => answers.shift(),
+    getFailed: async () => [],
+    getLockfile: async () => ({ version: 2, skills: {} }),
+    getSourceEnabled: async () => ({}),
+  };
+  Object.assign(window, { hostAPI: { skills } });
+  await Promise.race([fetchSkills(), fetchSkills()]);
+  expect(useSkillsStore.getState().skills).toMatchObject([{ name: "late" }]);
 });
