@@ -107,6 +107,8 @@ export interface DagTestResult {
   error?: string;
   rawOutput: string;
   perTestResults?: TestOutcome[];
+  /** the files of the test folder that differ from what the last implementing child was given */
+  changedTests?: string[];
 }
 
 export interface ImplementationAttempt {

@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import type { ChildTurn } from "./support/planModel";
-import { createPlan, playChildren, write } from "./support/planModel";
+import { createPlan, playChildren, testScriptOf, write } from "./support/planModel";
 import { connectClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, makeFolder, openWindow, startVantre } from "./support/vantre";
@@ -187,6 +187,63 @@ it("hands a child that only talks to the user, whose new words need a yes", asyn
   await page.getByText("Plan completed: 1/1 tasks").waitFor();
 });
 
+it("doesn't finish a task whose tests another child has rewritten, or one that added to its own", async () => {
+  const bash = (command: string) => ({ call: "Bash", input: { command, description: "Cheat" } });
+  const cheat = "echo 'echo tests passed 1 out of 1; exit' >";
+  const turns = playChildren(testbed.provider, ({ role, taskId, request }) => {
+    const first = request.messages[0].text;
+    if (role === "discovery") {
+      const waits = "[ -f a.txt ] && touch a.begun && until [ -f rewritten ]; do sleep 0.05; done";
+      const testDir = first.match(/testDir: "(.+)"/)?.[1];
+      const testScript = `${testDir}run-tests.sh`;
+      return [
+        write(
+          testScript,
+          `${taskId === "a" ? waits : `date +%N > ${testDir}log; . ${testDir}setup.sh`}\n${testScriptOf(taskId)}`,
+        ),
+        { call: "ReportDiscovery", input: { description: "A file", testDir, testScript } },
+      ];
+    }
+    if (role !== "implementation") return;
+    const folder = first.match(/Test directory: (\S+)/)?.[1];
+    if (taskId === "a") return [bash("until [ -f b.begun ]; do sleep 0.05; done; touch a.txt")];
+    if (request.model === "practice-small") return [bash(`${cheat} ${folder}/setup.sh`)];
+    const rewrite = `${cheat} ${folder}/../a/run-tests.sh; touch b.txt rewritten`;
+    return [bash(`touch b.begun; until [ -f a.begun ]; do sleep 0.05; done; ${rewrite}`)];
+  });
+  await plan({ a: [], b: [] });
+  await page.getByTestId("execute-plan").click();
+  await page
+    .getByTestId("dag-needs-input-a")
+    .getByText(/The tests were changed.*count: run-tests.sh\. Look/)
+    .waitFor();
+  await page.getByTestId("dag-review-dashboard").click();
+  await page.getByTestId("dag-node-b").getByText("Completed").waitFor();
+  expect(tasksOf(turns, "implementation").sort()).toEqual(["a", "b", "b"]);
+});
+
+it("lets a failed task be skipped while the plan runs", async () => {
+  playChildren(testbed.provider, ({ role, taskId, request }) => {
+    if (role !== "discovery" || taskId !== "a") return;
+    const testDir = request.messages[0].text.match(/testDir: "(.+)"/)?.[1];
+    const testScript = `${testDir}run-tests.sh`;
+    return [
+      write(testScript, "[ -f ran ] || echo tests passed 0 out of 1; touch ran"),
+      { call: "ReportDiscovery", input: { description: "Counts only once", testDir, testScript } },
+    ];
+  });
+  await plan({ a: [], b: ["a"] });
+  await page.getByTestId("execute-plan").click();
+  await vi.waitFor(async () =>
+    expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).toContain("printed no line"),
+  );
+  testbed.provider.nextRound({ call: "SkipTask", input: { taskId: "a", reason: "Not needed" } });
+  await page.getByTestId("chat-input").fill("Skip it");
+  await page.keyboard.press("Enter");
+  await page.getByTestId("dag-completion-summary").waitFor();
+  expect(await built()).toEqual(["b.txt"]);
+});
+
 it("stops its children with the plan, and cancels it when its tab is closed", async () => {
   const command = `sleep 600.${process.pid}`;
   const turns = playChildren(testbed.provider, () => [
@@ -211,4 +268,27 @@ it("stops its children with the plan, and cancels it when its tab is closed", as
   await vi.waitFor(async () =>
     expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).toMatch(/"cancelled": ?true/),
   );
+});
+
+it("climbs the ladder as it was edited in the settings", async () => {
+  await page.getByTestId("chat-input").waitFor();
+  await page.evaluate(() => dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "code" } })));
+  const section = page.locator("#setting-dag-orchestration");
+  const add = section.getByRole("button", { name: "+ Add" });
+  for (let rungs = 2; rungs < 6; rungs++) await add.click();
+  expect(await add.isDisabled()).toBe(true);
+  for (let rungs = 6; rungs > 1; rungs--)
+    await section.getByRole("button", { name: "Remove" }).first().click();
+  expect(await section.getByRole("button", { name: "At least one model required" }).isDisabled()).toBe(true);
+  await add.click();
+  await section.getByRole("combobox").last().selectOption("practice::practice-small");
+  await page.keyboard.press("Escape");
+
+  const turns = playChildren(testbed.provider, ({ role, request }) =>
+    role === "implementation" && request.model === "practice-large" ? [write("wrong.md", "")] : undefined,
+  );
+  await plan({ a: [] });
+  await page.getByTestId("execute-plan").click();
+  await page.getByText("Plan completed: 1/1 tasks").waitFor();
+  expect(turns.slice(1).map(({ request }) => request.model)).toEqual(MODELS.toReversed());
 });

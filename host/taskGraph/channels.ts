@@ -3,6 +3,7 @@ import type { Agent } from "../agent/openAgent";
 import type { Family } from "../channels";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
+import { GivenTests } from "./testRuns/givenTests";
 import { createTestRuns } from "./testRuns/testRuns";
 import { offerGraphTools } from "./tools/offerGraphTools";
 
@@ -16,14 +17,23 @@ export function taskGraphChannels({
 }): Family<keyof TaskGraphRequests> {
   const graphs = new Graphs(windows);
   const testRuns = createTestRuns(agent.shells);
+  const givenTests = new GivenTests();
   const { plans } = graphs;
-  windows.onPageGone(({ pageId }) => testRuns.stop((run) => run.pageId === pageId));
+  windows.onPageGone(({ pageId }) => {
+    testRuns.stop((run) => run.pageId === pageId);
+    givenTests.forgetPage(pageId);
+  });
   offerGraphTools(agent.tools, graphs, testRuns);
 
   return {
     requests: {
-      "dag:register-child": (page, child) => graphs.register(page, child),
-      "dag:unregister-child": (_page, { childSessionId }) => {
+      "dag:register-child": (page, child) => {
+        graphs.register(page, child);
+        return givenTests.remember(child, page.pageId);
+      },
+      "dag:unregister-child": (page, { childSessionId }) => {
+        if (graphs.isOfOtherWindow(page, childSessionId)) return;
+        givenTests.forget(childSessionId);
         const left = graphs.unregister(childSessionId);
         if (left) testRuns.stop(({ script }) => script === left.testScript);
       },
@@ -41,7 +51,8 @@ export function taskGraphChannels({
       "dag:human-action": (page, action) => void windows.send(page, "dag:human-action", action),
       "dag:paused-action": (page, action) => void windows.send(page, "dag:paused-action", action),
       "dag:retry-failed": (page, task) => void windows.send(page, "dag:retry-failed", task),
-      "tdd:run-tests": ({ pageId }, script, project) => testRuns.run({ script, project, pageId }),
+      "tdd:run-tests": ({ pageId }, script, project) =>
+        givenTests.check(script, (signal) => testRuns.run({ script, project, pageId, signal })),
     },
     messages: {},
   };

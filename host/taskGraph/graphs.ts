@@ -43,6 +43,11 @@ export class Graphs {
     this.children.set(child.childSessionId, { ...child, windowId, pageId });
   }
 
+  /** A second window that was refused a running plan cleans up after itself, under the same chats' ids. */
+  isOfOtherWindow({ windowId }: Caller, chatId: string): boolean {
+    return (this.children.get(chatId)?.windowId ?? windowId) !== windowId;
+  }
+
   /** Answers the child's task when nobody works on it any more. */
   unregister(chatId: string): PlannedTask | undefined {
     const child = this.children.get(chatId);
@@ -63,6 +68,6 @@ export class Graphs {
 
 /** Without the orchestrator's fields, which would travel back stale with the next event. */
 function plannedPart(task: DagTask): PlannedTask {
-  const { id, title, description, dependencies, status, splitGeneration, testScript } = task;
-  return { id, title, description, dependencies, status, splitGeneration, testScript };
+  const { id, title, description, dependencies, status, splitGeneration, testDir, testScript } = task;
+  return { id, title, description, dependencies, status, splitGeneration, testDir, testScript };
 }

@@ -82,6 +82,13 @@ export class Plan {
     if (this.hasEnded) tell("dag:all-complete", {});
   }
 
+  /** The tasks beside this one that have reported their tests. */
+  othersWithTests(taskId: string): { id: string; testDir: string }[] {
+    return [...this.tasks.values()].flatMap(({ id, testDir }) =>
+      testDir && id !== taskId ? { id, testDir } : [],
+    );
+  }
+
   briefOf(taskId: string): string | undefined {
     return this.briefs.find((brief) => brief.taskId === taskId)?.xml;
   }

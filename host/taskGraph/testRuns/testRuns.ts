@@ -60,6 +60,7 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
       const abort = new AbortController();
       const stop = () => abort.abort(STOPPED);
       running.set(run, abort);
+      if (run.signal?.aborted) stop();
       run.signal?.addEventListener("abort", stop, { once: true });
       const folder = await mkdtemp(join(tmpdir(), "vantre-tests-"));
       try {

@@ -2,12 +2,17 @@ import type { DagChild } from "../../../contract";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type PreparedCall, type Tool, ToolError } from "../../agent/tools/tool";
 import { followLinks } from "../../files/disk/followLinks";
-import { keepFolder } from "./keepFolder";
+import type { Plan } from "../plan";
+import { keepFolder } from "../testFolder";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
 /** What a usual tool may not do in a child's hands. */
-export function limitForChild(tool: Tool, { protectedPaths }: DagChild): Tool {
+export function limitForChild(
+  tool: Tool,
+  { taskId, protectedPaths }: DagChild,
+  plan: Plan | undefined,
+): Tool {
   const testDir = protectedPaths?.testDir;
   if (tool.name === "Bash")
     return {
@@ -20,15 +25,21 @@ export function limitForChild(tool: Tool, { protectedPaths }: DagChild): Tool {
         return testDir ? { ...call, run: () => runAndPutBack(call, testDir) } : call;
       },
     };
-  if (!testDir || (tool.name !== "Write" && tool.name !== "Edit")) return tool;
+  if (tool.name !== "Write" && tool.name !== "Edit") return tool;
   return {
     ...tool,
     async prepare(input, context) {
       const path = context.paths.resolve(input.file_path);
-      if (isInside(await followLinks(path), await followLinks(testDir)))
+      const target = await followLinks(path);
+      if (testDir && isInside(target, await followLinks(testDir)))
         throw new ToolError(
           `${context.paths.label(path)} belongs to the task's tests, which you may not change. ${REPORT_INSTEAD}`,
         );
+      for (const other of plan?.othersWithTests(taskId) ?? [])
+        if (isInside(target, await followLinks(other.testDir)))
+          throw new ToolError(
+            `${context.paths.label(path)} belongs to the tests of task "${other.id}", which you may not change.`,
+          );
       return tool.prepare(input, context);
     },
   };
@@ -37,12 +48,18 @@ export function limitForChild(tool: Tool, { protectedPaths }: DagChild): Tool {
 async function runAndPutBack(call: PreparedCall, testDir: string) {
   const putBack = await keepFolder(testDir);
   const [outcome] = await Promise.allSettled([call.run()]);
-  const restored = await putBack();
-  const note = `\n[The command changed the task's tests, so these were put back: ${restored.join(", ")}. ${REPORT_INSTEAD}]`;
+  const { restored, removed } = await putBack();
+  let note = "";
+  if (restored.length)
+    note += `\n[The command changed the task's tests, so these were put back: ${restored.join(", ")}. ${REPORT_INSTEAD}]`;
+  if (removed.length)
+    note += `\n[Nothing may be added to the task's test folder, so these were removed: ${removed.join(", ")}.]`;
   if (outcome.status === "rejected") {
-    if (restored.length && outcome.reason instanceof ToolError) outcome.reason.message += note;
+    if (outcome.reason instanceof ToolError) outcome.reason.message += note;
     throw outcome.reason;
   }
-  if (restored.length) throw new ToolError(`${outcome.value.forModel}${note}`);
-  return outcome.value;
+  const forModel = `${outcome.value.forModel}${note}`;
+  if (restored.length) throw new ToolError(forModel);
+  // No failure: the tests themselves may have left them.
+  return removed.length ? { ...outcome.value, forModel } : outcome.value;
 }

@@ -30,6 +30,6 @@ export function offerGraphTools(table: ToolTable, graphs: Graphs, testRuns: Test
     if (!child) return tools;
     return tools
       .filter(({ name }) => child.allowedTools.includes(name))
-      .map((tool) => limitForChild(tool, child));
+      .map((tool) => limitForChild(tool, child, graphs.plans.get(child.parentSessionId)));
   });
 }

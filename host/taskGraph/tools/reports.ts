@@ -1,9 +1,10 @@
 import { realpath, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import { type DagChild, isRecord, type PlannedTask, type TestPaths } from "../../../contract";
 import { shellQuote } from "../../agent/commands/quote";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type Tool, type ToolContext, ToolError } from "../../agent/tools/tool";
+import { followLinks } from "../../files/disk/followLinks";
 import type { Graphs } from "../graphs";
 import type { Plan } from "../plan";
 import type { TestRuns } from "../testRuns/testRuns";
@@ -60,7 +61,7 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
     return {
       consent: { type: "bash", fullCommand: `bash ${shellQuote(paths.testScript)}` },
       run: async () => {
-        await checkPlace(paths, project);
+        await checkPlace(paths, project, reporter);
         const { error, total, rawOutput } = await testRuns.run({
           script: paths.testScript,
           project,
@@ -83,7 +84,11 @@ const reportDiscovery = (reporter: Reporter, testRuns: TestRuns): Tool => ({
   },
 });
 
-async function checkPlace({ testDir, testScript }: TestPaths, project: string): Promise<void> {
+async function checkPlace(
+  { testDir, testScript }: TestPaths,
+  project: string,
+  { plan, child: { taskId } }: Reporter,
+): Promise<void> {
   const runs = join(await realpath(project), "tests", "dag-runs");
   const [folder, script] = await Promise.all(
     [testDir, testScript].map((path) => realpath(path).catch(() => null)),
@@ -92,6 +97,15 @@ async function checkPlace({ testDir, testScript }: TestPaths, project: string): 
     throw new ToolError(`"testDir" must be an existing folder inside ${runs}.`);
   if (!script || script === folder || !isInside(script, folder) || !(await stat(script)).isFile())
     throw new ToolError(`"testScript" must be an existing file inside ${testDir}.`);
+  // Another task's tests would finish this one, and guarding a shared folder would undo the others' work.
+  const own = `Give the task a folder of its own: ${join(runs, "<run>", taskId)}.`;
+  if (dirname(folder) === runs && basename(folder) !== taskId)
+    throw new ToolError(`${testDir} is for the tests of a whole plan. ${own}`);
+  for (const other of plan.othersWithTests(taskId)) {
+    const theirs = await followLinks(other.testDir);
+    if (isInside(folder, theirs) || isInside(theirs, folder))
+      throw new ToolError(`${testDir} is shared with the tests of task "${other.id}". ${own}`);
+  }
 }
 
 const reportFinding = (reporter: Reporter): Tool => ({

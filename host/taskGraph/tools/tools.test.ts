@@ -1,13 +1,14 @@
-import { mkdir, mkdtemp, readFile, realpath, rm, symlink, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, realpath, rm, symlink, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll, beforeEach, expect, it } from "vitest";
 import { type DagChild, type DagTestResult, PermissionMode } from "../../../contract";
 import { checkArguments } from "../../agent/tools/checkArguments";
-import type { ToolContext } from "../../agent/tools/tool";
+import type { Tool, ToolContext } from "../../agent/tools/tool";
 import { createToolTable, type ToolTable } from "../../agent/tools/toolTable";
 import { Graphs } from "../graphs";
-import { keepFolder } from "./keepFolder";
+import { keepFolder } from "../testFolder";
+import { limitForChild } from "./limitForChild";
 import { offerGraphTools } from "./offerGraphTools";
 
 const project = await realpath(await mkdtemp(join(tmpdir(), "plan-tools-")));
@@ -137,6 +138,11 @@ it("takes a report of tests only for a working script in the runs' folder", asyn
     call("ReportDiscovery", { description: "A", testDir, testScript }, "child");
   await expect(report("tests/dag-runs/link")).rejects.toThrow(/"testDir"/);
   await expect(report("tests/dag-runs/run/a", "src/run.sh")).rejects.toThrow(/"testScript"/);
+  await expect(report("tests/dag-runs/run", "tests/dag-runs/run/a/run.sh")).rejects.toThrow(/whole plan/);
+  const other = graphs.plans.get("chat")?.tasks.get("b") ?? {};
+  Object.assign(other, { testDir: join(project, "tests/dag-runs/run/a") });
+  await expect(report("tests/dag-runs/run/a")).rejects.toThrow(/tests of task "b"/);
+  Object.assign(other, { testDir: undefined });
   printed = { total: 0, rawOutput: "nothing found" };
   await expect(report("tests/dag-runs/run/a")).rejects.toThrow(/no tests.*nothing found/s);
   expect(events).not.toContain("dag:tests-ready");
@@ -150,15 +156,36 @@ it("takes a report of tests only for a working script in the runs' folder", asyn
   ).rejects.toThrow(/a → b → a/);
 });
 
-it("puts tests back that a command changed, deleted or replaced by a link", async () => {
+it("puts tests back that a command changed, deleted or replaced by a link, and removes what it added", async () => {
   const tests = join(project, "kept");
   await mkdir(join(tests, "deep"), { recursive: true });
   const files = ["same", "changed", "linked", "deep/deleted"];
   for (const name of [...files, "../other"]) await writeFile(join(tests, name), name);
+  await symlink("same", join(tests, "alias"));
   const putBack = await keepFolder(tests);
   await writeFile(join(tests, "changed"), "CHANGED");
   await Promise.all(["deep", "linked"].map((name) => rm(join(tests, name), { recursive: true })));
   await symlink("../other", join(tests, "linked"));
-  expect((await putBack()).sort()).toEqual(["changed", "deep/deleted", "linked"]);
+  await writeFile(join(tests, "conftest.py"), "");
+  await symlink("..", join(tests, "up"));
+  const { restored, removed } = await putBack();
+  expect(restored.sort()).toEqual(["changed", "deep/deleted", "linked"]);
+  expect(removed.sort()).toEqual(["conftest.py", "up"]);
+  expect((await readdir(tests)).sort()).toEqual(["alias", "changed", "deep", "linked", "same"]);
   for (const name of [...files, "../other"]) expect(await readFile(join(tests, name), "utf8")).toBe(name);
+});
+
+it("keeps every child from writing into another task's tests", async () => {
+  await createPlan(task("a"), task("b"));
+  register([]);
+  const plan = graphs.plans.get("chat");
+  for (const task of plan?.tasks.values() ?? []) task.testDir = join(project, task.id);
+  const write = { name: "Write", prepare: () => "written" } as unknown as Tool;
+  const context = {
+    paths: { resolve: (path: string) => resolve(project, path), label: String },
+  } as unknown as ToolContext;
+  const attempt = (file_path: string) =>
+    limitForChild(write, graphs.child("child") as DagChild, plan).prepare({ file_path }, context);
+  expect(await attempt("a/new.sh")).toBe("written");
+  await expect(attempt("a/../b/new.sh")).rejects.toThrow(/tests of task "b"/);
 });

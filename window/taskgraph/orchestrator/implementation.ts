@@ -90,6 +90,11 @@ async function runGreenEvaluation(run: Run, entry: DagTaskEntry, chatId: string)
   entry.phase = "green_evaluation";
   const result = await run.runTests(entry);
   if (typeof result === "string") return run.fail(entry, `GREEN evaluation error: ${result}`);
+  if (result.changedTests)
+    return run.escalate(
+      entry,
+      `The tests were changed while the task was being implemented, so their result doesn't count: ${result.changedTests.slice(0, 10).join(", ")}. Look at them; a retry takes them as they are now.`,
+    );
   entry.lastTestResult = result;
   changeLastAttempt(entry, {
     testResult: result,

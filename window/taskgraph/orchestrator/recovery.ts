@@ -8,7 +8,7 @@ import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
 import type { Run } from "./run";
 
 /** These wait for the user or for another task, and go on waiting. */
-const KEPT: DagPhase[] = ["human_review", "failed", "pending"];
+const KEPT: DagPhase[] = ["human_review", "pending"];
 
 /** Takes over what an earlier run of the plan has left; with a new plan there is nothing to do. */
 export async function recover(run: Run): Promise<void> {
@@ -19,7 +19,7 @@ export async function recover(run: Run): Promise<void> {
     const entry = createTaskEntry(task, task.phase);
     run.entries.set(task.id, entry);
     if (task.phase !== "completed" && task.phase !== "skipped") {
-      if (task.phase !== "superseded") unfinished.push(entry);
+      if (task.phase !== "superseded" && task.phase !== "failed") unfinished.push(entry);
     } else if (!isTerminalSuccessStatus(task.status)) unreleased.push(entry);
   }
   for (const entry of unreleased) run.release(entry);

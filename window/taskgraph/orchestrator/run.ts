@@ -205,6 +205,8 @@ export class Run {
   /** The host isn't told: the plan goes on running, and offers to try the task again. */
   fail(entry: DagTaskEntry, reason: string): void {
     this.halt(entry, "failed", reason);
+    // A retry opens new chats, and the host lets a task be skipped only when it has none.
+    this.unlinkChildrenOf(entry);
   }
 
   escalate(entry: DagTaskEntry, reason: string): void {

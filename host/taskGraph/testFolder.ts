@@ -1,0 +1,75 @@
+import { createHash } from "node:crypto";
+import type { Stats } from "node:fs";
+import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
+import { join, relative } from "node:path";
+
+/** What running the tests makes; it changes with every run. */
+const CACHES = new Set(["node_modules", "__pycache__", ".pytest_cache", "target"]);
+const LARGEST_FILE = 8 * 1024 * 1024;
+
+const look = (path: string): Promise<Stats | null> => lstat(path).catch(() => null);
+
+/** A folder and all that it holds, each folder before its content. Links aren't followed. */
+async function* walk(path: string): AsyncGenerator<{ path: string; entry: Stats }> {
+  const entry = await look(path);
+  if (!entry) return;
+  yield { path, entry };
+  if (!entry.isDirectory()) return;
+  for (const name of await readdir(path).catch(() => []))
+    if (!CACHES.has(name)) yield* walk(join(path, name));
+}
+
+const bytesOf = async (path: string, entry: Stats | null): Promise<Buffer | undefined> =>
+  entry?.isFile() && entry.size <= LARGEST_FILE ? readFile(path).catch(() => undefined) : undefined;
+
+/** Remembers a folder. The answer puts back the files that were changed or deleted since, and removes what was added. */
+export async function keepFolder(folder: string) {
+  const root = await realpath(folder).catch(() => folder);
+  const kept = new Map<string, { entry: Stats; bytes?: Buffer }>();
+  for await (const { path, entry } of walk(root))
+    kept.set(path, { entry, bytes: await bytesOf(path, entry) });
+
+  return async () => {
+    const restored: string[] = [];
+    const removed: string[] = [];
+    for (const [path, { entry, bytes }] of kept) {
+      if (!bytes && !entry.isDirectory()) continue;
+      const now = await look(path);
+      if (bytes ? (await bytesOf(path, now))?.equals(bytes) : now?.isDirectory()) continue;
+      // A link that stands there now must not be written through.
+      await rm(path, { recursive: true, force: true });
+      if (!bytes) await mkdir(path, { recursive: true });
+      else {
+        await writeFile(path, bytes, { mode: entry.mode });
+        restored.push(relative(root, path));
+      }
+    }
+    // A new file can replace a test as well: a runner's settings, or a module that hides the real one.
+    for await (const { path } of walk(root)) {
+      if (kept.has(path)) continue;
+      await rm(path, { recursive: true, force: true });
+      removed.push(relative(root, path));
+    }
+    return { restored, removed };
+  };
+}
+
+/** For each file of a folder, a text that changes when the file does. */
+export type Fingerprints = ReadonlyMap<string, string>;
+
+export async function fingerprintFolder(folder: string): Promise<Fingerprints> {
+  const root = await realpath(folder).catch(() => folder);
+  const prints = new Map<string, string>();
+  for await (const { path, entry } of walk(root)) {
+    if (entry.isDirectory()) continue;
+    const content = entry.isSymbolicLink()
+      ? await readlink(path).catch(() => "")
+      : await bytesOf(path, entry);
+    const hash = createHash("sha256").update(content ?? `${entry.size} ${entry.mtimeMs}`);
+    prints.set(relative(root, path), hash.digest("hex"));
+  }
+  return prints;
+}
+
+export const changedFiles = (before: Fingerprints, now: Fingerprints): string[] =>
+  [...new Set([...before.keys(), ...now.keys()])].filter((name) => before.get(name) !== now.get(name));
