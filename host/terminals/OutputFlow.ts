@@ -1,4 +1,5 @@
 import { outputTail } from "../../contract";
+import { ScreenModes } from "./ScreenModes";
 
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
@@ -11,6 +12,7 @@ const RESUME_BELOW = 192 * 1024;
 export class OutputFlow {
   /** The end of the output, in two pieces that take turns, so that a flood is never copied. */
   private kept = { older: "", newer: "" };
+  private readonly modes = new ScreenModes();
   private gathered = "";
   private gathering?: NodeJS.Timeout;
   private unacknowledged = 0;
@@ -24,13 +26,15 @@ export class OutputFlow {
     this.send = send;
     this.gathered = "";
     this.forgive();
-    return outputTail(this.kept.older + this.kept.newer, KEPT_CHARS);
+    const tail = outputTail(this.kept.older + this.kept.newer, KEPT_CHARS);
+    return this.modes.before(tail) + tail;
   }
 
   /** The first chunk after a pause goes out at once, since it's usually the echo of a key. */
   take(chunk: string): void {
     if (this.kept.newer.length > KEPT_CHARS) this.kept = { older: this.kept.newer, newer: "" };
     this.kept.newer += chunk;
+    this.modes.follow(chunk);
     if (!this.send) return;
     this.gathered += chunk;
     this.unacknowledged += chunk.length;

@@ -33,6 +33,15 @@ it("gives a shell nothing of ours or of npm's", () => {
   expect(userEnvironment(env)).toEqual({ HOME: "/h", PATH: "/bin" });
 });
 
+it("gives a new page the modes that a program switched on long ago, and that still hold", () => {
+  const flow = new OutputFlow({ pause() {}, resume() {} });
+  for (const chunk of ["\x1b[?10", "49h\x1b[?1;1000;2004h", "\x1b[?1000l"]) flow.take(chunk);
+  expect(flow.sendTo()).toBe("\x1b[?1049h\x1b[?1;1000;2004h\x1b[?1000l");
+  flow.take("x".repeat(300_000));
+  flow.take("\x1b[?2004l");
+  expect(flow.sendTo().split("x")[0]).toBe("\x1b[?1049h\x1b[?1h");
+});
+
 it("holds a program while its page is behind, and never without a page", () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());

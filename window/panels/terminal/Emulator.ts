@@ -6,6 +6,9 @@ import { type CommandBlock, createCommandBlockTracker } from "./commandBlocks";
 import { terminalForm } from "./terminalForms";
 import { showOutputOn } from "./terminalOutput";
 
+/** A program that finds its size unchanged may draw nothing. */
+const OTHER_SIZE_MS = 100;
+
 const emulators = new Map<number, Emulator>();
 
 export const emulatorOf = (id: number): Emulator => emulators.get(id) ?? new Emulator(id);
@@ -60,7 +63,15 @@ export class Emulator {
     this.terminal.options.disableStdin = true;
     this.terminal.write(text, () => {
       this.terminal.options.disableStdin = false;
+      if (this.terminal.buffer.active.type === "alternate") this.askForRedraw();
     });
+  }
+
+  /** A full-screen program prints only what changes, so the end of its output may be only part of its picture. */
+  private askForRedraw(): void {
+    const { id, terminal } = this;
+    window.terminalAPI.resize(id, terminal.cols - 1, terminal.rows);
+    setTimeout(() => window.terminalAPI.resize(id, terminal.cols, terminal.rows), OTHER_SIZE_MS);
   }
 
   private send(data: string): void {
