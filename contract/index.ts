@@ -145,7 +145,7 @@ export * from "./endpoints";
 export type * from "./fileChanges";
 export type * from "./files";
 export * from "./hooks";
-export type * from "./localEngine";
+export * from "./localEngine";
 export * from "./logLevels";
 export * from "./logMessage";
 export * from "./mcp";

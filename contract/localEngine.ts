@@ -1,3 +1,5 @@
+import type { LLMRequestPayload } from "./agent";
+
 /** The local model engine. */
 
 export interface LocalEngineState {
@@ -27,6 +29,39 @@ export interface LocalCatalogEntry {
   contextSize?: number;
 }
 
+export interface LocalModelCandidate {
+  entry: LocalCatalogEntry & { quant: string; parameterLabel: string };
+  eligible: boolean;
+  /** why it isn't eligible */
+  reason?:
+    | { kind: "memory"; requiredBytes: number; availableBytes: number }
+    | { kind: "platform" | "arch" | "gpu"; required: string[] };
+  totalBytes: number;
+  alreadyPresentBytes: number;
+  /** it can't be downloaded yet */
+  installBlocked?: { reason: string };
+}
+
+/** What can be installed. */
+export interface LocalModelSelection {
+  recommended: { id: string; displayName: string; quant: string };
+  candidates: LocalModelCandidate[];
+  isBelowRequirements: boolean;
+  warning?: string;
+}
+
+export interface LocalHardwareProfile {
+  summary: string;
+  /** what a model can have */
+  memoryBytes: number;
+}
+
+export interface LocalInstallFile {
+  fileName: string;
+  state: "pending" | "downloading" | "verifying" | "done" | "adopted" | "failed";
+  integrity?: "size-only";
+}
+
 export interface LocalInstallProgress {
   phase:
     | "idle"
@@ -38,19 +73,65 @@ export interface LocalInstallProgress {
     | "launching"
     | "ready"
     | "failed";
+  modelId?: string;
+  /** from 0 to 1 */
+  fraction?: number;
+  message?: string;
+  receivedBytes?: number;
+  totalBytes?: number;
+  /** null while it's unknown */
+  bytesPerSecond?: number | null;
+  files: LocalInstallFile[];
+  error?: string;
+  /** another try goes on where this one broke */
+  resumable?: boolean;
+}
+
+/** Whether the engine has read the beginning that all requests share. */
+export interface LocalPrewarmState {
+  status: "idle" | "warming" | "warm" | "skipped" | "failed";
+  /** "hosted" for a cache that was made elsewhere */
+  tier?: "hosted" | "local";
+  promptTokens?: number;
+  durationMs?: number;
+  detail?: string;
+  error?: string;
+}
+
+export interface LocalEngineSnapshot {
+  profile?: LocalHardwareProfile;
+  disk?: { freeBytes: number };
+  install: LocalInstallProgress;
+  engine: LocalEngineState;
+  prewarm?: LocalPrewarmState;
+  selection?: LocalModelSelection;
+  installed?: InstalledLocalModel[];
+  engineBinaryAvailable?: boolean;
+  /** where the engine's program is, or is expected */
+  engineBinaryPath?: string;
+}
+
+/** How the next request of a new chat will begin. */
+export interface WarmPrompt {
+  prompt: string;
+  projectPath: string | null;
+  reason: string;
+  /** what decides about the tools and their descriptions; it holds no keys */
+  toolInputs?: Omit<LLMRequestPayload, "id" | "messages">;
 }
 
 export interface LocalEngineRequests {
-  "local-llm:get-state"(): { installed?: InstalledLocalModel[] };
+  "local-llm:get-state"(): LocalEngineSnapshot;
   "local-llm:get-engine-state"(): LocalEngineState;
-  "local-llm:get-profile"(): unknown;
-  "local-llm:get-catalog"(): { candidates?: { entry: LocalCatalogEntry }[] };
-  "local-llm:install"(modelId: string | null): unknown;
+  "local-llm:get-profile"(): LocalHardwareProfile;
+  "local-llm:get-catalog"(): LocalModelSelection;
+  /** Downloads what is missing and starts the model; null means the recommended one. Answers how that ended. */
+  "local-llm:install"(modelId: string | null): LocalInstallProgress;
   "local-llm:cancel"(): void;
   "local-llm:uninstall"(modelId: string): void;
   "local-llm:stop-engine"(): void;
-  "local-llm:rewarm"(): unknown;
-  "local-llm:set-warm-prompt"(prompt: unknown): void;
+  "local-llm:rewarm"(): LocalPrewarmState;
+  "local-llm:set-warm-prompt"(prompt: WarmPrompt): void;
 }
 
 export interface LocalEngineMessages {
@@ -60,5 +141,8 @@ export interface LocalEngineMessages {
 export interface LocalEngineEvents {
   "local-llm:progress"(progress: LocalInstallProgress): void;
   "local-llm:engine-state"(state: LocalEngineState): void;
-  "local-llm:prewarm-state"(state: unknown): void;
+  "local-llm:prewarm-state"(state: LocalPrewarmState): void;
 }
+
+/** The free space that a download of so many bytes asks for: a tenth more, so that it never fills the disk. */
+export const spaceNeededFor = (bytes: number): number => Math.ceil(1.1 * bytes);

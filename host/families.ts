@@ -19,6 +19,7 @@ import type { FolderPicker } from "./files/folderPicker/folderPicker";
 import type { Media } from "./files/media/media";
 import { hooksChannels } from "./hooks/channels";
 import type { Hooks } from "./hooks/openHooks";
+import { localEngineChannels } from "./localEngine/channels";
 import { mcpChannels } from "./mcp/channels";
 import type { Mcp } from "./mcp/openMcp";
 import { modelsChannels } from "./models/channels";
@@ -107,6 +108,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     fileChanges: fileChangesChannels(services),
     files: filesChannels(services),
     hooks: hooksChannels(services),
+    localEngine: localEngineChannels(services),
     mcp: mcpChannels(services),
     models: modelsChannels({ ...services, hostModels }),
     routines: routinesChannels(services),

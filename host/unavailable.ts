@@ -101,24 +101,6 @@ export const voiceChannels = {
   messages: ignore([]),
 };
 
-export const localEngineChannels = {
-  requests: {
-    "local-llm:get-engine-state": () => ({ status: "stopped" }),
-    ...refuse("The local model engine", [
-      "local-llm:get-state",
-      "local-llm:get-profile",
-      "local-llm:get-catalog",
-      "local-llm:install",
-      "local-llm:cancel",
-      "local-llm:uninstall",
-      "local-llm:stop-engine",
-      "local-llm:rewarm",
-      "local-llm:set-warm-prompt",
-    ]),
-  } satisfies Partial<RequestHandlers>,
-  messages: ignore(["local-llm:yield-engine"]),
-};
-
 export const benchmarksChannels = {
   requests: refuse("Benchmarks", [
     "benchmark:createRun",

@@ -72,10 +72,16 @@ function toResponse(message: IncomingMessage, url: URL, method: string): Respons
   if (!hasBody) message.resume();
   const unpack = hasBody ? UNPACKERS[headers["content-encoding"] ?? ""] : undefined;
   const bytes = unpack ? pipeline(message, unpack(), () => {}) : message;
-  const response = new Response(hasBody ? (Readable.toWeb(bytes) as ReadableStream<Uint8Array>) : null, {
+  const response = new Response(hasBody ? toWebStream(bytes) : null, {
     status,
     statusText: statusMessage,
     headers: Object.entries(headers).map(([name, value]) => [name, String(value)]),
   });
   return Object.defineProperty(response, "url", { value: url.href });
 }
+
+/** Left to itself, Node counts chunks in place of bytes, and reads a gigabyte ahead of a slow reader. */
+const toWebStream = (bytes: Readable) =>
+  Readable.toWeb(bytes, {
+    strategy: { highWaterMark: 1024 * 1024, size: (chunk: Uint8Array) => chunk.byteLength },
+  }) as ReadableStream<Uint8Array>;

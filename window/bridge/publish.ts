@@ -1,6 +1,7 @@
+import { createChannels } from "./channels";
 import { createConnectionNotice } from "./connectionNotice";
 import { setContentServer } from "./contentAddress";
-import { type Bridge, createBridge, type LocalLlmAPI } from "./createBridge";
+import { type Bridge, createBridge, createLocalLlmAPI, type LocalLlmAPI } from "./createBridge";
 import { withHistoryCopies } from "./historyCopies";
 import { closePage, watchPageLeave } from "./leavePage";
 import { showNotice } from "./notice";
@@ -10,7 +11,7 @@ import { withTreesInSteps } from "./treesInSteps";
 
 declare global {
   interface Window extends Bridge {
-    /** absent while the host has no local model engine */
+    /** absent in a page without a host */
     localLlmAPI?: LocalLlmAPI;
   }
 }
@@ -33,4 +34,5 @@ if (start) {
     isExecutorWindow: start.role === "routine-executor",
   };
   Object.assign(window, createBridge(withTreesInSteps(withHistoryCopies(transport)), facts));
+  window.localLlmAPI = createLocalLlmAPI(createChannels(transport));
 }

@@ -33,6 +33,7 @@ export { ModalPortal } from "./ModalPortal";
 export { motionTokens } from "./motionTokens";
 export { NumberField } from "./NumberField";
 export { Popover, type PopoverProps } from "./Popover";
+export { ProgressBar } from "./ProgressBar";
 export type { SettingsPageProps } from "./pageProps";
 export { RailBadge, RailDot } from "./RailBadge";
 export { ResponsiveChoice } from "./ResponsiveChoice";

@@ -8,6 +8,7 @@ export {
   prepareLocalEngine,
 } from "./localEngine/prepareLocalEngine";
 export { subscribeLocalEngineState } from "./localEngine/subscribeLocalEngineState";
+export { useLocalEngineProviderRegistration } from "./localEngine/useLocalEngineProviderRegistration";
 export * from "./localServer/connectLocalServer";
 export * from "./localServer/disconnectLocalServer";
 export { findLocalEngineProvider } from "./localServer/findLocalEngineProvider";

@@ -207,7 +207,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   }
 }
 
-const forModel = ({ name, description, parameters }: Tool): ModelTool => ({
+export const forModel = ({ name, description, parameters }: Tool): ModelTool => ({
   name,
   description,
   parameters: parameters as unknown as Record<string, unknown>,

@@ -12,7 +12,7 @@ export interface AgentModels {
   mostToolCalls?: number;
 }
 
-export const agentModelsOf = (request: LLMRequestPayload): AgentModels => ({
+export const agentModelsOf = (request: Omit<LLMRequestPayload, "id" | "messages">): AgentModels => ({
   main: request.modelPreset,
   mode: request.subagentModelMode ?? "helper",
   helper: request.helperModelPreset,

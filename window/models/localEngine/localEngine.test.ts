@@ -41,9 +41,9 @@ test("the engine's state is followed, and its models read again when something h
   } as unknown as NonNullable<Window["localLlmAPI"]>;
   const stop = subscribeLocalEngineState(api);
   for (const status of ["starting", "ready", "ready"] as const) listeners.engine?.({ status, modelId: "m" });
-  listeners.progress?.({ phase: "downloading" });
+  listeners.progress?.({ phase: "downloading", files: [] });
   expect(getState).toHaveBeenCalledTimes(3);
-  listeners.progress?.({ phase: "idle" });
+  listeners.progress?.({ phase: "idle", files: [] });
   expect(getState).toHaveBeenCalledTimes(4);
   await vi.waitFor(() => expect(useLocalEngineStore.getState().installed).toHaveLength(1));
 

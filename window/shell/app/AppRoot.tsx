@@ -9,7 +9,7 @@ import {
   useIsStudioMode,
   useProviders,
 } from "../../core";
-import { subscribeLocalEngineState } from "../../models";
+import { subscribeLocalEngineState, useLocalEngineProviderRegistration } from "../../models";
 import { ProjectLanding } from "../../studio";
 import { WINDOW_OVERLAYS } from "../features/overlays";
 import { AppLayout } from "../layout/AppLayout";
@@ -22,6 +22,7 @@ import { useHostMenu } from "./useHostMenu";
 /** What the main window shows, and what floats above all of it. */
 export function AppRoot() {
   useCrossWindowSync();
+  useLocalEngineProviderRegistration();
   useEffect(() => subscribeLocalEngineState(), []);
   useHostMenu();
   useFileAssociation();

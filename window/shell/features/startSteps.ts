@@ -18,6 +18,7 @@ import { forgetEndedStreams } from "../start/forgetEndedStreams";
 import type { StartStep, WindowRole } from "../start/initStores";
 import { noteModelCompatibility } from "../start/noteModelCompatibility";
 import { repairProjectStorageKeys } from "../start/repairProjectStorageKeys";
+import { startWarmPromptPublisher } from "../start/warmPromptPublisher";
 
 const MAIN: WindowRole[] = ["main"];
 /** the pages in which chats run */
@@ -47,6 +48,7 @@ export const START_STEPS: readonly StartStep[] = [
   },
   { begin: followEditorRequests, roles: MAIN, failure: "[initStores] Failed to follow the editor's files" },
   { begin: followBrowser, roles: MAIN, failure: "[initStores] Failed to follow the browser" },
+  { begin: startWarmPromptPublisher, roles: MAIN, failure: "[main] Failed to start warm prompt publisher" },
   { begin: followSpeech, roles: MAIN, failure: "[initStores] Failed to follow the speech services" },
   { begin: registerAgents, roles: WITH_CHATS, failure: "[initStores] Failed to register agents" },
   {

@@ -4,6 +4,7 @@ import type { ApiKeyValidationState } from "../../../catalogue";
 import { useLocalServerConnectionState, useUpdateProviderFields } from "../../../core";
 import { useTranslation } from "../../../i18n";
 import { Button, Input, Spinner } from "../../../kit";
+import { LocalModelInstallPanel } from "../../localEngine/panel/LocalModelInstallPanel";
 import { connectLocalServer } from "../../localServer/connectLocalServer";
 import { KeyMark } from "./KeyMark";
 import { LocalServerQuickConnect } from "./LocalServerQuickConnect";
@@ -32,6 +33,7 @@ export function LocalServerFields({ provider, state }: LocalServerFieldsProps) {
   };
   return (
     <>
+      <LocalModelInstallPanel />
       <div className={styles.line}>
         <LocalServerQuickConnect currentEndpoint={provider.apiEndpoint} onSelect={connect} />
       </div>

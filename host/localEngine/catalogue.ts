@@ -1,0 +1,82 @@
+import type { LocalModelCandidate, LocalModelSelection } from "../../contract";
+
+export interface CatalogueModel {
+  id: string;
+  displayName: string;
+  quant: string;
+  parameterLabel: string;
+  repository: string;
+  primaryFile: string;
+  /** for the eye; the hub tells the exact size, and the checksum */
+  roughBytes: number;
+  /** with a full context */
+  memoryBytes: number;
+}
+
+/** The agent's prompt and tools must fit, with room to work. */
+export const CONTEXT_SIZE = 32_768;
+/** The rest is for the system and the user's other programs. */
+const SHARE_OF_MEMORY = 0.7;
+export const GB = 1024 ** 3;
+
+const qwen = (size: string, fileGb: number, memoryGb: number): CatalogueModel => ({
+  id: `qwen3-${size.toLowerCase()}`,
+  displayName: `Qwen3 ${size}`,
+  quant: "Q4_K_M",
+  parameterLabel: size,
+  repository: `Qwen/Qwen3-${size}-GGUF`,
+  primaryFile: `Qwen3-${size}-Q4_K_M.gguf`,
+  roughBytes: Math.round(fileGb * GB),
+  memoryBytes: memoryGb * GB,
+});
+
+/** Models that can call tools, from the smallest to the largest. */
+export const CATALOGUE: readonly CatalogueModel[] = [
+  qwen("4B", 2.3, 7),
+  qwen("8B", 4.7, 10),
+  {
+    id: "gpt-oss-20b",
+    displayName: "gpt-oss 20B",
+    quant: "MXFP4",
+    parameterLabel: "20B",
+    repository: "ggml-org/gpt-oss-20b-GGUF",
+    primaryFile: "gpt-oss-20b-mxfp4.gguf",
+    roughBytes: Math.round(11.3 * GB),
+    memoryBytes: 14 * GB,
+  },
+  qwen("30B-A3B", 17.3, 22),
+];
+
+export const inCatalogue = (id: string): CatalogueModel | undefined => CATALOGUE.find((one) => one.id === id);
+
+const largestFor = (memoryBytes: number): CatalogueModel | undefined =>
+  CATALOGUE.findLast((model) => model.memoryBytes <= SHARE_OF_MEMORY * memoryBytes);
+
+export const recommendedFor = (memoryBytes: number): CatalogueModel =>
+  largestFor(memoryBytes) ?? CATALOGUE[0];
+
+/** `presentBytes` tells what lies on the disk already, by model id. */
+export function selectModels(memoryBytes: number, presentBytes: Record<string, number>): LocalModelSelection {
+  const { id, displayName, quant } = recommendedFor(memoryBytes);
+  const isBelowRequirements = !largestFor(memoryBytes);
+  return {
+    recommended: { id, displayName, quant },
+    candidates: CATALOGUE.map((model) => candidateOf(model, memoryBytes, presentBytes[model.id] ?? 0)),
+    isBelowRequirements,
+    ...(isBelowRequirements && {
+      warning: `This computer has little memory for a model. Even ${displayName} may be slow, or fail to start.`,
+    }),
+  };
+}
+
+function candidateOf(model: CatalogueModel, availableBytes: number, present: number): LocalModelCandidate {
+  const { id, displayName, quant, parameterLabel, primaryFile, memoryBytes: requiredBytes } = model;
+  const eligible = requiredBytes <= availableBytes;
+  return {
+    entry: { id, displayName, quant, parameterLabel, primaryFile, contextSize: CONTEXT_SIZE },
+    eligible,
+    ...(!eligible && { reason: { kind: "memory", requiredBytes, availableBytes } }),
+    totalBytes: model.roughBytes,
+    alreadyPresentBytes: present,
+  };
+}

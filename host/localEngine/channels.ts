@@ -1,0 +1,89 @@
+import type { LocalHardwareProfile } from "../../contract";
+import type { Agent } from "../agent/openAgent";
+import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { Chats } from "../chats/chats";
+import type { Ending } from "../ending";
+import type { CallModel } from "../models/modelCall";
+import type { Windows } from "../windows/windows";
+import { recommendedFor, selectModels } from "./catalogue";
+import { createEngine } from "./engine";
+import { createInstalls } from "./installs";
+import { openModelFiles } from "./modelFiles";
+import { readProfile } from "./profile";
+import { findEngineProgram } from "./serverProcess";
+import { createWarming } from "./warming";
+
+interface LocalEngineServices {
+  dataDir: string;
+  windows: Windows;
+  agent: Agent;
+  chats: Chats;
+  callModel: CallModel;
+  ending: Ending;
+}
+
+/** Models on this computer, served by the user's own `llama-server`. Only a download uses the network. */
+export function localEngineChannels({
+  dataDir,
+  windows,
+  agent,
+  chats,
+  callModel,
+  ending,
+}: LocalEngineServices) {
+  const files = openModelFiles(dataDir);
+  const warming = createWarming({
+    tools: agent.tools,
+    chats,
+    callModel,
+    onChange: (state) => windows.broadcast("local-llm:prewarm-state", state),
+  });
+  const engine = createEngine((state, model) => {
+    windows.broadcast("local-llm:engine-state", state);
+    warming.setServed(model && state.baseUrl ? { model: model.path, apiEndpoint: state.baseUrl } : undefined);
+  });
+  const installs = createInstalls({
+    dataDir,
+    files,
+    engine,
+    onProgress: (progress) => windows.broadcast("local-llm:progress", progress),
+  });
+  ending.before(async () => {
+    await installs.cancel();
+    await engine.stop();
+  });
+
+  let asked: Promise<LocalHardwareProfile> | undefined;
+  const getProfile = () => (asked ??= readProfile());
+  const getSelection = async () => selectModels((await getProfile()).memoryBytes, await files.presentBytes());
+
+  return {
+    requests: {
+      "local-llm:get-state": async () => {
+        const [profile, selection, installed, disk] = await Promise.all([
+          getProfile(),
+          getSelection(),
+          files.installed(),
+          files.freeBytes().then(
+            (freeBytes) => ({ freeBytes }),
+            () => undefined,
+          ),
+        ]);
+        const { isThere: engineBinaryAvailable, path: engineBinaryPath } = findEngineProgram(dataDir);
+        const now = { install: installs.progress(), engine: engine.state(), prewarm: warming.state() };
+        return { profile, selection, installed, disk, engineBinaryAvailable, engineBinaryPath, ...now };
+      },
+      "local-llm:get-engine-state": engine.state,
+      "local-llm:get-profile": getProfile,
+      "local-llm:get-catalog": getSelection,
+      "local-llm:install": async (_page, modelId) =>
+        installs.install(modelId ?? recommendedFor((await getProfile()).memoryBytes).id),
+      "local-llm:cancel": installs.cancel,
+      "local-llm:uninstall": (_page, modelId) => installs.uninstall(modelId),
+      "local-llm:stop-engine": engine.stop,
+      "local-llm:rewarm": warming.warm,
+      "local-llm:set-warm-prompt": (_page, prompt) => warming.setPrompt(prompt),
+    } satisfies Partial<RequestHandlers>,
+    messages: { "local-llm:yield-engine": warming.giveWay } satisfies Partial<MessageHandlers>,
+  };
+}

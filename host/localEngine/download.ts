@@ -1,0 +1,86 @@
+import { createHash } from "node:crypto";
+import { createReadStream, createWriteStream } from "node:fs";
+import { mkdir, rename, rm } from "node:fs/promises";
+import { dirname } from "node:path";
+import { pipeline } from "node:stream/promises";
+import { hostFetch } from "../network/hostFetch";
+import type { HubFile } from "./hub";
+import { partOf, sizeOf } from "./modelFiles";
+
+/** What has come so far is kept, and another try goes on from there. */
+export class BrokenDownload extends Error {}
+
+export interface Download {
+  file: HubFile;
+  path: string;
+  signal: AbortSignal;
+  /** "verifying" is the reading of what an earlier try left */
+  onProgress(phase: "downloading" | "verifying", bytes: number): void;
+}
+
+const SILENCE_MS = 60_000;
+const BUFFER = { highWaterMark: 1024 * 1024 };
+
+/** Only a file with the right checksum ever gets the name `path`. */
+export async function download(task: Download): Promise<void> {
+  const { file, path, signal } = task;
+  const part = partOf(path);
+  await mkdir(dirname(path), { recursive: true });
+  const sha256 = await completePart(task, part).catch((error: NodeJS.ErrnoException) => {
+    signal.throwIfAborted();
+    throw new BrokenDownload(
+      error.code === "ENOSPC" || error.code === "EDQUOT"
+        ? "The disk is full. Free some space, and the download goes on where it stopped."
+        : `The download broke off: ${error.code === "ECONNRESET" ? "the connection was lost." : error.message || error.code}`,
+    );
+  });
+  if (sha256 === file.sha256) return rename(part, path);
+  await rm(part, { force: true });
+  throw new Error("The download doesn't have the checksum that the hub names for it, and was deleted.");
+}
+
+/** Answers the checksum of the whole. */
+async function completePart({ file, signal, onProgress }: Download, part: string): Promise<string> {
+  let hash = createHash("sha256");
+  let bytes = 0;
+  const take = (phase: "downloading" | "verifying", chunk: Uint8Array) => {
+    hash.update(chunk);
+    bytes += chunk.length;
+    onProgress(phase, bytes);
+  };
+  if (await sizeOf(part))
+    for await (const chunk of createReadStream(part, { signal, ...BUFFER })) take("verifying", chunk);
+  if (bytes >= file.bytes) return hash.digest("hex");
+
+  const silence = new AbortController();
+  const watch = setTimeout(() => silence.abort(new Error("the hub has stopped sending.")), SILENCE_MS);
+  try {
+    onProgress("downloading", bytes);
+    const { status, body } = await hostFetch(file.address, {
+      headers: bytes ? { range: `bytes=${bytes}-` } : {},
+      signal: AbortSignal.any([signal, silence.signal]),
+    });
+    if (!body || (status !== 200 && status !== 206)) {
+      await body?.cancel();
+      throw new Error(`the hub answered ${status}.`);
+    }
+    // A server that doesn't know ranges sends the whole file.
+    if (status === 200) [hash, bytes] = [createHash("sha256"), 0];
+    await pipeline(
+      async function* () {
+        for await (const chunk of body as unknown as AsyncIterable<Uint8Array>) {
+          watch.refresh();
+          take("downloading", chunk);
+          // It's wrong already, and mustn't fill the disk.
+          if (bytes > file.bytes) return;
+          yield chunk;
+        }
+      },
+      createWriteStream(part, { flags: bytes ? "a" : "w", flush: true, ...BUFFER }),
+    );
+  } finally {
+    clearTimeout(watch);
+  }
+  if (bytes < file.bytes) throw new Error("the file ended too early.");
+  return hash.digest("hex");
+}

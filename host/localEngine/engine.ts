@@ -1,0 +1,86 @@
+import type { LocalEngineState } from "../../contract";
+import { startProcessGuard } from "../agent/commands/processGuard";
+import { CONTEXT_SIZE } from "./catalogue";
+import type { ModelOnDisk } from "./modelFiles";
+import { freePort, serverFlags, startServer } from "./serverProcess";
+
+export interface Engine {
+  state(): LocalEngineState;
+  /** Takes the place of the model that runs. Answers the status that the start has led to. */
+  start(program: string, model: ModelOnDisk): Promise<LocalEngineState["status"]>;
+  stop(): Promise<void>;
+}
+
+const MOST_RESTARTS = 3;
+const RESTARTS_WITHIN_MS = 5 * 60_000;
+
+/** Keeps one model served, and never two in memory. */
+export function createEngine(onChange: (state: LocalEngineState, model?: ModelOnDisk) => void): Engine {
+  const guard = startProcessGuard();
+  let state: LocalEngineState = { status: "stopped", modelId: null };
+  let wanted = new AbortController();
+  /** resolves when no process is left */
+  let over = Promise.resolve();
+
+  function tell(next: LocalEngineState, model?: ModelOnDisk): void {
+    state = next;
+    onChange(state, model);
+  }
+
+  /** Resolves when it was stopped, and throws when it has crashed for good. */
+  async function serve(program: string, model: ModelOnDisk, signal: AbortSignal, onReady: () => void) {
+    const names = { modelId: model.modelId, displayName: model.displayName };
+    tell({ status: "starting", ...names });
+    // Restarts keep the port, so that a request that is tried again finds the server.
+    const port = await freePort();
+    const flags = await serverFlags(program, model.path, port, signal);
+    let restarts: number[] = [];
+    while (!signal.aborted) {
+      const server = startServer({ program, flags, port }, guard, signal);
+      if ((await server.isUp) && !signal.aborted) {
+        const baseUrl = `http://127.0.0.1:${port}/v1`;
+        tell({ status: "ready", ...names, baseUrl, contextSize: CONTEXT_SIZE }, model);
+        onReady();
+      }
+      const how = await server.ended;
+      if (signal.aborted) return;
+      const { logTail } = server;
+      if (state.status !== "ready")
+        throw Object.assign(new Error(`The engine ended while it loaded the model (${how}).`), { logTail });
+      restarts = [...restarts.filter((at) => Date.now() - at < RESTARTS_WITHIN_MS), Date.now()];
+      if (restarts.length > MOST_RESTARTS)
+        throw Object.assign(new Error(`The engine keeps crashing (${how}).`), { logTail });
+      tell({ status: "restarting", ...names });
+    }
+  }
+
+  function stop(): Promise<void> {
+    wanted.abort();
+    const { status, modelId, displayName } = state;
+    if (status === "crashed") tell({ status: "stopped", modelId: null });
+    else if (status !== "stopped" && status !== "stopping")
+      tell({ status: "stopping", modelId, displayName });
+    return over;
+  }
+
+  return {
+    state: () => state,
+    stop,
+    start(program, model) {
+      const before = stop();
+      wanted = new AbortController();
+      const { signal } = wanted;
+      const { modelId, displayName } = model;
+      return new Promise((resolve) => {
+        over = before
+          .then(() => (signal.aborted ? undefined : serve(program, model, signal, () => resolve("ready"))))
+          .then(
+            () => tell({ status: "stopped", modelId: null }),
+            ({ message, logTail }) =>
+              tell({ status: "crashed", modelId, displayName, error: message, logTail }),
+          )
+          .then(() => resolve(state.status));
+      });
+    },
+  };
+}

@@ -1,0 +1,33 @@
+import { isRecord } from "../../contract";
+import { hostFetch } from "../network/hostFetch";
+import type { CatalogueModel } from "./catalogue";
+
+export interface HubFile {
+  address: string;
+  bytes: number;
+  sha256: string;
+}
+
+const LISTING_LIMIT_MS = 60_000;
+
+/** What the hub says that a model's file is. A file without a checksum isn't taken. */
+export async function findHubFile(model: CatalogueModel, signal: AbortSignal): Promise<HubFile> {
+  const { repository, primaryFile } = model;
+  const hub = (process.env.HF_ENDPOINT || "https://huggingface.co").replace(/\/+$/, "");
+  const { host } = new URL(hub);
+  const response = await hostFetch(`${hub}/api/models/${repository}/tree/main`, {
+    signal: AbortSignal.any([signal, AbortSignal.timeout(LISTING_LIMIT_MS)]),
+  }).catch((error) => {
+    throw new Error(`${host} couldn't be reached: ${error.message || error.code}`);
+  });
+  const listing: unknown = await response.json().catch(() => null);
+  if (!response.ok) throw new Error(`${host} answered ${response.status} when asked for ${repository}.`);
+  const file = (Array.isArray(listing) ? listing : [])
+    .filter(isRecord)
+    .find(({ path }) => String(path).toLowerCase() === primaryFile.toLowerCase());
+  if (!file) throw new Error(`${host} lists no file ${primaryFile} in ${repository}.`);
+  const { oid, size = file.size } = isRecord(file.lfs) ? file.lfs : ({} as Record<string, unknown>);
+  if (typeof oid !== "string" || !/^[\da-f]{64}$/.test(oid) || !Number.isSafeInteger(size))
+    throw new Error(`${host} tells no checksum of ${primaryFile}, so it can't be checked.`);
+  return { address: `${hub}/${repository}/resolve/main/${file.path}`, bytes: size as number, sha256: oid };
+}

@@ -1,0 +1,127 @@
+import { type LocalInstallProgress, spaceNeededFor } from "../../contract";
+import { type CatalogueModel, GB, inCatalogue } from "./catalogue";
+import { BrokenDownload, download } from "./download";
+import type { Engine } from "./engine";
+import { findHubFile } from "./hub";
+import { type ModelFiles, partOf, sizeOf } from "./modelFiles";
+import { findEngineProgram } from "./serverProcess";
+
+interface InstallServices {
+  dataDir: string;
+  files: ModelFiles;
+  engine: Engine;
+  onProgress(progress: LocalInstallProgress): void;
+}
+
+const IDLE: LocalInstallProgress = { phase: "idle", files: [] };
+const TELL_EVERY_MS = 200;
+/** The speed is that of the last few seconds. */
+const SPEED_SAMPLES = 15;
+
+/** Brings one model at a time from wherever it is, the hub or the disk, to being served. */
+export function createInstalls({ dataDir, files, engine, onProgress }: InstallServices) {
+  let progress = IDLE;
+  let running: { modelId: string; abort: AbortController; done: Promise<LocalInstallProgress> } | undefined;
+
+  function tell(next: LocalInstallProgress): LocalInstallProgress {
+    progress = next;
+    onProgress(progress);
+    return progress;
+  }
+
+  async function fetchModel(model: CatalogueModel, signal: AbortSignal): Promise<void> {
+    const { id: modelId, displayName: message, primaryFile: fileName } = model;
+    tell({ phase: "selecting", modelId, message, files: [{ fileName, state: "pending" }] });
+    const file = await findHubFile(model, signal);
+    const path = files.pathOf(model);
+    const present = await sizeOf(partOf(path));
+    const [needed, free] = [spaceNeededFor(file.bytes - present), await files.freeBytes()];
+    if (needed > free) {
+      const text = `${message} needs ${inGb(needed)} of free space, and the disk has ${inGb(free)}.`;
+      throw present ? new BrokenDownload(text) : new Error(text);
+    }
+    let samples: { at: number; bytes: number }[] = [];
+    const report = (phase: "downloading" | "verifying", bytes: number) => {
+      const at = performance.now();
+      if (phase !== progress.phase) samples = [];
+      const [first, last] = [samples[0], samples.at(-1)];
+      if (last && at - last.at < TELL_EVERY_MS) return;
+      samples = [...samples.slice(-SPEED_SAMPLES), { at, bytes }];
+      tell({
+        phase,
+        modelId,
+        message,
+        fraction: bytes / file.bytes,
+        receivedBytes: bytes,
+        totalBytes: file.bytes,
+        bytesPerSecond:
+          first && bytes >= first.bytes ? (1000 * (bytes - first.bytes)) / (at - first.at) : null,
+        files: [{ fileName, state: phase }],
+      });
+    };
+    await download({ file, path, signal, onProgress: report });
+  }
+
+  async function bringUp(modelId: string, signal: AbortSignal): Promise<LocalInstallProgress> {
+    const ready: LocalInstallProgress = { phase: "ready", modelId, files: [] };
+    if (engine.state().status === "ready" && engine.state().modelId === modelId) return ready;
+    const program = findEngineProgram(dataDir);
+    if (!program.isThere)
+      throw new Error(`The engine llama-server is missing. It's expected at ${program.path}.`);
+    const known = inCatalogue(modelId);
+    if (known && !(await files.find(modelId))) await fetchModel(known, signal);
+    const model = await files.find(modelId);
+    if (!model) throw new Error(`There is no model "${modelId}".`);
+    signal.throwIfAborted();
+    const fetched = progress.files.map(({ fileName }) => ({ fileName, state: "done" as const }));
+    tell({ phase: "launching", modelId, message: model.displayName, files: fetched });
+    const status = await engine.start(program.path, model);
+    if (status === "crashed") throw new Error(`${model.displayName} could not be started.`);
+    return status === "ready" ? ready : IDLE;
+  }
+
+  /** Ends what is under way, and forgets a failure. What was downloaded stays. */
+  async function cancel(): Promise<void> {
+    if (!running) return void tell(IDLE);
+    const { abort, done } = running;
+    abort.abort();
+    if (progress.phase === "launching") await engine.stop();
+    await done;
+  }
+
+  return {
+    progress: () => progress,
+    cancel,
+    install(modelId: string): Promise<LocalInstallProgress> {
+      if (running?.modelId === modelId) return running.done;
+      if (running) throw new Error("Another model is being installed. Wait for it, or cancel it.");
+      const abort = new AbortController();
+      const failed = (error: Error): LocalInstallProgress => ({
+        phase: "failed",
+        modelId,
+        files: [],
+        error: error.message,
+        resumable: error instanceof BrokenDownload,
+      });
+      const done = bringUp(modelId, abort.signal)
+        .catch((error) => (abort.signal.aborted ? IDLE : failed(error)))
+        .then((last) => {
+          running = undefined;
+          return tell(last);
+        });
+      running = { modelId, abort, done };
+      return done;
+    },
+    async uninstall(modelId: string): Promise<void> {
+      const model = await files.find(modelId);
+      if (!model) throw new Error(`There is no installed model "${modelId}".`);
+      if (running?.modelId === modelId) await cancel();
+      if (engine.state().modelId === modelId) await engine.stop();
+      await files.remove(model);
+      // The windows read the list of models again when they hear of it.
+      if (!running) tell(IDLE);
+    },
+  };
+}
+
+const inGb = (bytes: number): string => `${(bytes / GB).toFixed(1)} GB`;

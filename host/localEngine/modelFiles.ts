@@ -1,0 +1,63 @@
+import { readdir, rm, stat, statfs } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import type { InstalledLocalModel } from "../../contract";
+import { CATALOGUE, type CatalogueModel, inCatalogue } from "./catalogue";
+
+export interface ModelOnDisk extends InstalledLocalModel {
+  /** absolute; the engine names the model by it */
+  path: string;
+}
+
+export type ModelFiles = ReturnType<typeof openModelFiles>;
+
+const QUANT = /(?<![a-z\d])(I?Q\d(_[A-Z\d]+)*|B?F16|F32|MXFP4)(?![a-z\d])/i;
+
+/** 0 for what isn't there. */
+export const sizeOf = async (path: string): Promise<number> =>
+  (await stat(path).catch(() => null))?.size ?? 0;
+
+/** Where a file lies until it's whole and checked. */
+export const partOf = (path: string): string => `${path}.part`;
+
+/** Models lie in `local-models/<id>/<file>.gguf`, also those that the user put there. */
+export function openModelFiles(dataDir: string) {
+  const root = resolve(dataDir, "local-models");
+  const namesIn = async (folder: string) => (await readdir(folder).catch(() => [])).sort();
+  const pathOf = ({ id, primaryFile }: CatalogueModel) => join(root, id, primaryFile);
+
+  async function read(modelId: string): Promise<ModelOnDisk[]> {
+    const directory = join(root, modelId);
+    const known = inCatalogue(modelId);
+    const files = (await namesIn(directory)).filter((name) => /\.gguf$/i.test(name));
+    // A model in several files is started by its first; a projector for pictures is no model.
+    const file =
+      files.find((name) => name === known?.primaryFile) ?? files.find((name) => !/^mmproj/i.test(name));
+    if (!file) return [];
+    const sizes = await Promise.all(files.map((name) => sizeOf(join(directory, name))));
+    const displayName = known?.displayName ?? modelId;
+    const bytesOnDisk = sizes.reduce((sum, size) => sum + size);
+    const quant = QUANT.exec(file)?.[0].toUpperCase();
+    return [{ modelId, displayName, quant, bytesOnDisk, directory, path: join(directory, file) }];
+  }
+  const installed = async () => (await Promise.all((await namesIn(root)).map(read))).flat();
+
+  return {
+    installed,
+    pathOf,
+    /** Looks among the listed folders, so that an id can't name any other place. */
+    find: async (id: string) => (await installed()).find(({ modelId }) => modelId === id),
+    remove: ({ directory }: ModelOnDisk) => rm(directory, { recursive: true, force: true, maxRetries: 3 }),
+    async presentBytes(): Promise<Record<string, number>> {
+      const present = async (model: CatalogueModel) =>
+        (await sizeOf(pathOf(model))) ? model.roughBytes : sizeOf(partOf(pathOf(model)));
+      return Object.fromEntries(
+        await Promise.all(CATALOGUE.map(async (one) => [one.id, await present(one)])),
+      );
+    },
+    async freeBytes(): Promise<number> {
+      // The folder may be a link to another disk, or not be there yet.
+      const { bavail, bsize } = await statfs(root).catch(() => statfs(dataDir));
+      return bavail * bsize;
+    },
+  };
+}

@@ -1,0 +1,24 @@
+import { execFile } from "node:child_process";
+import { availableParallelism, totalmem } from "node:os";
+import { promisify } from "node:util";
+import type { LocalHardwareProfile } from "../../contract";
+import { findProgram } from "../system/findProgram";
+import { GB } from "./catalogue";
+
+export async function readProfile(): Promise<LocalHardwareProfile> {
+  const card = await readGraphicsCard();
+  const parts = [`${availableParallelism()} cores`, `${Math.round(totalmem() / GB)} GB memory`];
+  if (card) parts.push(`${card.name} (${Math.round(card.bytes / GB)} GB)`);
+  return { summary: parts.join(" · "), memoryBytes: Math.max(totalmem(), card?.bytes ?? 0) };
+}
+
+async function readGraphicsCard(): Promise<{ name: string; bytes: number } | undefined> {
+  const program = findProgram(["nvidia-smi", "nvidia-smi.exe"]);
+  if (!program) return undefined;
+  const query = ["--query-gpu=name,memory.total", "--format=csv,noheader,nounits"];
+  const told = await promisify(execFile)(program, query, { timeout: 5000, windowsHide: true }).catch(
+    () => null,
+  );
+  const [, name, megabytes] = told?.stdout.match(/^(.+), *(\d+)/) ?? [];
+  return name ? { name, bytes: Number(megabytes) * 1024 ** 2 } : undefined;
+}

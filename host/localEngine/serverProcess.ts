@@ -1,0 +1,124 @@
+import { execFile, spawn } from "node:child_process";
+import { type AddressInfo, createServer } from "node:net";
+import { join } from "node:path";
+import { createInterface } from "node:readline";
+import { setTimeout as sleep } from "node:timers/promises";
+import type { ProcessGuard } from "../agent/commands/processGuard";
+import { hostFetch } from "../network/hostFetch";
+import { findProgram } from "../system/findProgram";
+import { userEnvironment } from "../system/userEnvironment";
+import { CONTEXT_SIZE } from "./catalogue";
+
+const PROGRAM = process.platform === "win32" ? "llama-server.exe" : "llama-server";
+const KEPT_LINES = 50;
+const LONGEST_LINE = 1000;
+const HEALTH_EVERY_MS = 150;
+const TIME_TO_END_MS = 3000;
+
+/** Looked for anew each time, so that nobody has to restart after getting it. */
+export function findEngineProgram(dataDir: string): { path: string; isThere: boolean } {
+  const named = process.env.VANTRE_LLAMA_SERVER;
+  const own = join(dataDir, "engine", PROGRAM);
+  const found = findProgram(named ? [named] : [own, PROGRAM]);
+  return { path: found ?? (named || own), isThere: found !== null };
+}
+
+export function freePort(): Promise<number> {
+  const probe = createServer();
+  return new Promise((resolve, reject) =>
+    probe.once("error", reject).listen(0, "127.0.0.1", () => {
+      const { port } = probe.address() as AddressInfo;
+      probe.close(() => resolve(port));
+    }),
+  );
+}
+
+/** There is no `--alias`: the server then names the model by its path, and the window knows it by that. */
+export async function serverFlags(program: string, model: string, port: number, signal: AbortSignal) {
+  const help = await new Promise<string>((resolve) =>
+    execFile(program, ["--help"], { signal, windowsHide: true }, (_error, out, err) => resolve(out + err)),
+  );
+  return [
+    ...[
+      "-m",
+      model,
+      "--host",
+      "127.0.0.1",
+      "--port",
+      `${port}`,
+      "-c",
+      `${CONTEXT_SIZE}`,
+      "-np",
+      "1",
+      "--jinja",
+    ],
+    // Else every web page may read its answers. Older builds refuse the flag.
+    ...(help.includes("--cors-origins") ? ["--cors-origins", "localhost"] : []),
+  ];
+}
+
+export interface ServerProcess {
+  /** false when it ended before it had loaded its model */
+  isUp: Promise<boolean>;
+  /** resolves with how it ended, in words */
+  ended: Promise<string>;
+  logTail: string[];
+}
+
+/** One process of the engine. The signal ends it; should the host die first, the guard does. */
+export function startServer(
+  { program, flags, port }: { program: string; flags: string[]; port: number },
+  guard: ProcessGuard,
+  signal: AbortSignal,
+): ServerProcess {
+  const child = spawn(program, flags, {
+    env: userEnvironment(),
+    detached: process.platform !== "win32",
+    windowsHide: true,
+    stdio: ["ignore", "pipe", "pipe"],
+  });
+  const { pid } = child;
+  if (pid) guard.watch(pid);
+  const logTail: string[] = [];
+  for (const input of [child.stdout, child.stderr])
+    createInterface({ input }).on("line", (line) => {
+      if (logTail.push(line.slice(0, LONGEST_LINE)) > KEPT_LINES) logTail.shift();
+    });
+
+  // The whole group, since the program may be a script that starts the server.
+  const kill = (how: NodeJS.Signals) => {
+    try {
+      if (pid) process.kill(process.platform === "win32" ? pid : -pid, how);
+    } catch {}
+  };
+  let force: NodeJS.Timeout | undefined;
+  const end = () => {
+    kill("SIGTERM");
+    force = setTimeout(kill, TIME_TO_END_MS, "SIGKILL");
+  };
+  signal.addEventListener("abort", end);
+  child.once("exit", () => kill("SIGKILL"));
+
+  const over = new AbortController();
+  const ended = new Promise<string>((resolve) => {
+    child.on("error", ({ message }) => resolve(message));
+    child.once("close", (code, bySignal) => resolve(bySignal ? `signal ${bySignal}` : `exit code ${code}`));
+  }).finally(() => {
+    over.abort();
+    clearTimeout(force);
+    signal.removeEventListener("abort", end);
+    if (pid) guard.forget(pid);
+  });
+  return { isUp: waitForHealth(port, over.signal), ended, logTail };
+}
+
+/** Without a limit: a large model on a slow disk takes minutes, and the user can cancel. */
+async function waitForHealth(port: number, signal: AbortSignal): Promise<boolean> {
+  while (!signal.aborted) {
+    const response = await hostFetch(`http://127.0.0.1:${port}/health`, { signal }).catch(() => null);
+    await response?.arrayBuffer().catch(() => {});
+    if (response?.status === 200) return !signal.aborted;
+    await sleep(HEALTH_EVERY_MS, undefined, { signal }).catch(() => {});
+  }
+  return false;
+}

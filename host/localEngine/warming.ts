@@ -1,0 +1,103 @@
+import type { LocalPrewarmState, ModelPreset, WarmPrompt } from "../../contract";
+import { forModel } from "../agent/loop/runToolLoop";
+import { agentModelsOf } from "../agent/tasks/agentModels";
+import type { ToolTable } from "../agent/tools/toolTable";
+import type { Chats } from "../chats/chats";
+import type { CallModel } from "../models/modelCall";
+
+interface WarmingServices {
+  tools: ToolTable;
+  chats: Chats;
+  callModel: CallModel;
+  onChange(state: LocalPrewarmState): void;
+}
+
+type Served = Pick<ModelPreset, "model" | "apiEndpoint">;
+
+/** After a chat's request the cache holds that chat, which is worth more than a bare beginning. */
+const IN_USE_MS = 60_000;
+
+/**
+ * Has the engine read the system prompt and the tools before the first message needs them. Its cache helps
+ * only where a request begins identically, so this takes the road of a real one.
+ */
+export function createWarming({ tools, chats, callModel, onChange }: WarmingServices) {
+  let state: LocalPrewarmState = { status: "idle" };
+  let warmPrompt: WarmPrompt | undefined;
+  let served: Served | undefined;
+  let underWay = new AbortController();
+  let inUseUntil = 0;
+
+  function tell(next: LocalPrewarmState): LocalPrewarmState {
+    state = next;
+    onChange(state);
+    return state;
+  }
+
+  async function send({ prompt, projectPath, toolInputs }: WarmPrompt, to: Served, signal: AbortSignal) {
+    // Whatever server the window had in mind, the prompt goes to the engine.
+    const preset = { provider: "Local", ...toolInputs?.modelPreset, ...to } as ModelPreset;
+    const offered = await tools.offer({
+      projectDir: projectPath ?? undefined,
+      mode: () => chats.newChatMode(),
+      preset,
+      models: toolInputs && agentModelsOf(toolInputs),
+      options: { disableDAGTools: toolInputs?.disableDAGTools, skillSearch: toolInputs?.skillSearch },
+      signal,
+    });
+    const parts = callModel({
+      preset,
+      messages: [
+        { role: "system", content: prompt },
+        { role: "user", content: "Hello" },
+      ],
+      tools: offered.map(forModel),
+      maxOutputTokens: 1,
+      signal,
+    });
+    let promptTokens: number | undefined;
+    for await (const part of parts) if (part.type === "finish") promptTokens = part.usage.inputTokens;
+    return promptTokens;
+  }
+
+  async function warm(): Promise<LocalPrewarmState> {
+    underWay.abort();
+    if (!served) return state.status === "idle" ? state : tell({ status: "idle" });
+    if (!warmPrompt) return tell({ status: "skipped" });
+    underWay = new AbortController();
+    const { signal } = underWay;
+    const start = performance.now();
+    tell({ status: "warming" });
+    const outcome = await send(warmPrompt, served, signal).then<LocalPrewarmState, LocalPrewarmState>(
+      (promptTokens) => ({
+        status: "warm",
+        tier: "local",
+        promptTokens,
+        durationMs: performance.now() - start,
+      }),
+      ({ message }) => ({ status: "failed", error: `The model couldn't be warmed: ${message}` }),
+    );
+    return signal.aborted ? state : tell(outcome);
+  }
+
+  return {
+    state: () => state,
+    warm,
+    setPrompt(next: WarmPrompt): void {
+      warmPrompt = next;
+      if (Date.now() >= inUseUntil) void warm();
+    },
+    /** nothing while the engine isn't ready */
+    setServed(next: Served | undefined): void {
+      served = next;
+      inUseUntil = 0;
+      void warm();
+    },
+    /** A real request goes first. */
+    giveWay(): void {
+      inUseUntil = Date.now() + IN_USE_MS;
+      underWay.abort();
+      if (state.status === "warming") tell({ status: "idle" });
+    },
+  };
+}

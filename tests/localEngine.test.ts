@@ -1,0 +1,209 @@
+import { randomBytes } from "node:crypto";
+import { existsSync } from "node:fs";
+import { readdir, readFile, rm, stat } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
+import { fakeEngineAt, type Hub, installFakeEngine, putModel, startHub, tinyModel } from "./support/engine";
+import { cachedShareOfFirstRequest } from "./support/engine/firstRequest";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+const CONTENT = Buffer.concat([Buffer.from("GGUF"), randomBytes(8 * 1024 * 1024)]);
+const MODEL = "qwen3-4b";
+
+let hub: Hub;
+let bed: Testbed;
+const at = (...names: string[]) => join(bed.dataDir, "local-models", ...names);
+const file = () => at(MODEL, "Qwen3-4B-Q4_K_M.gguf");
+const install = (id = MODEL) => bed.client.request("local-llm:install", id);
+const engine = () => bed.client.request("local-llm:get-engine-state");
+const enginePid = async () => (await fakeEngineAt((await engine()).baseUrl)).pid;
+const isAlive = async (pid: number) =>
+  / [RSD] /.test(await readFile(`/proc/${pid}/stat`, "utf8").catch(() => ""));
+
+async function crashAndRecover(): Promise<void> {
+  const heard = bed.client.events("local-llm:engine-state").length;
+  process.kill(await enginePid(), "SIGKILL");
+  const statuses = () => bed.client.events("local-llm:engine-state").map(({ status }) => status);
+  await expect.poll(() => statuses().slice(heard)).toEqual(["restarting", "ready"]);
+}
+
+describe("with a stand-in for the engine", () => {
+  beforeAll(async () => {
+    hub = await startHub(CONTENT);
+    const env = () => ({ HF_ENDPOINT: hub.address, VANTRE_LLAMA_SERVER: "" });
+    bed = await openTestbed({ opensProject: true, env });
+    await installFakeEngine(bed.dataDir, bed.provider.address);
+  });
+  afterEach(async () => {
+    await bed.client.request("local-llm:cancel");
+    await bed.client.request("local-llm:stop-engine");
+    await rm(at(), { recursive: true, force: true });
+    Object.assign(hub, { starts: [], mishaps: [] });
+  });
+  afterAll(() => Promise.all([bed.close(), hub.stop()]));
+
+  it("installs over a cut connection, warms, chats, recovers from a crash and uninstalls, in the window", async () => {
+    const browser = await launchBrowser();
+    try {
+      const page = await openWindow(browser, bed.vantre.address);
+      const panel = page.getByRole("region", { name: "Local model" });
+      const openPanel = () =>
+        page.evaluate('dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "models" } }))');
+      await page.getByRole("textbox", { name: "Message" }).waitFor();
+      await openPanel();
+      hub.mishaps.push("cut");
+      await panel.getByRole("button", { name: "Install best model for this system" }).click();
+      await panel.getByText("The download broke off").waitFor();
+      await panel.getByRole("button", { name: "Resume" }).click();
+      await panel.getByText("warmed on this machine").waitFor();
+      expect(hub.starts[1]).toBeGreaterThan(0);
+
+      await page.keyboard.press("Escape");
+      const { displayName = "" } = await engine();
+      await page.getByRole("button", { name: new RegExp(`Main model: .*${displayName}`) }).waitFor();
+      const say = async (answer: string) => {
+        bed.provider.nextRound({ text: answer });
+        await page.getByRole("textbox", { name: "Message" }).fill("Say something");
+        await page.keyboard.press("Enter");
+        await page.getByText(answer).waitFor();
+      };
+      await say("From this computer.");
+      const [warming, real] = bed.provider.requests.filter(({ tools }) => tools.length > 0).slice(-2);
+      const beginningOf = ({ body }: typeof real) => [
+        body.model,
+        body.tools,
+        (body.messages as unknown[])[0],
+      ];
+      expect(warming.body.max_tokens ?? warming.body.max_completion_tokens).toBe(1);
+      expect(beginningOf(warming)).toEqual(beginningOf(real));
+
+      await crashAndRecover();
+      await say("Back again.");
+
+      const pid = await enginePid();
+      await openPanel();
+      await panel.getByRole("listitem").getByRole("button", { name: "Uninstall" }).click();
+      await panel.getByRole("button", { name: "Confirm uninstall" }).click();
+      await panel.getByText("No models are installed").waitFor();
+      expect([await readdir(at()), await isAlive(pid)]).toEqual([[], false]);
+    } finally {
+      await browser.close();
+    }
+  });
+
+  it("keeps a cancelled download, and begins anew where the hub knows no ranges", async () => {
+    hub.mishaps.push("stall", "noRanges");
+    const first = install();
+    await expect.poll(async () => (await stat(`${file()}.part`)).size).toBe(CONTENT.length / 2);
+    await expect(install("qwen3-8b")).rejects.toThrow("Another model");
+    await bed.client.request("local-llm:cancel");
+    expect((await first).phase).toBe("idle");
+    expect((await bed.client.request("local-llm:get-state")).installed).toEqual([]);
+
+    expect((await install()).phase).toBe("ready");
+    expect(hub.starts).toEqual([0, CONTENT.length / 2]);
+    expect((await readFile(file())).equals(CONTENT)).toBe(true);
+  });
+
+  it.each([
+    ["a wrong byte", "checksum", { mishaps: ["wrongByte"] }],
+    ["more bytes than were listed", "checksum", { size: 1000 }],
+    ["a listing without a checksum", "no checksum", { oid: undefined }],
+    ["too small a disk", "free space", { size: 2 ** 50 }],
+  ])(
+    "keeps and starts nothing after %s",
+    async (_what, words, { mishaps = [], ...listed }: Record<string, unknown>) => {
+      const { lfs } = hub;
+      Object.assign(hub, { mishaps, lfs: { ...lfs, ...listed } });
+      const outcome = await install();
+      hub.lfs = lfs;
+      expect(outcome).toMatchObject({
+        phase: "failed",
+        resumable: false,
+        error: expect.stringContaining(words),
+      });
+      expect(await readdir(at(MODEL)).catch(() => [])).toEqual([]);
+      expect((await engine()).status).toBe("stopped");
+    },
+  );
+
+  it("serves the user's own files one at a time, and takes no id for a path", async () => {
+    await Promise.all([putModel(bed.dataDir, "one", "GGUF"), putModel(bed.dataDir, "two", "GGUF")]);
+    await install("one");
+    const { pid, flags } = await fakeEngineAt((await engine()).baseUrl);
+    expect(flags.join(" ")).toMatch(/--host 127\.0\.0\.1 .*--cors-origins localhost/);
+    await install("two");
+    expect([await isAlive(pid), (await engine()).modelId, hub.starts]).toEqual([false, "two", []]);
+
+    for (const id of ["../engine", "..", "", "one/../two"]) {
+      await expect(bed.client.request("local-llm:uninstall", id)).rejects.toThrow("no installed model");
+      expect((await install(id)).phase).toBe("failed");
+    }
+    expect([await readdir(at()), existsSync(at("..", "engine"))]).toEqual([["one", "two"], true]);
+  });
+
+  it("tells a model that doesn't load from one that was stopped while it loaded", async () => {
+    await Promise.all([putModel(bed.dataDir, "broken", "broken"), putModel(bed.dataDir, "slow", "slow")]);
+    expect((await install("broken")).phase).toBe("failed");
+    expect(await engine()).toMatchObject({
+      status: "crashed",
+      logTail: expect.arrayContaining(["invalid magic characters"]),
+    });
+    const slow = install("slow");
+    await expect.poll(engine).toMatchObject({ status: "starting" });
+    await bed.client.request("local-llm:cancel");
+    expect([(await slow).phase, (await engine()).status]).toEqual(["idle", "stopped"]);
+  });
+
+  it("gives up at the fourth crash", async () => {
+    await putModel(bed.dataDir, "own", "GGUF");
+    await install("own");
+    for (let crashes = 0; crashes < 3; crashes++) await crashAndRecover();
+    process.kill(await enginePid(), "SIGKILL");
+    await expect.poll(engine).toMatchObject({ status: "crashed", error: expect.stringContaining("SIGKILL") });
+  });
+
+  it.each(["SIGTERM", "SIGKILL"] as const)(
+    "leaves no engine behind when the host ends by %s",
+    async (signal) => {
+      await putModel(bed.dataDir, "own", "GGUF");
+      await install("own");
+      const pid = await enginePid();
+      await bed.restart(signal);
+      await expect.poll(() => isAlive(pid)).toBe(false);
+    },
+  );
+});
+
+it("downloads nothing without an engine, and says where it's expected", async () => {
+  const env = () => ({ VANTRE_LLAMA_SERVER: "/nowhere/llama-server", HF_ENDPOINT: "http://127.0.0.1:1" });
+  bed = await openTestbed({ env });
+  try {
+    expect((await bed.client.request("local-llm:get-state")).engineBinaryAvailable).toBe(false);
+    expect((await install()).error).toContain("/nowhere/llama-server");
+  } finally {
+    await bed.close();
+  }
+});
+
+it.skipIf(!process.env.VANTRE_LLAMA_SERVER)(
+  "fills the cache of the real engine, which VANTRE_LLAMA_SERVER names",
+  async () => {
+    bed = await openTestbed();
+    try {
+      await putModel(bed.dataDir, "tiny", tinyModel());
+      const request = { modelId: "tiny", project: bed.project.path, isWarmed: true };
+      expect(await cachedShareOfFirstRequest(bed.client, request)).toBeGreaterThan(0.9);
+      const { baseUrl } = await engine();
+      const listing = await fetch(`${baseUrl}/models`, { headers: { origin: "https://elsewhere.example" } });
+      expect(listing.headers.get("access-control-allow-origin") ?? "").not.toMatch(/\*|elsewhere/);
+      expect(await listing.json()).toMatchObject({ data: [{ id: at("tiny", "tiny-Q8_0.gguf") }] });
+      await bed.client.request("local-llm:stop-engine");
+      expect((await engine()).status).toBe("stopped");
+    } finally {
+      await bed.close();
+    }
+  },
+  300_000,
+);

@@ -1,0 +1,93 @@
+import { useId } from "react";
+import type { LocalEngineSnapshot, LocalEngineState } from "../../../../contract";
+import { useTranslation } from "../../../i18n";
+import { Button, Spinner } from "../../../kit";
+import { formatByteSize, inLine } from "./amounts";
+import { ChoiceView } from "./ChoiceView";
+import { InstalledModelsList } from "./InstalledModelsList";
+import { InstallView, isActive } from "./InstallView";
+import styles from "./LocalModelInstallPanel.module.css";
+import { Caution, Failure, Info, Row } from "./parts";
+import { RunningView } from "./RunningView";
+import { type LocalEngineCommands, useLocalEngineSnapshot } from "./useLocalEngineSnapshot";
+
+/** Where models are installed on this computer, started and stopped. */
+export const LocalModelInstallPanel = () => (window.localLlmAPI ? <Panel api={window.localLlmAPI} /> : null);
+
+function Panel({ api }: { api: NonNullable<Window["localLlmAPI"]> }) {
+  const { t } = useTranslation();
+  const titleId = useId();
+  const { snapshot, error, commands } = useLocalEngineSnapshot(api);
+  const free =
+    snapshot?.disk &&
+    t("settings:models.localInstall.diskFree", { free: formatByteSize(snapshot.disk.freeBytes) });
+  return (
+    <section className={styles.panel} aria-labelledby={titleId}>
+      <div>
+        <h5 id={titleId} className={styles.title}>
+          {t("settings:models.localInstall.title")}
+        </h5>
+        <Info>{inLine(snapshot?.profile?.summary, free)}</Info>
+      </div>
+      {snapshot ? (
+        <>
+          <EngineTrouble engine={snapshot.engine} />
+          <Stage snapshot={snapshot} commands={commands} />
+          <InstalledModelsList
+            models={snapshot.installed ?? []}
+            runningModelId={snapshot.engine.status === "ready" ? snapshot.engine.modelId : null}
+            busy={
+              isActive(snapshot.install) ||
+              ["starting", "stopping", "restarting"].includes(snapshot.engine.status)
+            }
+            onStart={commands.install}
+            onUninstall={commands.uninstall}
+          />
+        </>
+      ) : (
+        !error && <Spinner size={14} />
+      )}
+      {error && <Failure>{error}</Failure>}
+    </section>
+  );
+}
+
+function Stage({ snapshot, commands }: { snapshot: LocalEngineSnapshot; commands: LocalEngineCommands }) {
+  const { t } = useTranslation();
+  const { engine, install, prewarm } = snapshot;
+  if (engine.status === "ready")
+    return <RunningView key={engine.modelId} engine={engine} prewarm={prewarm} commands={commands} />;
+  if (isActive(install)) return <InstallView install={install} onCancel={commands.cancel} />;
+  if (install.phase !== "failed") return <ChoiceView snapshot={snapshot} onInstall={commands.install} />;
+  return (
+    <>
+      {install.error && <Failure>{install.error}</Failure>}
+      <Row>
+        <Button variant="primary" onClick={() => void commands.install(install.modelId)}>
+          {t(
+            install.resumable ? "settings:models.localInstall.resume" : "settings:models.localInstall.retry",
+          )}
+        </Button>
+        {/* The way back to the other models, for a failure that won't pass. */}
+        <Button onClick={commands.cancel}>{t("settings:models.localInstall.cancel")}</Button>
+      </Row>
+    </>
+  );
+}
+
+function EngineTrouble({ engine: { status, notice, error, logTail = [] } }: { engine: LocalEngineState }) {
+  const { t } = useTranslation();
+  return (
+    <>
+      {notice && <Caution>{notice}</Caution>}
+      {status === "restarting" && <Caution>{t("settings:models.localInstall.engine.restarting")}</Caution>}
+      {status === "crashed" && <Failure>{error || t("settings:models.localInstall.engine.crashed")}</Failure>}
+      {status === "crashed" && logTail.length > 0 && (
+        <details className={styles.output}>
+          <summary>{t("settings:models.localInstall.engine.showOutput")}</summary>
+          <pre>{logTail.join("\n")}</pre>
+        </details>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,90 @@
+import { useEffect, useMemo, useState } from "react";
+import { useStore } from "zustand";
+import { createStore } from "zustand/vanilla";
+import type { LocalEngineSnapshot } from "../../../../contract";
+import { getErrorMessage, LogCategory, logger } from "../../../core";
+
+type Api = NonNullable<Window["localLlmAPI"]>;
+/** What events have told since the snapshot was asked for. */
+type Overlay = Partial<Pick<LocalEngineSnapshot, "install" | "engine" | "prewarm">>;
+
+interface PanelState {
+  answered?: LocalEngineSnapshot;
+  overlay: Overlay;
+  error?: string;
+}
+
+export type LocalEngineCommands = ReturnType<typeof openPanel>["commands"];
+
+/** The engine as one panel sees it, and what the panel can tell it to do. */
+export function useLocalEngineSnapshot(api: Api) {
+  const [panel] = useState(() => openPanel(api));
+  useEffect(() => panel.follow(), [panel]);
+  const { answered, overlay, error } = useStore(panel.store);
+  const snapshot = useMemo(() => answered && { ...answered, ...overlay }, [answered, overlay]);
+  return { snapshot, error, commands: panel.commands };
+}
+
+function openPanel(api: Api) {
+  const store = createStore<PanelState>(() => ({ overlay: {} }));
+  const lay = (newer: Overlay) => store.setState(({ overlay }) => ({ overlay: { ...overlay, ...newer } }));
+
+  async function run(name: string, command: () => Promise<unknown>): Promise<boolean> {
+    try {
+      await command();
+      return true;
+    } catch (failure) {
+      const error = getErrorMessage(failure).replace(/^Error invoking remote method '.*?': (Error: )?/, "");
+      logger.warn(LogCategory.RENDERER, `[local-llm] ${name} failed: {}`, error);
+      store.setState({ error });
+      return false;
+    }
+  }
+  const runAfresh: typeof run = (name, command) => {
+    store.setState({ error: undefined });
+    return run(name, command);
+  };
+
+  /** An event that came while the answer was on its way is newer than the answer. */
+  const refresh = () =>
+    run("refresh", async () => {
+      const before = store.getState().overlay;
+      const answered = await api.getState();
+      const newer = Object.entries(store.getState().overlay).filter(
+        ([name, record]) => record !== before[name as keyof Overlay],
+      );
+      store.setState({ answered, overlay: Object.fromEntries(newer) });
+    });
+
+  return {
+    store,
+    follow() {
+      void refresh();
+      const stops = [
+        api.onProgress((install) => {
+          lay({ install });
+          // An install may have been begun elsewhere, or before this panel was shown.
+          if (["idle", "ready", "failed"].includes(install.phase)) void refresh();
+        }),
+        api.onEngineState((engine) => lay({ engine })),
+        api.onPrewarmState((prewarm) => lay({ prewarm })),
+      ];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+    commands: {
+      /** starts a model that is installed; without an id, the host takes the one that it recommends */
+      async install(modelId?: string) {
+        if (await runAfresh("install", async () => lay({ install: await api.install(modelId) })))
+          await refresh();
+      },
+      async uninstall(modelId: string) {
+        if (await runAfresh("uninstall", () => api.uninstall(modelId))) await refresh();
+      },
+      cancel: () => run("cancel", () => api.cancel()),
+      stopEngine: () => run("stopEngine", () => api.stopEngine()),
+      rewarm: () => runAfresh("rewarm", async () => lay({ prewarm: await api.rewarm() })),
+    },
+  };
+}

@@ -1,0 +1,110 @@
+import type { WarmPrompt } from "../../../contract";
+import { buildPreset } from "../../catalogue";
+import { buildRequestLLMExtras } from "../../context";
+import {
+  type GlobalState,
+  getErrorMessage,
+  getProjectStorageItem,
+  getProjectStoreState,
+  LogCategory,
+  logger,
+  subscribeToProjectStoreChanges,
+  useGlobalStore,
+} from "../../core";
+import { buildAgenticSystemPrompt, isStudioPromptKey, systemPromptKeyFor } from "../../engine";
+import { findLocalEngineProvider } from "../../models";
+
+/** The settings that a request's prompt or tools depend on. */
+const INPUTS = [
+  "enableGitHubIssueCreation",
+  "enableDAGOrchestration",
+  "autoCommitEnabled",
+  "enableWebSearch",
+  "enableGraphAugmentation",
+  "subagentModelMode",
+  "subagentModelPreset",
+  "selectedMergeModelPreset",
+  "providers",
+  "providerApiKeys",
+  "mediaRejections",
+  "workspaceMode",
+] as const satisfies (keyof GlobalState)[];
+
+const QUIET_MS = 1500;
+/** What goes into the prompt of a project that was just opened comes bit by bit. */
+const BURST_MS = [1500, 4000, 10_000];
+
+const hasLocalModel = ({ providers }: GlobalState) =>
+  Boolean(findLocalEngineProvider(providers)?.models.length);
+
+/** Keeps the local engine told of how a new chat's first request will begin, so that it can read that ahead. */
+export function startWarmPromptPublisher(): void {
+  let lastKey: string | undefined;
+  let isPublishing = false;
+  let debounce: number | undefined;
+  let bursts: number[] = [];
+
+  async function publish(reason: string): Promise<void> {
+    if (isPublishing) return;
+    isPublishing = true;
+    try {
+      const warm = await buildWarmPrompt(reason);
+      const key = JSON.stringify([warm?.prompt, warm?.toolInputs]);
+      if (!warm || key === lastKey) return;
+      await window.localLlmAPI?.setWarmPrompt(warm);
+      lastKey = key;
+      logger.info(
+        LogCategory.CHAT,
+        `[local-llm] Published warm prompt (${warm.prompt.length} chars, ${reason})`,
+      );
+    } catch (error) {
+      logger.warn(
+        LogCategory.CHAT,
+        `[local-llm] Failed to publish warm prompt (${reason}): {}`,
+        getErrorMessage(error),
+      );
+    } finally {
+      isPublishing = false;
+    }
+  }
+  const publishSoon = (reason: string) => {
+    if (!hasLocalModel(useGlobalStore.getState())) return;
+    clearTimeout(debounce);
+    debounce = window.setTimeout(publish, QUIET_MS, reason);
+  };
+  const burst = (reason: string) => {
+    if (!hasLocalModel(useGlobalStore.getState())) return;
+    for (const timer of bursts) clearTimeout(timer);
+    bursts = BURST_MS.map((ms) => window.setTimeout(publish, ms, reason));
+  };
+
+  burst("publisher-started");
+  subscribeToProjectStoreChanges(() => burst("project-opened"));
+  useGlobalStore.subscribe((now, before) => {
+    if (INPUTS.every((name) => now[name] === before[name])) return;
+    if (hasLocalModel(before)) publishSoon("settings-changed");
+    else burst("model-installed");
+  });
+}
+
+async function buildWarmPrompt(reason: string): Promise<WarmPrompt | undefined> {
+  const state = useGlobalStore.getState();
+  const provider = findLocalEngineProvider(state.providers);
+  const project = getProjectStoreState();
+  if (!project || !provider?.models.length) return undefined;
+  const projectPath = project.currentProjectPath;
+  const { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled } = state;
+  const context = {
+    projectPath: projectPath ?? "",
+    settings: { enableGitHubIssueCreation, enableDAGOrchestration, autoCommitEnabled },
+    additionalContext: {
+      projectDescription:
+        (projectPath && getProjectStorageItem<string>(projectPath, "projectDescription")) || "",
+    },
+  };
+  const toolInputs = {
+    ...buildRequestLLMExtras(state, buildPreset(provider, provider.models[0]), { withApiKeys: false }),
+    disableDAGTools: !enableDAGOrchestration || isStudioPromptKey(systemPromptKeyFor(context)),
+  };
+  return { prompt: await buildAgenticSystemPrompt(context), projectPath, reason, toolInputs };
+}
