@@ -36,6 +36,8 @@ export interface ApplicationRequests {
     success: boolean;
     issueNumber?: number;
     issueUrl?: string;
+    /** the folder, where the host has nobody to send it to */
+    savedIn?: string;
     error?: string;
     errorCode?: string;
   };
@@ -84,10 +86,18 @@ export interface ApplicationEvents {
   "webview-forwarded-shortcut"(shortcut: { key: string }): void;
   "update-available"(update: { version: string; releaseNotes?: string; expand?: boolean }): void;
   "update-downloading"(update: { version: string }): void;
-  "update-download-progress"(progress: unknown): void;
+  "update-download-progress"(progress: UpdateProgress): void;
   "update-downloaded"(update: { version: string }): void;
   "update-not-available-manual"(update: { version: string }): void;
   "update-error"(failure: { error: string }): void;
+}
+
+export interface UpdateProgress {
+  percent: number;
+  /** in bytes */
+  transferred: number;
+  total: number;
+  bytesPerSecond: number;
 }
 
 /** The services behind a host. What needs one of them shows only where the host offers it. */

@@ -63,7 +63,7 @@ describe("with a stand-in for the engine", () => {
       const { displayName = "" } = await engine();
       await page.getByRole("button", { name: new RegExp(`Main model: .*${displayName}`) }).waitFor();
       const say = async (answer: string) => {
-        bed.provider.nextRound({ text: answer });
+        bed.provider.nextRound(answer);
         await page.getByRole("textbox", { name: "Message" }).fill("Say something");
         await page.keyboard.press("Enter");
         await page.getByText(answer).waitFor();

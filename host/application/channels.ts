@@ -27,13 +27,10 @@ export function applicationChannels({ dataDir, docsDir, log, chats }: Applicatio
     "error:getPlatform": () => `${process.platform} ${release()}`,
     "error:captureScreenshot": () => ({ success: false, error: "Vantre can't take pictures of its window." }),
     "error:zipChatFolderAsZip": (_caller, project, chatId) => zipChat(chats.folder(project, chatId).path),
-    "error:sendErrorReport": async (_caller, report) => {
-      const folder = await saveReport(join(dataDir, "reports"), report);
-      return {
-        success: false,
-        error: `There is no service that takes reports. Yours was saved in ${folder}, so that you can pass it on.`,
-      };
-    },
+    "error:sendErrorReport": async (_caller, report) => ({
+      success: true,
+      savedIn: await saveReport(join(dataDir, "reports"), report),
+    }),
     "selfdocs:read": (_caller, name) => readDocsPage(docsDir, name),
     "window:set-native-theme": () => {},
     "get-user-data-path": () => dataDir,

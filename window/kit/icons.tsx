@@ -102,3 +102,5 @@ export { default as VideoIcon } from "lucide-react/icons/video";
 export { default as HookIcon } from "lucide-react/icons/webhook";
 export { default as WrenchIcon } from "lucide-react/icons/wrench";
 export { default as CloseIcon } from "lucide-react/icons/x";
+export { default as PhoneIcon } from "lucide-react/icons/smartphone";
+export { default as ComputerIcon } from "lucide-react/icons/laptop";

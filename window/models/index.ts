@@ -1,6 +1,7 @@
 export { applyModelRefreshResults, type ModelRefreshResults } from "./discovery/applyModelRefreshResults";
 export { discoverProviderModels, ModelDiscoveryError } from "./discovery/discoverProviderModels";
 export { fetchModelInfo } from "./discovery/fetchModelInfo";
+export { useVantreAutoSetup } from "./hosted/useVantreAutoSetup";
 export { useLocalEngineStore } from "./localEngine/localEngineStore";
 export {
   assertLocalEngineReady,

@@ -2,6 +2,7 @@ export { SettingsModal } from "./modal/SettingsModal";
 export { useSettingsModalStore } from "./modal/settingsModalStore";
 export type { SettingsPages } from "./modal/settingsPages";
 export { WindowSettings } from "./modal/WindowSettings";
+export { SignInRequiredNotice, useSignInRequiredGuard } from "./phoneAccess/signInGuard";
 export { SettingsTab } from "./settingsTabs";
 export {
   altKeyGlyph,

@@ -9,6 +9,9 @@ export const GeneralSettingsPage = lazyView<SettingsPageProps>(
 export const PermissionsSettingsPage = lazyView<SettingsPageProps>(
   async () => (await import("./permissions/PermissionsSettingsPage")).PermissionsSettingsPage,
 );
+export const PhoneAccessSettings = lazyView<SettingsPageProps>(
+  async () => (await import("./phoneAccess/PhoneAccessSettings")).PhoneAccessSettings,
+);
 export const PrivacySettingsTab = lazyView<SettingsPageProps>(
   async () => (await import("./privacy/PrivacySettingsTab")).PrivacySettingsTab,
 );

@@ -5,6 +5,7 @@
  *   project. A view never opens something of another project itself: it queues it (`projectActions.ts`), the
  *   window goes there, and `frame/StudioPendingActionRunner` carries it out.
  * - `sidebar/`, `pages/`, `dialogs/`; `frame/` is what stands around the panes, `parts/` what they all share.
+ * - `dispatch/`: phone access, for a host that offers it.
  * - `landing/`: what the window for code shows without a project.
  */
 export { ProjectLanding } from "./landing/ProjectLanding";

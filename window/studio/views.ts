@@ -13,3 +13,5 @@ export const StudioReopenPanel = lazyView<object>(
 export const StudioPendingActionRunner = lazyView<object>(
   async () => (await import("./frame/StudioPendingActionRunner")).StudioPendingActionRunner,
 );
+export const DispatchRow = lazyView<object>(async () => (await import("./dispatch/DispatchRow")).DispatchRow);
+export const StudioDispatchPage = lazyView<object>(async () => (await import("./dispatch/StudioDispatchPage")).StudioDispatchPage);

@@ -50,5 +50,5 @@ export async function cachedShareOfFirstRequest(
   });
   const { usage, error: failure } = await ended;
   if (failure || !usage?.prompt_tokens) throw new Error(failure);
-  return (usage.cacheMetrics?.cacheReadTokens ?? 0) / usage.prompt_tokens;
+  return (usage.cacheMetrics?.lastRoundCachedTokens ?? 0) / usage.prompt_tokens;
 }

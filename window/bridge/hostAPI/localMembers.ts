@@ -1,3 +1,4 @@
+import { decodeHtml } from "../decodeHtml";
 /** Members that the window answers by itself. */
 export function localMembers() {
   let zoomLevel = 0;
@@ -12,12 +13,7 @@ export function localMembers() {
     platform: platformOf(navigator.userAgent),
     pathSep: platformOf(navigator.userAgent) === "win32" ? "\\" : "/",
     getOsVersion: (): string => navigator.userAgent.match(/\(([^)]*)\)/)?.[1] ?? "",
-    decodeHtml: (text: string): string => {
-      // This element takes its content as text, in which only character references count.
-      const area = document.createElement("textarea");
-      area.innerHTML = text.replaceAll("<", "&lt;");
-      return area.textContent;
-    },
+    decodeHtml,
     clipboard: {
       readText: (): Promise<string> => navigator.clipboard.readText(),
       writeText: (text: string): Promise<void> => navigator.clipboard.writeText(text),

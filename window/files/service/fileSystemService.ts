@@ -1,137 +1,42 @@
-import type { OpenResult, SearchHit } from "../../../contract";
+import * as hostFileSystem from "./hostFileSystem";
 
-/** The window's one door to the files on disk and to what the system does with them. */
+/** The window's one door to files: the host's, or in a page without a host those of `browser/`. */
 
-type HostAPI = Window["hostAPI"];
-const host = (): Partial<HostAPI> => globalThis.window?.hostAPI ?? {};
+export { decodeHtml } from "../../bridge";
+// Without a host, these give a neutral answer by themselves.
+export { pathSep, platform, getEnvVar, highlightSyntax, updateProjectSummary, onMergeModelUpdate, saveChatSaveState, forceRefreshTree, openWithDefaultApp, revealInFileManager, copyFileToClipboard, getOsVersion } from "./hostFileSystem";
 
-/** Stands for the host's members where a test or page has none. */
-function member<Name extends keyof HostAPI>(name: Name): HostAPI[Name] {
-  const found = host()[name];
-  if (!found) throw new Error(`${String(name)}: the host bridge is not available`);
-  return found as HostAPI[Name];
-}
+export type FileSystem = Pick<typeof hostFileSystem, "readFileContent" | "readFileAsDataUrl" | "writeFileContent" | "openFolderDialog" | "setProjectDir" | "readDirectory" | "searchProjectText" | "searchProjectRegex" | "searchFileNames" | "searchContentOnly" | "getFileSize" | "getFileLastModified" | "createFile" | "createFolder" | "deleteFile" | "deleteFolder" | "renameNode" | "validateNodeName" | "getAllFileSummaries" | "onProviderLoad">;
 
-export const pathSep: string = host().pathSep ?? "/";
-export const platform: string = host().platform ?? "browser";
+/**
+ * A page has its bridge from its first line on, or never. A connection that breaks doesn't take it away: edits
+ * would go to memory while the user believes them saved.
+ */
+const operation = <Name extends keyof FileSystem>(name: Name) =>
+  (async (...args: unknown[]) => {
+    const files: FileSystem = globalThis.window?.hostAPI
+      ? hostFileSystem
+      : (await import("./browser/browserFileSystem")).browserFileSystem;
+    return Reflect.apply(files[name], undefined, args);
+  }) as FileSystem[Name];
 
-const isMissingFile = (error: unknown) => String(error).includes("ENOENT");
-
-/** Null for a missing file. */
-export async function readFileContent(path: string): Promise<string | null> {
-  try {
-    return await member("readFileContent")(path);
-  } catch (error) {
-    if (isMissingFile(error)) return "";
-    throw error;
-  }
-}
-
-/** Null for a missing file. */
-export async function readFileAsDataUrl(path: string): Promise<string | null> {
-  try {
-    return await member("readFileAsDataUrl")(path);
-  } catch (error) {
-    if (isMissingFile(error)) return null;
-    throw error;
-  }
-}
-
-/** Null deletes the file. */
-export const writeFileContent = async (path: string, content: string | null): Promise<boolean> =>
-  member("writeFileContent")(path, content);
-
-/** The folder that the user picks; the empty text when there is none. */
-export async function openFolderDialog(): Promise<string> {
-  try {
-    return (await host().ipc?.invoke("open-folder-dialog")) || "";
-  } catch {
-    return "";
-  }
-}
-
-export const setProjectDir = async (path: string) => member("setProjectDir")(path);
-export const readDirectory = async (path: string) => member("readDirectory")(path);
-
-type Search = (root: string, query: string, caseSensitive?: boolean) => Promise<SearchHit[]>;
-export const searchProjectText: Search = async (...search) => member("searchProjectText")(...search);
-export const searchProjectRegex: Search = async (...search) => member("searchProjectRegex")(...search);
-export const searchFileNames: Search = async (...search) => member("searchFileNames")(...search);
-export const searchContentOnly: Search = async (...search) => member("searchContentOnly")(...search);
-
-export const getFileSize = async (path: string) => member("getFileSize")(path);
-export const getFileLastModified = async (path: string) => member("getFileLastModified")(path);
-
-export const getEnvVar = async (name: string): Promise<string | undefined> =>
-  (await host().getEnvVar?.(name)) ?? undefined;
-
-export const highlightSyntax = async (lines: string[], language: string): Promise<string[]> =>
-  host().highlightSyntax?.(lines, language) ?? lines;
-
-type FileSummaries = { summaries: { file_path: string; summary: string }[] | { error: string } };
-export const getAllFileSummaries = async (): Promise<FileSummaries> =>
-  host().ipc?.invoke("get-all-file-summaries") ?? {
-    summaries: { error: "The host bridge is not available" },
-  };
-
-export const updateProjectSummary = (path: string): void => host().updateProjectSummary?.(path);
-
-export const onProviderLoad = async (...providers: Parameters<HostAPI["onProviderLoad"]>) =>
-  member("onProviderLoad")(...providers);
-/** False without the host. */
-export const onMergeModelUpdate = async (...preset: Parameters<HostAPI["onMergeModelUpdate"]>) =>
-  host().onMergeModelUpdate?.(...preset) ?? false;
-
-export async function saveChatSaveState(
-  projectPath: string,
-  chatId: string,
-  saveFileStates: unknown,
-): Promise<boolean> {
-  try {
-    return Boolean(await host().chatSaveSaveState?.(projectPath, chatId, saveFileStates));
-  } catch {
-    return false;
-  }
-}
-
-export const createFile = async (path: string, content = ""): Promise<boolean> =>
-  host().ipc?.invoke("createFile", path, content) ?? false;
-export const createFolder = async (path: string): Promise<boolean> =>
-  host().ipc?.invoke("createFolder", path) ?? false;
-export const deleteFile = async (path: string): Promise<boolean> =>
-  host().ipc?.invoke("deleteFile", path) ?? false;
-export const deleteFolder = async (path: string): Promise<boolean> =>
-  host().ipc?.invoke("deleteFolder", path) ?? false;
-export const renameNode = async (oldPath: string, newPath: string): Promise<boolean> =>
-  host().ipc?.invoke("renameNode", oldPath, newPath) ?? false;
-/** What is wrong with the name, or null. */
-export const validateNodeName = async (
-  name: string,
-  isDirectory: boolean,
-  parentPath: string,
-): Promise<string | null> => host().ipc?.invoke("validateNodeName", name, isDirectory, parentPath) ?? null;
-
-/** The tree comes later, as the event "refreshed-tree". */
-export const forceRefreshTree = async (path: string): Promise<void> => host().forceRefreshTree?.(path);
-
-/** The system's actions answer a failure instead of rejecting. */
-async function systemAction(act: (() => Promise<OpenResult>) | undefined): Promise<OpenResult> {
-  if (!act) return { ok: false, error: "The host bridge is not available" };
-  try {
-    return await act();
-  } catch (error) {
-    return { ok: false, error: (error as Error)?.message || String(error) };
-  }
-}
-
-const actionOn = (name: "openPath" | "revealItemInFolder" | "copyFileToClipboard") => (path: string) => {
-  const action = host()[name];
-  return systemAction(action && (async () => action(path)));
-};
-export const openWithDefaultApp = actionOn("openPath");
-export const revealInFileManager = actionOn("revealItemInFolder");
-/** Puts the file itself on the clipboard, not its text. */
-export const copyFileToClipboard = actionOn("copyFileToClipboard");
-
-export const getOsVersion = (): string => host().getOsVersion?.() ?? "";
-export const decodeHtml = (text: string): string => host().decodeHtml?.(text) ?? text;
+export const readFileContent = operation("readFileContent");
+export const readFileAsDataUrl = operation("readFileAsDataUrl");
+export const writeFileContent = operation("writeFileContent");
+export const openFolderDialog = operation("openFolderDialog");
+export const setProjectDir = operation("setProjectDir");
+export const readDirectory = operation("readDirectory");
+export const searchProjectText = operation("searchProjectText");
+export const searchProjectRegex = operation("searchProjectRegex");
+export const searchFileNames = operation("searchFileNames");
+export const searchContentOnly = operation("searchContentOnly");
+export const getFileSize = operation("getFileSize");
+export const getFileLastModified = operation("getFileLastModified");
+export const createFile = operation("createFile");
+export const createFolder = operation("createFolder");
+export const deleteFile = operation("deleteFile");
+export const deleteFolder = operation("deleteFolder");
+export const renameNode = operation("renameNode");
+export const validateNodeName = operation("validateNodeName");
+export const getAllFileSummaries = operation("getAllFileSummaries");
+export const onProviderLoad = operation("onProviderLoad");

@@ -1,3 +1,5 @@
+import { hostOffers } from "../../core";
+import { BetaUpdatesSection } from "./BetaUpdatesSection";
 import { SettingsPage } from "../../kit";
 import { AccountSection } from "../account/AccountSection";
 import { AppBehaviorSection } from "./AppBehaviorSection";
@@ -16,7 +18,8 @@ export const GeneralSettingsPage = () => (
     <NotificationsSection />
     <AppBehaviorSection />
     <WebSearchSection />
-    <AccountSection />
+    {hostOffers("updates") && <BetaUpdatesSection />}
+{hostOffers("account") && <AccountSection />}
     <ClearCacheSection />
   </SettingsPage>
 );

@@ -9,10 +9,11 @@ import {
   useIsStudioMode,
   useProviders,
 } from "../../core";
-import { subscribeLocalEngineState, useLocalEngineProviderRegistration } from "../../models";
+import { subscribeLocalEngineState, useLocalEngineProviderRegistration, useVantreAutoSetup } from "../../models";
 import { ProjectLanding } from "../../studio";
 import { WINDOW_OVERLAYS } from "../features/overlays";
 import { AppLayout } from "../layout/AppLayout";
+import { purgeAnalyticsStorage } from "../reports/purgeAnalyticsStorage";
 import { useProjectSwitch } from "./projectSwitch";
 import { useFileAssociation } from "./useFileAssociation";
 import { useFileDrop } from "./useFileDrop";
@@ -21,7 +22,9 @@ import { useHostMenu } from "./useHostMenu";
 
 /** What the main window shows, and what floats above all of it. */
 export function AppRoot() {
+  useEffect(purgeAnalyticsStorage, []);
   useCrossWindowSync();
+  useVantreAutoSetup();
   useLocalEngineProviderRegistration();
   useEffect(() => subscribeLocalEngineState(), []);
   useHostMenu();

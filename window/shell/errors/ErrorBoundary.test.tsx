@@ -18,9 +18,9 @@ function Broken(): never {
 }
 
 test("a report that couldn't be sent is shown as such, and can be sent again", async () => {
-  const host = createFakeTransport();
+  const host = createFakeTransport({ "offers:get-sync": { reports: true } });
   const answers = [
-    { success: false, error: "Saved in /reports" },
+    { success: false, error: "The service is down" },
     { success: true, issueNumber: 1 },
   ];
   host.answer("error:getRecentLogs", () => "");
@@ -35,7 +35,7 @@ test("a report that couldn't be sent is shown as such, and can be sent again", a
   fireEvent.click(report);
   fireEvent.click(report);
   await act(async () => {});
-  expect(screen.getByRole("alert").textContent).toBe("Saved in /reports");
+  expect(screen.getByRole("alert").textContent).toBe("The service is down");
   expect(report.disabled).toBe(false);
   await act(async () => void fireEvent.click(report));
   expect(screen.queryByRole("alert")).toBeNull();

@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { getErrorMessage, hostOffers, LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import { describeReportError } from "../reports/describeReportError";
@@ -17,6 +17,8 @@ export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
   const [userDescription, setUserDescription] = useState("");
   const [reportStatus, setReportStatus] = useState<"none" | "success">("none");
   const [reportFailure, setReportFailure] = useState<string>();
+  const [savedIn, setSavedIn] = useState<string>();
+  const isSent = hostOffers("reports");
   const isReported = reportStatus === "success";
 
   // One report for each press: the button rests until a failure lets the user try again.
@@ -30,7 +32,7 @@ export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
       componentStack,
       userDescription,
     });
-    if (result.success) return;
+    if (result.success) return setSavedIn(result.savedIn);
     const reason = describeReportError(result);
     logger.warn(
       LogCategory.ERROR_REPORTING,
@@ -50,7 +52,7 @@ export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
         <label htmlFor={descriptionId} className={styles.heading}>
           {t("common:errorBoundary.describeHeading")}
         </label>
-        <p className={styles.hint}>{t("common:errorBoundary.describeHint")}</p>
+        {isSent && <p className={styles.hint}>{t("common:errorBoundary.describeHint")}</p>}
         <textarea
           id={descriptionId}
           className={styles.description}
@@ -63,10 +65,11 @@ export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
             {t("common:errorBoundary.restart")}
           </Button>
           <Button disabled={isReported} onClick={() => void report()}>
-            {isReported ? t("common:errorBoundary.reportSent") : t("common:errorBoundary.reportError")}
+            {t(isSent ? `common:errorBoundary.${isReported ? "reportSent" : "reportError"}` : "common:bugReport.local.save")}
           </Button>
         </div>
-        {isReported && <p role="status">{t("common:errorBoundary.reportedSuccessfullyMessage")}</p>}
+        {isReported && isSent && <p role="status">{t("common:errorBoundary.reportedSuccessfullyMessage")}</p>}
+{savedIn && <p role="status">{t("common:bugReport.local.saved", { folder: savedIn })}</p>}
         {reportFailure && (
           <p role="alert" className={styles.failure}>
             {reportFailure}

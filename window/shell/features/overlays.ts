@@ -9,6 +9,7 @@ import { SwitchProjectConfirmModal } from "../dialogs/SwitchProjectConfirmModal"
 import { VantreDocsModal } from "../docs/VantreDocsModal";
 import { FolderPickerHost } from "../folderPicker/FolderPickerHost";
 import { BugReportModal } from "../reports/BugReportModal";
+import { Updates } from "../updates/Updates";
 
 // Always mounted, so each is small: it listens, and draws nothing until it's called for.
 
@@ -21,6 +22,7 @@ export const WINDOW_OVERLAYS: Record<string, ComponentType> = {
   TransientErrorToasts,
   AppNotificationStack,
   VantreDocsModal,
+  Updates,
 };
 
 /** While a project is open; these can reach its tabs. */

@@ -1,3 +1,4 @@
+import { hostOffers } from "../../core";
 import { HooksSettingsTab, MCPSettingsTab, SkillsSettingsTab } from "../../extensions";
 import {
   CodeIcon,
@@ -6,6 +7,7 @@ import {
   KeyboardIcon,
   LockIcon,
   MicrophoneIcon,
+  PhoneIcon,
   PlugIcon,
   ServerIcon,
   SettingsIcon,
@@ -18,6 +20,7 @@ import {
   CodeSettingsPage,
   GeneralSettingsPage,
   PermissionsSettingsPage,
+  PhoneAccessSettings,
   PrivacySettingsTab,
   type SettingsPages,
   ShortcutsSettingsPage,
@@ -33,6 +36,8 @@ export const SETTINGS_PAGES: SettingsPages = {
   mcp_servers: { title: "settings:tabs.mcp.label", icon: ServerIcon, Page: MCPSettingsTab },
   hooks: { title: "settings:tabs.hooks", icon: HookIcon, Page: HooksSettingsTab },
   shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
+  ...(hostOffers("phoneAccess") && {
+ phone_access: { title: "settings:tabs.phoneAccess.alt", icon: PhoneIcon, Page: PhoneAccessSettings } }),
   privacy_analytics: { title: "settings:tabs.privacy.alt", icon: EyeOffIcon, Page: PrivacySettingsTab },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   terminal: { title: "settings:tabs.terminal.alt", icon: TerminalIcon, Page: TerminalSettingsPage },

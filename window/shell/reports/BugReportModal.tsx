@@ -1,5 +1,5 @@
 import { useId, useState } from "react";
-import { useIsStudioMode } from "../../core";
+import { hostOffers, useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, ModalButtons, ModalContent, ModalPortal, ModalTitle } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
@@ -14,12 +14,26 @@ export function BugReportModal({ projectPath }: { projectPath: string }) {
   return isOpen && <BugReportForm projectPath={projectPath} />;
 }
 
-type Progress = "writing" | "sent" | { failure: string };
+const SENT = { submit: "common:bugReport.submit", underWay: "common:bugReport.submitSuccess" } as const;
+/** Where nobody receives a report, nobody promises to look at it. */
+const TEXTS = {
+  code: { ...SENT, title: "common:bugReport.title", hint: "common:bugReport.descriptionHint" },
+  studio: { ...SENT, title: "common:bugReport.studioTitle", hint: "common:bugReport.studioNotice" },
+  saved: {
+    title: "common:bugReport.local.title",
+    hint: "common:bugReport.local.hint",
+    submit: "common:bugReport.local.save",
+    underWay: "common:bugReport.local.saving",
+  },
+} as const;
+
+type Progress = "writing" | { text: string };
 
 function BugReportForm({ projectPath }: { projectPath: string }) {
   const { t } = useTranslation();
   const titleId = useId();
   const isStudio = useIsStudioMode();
+  const texts = hostOffers("reports") ? TEXTS[isStudio ? "studio" : "code"] : TEXTS.saved;
   const report = useErrorReportStore();
   const recentChats = useRecentChats(projectPath);
   const [description, setDescription] = useState(report.failedDescription ?? "");
@@ -32,29 +46,30 @@ function BugReportForm({ projectPath }: { projectPath: string }) {
 
   const submit = async () => {
     const chatId = report.targetChatId ?? (attachesChat || !offersChats ? chosenChat?.id : undefined);
-    setProgress("sent");
-    const failure = await submitBugReport({
+    setProgress({ text: t(texts.underWay) });
+    const { savedIn, failure } = await submitBugReport({
       description,
       chatId: chatId ?? null,
       projectPath,
       screenshot: report.screenshotBase64,
     });
-    if (!failure) return;
-    if (useErrorReportStore.getState().isOpen) setProgress({ failure });
-    else
-      useNotificationQueueStore.getState().showTransientToast(t("common:bugReport.deliveryFailed"), "info");
+    const text = savedIn ? t("common:bugReport.local.saved", { folder: savedIn }) : failure;
+    if (!text) return;
+    if (useErrorReportStore.getState().isOpen) return setProgress({ text });
+    const { showTransientToast } = useNotificationQueueStore.getState();
+    showTransientToast(failure ? t("common:bugReport.deliveryFailed") : text, "info");
   };
 
   return (
     <ModalPortal onCancel={report.close}>
       <ModalContent aria-labelledby={titleId} className={styles.box}>
         <ModalTitle id={titleId}>
-          {isStudio ? t("common:bugReport.studioTitle") : t("common:bugReport.title")}
+          {t(texts.title)}
         </ModalTitle>
         {progress !== "writing" ? (
           <>
             <p role="status" className={styles.outcome}>
-              {progress === "sent" ? t("common:bugReport.submitSuccess") : progress.failure}
+              {progress.text}
             </p>
             <ModalButtons>
               <Button variant="primary" autoFocus onClick={report.close}>
@@ -79,7 +94,7 @@ function BugReportForm({ projectPath }: { projectPath: string }) {
               onChange={(event) => setDescription(event.target.value)}
             />
             <p className={styles.hint}>
-              {isStudio ? t("common:bugReport.studioNotice") : t("common:bugReport.descriptionHint")}
+              {t(texts.hint)}
             </p>
             {offersChats && (
               <>
@@ -114,7 +129,7 @@ function BugReportForm({ projectPath }: { projectPath: string }) {
             <ModalButtons>
               <Button onClick={report.close}>{t("common:buttons.cancel")}</Button>
               <Button variant="primary" type="submit">
-                {t("common:bugReport.submit")}
+                {t(texts.submit)}
               </Button>
             </ModalButtons>
           </form>

@@ -6,7 +6,7 @@ export const MAX_REPORT_ATTACHMENT_BYTES = 4 * 1024 * 1024;
 const LOG_LINES = 1000;
 
 export type ReportResult =
-  | { success: true; issueNumber?: number; issueUrl?: string }
+  | { success: true; issueNumber?: number; issueUrl?: string; savedIn?: string }
   | { success: false; error: string; errorCode?: string };
 
 export interface Problem extends Pick<ErrorReport, "chatArchive" | "chatSource" | "screenshot"> {
@@ -36,8 +36,8 @@ export async function reportError(problem: Problem): Promise<ReportResult> {
     };
     const tooLarge = findTooLarge(report);
     if (tooLarge) return { success: false, error: tooLarge };
-    const { success, issueNumber, issueUrl, error, errorCode } = await window.hostAPI.sendErrorReport(report);
-    return success ? { success, issueNumber, issueUrl } : { success: false, error: error ?? "", errorCode };
+    const { success, error, errorCode, ...filed } = await window.hostAPI.sendErrorReport(report);
+    return success ? { success, ...filed } : { success: false, error: error ?? "", errorCode };
   } catch (error) {
     logger.error(LogCategory.ERROR_REPORTING, "Failed to report error: {}", getErrorMessage(error));
     return { success: false, error: String(error) };

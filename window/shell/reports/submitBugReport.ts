@@ -11,8 +11,8 @@ interface BugReport {
   screenshot: string | null;
 }
 
-/** Sends what the user wrote; answers why it couldn't be delivered, if so. It's kept for another try then. */
-export async function submitBugReport(report: BugReport): Promise<string | undefined> {
+/** Sends what the user wrote; when that fails, it's kept for another try. */
+export async function submitBugReport(report: BugReport): Promise<{ savedIn?: string; failure?: string }> {
   const { description, chatId, projectPath, screenshot } = report;
   const { clearFailedReport, stashFailedReport } = useErrorReportStore.getState();
   const archive = chatId ? await zipChat(projectPath, chatId) : {};
@@ -22,7 +22,7 @@ export async function submitBugReport(report: BugReport): Promise<string | undef
     ...archive,
     ...(screenshot && { screenshot }),
   });
-  if (result.success) return undefined;
+  if (result.success) return { savedIn: result.savedIn };
   const reason = describeReportError(result);
   logger.warn(
     LogCategory.ERROR_REPORTING,
@@ -31,7 +31,7 @@ export async function submitBugReport(report: BugReport): Promise<string | undef
     reason,
   );
   stashFailedReport(description, chatId);
-  return reason;
+  return { failure: reason };
 }
 
 /** A report goes without its chat rather than not at all. */

@@ -12,6 +12,7 @@ import {
   useGlobalStore,
 } from "../../core";
 import { buildAgenticSystemPrompt, isStudioPromptKey, systemPromptKeyFor } from "../../engine";
+import { isSkillSearchMode, useSkillsStore } from "../../extensions";
 import { findLocalEngineProvider } from "../../models";
 
 /** The settings that a request's prompt or tools depend on. */
@@ -80,6 +81,7 @@ export function startWarmPromptPublisher(): void {
 
   burst("publisher-started");
   subscribeToProjectStoreChanges(() => burst("project-opened"));
+  useSkillsStore.subscribe((now, before) => now.skills !== before.skills && publishSoon("skills-changed"));
   useGlobalStore.subscribe((now, before) => {
     if (INPUTS.every((name) => now[name] === before[name])) return;
     if (hasLocalModel(before)) publishSoon("settings-changed");
@@ -104,6 +106,7 @@ async function buildWarmPrompt(reason: string): Promise<WarmPrompt | undefined> 
   };
   const toolInputs = {
     ...buildRequestLLMExtras(state, buildPreset(provider, provider.models[0]), { withApiKeys: false }),
+    skillSearch: isSkillSearchMode(),
     disableDAGTools: !enableDAGOrchestration || isStudioPromptKey(systemPromptKeyFor(context)),
   };
   return { prompt: await buildAgenticSystemPrompt(context), projectPath, reason, toolInputs };

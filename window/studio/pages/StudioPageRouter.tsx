@@ -1,4 +1,5 @@
 import { useStudioPage } from "../store/studioProjectsStore";
+import { StudioDispatchPage } from "../views";
 import styles from "./pages.module.css";
 import { StudioProjectPage } from "./project/StudioProjectPage";
 import { StudioProjectsPage } from "./projects/StudioProjectsPage";
@@ -11,7 +12,7 @@ export function StudioPageRouter({ currentPath }: { currentPath: string | null }
       {page === "project" && currentPath ? (
         // Nothing that was read or typed for one project stays for the next.
         <StudioProjectPage key={currentPath} path={currentPath} />
-      ) : (
+      ) : page === "dispatch" ? (<StudioDispatchPage />) : (
         <StudioProjectsPage />
       )}
     </div>

@@ -1,8 +1,10 @@
 import type { ComponentProps } from "react";
+import { hostOffers } from "../../core";
 import { useTranslation } from "../../i18n";
 import { AppIcon, ClockIcon, ComposeIcon, FolderIcon, type Icon } from "../../kit";
 import { newLooseChat, openStudioTab } from "../store/projectActions";
 import { useStudioPage, useStudioProjectsStore } from "../store/studioProjectsStore";
+import { DispatchRow } from "../views";
 import styles from "./sidebar.module.css";
 import { useShownTabType } from "./useShownTabType";
 
@@ -26,6 +28,7 @@ export function StudioNav() {
       >
         {t("common:studio.nav.scheduled")}
       </NavRow>
+      {hostOffers("phoneAccess") && <DispatchRow />}
       <NavRow
         icon={AppIcon}
         isSelected={tabType === "apps"}

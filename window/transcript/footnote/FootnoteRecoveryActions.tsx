@@ -1,6 +1,6 @@
 import { useRef, useState } from "react";
 import { classifySubscriptionError } from "../../context";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { getErrorMessage, hostOffers, LogCategory, logger } from "../../core";
 import { deliverUserMessage } from "../../engine";
 import { useTranslation } from "../../i18n";
 import { BugIcon, FoldIcon, PlayIcon } from "../../kit";
@@ -41,7 +41,7 @@ export function FootnoteRecoveryActions(props: FootnoteRecoveryActionsProps) {
           onClick={() => void useErrorReportStore.getState().open(sessionId)}
         >
           <BugIcon size={13} />
-          {t("chat:footnote.sendReport")}
+          {t(hostOffers("reports") ? "chat:footnote.sendReport" : "common:bugReport.local.save")}
         </button>
       )}
     </span>

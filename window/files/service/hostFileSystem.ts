@@ -1,0 +1,136 @@
+import type { OpenResult, SearchHit } from "../../../contract";
+
+/** The files on disk, and what the system does with them, through the host. */
+
+type HostAPI = Window["hostAPI"];
+const host = (): Partial<HostAPI> => globalThis.window?.hostAPI ?? {};
+
+/** Stands for the host's members where a test or page has none. */
+function member<Name extends keyof HostAPI>(name: Name): HostAPI[Name] {
+  const found = host()[name];
+  if (!found) throw new Error(`${String(name)}: the host bridge is not available`);
+  return found as HostAPI[Name];
+}
+
+export const pathSep: string = host().pathSep ?? "/";
+export const platform: string = host().platform ?? "browser";
+
+const isMissingFile = (error: unknown) => String(error).includes("ENOENT");
+
+/** Null for a missing file. */
+export async function readFileContent(path: string): Promise<string | null> {
+  try {
+    return await member("readFileContent")(path);
+  } catch (error) {
+    if (isMissingFile(error)) return "";
+    throw error;
+  }
+}
+
+/** Null for a missing file. */
+export async function readFileAsDataUrl(path: string): Promise<string | null> {
+  try {
+    return await member("readFileAsDataUrl")(path);
+  } catch (error) {
+    if (isMissingFile(error)) return null;
+    throw error;
+  }
+}
+
+/** Null deletes the file. */
+export const writeFileContent = async (path: string, content: string | null): Promise<boolean> =>
+  member("writeFileContent")(path, content);
+
+/** The folder that the user picks; the empty text when there is none. */
+export async function openFolderDialog(): Promise<string> {
+  try {
+    return (await host().ipc?.invoke("open-folder-dialog")) || "";
+  } catch {
+    return "";
+  }
+}
+
+export const setProjectDir = async (path: string) => member("setProjectDir")(path);
+export const readDirectory = async (path: string) => member("readDirectory")(path);
+
+type Search = (root: string, query: string, caseSensitive?: boolean) => Promise<SearchHit[]>;
+export const searchProjectText: Search = async (...search) => member("searchProjectText")(...search);
+export const searchProjectRegex: Search = async (...search) => member("searchProjectRegex")(...search);
+export const searchFileNames: Search = async (...search) => member("searchFileNames")(...search);
+export const searchContentOnly: Search = async (...search) => member("searchContentOnly")(...search);
+
+export const getFileSize = async (path: string) => member("getFileSize")(path);
+export const getFileLastModified = async (path: string) => member("getFileLastModified")(path);
+
+export const getEnvVar = async (name: string): Promise<string | undefined> =>
+  (await host().getEnvVar?.(name)) ?? undefined;
+
+export const highlightSyntax = async (lines: string[], language: string): Promise<string[]> =>
+  host().highlightSyntax?.(lines, language) ?? lines;
+
+type FileSummaries = { summaries: { file_path: string; summary: string }[] | { error: string } };
+export const getAllFileSummaries = async (): Promise<FileSummaries> =>
+  host().ipc?.invoke("get-all-file-summaries") ?? {
+    summaries: { error: "The host bridge is not available" },
+  };
+
+export const updateProjectSummary = (path: string): void => host().updateProjectSummary?.(path);
+
+export const onProviderLoad = async (...providers: Parameters<HostAPI["onProviderLoad"]>) =>
+  member("onProviderLoad")(...providers);
+/** False without the host. */
+export const onMergeModelUpdate = async (...preset: Parameters<HostAPI["onMergeModelUpdate"]>) =>
+  host().onMergeModelUpdate?.(...preset) ?? false;
+
+export async function saveChatSaveState(
+  projectPath: string,
+  chatId: string,
+  saveFileStates: unknown,
+): Promise<boolean> {
+  try {
+    return Boolean(await host().chatSaveSaveState?.(projectPath, chatId, saveFileStates));
+  } catch {
+    return false;
+  }
+}
+
+export const createFile = async (path: string, content = ""): Promise<boolean> =>
+  host().ipc?.invoke("createFile", path, content) ?? false;
+export const createFolder = async (path: string): Promise<boolean> =>
+  host().ipc?.invoke("createFolder", path) ?? false;
+export const deleteFile = async (path: string): Promise<boolean> =>
+  host().ipc?.invoke("deleteFile", path) ?? false;
+export const deleteFolder = async (path: string): Promise<boolean> =>
+  host().ipc?.invoke("deleteFolder", path) ?? false;
+export const renameNode = async (oldPath: string, newPath: string): Promise<boolean> =>
+  host().ipc?.invoke("renameNode", oldPath, newPath) ?? false;
+/** What is wrong with the name, or null. */
+export const validateNodeName = async (
+  name: string,
+  isDirectory: boolean,
+  parentPath: string,
+): Promise<string | null> => host().ipc?.invoke("validateNodeName", name, isDirectory, parentPath) ?? null;
+
+/** The tree comes later, as the event "refreshed-tree". */
+export const forceRefreshTree = async (path: string): Promise<void> => host().forceRefreshTree?.(path);
+
+/** The system's actions answer a failure instead of rejecting. */
+async function systemAction(act: (() => Promise<OpenResult>) | undefined): Promise<OpenResult> {
+  if (!act) return { ok: false, error: "The host bridge is not available" };
+  try {
+    return await act();
+  } catch (error) {
+    return { ok: false, error: (error as Error)?.message || String(error) };
+  }
+}
+
+const actionOn = (name: "openPath" | "revealItemInFolder" | "copyFileToClipboard") => (path: string) => {
+  const action = host()[name];
+  return systemAction(action && (async () => action(path)));
+};
+export const openWithDefaultApp = actionOn("openPath");
+export const revealInFileManager = actionOn("revealItemInFolder");
+/** Puts the file itself on the clipboard, not its text. */
+export const copyFileToClipboard = actionOn("copyFileToClipboard");
+
+export const getOsVersion = (): string => host().getOsVersion?.() ?? "";

@@ -1,0 +1,35 @@
+import { getErrorMessage } from "../../core";
+import { lazyView } from "../../kit";
+import { useUpdateEvents } from "./updateState";
+import { useChangelogOnUpgrade } from "./useChangelogOnUpgrade";
+
+const UpdateCard = lazyView(async () => (await import("./UpdateCard")).UpdateCard);
+const UpdateNotification = lazyView(async () => (await import("./UpdateNotification")).UpdateNotification);
+
+/** Tells of a version that could be had, and of what is new in the one that runs. */
+export function Updates() {
+  const [update, setUpdate] = useUpdateEvents();
+  const { changelog, close } = useChangelogOnUpgrade();
+  const showFailure = (error: unknown) =>
+    setUpdate({ phase: "error", version: update?.version, error: getErrorMessage(error), collapsed: false });
+  return (
+    <>
+      {changelog && <UpdateNotification changelog={changelog} onClose={close} />}
+      {update && (
+        <UpdateCard
+          {...update}
+          onDownload={() => {
+            setUpdate({ ...update, phase: "downloading", progress: undefined });
+            window.hostAPI.downloadUpdate().catch(showFailure);
+          }}
+          onRestart={() => {
+            setUpdate(null);
+            window.hostAPI.restartToInstallUpdate().catch(showFailure);
+          }}
+          onCollapse={() => setUpdate({ ...update, collapsed: !update.collapsed })}
+          onClose={() => setUpdate(null)}
+        />
+      )}
+    </>
+  );
+}
