@@ -5,6 +5,7 @@ import { chats } from "./chats";
 import { dictation } from "./dictation";
 import { extensions } from "./extensions";
 import { print } from "./figure";
+import { localEngine } from "./localEngine";
 import { projectTree } from "./projectTree";
 import { routines } from "./routines";
 import { sourceControl } from "./sourceControl";
@@ -29,6 +30,7 @@ const benchmarks = {
   transcript,
   routines,
   studio,
+  localEngine,
   terminal,
   sourceControl,
 };

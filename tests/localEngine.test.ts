@@ -50,7 +50,7 @@ describe("with a stand-in for the engine", () => {
       const panel = page.getByRole("region", { name: "Local model" });
       const openPanel = () =>
         page.evaluate('dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "models" } }))');
-      await page.getByRole("textbox", { name: "Message" }).waitFor();
+      await page.getByText("No AI models are available").waitFor();
       await openPanel();
       hub.mishaps.push("cut");
       await panel.getByRole("button", { name: "Install best model for this system" }).click();

@@ -14,4 +14,6 @@ export const StudioPendingActionRunner = lazyView<object>(
   async () => (await import("./frame/StudioPendingActionRunner")).StudioPendingActionRunner,
 );
 export const DispatchRow = lazyView<object>(async () => (await import("./dispatch/DispatchRow")).DispatchRow);
-export const StudioDispatchPage = lazyView<object>(async () => (await import("./dispatch/StudioDispatchPage")).StudioDispatchPage);
+export const StudioDispatchPage = lazyView<object>(
+  async () => (await import("./dispatch/StudioDispatchPage")).StudioDispatchPage,
+);

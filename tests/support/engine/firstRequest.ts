@@ -49,6 +49,6 @@ export async function cachedShareOfFirstRequest(
     ],
   });
   const { usage, error: failure } = await ended;
-  if (failure || !usage?.prompt_tokens) throw new Error(failure);
+  if (failure || !usage?.prompt_tokens) throw new Error(JSON.stringify(failure));
   return (usage.cacheMetrics?.lastRoundCachedTokens ?? 0) / usage.prompt_tokens;
 }

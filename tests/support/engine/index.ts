@@ -1,6 +1,5 @@
 import { mkdir, writeFile } from "node:fs/promises";
-import { dirname, join } from "node:path";
-import { fileURLToPath } from "node:url";
+import { dirname, join, resolve } from "node:path";
 
 export { type Hub, startHub } from "./hub";
 export { tinyModel } from "./tinyModel";
@@ -12,7 +11,7 @@ async function put(path: string, content: string | Buffer, mode?: number): Promi
 
 /** Puts a stand-in where the host expects the engine. Its models answer what the test provider does. */
 export function installFakeEngine(dataDir: string, providerAddress: string): Promise<void> {
-  const server = fileURLToPath(new URL("fakeServer.mjs", import.meta.url));
+  const server = resolve("tests/support/engine/fakeServer.mjs");
   const script = `#!/bin/sh\nexec "${process.execPath}" "${server}" ${providerAddress} "$@"\n`;
   return put(join(dataDir, "engine", "llama-server"), script, 0o755);
 }

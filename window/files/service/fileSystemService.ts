@@ -4,9 +4,44 @@ import * as hostFileSystem from "./hostFileSystem";
 
 export { decodeHtml } from "../../bridge";
 // Without a host, these give a neutral answer by themselves.
-export { pathSep, platform, getEnvVar, highlightSyntax, updateProjectSummary, onMergeModelUpdate, saveChatSaveState, forceRefreshTree, openWithDefaultApp, revealInFileManager, copyFileToClipboard, getOsVersion } from "./hostFileSystem";
+export {
+  copyFileToClipboard,
+  forceRefreshTree,
+  getEnvVar,
+  getOsVersion,
+  highlightSyntax,
+  onMergeModelUpdate,
+  openWithDefaultApp,
+  pathSep,
+  platform,
+  revealInFileManager,
+  saveChatSaveState,
+  updateProjectSummary,
+} from "./hostFileSystem";
 
-export type FileSystem = Pick<typeof hostFileSystem, "readFileContent" | "readFileAsDataUrl" | "writeFileContent" | "openFolderDialog" | "setProjectDir" | "readDirectory" | "searchProjectText" | "searchProjectRegex" | "searchFileNames" | "searchContentOnly" | "getFileSize" | "getFileLastModified" | "createFile" | "createFolder" | "deleteFile" | "deleteFolder" | "renameNode" | "validateNodeName" | "getAllFileSummaries" | "onProviderLoad">;
+export type FileSystem = Pick<
+  typeof hostFileSystem,
+  | "readFileContent"
+  | "readFileAsDataUrl"
+  | "writeFileContent"
+  | "openFolderDialog"
+  | "setProjectDir"
+  | "readDirectory"
+  | "searchProjectText"
+  | "searchProjectRegex"
+  | "searchFileNames"
+  | "searchContentOnly"
+  | "getFileSize"
+  | "getFileLastModified"
+  | "createFile"
+  | "createFolder"
+  | "deleteFile"
+  | "deleteFolder"
+  | "renameNode"
+  | "validateNodeName"
+  | "getAllFileSummaries"
+  | "onProviderLoad"
+>;
 
 /**
  * A page has its bridge from its first line on, or never. A connection that breaks doesn't take it away: edits

@@ -11,7 +11,12 @@ import {
 import { LogCategory, logger } from "../../core";
 
 /** Completes a model that the hosted service lists by little more than its name. */
-export function enrichVantreModel({ temperature, top_p, reasoning_effort, ...model }: ProviderModel): ProviderModel {
+export function enrichVantreModel({
+  temperature,
+  top_p,
+  reasoning_effort,
+  ...model
+}: ProviderModel): ProviderModel {
   const name = model.name.toLowerCase();
   const known = KNOWN_VANTRE_IDS.find((id) => id === name);
   const id = known ?? `vantre-${name.replace(/^vantre-/, "")}`;
@@ -31,7 +36,8 @@ export function enrichVantreModel({ temperature, top_p, reasoning_effort, ...mod
     ...model,
     ...(limits && {
       max_tokens: positiveIntegerOrUndefined(model.max_tokens) ?? limits.max_tokens,
-      max_completion_tokens: positiveIntegerOrUndefined(model.max_completion_tokens) ?? limits.max_completion_tokens,
+      max_completion_tokens:
+        positiveIntegerOrUndefined(model.max_completion_tokens) ?? limits.max_completion_tokens,
     }),
     deferSamplingToGateway: true,
     id,

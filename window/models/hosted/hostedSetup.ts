@@ -9,7 +9,8 @@ const store = () => useGlobalStore.getState();
 const hosted = () => store().providers.find(({ id }) => id === ID);
 
 function setStatus(state: ApiKeyValidationState): void {
-  if (!isSameValue(store().apiKeyValidationStatus[ID], state)) store().updateApiKeyValidationStatus(ID, state);
+  if (!isSameValue(store().apiKeyValidationStatus[ID], state))
+    store().updateApiKeyValidationStatus(ID, state);
 }
 
 /**
@@ -66,12 +67,19 @@ async function applyModelInfo(endpoint: string, key: string): Promise<void> {
   const { pricing, contextWindows } = await fetchModelInfo(endpoint, key);
   const models = hosted()?.models ?? [];
   const priced = models.map((model) => ({ ...model, ...pricing.get(model.name.toLowerCase()) }));
-  const changed = applyModelInfoBudgets(priced, contextWindows).filter((model, at) => !isSameValue(model, models[at]));
+  const changed = applyModelInfoBudgets(priced, contextWindows).filter(
+    (model, at) => !isSameValue(model, models[at]),
+  );
   for (const { id, max_tokens, max_completion_tokens, input_cpm, output_cpm } of changed)
     store().updateModelOnProvider(ID, id, { max_tokens, max_completion_tokens, input_cpm, output_cpm });
   if (changed.length === 0) return;
   const told = changed.map(
-    (one) => `${one.name}: ${one.input_cpm}/${one.output_cpm} cpm, ${one.max_tokens} ctx / ${one.max_completion_tokens} out`,
+    (one) =>
+      `${one.name}: ${one.input_cpm}/${one.output_cpm} cpm, ${one.max_tokens} ctx / ${one.max_completion_tokens} out`,
   );
-  logger.info(LogCategory.RENDERER, "[useVantreAutoSetup] Applied gateway overrides to Vantre models: {}", told.join("; "));
+  logger.info(
+    LogCategory.RENDERER,
+    "[useVantreAutoSetup] Applied gateway overrides to Vantre models: {}",
+    told.join("; "),
+  );
 }

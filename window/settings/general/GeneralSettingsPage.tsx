@@ -1,8 +1,8 @@
 import { hostOffers } from "../../core";
-import { BetaUpdatesSection } from "./BetaUpdatesSection";
 import { SettingsPage } from "../../kit";
 import { AccountSection } from "../account/AccountSection";
 import { AppBehaviorSection } from "./AppBehaviorSection";
+import { BetaUpdatesSection } from "./BetaUpdatesSection";
 import { ChatManagementSection } from "./ChatManagementSection";
 import { ClearCacheSection } from "./ClearCacheSection";
 import { NotificationsSection } from "./NotificationsSection";
@@ -19,7 +19,7 @@ export const GeneralSettingsPage = () => (
     <AppBehaviorSection />
     <WebSearchSection />
     {hostOffers("updates") && <BetaUpdatesSection />}
-{hostOffers("account") && <AccountSection />}
+    {hostOffers("account") && <AccountSection />}
     <ClearCacheSection />
   </SettingsPage>
 );

@@ -50,7 +50,9 @@ export function PhoneAccessSettings({ isActive }: SettingsPageProps) {
         <SettingDescription data-testid="phone-access-note">
           {t(`settings:phoneAccess.notes.${noteOf(status, isLoading)}`)}
         </SettingDescription>
-        {status?.isForcedByEnv && <SettingDescription>{t("settings:phoneAccess.notes.forcedByEnv")}</SettingDescription>}
+        {status?.isForcedByEnv && (
+          <SettingDescription>{t("settings:phoneAccess.notes.forcedByEnv")}</SettingDescription>
+        )}
       </SettingContainer>
     </SettingsPage>
   );

@@ -18,7 +18,10 @@ export function SignInRequiredNotice() {
   return (
     <SettingRow role="status" data-testid="sign-in-required-notice">
       {t("common:auth.signInToEnableRemote")}
-      <Button data-testid="sign-in-required-notice-sign-in" onClick={() => void useAuthStore.getState().requestSignIn()}>
+      <Button
+        data-testid="sign-in-required-notice-sign-in"
+        onClick={() => void useAuthStore.getState().requestSignIn()}
+      >
         {t("common:auth.signInAction")}
       </Button>
     </SettingRow>

@@ -14,7 +14,11 @@ const INCLUDED: TextKey[] = [
   "settings:privacy.errorReporting.bullet.appVersion",
   "settings:privacy.errorReporting.bullet.description",
 ];
-const SAVED: TextKey[] = [...INCLUDED, "settings:privacy.errorReporting.local.log", "settings:privacy.errorReporting.local.chat"];
+const SAVED: TextKey[] = [
+  ...INCLUDED,
+  "settings:privacy.errorReporting.local.log",
+  "settings:privacy.errorReporting.local.chat",
+];
 
 /** Explains the reports that the user can make after a failure. */
 export function ErrorReportingSettings() {
@@ -23,11 +27,15 @@ export function ErrorReportingSettings() {
   return (
     <SettingContainer id="setting-error-reporting" className={styles.text}>
       <SettingTitle>{t("settings:privacy.errorReporting.title")}</SettingTitle>
-{isSent ? (<>
-      <p>{t("settings:privacy.errorReporting.intro")}</p>
-      <Points texts={OFFERED} />
-      <p>{t("settings:privacy.errorReporting.reportsInclude")}</p>
-</>) : (<p>{t("settings:privacy.errorReporting.local.intro")}</p>)}
+      {isSent ? (
+        <>
+          <p>{t("settings:privacy.errorReporting.intro")}</p>
+          <Points texts={OFFERED} />
+          <p>{t("settings:privacy.errorReporting.reportsInclude")}</p>
+        </>
+      ) : (
+        <p>{t("settings:privacy.errorReporting.local.intro")}</p>
+      )}
       <Points texts={isSent ? INCLUDED : SAVED} />
       <p>
         <strong>{t("settings:privacy.errorReporting.privacyNoteLabel")}</strong>{" "}

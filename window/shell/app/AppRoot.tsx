@@ -9,7 +9,11 @@ import {
   useIsStudioMode,
   useProviders,
 } from "../../core";
-import { subscribeLocalEngineState, useLocalEngineProviderRegistration, useVantreAutoSetup } from "../../models";
+import {
+  subscribeLocalEngineState,
+  useLocalEngineProviderRegistration,
+  useVantreAutoSetup,
+} from "../../models";
 import { ProjectLanding } from "../../studio";
 import { WINDOW_OVERLAYS } from "../features/overlays";
 import { AppLayout } from "../layout/AppLayout";

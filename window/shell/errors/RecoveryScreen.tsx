@@ -65,11 +65,15 @@ export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
             {t("common:errorBoundary.restart")}
           </Button>
           <Button disabled={isReported} onClick={() => void report()}>
-            {t(isSent ? `common:errorBoundary.${isReported ? "reportSent" : "reportError"}` : "common:bugReport.local.save")}
+            {t(
+              isSent
+                ? `common:errorBoundary.${isReported ? "reportSent" : "reportError"}`
+                : "common:bugReport.local.save",
+            )}
           </Button>
         </div>
         {isReported && isSent && <p role="status">{t("common:errorBoundary.reportedSuccessfullyMessage")}</p>}
-{savedIn && <p role="status">{t("common:bugReport.local.saved", { folder: savedIn })}</p>}
+        {savedIn && <p role="status">{t("common:bugReport.local.saved", { folder: savedIn })}</p>}
         {reportFailure && (
           <p role="alert" className={styles.failure}>
             {reportFailure}

@@ -37,7 +37,8 @@ export const SETTINGS_PAGES: SettingsPages = {
   hooks: { title: "settings:tabs.hooks", icon: HookIcon, Page: HooksSettingsTab },
   shortcuts: { title: "settings:tabs.shortcuts.alt", icon: KeyboardIcon, Page: ShortcutsSettingsPage },
   ...(hostOffers("phoneAccess") && {
- phone_access: { title: "settings:tabs.phoneAccess.alt", icon: PhoneIcon, Page: PhoneAccessSettings } }),
+    phone_access: { title: "settings:tabs.phoneAccess.alt", icon: PhoneIcon, Page: PhoneAccessSettings },
+  }),
   privacy_analytics: { title: "settings:tabs.privacy.alt", icon: EyeOffIcon, Page: PrivacySettingsTab },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   terminal: { title: "settings:tabs.terminal.alt", icon: TerminalIcon, Page: TerminalSettingsPage },

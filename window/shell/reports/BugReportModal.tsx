@@ -63,9 +63,7 @@ function BugReportForm({ projectPath }: { projectPath: string }) {
   return (
     <ModalPortal onCancel={report.close}>
       <ModalContent aria-labelledby={titleId} className={styles.box}>
-        <ModalTitle id={titleId}>
-          {t(texts.title)}
-        </ModalTitle>
+        <ModalTitle id={titleId}>{t(texts.title)}</ModalTitle>
         {progress !== "writing" ? (
           <>
             <p role="status" className={styles.outcome}>
@@ -93,9 +91,7 @@ function BugReportForm({ projectPath }: { projectPath: string }) {
               value={description}
               onChange={(event) => setDescription(event.target.value)}
             />
-            <p className={styles.hint}>
-              {t(texts.hint)}
-            </p>
+            <p className={styles.hint}>{t(texts.hint)}</p>
             {offersChats && (
               <>
                 <label className={styles.attach}>

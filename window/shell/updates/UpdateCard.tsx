@@ -1,8 +1,17 @@
 import { createPortal } from "react-dom";
 import { type TextKey, useTranslation } from "../../i18n";
-import { Button, CheckIcon, CloseIcon, DownloadIcon, type Icon, IconButton, ProgressBar, RefreshIcon } from "../../kit";
-import styles from "./updates.module.css";
+import {
+  Button,
+  CheckIcon,
+  CloseIcon,
+  DownloadIcon,
+  type Icon,
+  IconButton,
+  ProgressBar,
+  RefreshIcon,
+} from "../../kit";
 import type { UpdateState } from "./updateState";
+import styles from "./updates.module.css";
 
 interface UpdateCardProps extends UpdateState {
   onDownload(): void;
@@ -22,7 +31,8 @@ const PHASES: Record<UpdateState["phase"], { kicker: TextKey; Mark: Icon; isPend
 };
 
 const MB = 1024 * 1024;
-const inKbOrMb = (bytes: number) => (bytes < MB ? `${(bytes / 1024).toFixed(0)} KB` : `${(bytes / MB).toFixed(1)} MB`);
+const inKbOrMb = (bytes: number) =>
+  bytes < MB ? `${(bytes / 1024).toFixed(0)} KB` : `${(bytes / MB).toFixed(1)} MB`;
 const formatByteSize = (bytes: number) => (bytes < 1024 ? `${bytes} B` : inKbOrMb(bytes));
 
 export function UpdateCard(props: UpdateCardProps) {
@@ -34,7 +44,14 @@ export function UpdateCard(props: UpdateCardProps) {
   return createPortal(
     <div className={styles.dock} data-testid="update-card-dock">
       {collapsed && isPending ? (
-        <button type="button" className={styles.pill} data-testid="update-card-pill" title={pillText} aria-label={pillText} onClick={onCollapse}>
+        <button
+          type="button"
+          className={styles.pill}
+          data-testid="update-card-pill"
+          title={pillText}
+          aria-label={pillText}
+          onClick={onCollapse}
+        >
           <Mark />
         </button>
       ) : (
@@ -47,7 +64,11 @@ export function UpdateCard(props: UpdateCardProps) {
               <div className={styles.kicker}>{text}</div>
               <strong>Vantre</strong> {version && <span className={styles.chip}>v{version}</span>}
             </div>
-            <IconButton icon={CloseIcon} label={t("settings:updateCard.dismiss")} onClick={isPending ? onCollapse : onClose} />
+            <IconButton
+              icon={CloseIcon}
+              label={t("settings:updateCard.dismiss")}
+              onClick={isPending ? onCollapse : onClose}
+            />
           </header>
           <Body {...props} />
           <footer className={styles.foot}>

@@ -1,6 +1,14 @@
 import { useId } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, ModalButtons, ModalContent, ModalPortal, ModalTitle } from "../../kit";
+import {
+  Button,
+  CloseIcon,
+  IconButton,
+  ModalButtons,
+  ModalContent,
+  ModalPortal,
+  ModalTitle,
+} from "../../kit";
 import styles from "./updates.module.css";
 import type { Changelog } from "./useChangelogOnUpgrade";
 

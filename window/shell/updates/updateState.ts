@@ -17,7 +17,9 @@ export function useUpdateEvents() {
   const [state, setState] = useState<UpdateState | null>(null);
   /** News of a download are out of date once it has ended. */
   const whileBusy = (change: (now: UpdateState) => Partial<UpdateState>) =>
-    setState((now) => (now?.phase === "available" || now?.phase === "downloading" ? { ...now, ...change(now) } : now));
+    setState((now) =>
+      now?.phase === "available" || now?.phase === "downloading" ? { ...now, ...change(now) } : now,
+    );
 
   useHostEvent("update-available", ({ version, releaseNotes, expand }) =>
     setState((now) =>
@@ -35,7 +37,9 @@ export function useUpdateEvents() {
       progress: undefined,
     })),
   );
-  useHostEvent("update-download-progress", (progress) => whileBusy(() => ({ phase: "downloading", progress })));
+  useHostEvent("update-download-progress", (progress) =>
+    whileBusy(() => ({ phase: "downloading", progress })),
+  );
   useHostEvent("update-downloaded", ({ version }) =>
     whileBusy((now) => ({ phase: "ready", version: version || now.version })),
   );

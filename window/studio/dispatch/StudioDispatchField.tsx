@@ -2,7 +2,16 @@ import { useSyncExternalStore } from "react";
 import { usePrefersReducedMotion } from "../../kit";
 import { useSettingsModalStore } from "../../settings";
 import styles from "./field.module.css";
-import { CHAPTERS, COMPUTER_X, cometsOf, DISPATCH_LIT_LANE_ORDER, LANES, PHONE_X, TAILS, Y } from "./fieldGeometry";
+import {
+  CHAPTERS,
+  COMPUTER_X,
+  cometsOf,
+  DISPATCH_LIT_LANE_ORDER,
+  LANES,
+  PHONE_X,
+  TAILS,
+  Y,
+} from "./fieldGeometry";
 import { PHONE_ACCESS_TONE_COLOURS, type PhoneAccessState, phoneAccessTone } from "./phoneAccessState";
 
 interface StudioDispatchFieldProps {
@@ -26,6 +35,7 @@ export function StudioDispatchField({ state, attachedClientCount, labelledBy }: 
   const chapter = CHAPTERS[state];
   const litLanes = chapter === "flowing" ? DISPATCH_LIT_LANE_ORDER.slice(0, attachedClientCount) : [];
   return (
+    // biome-ignore lint/a11y/noSvgWithoutTitle: the headline of the page names it
     <svg
       role="img"
       aria-labelledby={labelledBy}
@@ -39,7 +49,13 @@ export function StudioDispatchField({ state, attachedClientCount, labelledBy }: 
     >
       <path d={TAILS} strokeWidth={1.4} opacity={0.07} />
       {LANES.map((d, lane) => (
-        <path key={d} d={d} pathLength={1000} className={styles.lane} opacity={litLanes.includes(lane) ? 0.3 : 0.12} />
+        <path
+          key={d}
+          d={d}
+          pathLength={1000}
+          className={styles.lane}
+          opacity={litLanes.includes(lane) ? 0.3 : 0.12}
+        />
       ))}
       {chapter === "blocked" && <path d={`M833 ${Y - 118}v236`} className={styles.barrier} />}
       {cometsOf(chapter, litLanes).map(({ lane, motion, ms, delay, still, opacity }) => (

@@ -34,11 +34,18 @@ export function StudioDispatchPage() {
           <h2 id={HEADLINE} aria-live="polite">
             {t(titleKeyOf(state))}
           </h2>
-          {state !== "checking" && state !== "ready" && <p>{t(`common:studio.dispatch.${state}.body`, { count })}</p>}
-          {(state === "connecting" || state === "ready") && (
-            <StudioDispatchSteps current={state === "ready" ? "pick" : "reachable"} deviceName={status?.deviceName} />
+          {state !== "checking" && state !== "ready" && (
+            <p>{t(`common:studio.dispatch.${state}.body`, { count })}</p>
           )}
-          {state === "ready" && <p>{t(`common:studio.dispatch.ready.${hasWaitedLong ? "nudge" : "stays"}`)}</p>}
+          {(state === "connecting" || state === "ready") && (
+            <StudioDispatchSteps
+              current={state === "ready" ? "pick" : "reachable"}
+              deviceName={status?.deviceName}
+            />
+          )}
+          {state === "ready" && (
+            <p>{t(`common:studio.dispatch.ready.${hasWaitedLong ? "nudge" : "stays"}`)}</p>
+          )}
           {state !== "checking" && (
             <Button
               variant={state === "off" ? "primary" : "secondary"}

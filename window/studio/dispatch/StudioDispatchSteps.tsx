@@ -4,7 +4,13 @@ import styles from "./dispatch.module.css";
 
 const STEPS = ["on", "reachable", "pick"] as const;
 
-export function StudioDispatchSteps({ current, deviceName }: { current: (typeof STEPS)[number]; deviceName?: string }) {
+export function StudioDispatchSteps({
+  current,
+  deviceName,
+}: {
+  current: (typeof STEPS)[number];
+  deviceName?: string;
+}) {
   const { t } = useTranslation();
   return (
     <ol className={styles.steps}>
@@ -12,7 +18,11 @@ export function StudioDispatchSteps({ current, deviceName }: { current: (typeof 
         const status = step === current ? "now" : at < STEPS.indexOf(current) ? "done" : "later";
         return (
           <li key={step} data-status={status}>
-            <span role="img" className={styles.marker} aria-label={t(`common:studio.dispatch.steps.${status}`)}>
+            <span
+              role="img"
+              className={styles.marker}
+              aria-label={t(`common:studio.dispatch.steps.${status}`)}
+            >
               {status === "done" && <CheckIcon size={12} />}
             </span>
             <div>

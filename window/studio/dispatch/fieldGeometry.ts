@@ -44,7 +44,14 @@ export function cometsOf(chapter: (typeof CHAPTERS)[PhoneAccessState], litLanes:
     case "waiting":
       return [{ lane: 3, motion: "cross", ms: 4400, delay: 0, still: -480, opacity: 0.9 }];
     case "reaching":
-      return [3, 2, 4].map((lane, at) => ({ lane, motion: "reach", ms: 2100, delay: 420 * at, still: -640, opacity: 0.75 }));
+      return [3, 2, 4].map((lane, at) => ({
+        lane,
+        motion: "reach",
+        ms: 2100,
+        delay: 420 * at,
+        still: -640,
+        opacity: 0.75,
+      }));
     default:
       return litLanes.flatMap((lane, at) => [
         { lane, motion: "in", ms: 2400, delay: 300 * at, still: -320 - 90 * at, opacity: 0.8 },

@@ -39,4 +39,6 @@ export const PHONE_ACCESS_TONE_COLOURS = {
 } as const;
 
 export const titleKeyOf = (state: PhoneAccessState) =>
-  state === "checking" ? "common:studio.dispatch.checking" : (`common:studio.dispatch.${state}.title` as const);
+  state === "checking"
+    ? "common:studio.dispatch.checking"
+    : (`common:studio.dispatch.${state}.title` as const);

@@ -30,7 +30,8 @@ export const usePhoneAccessStore = create<PhoneAccessStore>()((set) => ({
     refreshing ??= withTimeout(window.remoteAccessAPI.getStatus(), 10_000)
       .then(
         (status) => void (counted === changeCounter && applyPhoneAccessStatus(status)),
-        (error) => logger.warn(LogCategory.APP, "Failed to read phone access status: {}", getErrorMessage(error)),
+        (error) =>
+          logger.warn(LogCategory.APP, "Failed to read phone access status: {}", getErrorMessage(error)),
       )
       .finally(() => {
         refreshing = undefined;
@@ -41,8 +42,9 @@ export const usePhoneAccessStore = create<PhoneAccessStore>()((set) => ({
     changeCounter++;
     changesUnderWay++;
     set({ isSaving: true });
-    await withTimeout(window.remoteAccessAPI.setEnabled(enabled), 30_000).then(applyPhoneAccessStatus, (error) =>
-      logger.error(LogCategory.APP, "Failed to change phone access: {}", getErrorMessage(error)),
+    await withTimeout(window.remoteAccessAPI.setEnabled(enabled), 30_000).then(
+      applyPhoneAccessStatus,
+      (error) => logger.error(LogCategory.APP, "Failed to change phone access: {}", getErrorMessage(error)),
     );
     changeCounter++;
     changesUnderWay--;
@@ -83,5 +85,7 @@ function hear(status: RemoteAccessStatus): void {
   const hadPhone = Boolean(usePhoneAccessStore.getState().status?.attachedClientCount);
   applyPhoneAccessStatus(status);
   if (!hadPhone && phoneAccessState(status) === "active")
-    useNotificationQueueStore.getState().showTransientToast(i18n.t("common:studio.dispatch.active.title"), "success");
+    useNotificationQueueStore
+      .getState()
+      .showTransientToast(i18n.t("common:studio.dispatch.active.title"), "success");
 }

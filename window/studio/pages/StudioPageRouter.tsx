@@ -12,7 +12,9 @@ export function StudioPageRouter({ currentPath }: { currentPath: string | null }
       {page === "project" && currentPath ? (
         // Nothing that was read or typed for one project stays for the next.
         <StudioProjectPage key={currentPath} path={currentPath} />
-      ) : page === "dispatch" ? (<StudioDispatchPage />) : (
+      ) : page === "dispatch" ? (
+        <StudioDispatchPage />
+      ) : (
         <StudioProjectsPage />
       )}
     </div>

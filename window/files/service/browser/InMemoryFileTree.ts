@@ -32,7 +32,8 @@ export class InMemoryFileTree {
   /** Leaves an entry of the other kind alone. */
   delete(path: string, isDirectory: boolean): void {
     const [node, parent] = [this.getNode(path), this.getNode(parentOf(path))];
-    if (parent && node?.is_directory === isDirectory) parent.children = parent.children.filter((one) => one !== node);
+    if (parent && node?.is_directory === isDirectory)
+      parent.children = parent.children.filter((one) => one !== node);
   }
 
   /** False, and nothing changes, when there is no such entry or no free place for it. */

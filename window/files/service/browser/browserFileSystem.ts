@@ -27,7 +27,9 @@ async function succeeds(work: () => unknown): Promise<boolean> {
 
 const search = (root: string, matches: (line: string) => boolean): SearchHit[] =>
   [...tree.filesBelow(tree.getNode(root))].flatMap(({ path, text }) =>
-    text.split("\n").flatMap((content, at) => (matches(content) ? [{ file: path, line: at + 1, content }] : [])),
+    text
+      .split("\n")
+      .flatMap((content, at) => (matches(content) ? [{ file: path, line: at + 1, content }] : [])),
   );
 
 const searchProjectText: FileSystem["searchProjectText"] = async (root, query, caseSensitive) => {
@@ -83,7 +85,8 @@ export const browserFileSystem: FileSystem = {
   async validateNodeName(name, isDirectory, parentPath) {
     if (!name.trim()) return i18n.t("fileBrowser:fallback.nameEmpty");
     if (/[<>:"/\\|?*]/.test(name)) return i18n.t("fileBrowser:fallback.nameInvalid");
-    if (/^(CON|PRN|AUX|NUL|COM[1-9]|LPT[1-9])$/i.test(name)) return i18n.t("fileBrowser:fallback.nameReserved");
+    if (/^(CON|PRN|AUX|NUL|COM[1-9]|LPT[1-9])$/i.test(name))
+      return i18n.t("fileBrowser:fallback.nameReserved");
     if (!tree.getNode(`${parentPath}/${name}`)) return null;
     return i18n.t(isDirectory ? "fileBrowser:fallback.folderExists" : "fileBrowser:fallback.fileExists");
   },

@@ -37,12 +37,14 @@ export async function importFolder(root: FileSystemDirectoryHandle): Promise<Pic
     const names = namesIn(path).filter((name) => name !== ".");
     const [top, ...folders] = names;
     const name = folders.pop();
-    if (top !== root.name || !name || names.includes("..")) throw new Error(`${path} is outside the project.`);
+    if (top !== root.name || !name || names.includes(".."))
+      throw new Error(`${path} is outside the project.`);
     let folder = root;
     for (const inner of folders) folder = await folder.getDirectoryHandle(inner, { create: true });
     const key = `/${names.join("/")}`;
     // An ignored file isn't in the tree, so its name looks free.
-    if (!seen.has(key) && (await folder.getFileHandle(name).catch(() => null))) throw new Error(`${path} exists.`);
+    if (!seen.has(key) && (await folder.getFileHandle(name).catch(() => null)))
+      throw new Error(`${path} exists.`);
     const file = await folder.getFileHandle(name, { create: true });
     seen.add(key);
     const writable = await file.createWritable();
