@@ -20,6 +20,8 @@ export interface InstalledLocalModel {
   bytesOnDisk?: number;
   /** the folder that holds its file */
   directory: string;
+  /** of its file; the engine lists the model under this name */
+  path?: string;
 }
 
 export interface LocalCatalogEntry {

@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
 import { fakeEngineAt, type Hub, installFakeEngine, putModel, startHub, tinyModel } from "./support/engine";
 import { cachedShareOfFirstRequest } from "./support/engine/firstRequest";
+import type { SeenRequest } from "./support/provider";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
 
@@ -46,17 +47,20 @@ describe("with a stand-in for the engine", () => {
   it("installs over a cut connection, warms, chats, recovers from a crash and uninstalls, in the window", async () => {
     const browser = await launchBrowser();
     try {
-      const page = await openWindow(browser, bed.vantre.address);
-      const panel = page.getByRole("region", { name: "Local model" });
+      let page = await openWindow(browser, bed.vantre.address);
+      const panel = () => page.getByRole("region", { name: "Local model" });
       const openPanel = () =>
         page.evaluate('dispatchEvent(new CustomEvent("open-settings", { detail: { tab: "models" } }))');
       await page.getByText("No AI models are available").waitFor();
       await openPanel();
+      // Every start is followed by a warming, which mustn't take the answer of a chat.
+      const isWarming = ({ body }: SeenRequest) => (body.max_tokens ?? body.max_completion_tokens) === 1;
+      bed.provider.whenever(isWarming, ["Warm"]);
       hub.mishaps.push("cut");
-      await panel.getByRole("button", { name: "Install best model for this system" }).click();
-      await panel.getByText("The download broke off").waitFor();
-      await panel.getByRole("button", { name: "Resume" }).click();
-      await panel.getByText("warmed on this machine").waitFor();
+      await panel().getByRole("button", { name: "Install best model for this system" }).click();
+      await panel().getByText("The download broke off").waitFor();
+      await panel().getByRole("button", { name: "Resume" }).click();
+      await panel().getByText("warmed on this machine").waitFor();
       expect(hub.starts[1]).toBeGreaterThan(0);
 
       await page.keyboard.press("Escape");
@@ -70,22 +74,30 @@ describe("with a stand-in for the engine", () => {
       };
       await say("From this computer.");
       const [warming, real] = bed.provider.requests.filter(({ tools }) => tools.length > 0).slice(-2);
-      const beginningOf = ({ body }: typeof real) => [
+      const beginningOf = ({ body }: SeenRequest) => [
         body.model,
         body.tools,
         (body.messages as unknown[])[0],
       ];
-      expect(warming.body.max_tokens ?? warming.body.max_completion_tokens).toBe(1);
+      expect([warming, real].map(isWarming)).toEqual([true, false]);
       expect(beginningOf(warming)).toEqual(beginningOf(real));
 
       await crashAndRecover();
       await say("Back again.");
 
+      await page.close();
+      await bed.restart("SIGKILL");
+      page = await openWindow(browser, bed.vantre.address);
+      await page.getByRole("button", { name: "Start engine" }).click();
+      await expect.poll(engine).toMatchObject({ status: "ready" });
+      await page.getByText(/engine is stopped|Starting .*engine/).waitFor({ state: "hidden" });
+      await say("On another day.");
+
       const pid = await enginePid();
       await openPanel();
-      await panel.getByRole("listitem").getByRole("button", { name: "Uninstall" }).click();
-      await panel.getByRole("button", { name: "Confirm uninstall" }).click();
-      await panel.getByText("No models are installed").waitFor();
+      await panel().getByRole("listitem").getByRole("button", { name: "Uninstall" }).click();
+      await panel().getByRole("button", { name: "Confirm uninstall" }).click();
+      await panel().getByText("No models are installed").waitFor();
       expect([await readdir(at()), await isAlive(pid)]).toEqual([[], false]);
     } finally {
       await browser.close();

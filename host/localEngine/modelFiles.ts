@@ -3,10 +3,7 @@ import { join, resolve } from "node:path";
 import type { InstalledLocalModel } from "../../contract";
 import { CATALOGUE, type CatalogueModel, inCatalogue } from "./catalogue";
 
-export interface ModelOnDisk extends InstalledLocalModel {
-  /** absolute; the engine names the model by it */
-  path: string;
-}
+export type ModelOnDisk = InstalledLocalModel & { path: string };
 
 export type ModelFiles = ReturnType<typeof openModelFiles>;
 

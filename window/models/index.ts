@@ -10,6 +10,7 @@ export {
 } from "./localEngine/prepareLocalEngine";
 export { subscribeLocalEngineState } from "./localEngine/subscribeLocalEngineState";
 export { useLocalEngineProviderRegistration } from "./localEngine/useLocalEngineProviderRegistration";
+export { withInstalledModel } from "./localEngine/withInstalledModel";
 export * from "./localServer/connectLocalServer";
 export * from "./localServer/disconnectLocalServer";
 export { findLocalEngineProvider } from "./localServer/findLocalEngineProvider";

@@ -15,7 +15,7 @@ import {
   useGlobalStore,
   useProviders,
 } from "../../core";
-import { useLocalEngineStore } from "../../models";
+import { useLocalEngineStore, withInstalledModel } from "../../models";
 
 /** The models of a chat's next turn. */
 export interface ChatModels extends Omit<EffectiveMainPreset, "fallbackDisplayName"> {
@@ -32,14 +32,16 @@ export function readChatModels(chatId: string): ChatModels {
   const { unlimitedTier } = useAuthStore.getState();
   // A chat that has chosen none begins with the default. One that can't be used is told, not left out.
   const main = resolveEffectiveMainPreset(
-    chosen ??
-      resolveMainFromDefaultAndComputed(
+    withInstalledModel(
+      chosen ??
+        resolveMainFromDefaultAndComputed(
+          defaultMainModelPreset,
+          providers,
+          apiKeyValidationStatus,
+          unlimitedTier,
+        ) ??
         defaultMainModelPreset,
-        providers,
-        apiKeyValidationStatus,
-        unlimitedTier,
-      ) ??
-      defaultMainModelPreset,
+    ),
     providers,
     apiKeyValidationStatus,
     { localEngine: useLocalEngineStore.getState().engine },
@@ -61,6 +63,7 @@ export function useChatModels(chatId: string): ChatModels {
     useGlobalStore((state) => state.mediaRejections),
     useAuthStore((state) => state.unlimitedTier),
     useLocalEngineStore((state) => state.engine),
+    useLocalEngineStore((state) => state.installed),
     useChatStore((state) => state._stateBySession.get(chatId)?.mainModelPreset),
   ];
   return useMemo(() => readChatModels(chatId), [chatId, ...changes]);

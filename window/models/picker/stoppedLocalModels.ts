@@ -5,7 +5,7 @@ import type { LocalEngineMirror } from "../localEngine/localEngineStore";
 export interface StoppedLocalModelEntry {
   modelId: string;
   displayName: string;
-  /** the file that the engine will serve it as; null when the catalogue doesn't know the model */
+  /** the file that the engine will serve it as; null when neither host nor catalogue tells it */
   servedName: string | null;
   contextSize: number | null;
   isStarting: boolean;
@@ -17,14 +17,14 @@ export const findStoppedLocalModels = ({
   catalog,
 }: LocalEngineMirror): StoppedLocalModelEntry[] =>
   installed
-    .map(({ modelId, displayName, directory }) => {
+    .map(({ modelId, displayName, directory, path }) => {
       const known: LocalCatalogEntry | undefined = catalog[modelId];
       const status = engine?.modelId === modelId ? engine.status : "stopped";
       return {
         status,
         modelId,
         displayName: known?.displayName ?? displayName,
-        servedName: known ? joinPath(directory, known.primaryFile) : null,
+        servedName: path ?? (known ? joinPath(directory, known.primaryFile) : null),
         contextSize: known?.contextSize ?? null,
         isStarting: status === "starting" || status === "restarting",
       };

@@ -1,5 +1,5 @@
 import { SUPPORTED_UI_LANGUAGES, UI_LANGUAGE_NATIVE_NAMES } from "../../../contract";
-import { useAuthStore, useGlobalStore } from "../../core";
+import { hostOffers, useAuthStore, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
 import { BugIcon, ChevronUpIcon, GlobeIcon, HelpIcon, IconButton, SettingsIcon, UserIcon } from "../../kit";
 import { useErrorReportStore } from "../../transcript";
@@ -13,8 +13,15 @@ export function StudioSidebarFooter({ onOpenHelp }: { onOpenHelp(): void }) {
   const language = useGlobalStore((state) => state.language);
   const isGuest = authState === "skipped";
   const shownName = isGuest
-    ? t("common:studio.account.notSignedIn")
+    ? t(hostOffers("account") ? "common:studio.account.notSignedIn" : "common:studio.account.settings")
     : name?.trim().split(/\s+/)[0] || email?.split("@")[0] || t("common:labels.account");
+  const signInOrOut = {
+    id: isGuest ? "signin" : "logout",
+    label: t(isGuest ? "common:studio.account.signIn" : "common:studio.account.logout"),
+    icon: <UserIcon />,
+    separatorBefore: true,
+    onSelect: () => void (isGuest ? requestSignIn() : signOut()),
+  };
   return (
     <div className={`${styles.bar} ${styles.footer}`}>
       <StudioMenu
@@ -39,13 +46,7 @@ export function StudioSidebarFooter({ onOpenHelp }: { onOpenHelp(): void }) {
             })),
           },
           { id: "help", label: t("common:studio.account.getHelp"), icon: <HelpIcon />, onSelect: onOpenHelp },
-          {
-            id: isGuest ? "signin" : "logout",
-            label: t(isGuest ? "common:studio.account.signIn" : "common:studio.account.logout"),
-            icon: <UserIcon />,
-            separatorBefore: true,
-            onSelect: () => void (isGuest ? requestSignIn() : signOut()),
-          },
+          ...(hostOffers("account") ? [signInOrOut] : []),
         ]}
       >
         {(trigger) => (
@@ -60,7 +61,9 @@ export function StudioSidebarFooter({ onOpenHelp }: { onOpenHelp(): void }) {
       </StudioMenu>
       <IconButton
         icon={BugIcon}
-        label={t("common:studio.account.sendFeedback")}
+        label={t(
+          hostOffers("reports") ? "common:studio.account.sendFeedback" : "common:bugReport.local.title",
+        )}
         tooltip={{ direction: "top" }}
         onClick={() => void useErrorReportStore.getState().open(null)}
       />

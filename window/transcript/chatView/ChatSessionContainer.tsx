@@ -2,6 +2,7 @@ import { hasUsableProvider } from "../../catalogue";
 import { useChatStore, usePromptInputStore, useTabStore } from "../../chat";
 import { useApiKeyValidationStatus, useAuthStore, useProviders } from "../../core";
 import { MessageDiffView } from "../../edits";
+import { useLocalEngineStore } from "../../models";
 import { ChatIdProvider, SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
 import { needs } from "../needs";
@@ -43,6 +44,7 @@ function useHasWords(chatId: string): boolean {
 function Face({ chatId, paneId }: ChatSessionContainerProps) {
   const hasBilling = useAuthStore((state) => state.hasBilling);
   const hasModels = hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling);
+  const canStartOne = useLocalEngineStore(({ installed }) => installed.length > 0);
   const hasWords = useHasWords(chatId);
   const viewMode = useChatField(chatId, "viewMode");
   const openedMessage = useChatField(chatId, "openedMessageInDiffUI");
@@ -53,7 +55,7 @@ function Face({ chatId, paneId }: ChatSessionContainerProps) {
   useSubagentSnapshotMirror(chatId, isSubagentTab);
 
   // Words are never taken away; their composer says that a model is missing.
-  if (!hasModels && !hasWords) return <NoModelsCard chatId={chatId} />;
+  if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard chatId={chatId} />;
   if (viewMode === "diff" && openedMessage)
     return <MessageDiffView chatId={chatId} messageId={openedMessage} toolCallId={openedToolCall} />;
   return (

@@ -60,7 +60,8 @@ function Warmth({ status, tier, promptTokens, durationMs, detail, error }: Local
     return <Caution>{error || t("settings:models.localInstall.prewarm.failed")}</Caution>;
   return (
     <Info>
-      <span className={styles.warm}>{t("settings:models.localInstall.prewarm.warm")}</span>{" "}
+      <span className={styles.warm}>{t("settings:models.localInstall.prewarm.warm")}</span>
+      <br />
       {inLine(
         tier && t(`settings:models.localInstall.prewarm.tier.${tier}`),
         isNumber(promptTokens) &&
