@@ -2,6 +2,7 @@ import { loadavg } from "node:os";
 import { agentRounds } from "./agentRounds";
 import { browserTabs } from "./browserTabs";
 import { chats } from "./chats";
+import { codeMap } from "./codeMap";
 import { dictation } from "./dictation";
 import { extensions } from "./extensions";
 import { print } from "./figure";
@@ -18,6 +19,7 @@ import { workspace } from "./workspace";
 
 /** Each benchmark answers its figures. `npm run bench -- window` runs only those whose name holds "window". */
 const benchmarks = {
+  codeMap,
   window,
   projectTree,
   agentRounds,

@@ -1,33 +1,148 @@
-/** The map of the code base and the database browser. */
+/** The map of the code base. */
 
-type Query = Record<string, unknown>;
+export type CodeMapPhase = "discovering" | "extracting" | "linking" | "clustering" | "curating" | "saving";
+
+export interface CodeMapBuild {
+  state: "building" | "paused" | "failed" | "done";
+  kind: "full" | "update";
+  pauseReason?: "user" | "interrupted" | "budget";
+  resumable: boolean;
+  phase: CodeMapPhase;
+  fraction: number | null;
+  /** files */
+  completed: number | null;
+  total: number | null;
+  etaSeconds: number | null;
+  stalled: boolean;
+  /** files that changed during the build are being read */
+  catchingUp: boolean;
+}
+
+export interface CodeMapCurationFailure {
+  kind: "auth" | "quota" | "other";
+  provider: string;
+  model: string;
+}
+
+export interface UnusableHelper {
+  source: "naming_model" | "helper";
+  reason:
+    | "provider_not_found"
+    | "model_not_found"
+    | "api_key_removed"
+    | "not_chat_model"
+    | "signed_out"
+    | "no_subscription"
+    | "not_reachable"
+    | "not_eligible";
+  provider: string;
+  model: string;
+}
+
+export interface CodeMapStatus {
+  health: "empty" | "building" | "ready" | "degraded";
+  healthReasonCode?: "rebuild_failed";
+  /** changes with every saved change of the map, and not otherwise */
+  builtAtIso: string | null;
+  /** its areas have names; only then is it drawn */
+  curated: boolean;
+  curationReason: "no_provider" | "budget_exhausted" | "failed" | null;
+  curationFailure: CodeMapCurationFailure | null;
+  namingSkipped: { helper: UnusableHelper | null } | null;
+  unnamedComponents: number;
+  freshness: { stale: boolean; pendingComponents: number };
+  build: CodeMapBuild | null;
+  projectRoot?: string;
+}
+
+export interface CodeMapNode {
+  id: string;
+  label: string;
+  /** 0 domains, 1 subsystems, 2 components, 3 files */
+  level: number;
+  kind: "area" | "file";
+  parentId: string | null;
+  /** absolute */
+  filePath?: string;
+  description?: string;
+  memberFileCount: number;
+}
+
+export interface CodeMapEdge {
+  source: string;
+  target: string;
+  kind: "calls" | "imports" | "uses-class" | "uses";
+  weight: number;
+}
+
+export interface CodeMapEntry {
+  /** the focus itself, one of its members, or something outside that they have to do with */
+  role: "hull" | "focal" | "context";
+  node: CodeMapNode;
+  /** on the entry that stands for the members there was no room for */
+  hiddenCount?: number;
+  x?: number;
+  y?: number;
+  isPinned?: boolean;
+}
+
+export type CodeMapViewMode = "architecture" | "dataflow";
+
+export interface CodeMapProjection {
+  focusId: string | null;
+  breadcrumb: { id: string; label: string }[];
+  nodes: CodeMapEntry[];
+  edges: CodeMapEdge[];
+  selectedNodeId?: string;
+}
+
+export interface CodeMapPosition {
+  focusId: string | null;
+  nodeId: string;
+  x: number;
+  y: number;
+}
+
+export interface CodeMapGraph {
+  nodes: CodeMapNode[];
+  edges: CodeMapEdge[];
+}
+
+export interface CodeMapHit {
+  node: CodeMapNode;
+  definition?: { name: string; line: number };
+}
+
+export type CodeMapCode = "NO_PROJECT" | "DB_UNAVAILABLE" | "ALREADY_BUILDING" | "NOTHING_TO_RESUME";
+
+export const SYNTHETIC_ID_PREFIX = "synthetic:";
+
+/** Without a path, the caller's project is meant. */
+interface Project {
+  projectPath?: string;
+}
+type Nothing = Record<string, never>;
 
 export interface CodeMapRequests {
-  "code-map:project"(query: { focusId?: unknown; viewMode?: unknown; projectPath?: string }): unknown;
-  "code-map:constellation"(query: Query): unknown;
-  "code-map:component-files"(query: Query): unknown;
-  "code-map:component-graph"(query: Query): unknown;
-  "code-map:changed-components"(query: Query): unknown;
-  "code-map:search"(query: Query): unknown;
-  "code-map:save-positions"(change: { positions: unknown }): unknown;
-  "code-map:rebuild"(project: { projectPath?: string }): unknown;
-  "code-map:stop"(project: { projectPath?: string }): unknown;
-  "code-map:resume"(project: { projectPath?: string }): unknown;
-  "code-map:status"(project: { projectPath?: string }): unknown;
-  "code-map:export"(query: Query): unknown;
-  "code-map:can-curate"(query: Query): unknown;
-  "code-map:describe-node"(query: Query): unknown;
-
-  "db:query"(sql: string, parameters: unknown[]): unknown;
-  "db:exec"(sql: string): unknown;
-  "db:insert"(sql: string, parameters: unknown[]): unknown;
-  "get-database-structure"(
-    database: unknown,
-    connection: unknown,
-  ): { database_name: string; structure: Record<string, string> };
+  "code-map:project"(
+    query: Project & { focusId?: string | null; viewMode?: CodeMapViewMode },
+  ): CodeMapProjection | { code: CodeMapCode };
+  "code-map:constellation"(query: Nothing): CodeMapGraph;
+  "code-map:component-files"(query: { componentId: string }): CodeMapNode[];
+  "code-map:component-graph"(query: { componentId: string }): CodeMapGraph;
+  "code-map:changed-components"(query: Nothing): CodeMapNode[];
+  "code-map:search"(query: { query: string; limit?: number }): CodeMapHit[];
+  "code-map:save-positions"(change: { positions: CodeMapPosition[] }): void;
+  "code-map:rebuild"(project: Project): { started: boolean; code?: CodeMapCode };
+  "code-map:stop"(project: Project): { stopped: boolean; code?: CodeMapCode; message?: string };
+  "code-map:resume"(project: Project): { started: boolean; code?: CodeMapCode };
+  "code-map:status"(project: Project): CodeMapStatus | null;
+  "code-map:export"(query: Nothing): CodeMapGraph;
+  "code-map:can-curate"(query: Nothing): { available: boolean; unusableHelper: UnusableHelper | null };
+  "code-map:describe-node"(query: { nodeId: string }): { ok: boolean; text: string };
 }
 
 export interface CodeMapEvents {
-  "code-map:status-changed"(status: unknown): void;
-  "code-map:node-description"(description: unknown): void;
+  "code-map:status-changed"(status: CodeMapStatus): void;
+  "code-map:node-description"(description: { nodeId: string; text: string; done: boolean }): void;
 }

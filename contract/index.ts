@@ -7,6 +7,7 @@ import type { BenchmarkEvents, BenchmarkMessages, BenchmarkRequests } from "./be
 import type { BrowserEvents, BrowserMessages, BrowserRequests } from "./browser";
 import type { ChatEvents, ChatRequests, HistoryTransferRequests } from "./chats";
 import type { CodeMapEvents, CodeMapRequests } from "./codeMap";
+import type { DatabaseRequests } from "./databases";
 import type { DictationEvents, DictationMessages, DictationRequests } from "./dictation";
 import type { FileChangeEvents, FileChangeRequests } from "./fileChanges";
 import type { FileEvents, FileMessages, FileRequests } from "./files";
@@ -42,6 +43,7 @@ export interface Requests
     BrowserRequests,
     ChatRequests,
     CodeMapRequests,
+    DatabaseRequests,
     DictationRequests,
     FileChangeRequests,
     FileRequests,
@@ -138,8 +140,10 @@ export * from "./browser";
 export type * from "./chatMessages";
 export * from "./chatModels";
 export * from "./chats";
+export * from "./codeMap";
 export * from "./codeMapSettings";
 export * from "./companionConfig";
+export type * from "./databases";
 export * from "./dictation";
 export * from "./endpoints";
 export type * from "./fileChanges";
@@ -166,6 +170,7 @@ export * from "./routineRecords";
 export type * from "./routines";
 export * from "./samplingParams";
 export type * from "./settings";
+export * from "./sideWorkModels";
 export * from "./skills";
 export type * from "./sourceControl";
 export * from "./speech";

@@ -11,6 +11,8 @@ import type { BrowserTabs } from "./browser/openBrowserTabs";
 import type { MessageHandlers, RequestHandlers } from "./channels";
 import { chatsChannels } from "./chats/channels";
 import type { OpenChats } from "./chats/openChats";
+import { codeMapChannels } from "./codeMap/channels";
+import { databasesChannels } from "./databases/channels";
 import type { Ending } from "./ending";
 import { fileChangesChannels } from "./fileChanges/channels";
 import type { FileChanges } from "./fileChanges/fileChanges";
@@ -96,6 +98,7 @@ export interface Services {
 /** Joins the families into one handler for every channel; a channel without one doesn't compile. */
 export function createHandlers(services: Services): { requests: RequestHandlers; messages: MessageHandlers } {
   const hostModels = createHostModels(services);
+  const { folders, ...files } = filesChannels(services);
   const families = {
     account: accountChannels(),
     agent: agentChannels(services),
@@ -104,9 +107,11 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     assistance: assistanceChannels({ ...services, hostModels }),
     browser: browserChannels(services),
     chats: chatsChannels(services),
+    codeMap: codeMapChannels({ ...services, hostModels, folders }),
+    databases: databasesChannels({ ...services, folders }),
     dictation: dictationChannels(services),
     fileChanges: fileChangesChannels(services),
-    files: filesChannels(services),
+    files,
     hooks: hooksChannels(services),
     localEngine: localEngineChannels(services),
     mcp: mcpChannels(services),

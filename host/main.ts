@@ -12,6 +12,7 @@ import { openApps } from "./apps/openApps";
 import { openBrowserTabs } from "./browser/openBrowserTabs";
 import { browserTools } from "./browser/tools/browserTools";
 import { OpenChats } from "./chats/openChats";
+import { withCallers } from "./codeMap/withCallers";
 import { createEnding } from "./ending";
 import { createHandlers } from "./families";
 import { createFileChanges } from "./fileChanges/fileChanges";
@@ -155,6 +156,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   ending.before(browserTabs.close);
   agent.tools.addSource(browserTools(browserTabs));
   agent.tools.addSource(screenTools());
+  agent.tools.addRule(withCallers({ dataDir, threads }));
   const { requests, messages } = createHandlers({
     ...folders,
     browserTabs,

@@ -6,30 +6,6 @@ import { ignore, refuse } from "./refuse";
  * with what is true here, nothing, and whatever the user asks for is refused.
  */
 
-export const codeMapChannels = {
-  requests: refuse("The code map and database browser", [
-    "code-map:project",
-    "code-map:constellation",
-    "code-map:component-files",
-    "code-map:component-graph",
-    "code-map:changed-components",
-    "code-map:search",
-    "code-map:save-positions",
-    "code-map:rebuild",
-    "code-map:stop",
-    "code-map:resume",
-    "code-map:status",
-    "code-map:export",
-    "code-map:can-curate",
-    "code-map:describe-node",
-    "db:query",
-    "db:exec",
-    "db:insert",
-    "get-database-structure",
-  ]),
-  messages: ignore([]),
-};
-
 export const voiceChannels = {
   requests: {
     "companion:get-active-nudge": () => ({ ok: true, data: { nudge: null } }),

@@ -26,6 +26,8 @@ const ROOMS = [
   "workspace",
   "browser",
   "panels",
+  "codeMap",
+  "database",
   "settings",
   "routines",
   "studio",

@@ -109,5 +109,5 @@ export function filesChannels({ windows, threads, media, projects, picker, log }
     "force-refresh-tree": (caller, { path }) => void folders.refresh(caller, path).catch(() => {}),
     "folder-picker:picked": (_caller, answer) => picker.picked(answer),
   } satisfies Partial<MessageHandlers>;
-  return { requests, messages };
+  return { requests, messages, folders };
 }

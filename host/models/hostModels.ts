@@ -7,6 +7,8 @@ export interface HostModels {
   /** the model for small tasks; nothing before a window has chosen one */
   helper(): ModelPreset | undefined;
   setHelper(preset: ModelPreset | null): void;
+  /** whether a window has said yet which it is, or that there is none */
+  isHelperTold(): boolean;
   /** those whose key a window found valid, and the user's own, which can't always be checked */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
@@ -15,11 +17,14 @@ export interface HostModels {
 export function createHostModels({ settings, vault }: { settings: Settings; vault: Vault }): HostModels {
   let checked: ModelProvider[] = [];
   let chosen: ModelPreset | undefined;
+  let isTold = false;
   return {
     helper: () => chosen,
     setHelper: (preset) => {
       chosen = preset ?? undefined;
+      isTold = true;
     },
+    isHelperTold: () => isTold,
     providers: () => {
       const own = customProviders(settings).filter(({ id }) => !checked.some((other) => other.id === id));
       return [

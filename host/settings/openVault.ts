@@ -22,6 +22,9 @@ export interface Vault {
   mcpSecrets(owner: string): Record<string, string>;
   /** in place of those that were there */
   setMcpSecrets(owner: string, secrets: Record<string, string>): Promise<void>;
+  /** the passwords of a project's database */
+  databaseSecrets(project: string): Record<string, string>;
+  setDatabaseSecrets(project: string, secrets: Record<string, string>): Promise<void>;
   /** every key there is, to keep them out of the log */
   secrets(): string[];
   onChange(listener: (changed: ApiKeys) => void): void;
@@ -33,6 +36,7 @@ interface Keys {
   providerApiKeys: Map<string, string>;
   serviceApiKeys: Map<string, string>;
   mcpSecrets: Map<string, Record<string, string>>;
+  databaseSecrets: Map<string, Record<string, string>>;
 }
 
 type ApiKeys = "providerApiKeys" | "serviceApiKeys";
@@ -64,6 +68,12 @@ export async function openVault(path: string): Promise<Vault> {
     });
   }
 
+  async function writeSecrets(stored: Keys["mcpSecrets"], owner: string, secrets: Record<string, string>) {
+    if (Object.keys(secrets).length) stored.set(owner, secrets);
+    else if (!stored.delete(owner)) return;
+    await save();
+  }
+
   return {
     providerKey: (providerId) => open().providerApiKeys.get(providerId),
     providerKeys: () => Object.fromEntries(open().providerApiKeys),
@@ -71,15 +81,13 @@ export async function openVault(path: string): Promise<Vault> {
     serviceKey: (service) => open().serviceApiKeys.get(service),
     setServiceKey: (service, key) => write("serviceApiKeys", service, key),
     mcpSecrets: (owner) => open().mcpSecrets.get(owner) ?? {},
-    setMcpSecrets: async (owner, secrets) => {
-      if (Object.keys(secrets).length) open().mcpSecrets.set(owner, secrets);
-      else if (!open().mcpSecrets.delete(owner)) return;
-      await save();
-    },
+    setMcpSecrets: (owner, secrets) => writeSecrets(open().mcpSecrets, owner, secrets),
+    databaseSecrets: (project) => open().databaseSecrets.get(project) ?? {},
+    setDatabaseSecrets: (project, secrets) => writeSecrets(open().databaseSecrets, project, secrets),
     secrets: () => [
       ...keys.providerApiKeys.values(),
       ...keys.serviceApiKeys.values(),
-      ...[...keys.mcpSecrets.values()].flatMap(Object.values),
+      ...[...keys.mcpSecrets.values(), ...keys.databaseSecrets.values()].flatMap(Object.values),
     ],
     onChange: (listener) => void listeners.push(listener),
     failure: failure?.message,
@@ -95,6 +103,7 @@ const emptyKeys = (): Keys => ({
   providerApiKeys: new Map(),
   serviceApiKeys: new Map(),
   mcpSecrets: new Map(),
+  databaseSecrets: new Map(),
 });
 
 async function readVault(path: string): Promise<{ sealKey: Buffer; keys: Keys }> {
@@ -125,6 +134,7 @@ function seal(keys: Keys, sealKey: Buffer): Buffer {
     providerApiKeys: Object.fromEntries(keys.providerApiKeys),
     serviceApiKeys: Object.fromEntries(keys.serviceApiKeys),
     mcpSecrets: Object.fromEntries(keys.mcpSecrets),
+    databaseSecrets: Object.fromEntries(keys.databaseSecrets),
   });
   const sealed = Buffer.concat([cipher.update(text, "utf8"), cipher.final()]);
   return Buffer.concat([iv, cipher.getAuthTag(), sealed]);
@@ -141,5 +151,6 @@ function unseal(bytes: Buffer, sealKey: Buffer): Keys {
     providerApiKeys: new Map(Object.entries(stored.providerApiKeys)),
     serviceApiKeys: new Map(Object.entries(stored.serviceApiKeys)),
     mcpSecrets: new Map(Object.entries(stored.mcpSecrets ?? {})),
+    databaseSecrets: new Map(Object.entries(stored.databaseSecrets ?? {})),
   };
 }

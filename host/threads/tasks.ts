@@ -47,6 +47,34 @@ export const tasks = {
     load: () => import("../fileChanges/countChangedLines").then((code) => code.countChangedLines),
     limitMs: 10_000,
   },
+  findSources: {
+    load: () => import("../codeMap/sources/findSources").then((code) => code.findSources),
+    limitMs: 120_000,
+  },
+  readSources: {
+    load: () => import("../codeMap/sources/readSources").then((code) => code.readSources),
+    limitMs: 120_000,
+  },
+  linkSources: {
+    load: () => import("../codeMap/graph/linkSources").then((code) => code.linkSources),
+    limitMs: 300_000,
+  },
+  makeMap: {
+    load: () => import("../codeMap/graph/makeMap").then((code) => code.makeMap),
+    limitMs: 120_000,
+  },
+  readMap: {
+    load: () => import("../codeMap/graph/makeMap").then((code) => code.readMap),
+    limitMs: 60_000,
+  },
+  describeCalls: {
+    load: () => import("../codeMap/graph/definitions").then((code) => code.describeCalls),
+    limitMs: 15_000,
+  },
+  findDefinitions: {
+    load: () => import("../codeMap/graph/definitions").then((code) => code.findDefinitions),
+    limitMs: 15_000,
+  },
 };
 
 type Table = typeof tasks;

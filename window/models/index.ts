@@ -19,6 +19,6 @@ export { MainProvider, useMainContext } from "./mainContext/MainProvider";
 export * from "./mainContext/mainPresets";
 export { connectModels } from "./needs";
 export { ModelSelector } from "./picker/ModelSelector";
-export { CodeMapSettings } from "./settings/codeMap/CodeMapSettings";
+export { selectionDisplayNames } from "./settings/codeMap/namingModels";
 export { showLocalServer } from "./start/showLocalServer";
 export * from "./views";

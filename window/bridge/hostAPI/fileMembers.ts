@@ -1,4 +1,4 @@
-import type { Events, SavedMedia } from "../../../contract";
+import type { CodeMapPosition, Events, SavedMedia } from "../../../contract";
 import { guarded, requireNonBlank } from "../blankGuard";
 import type { Channels, RawEventListener } from "../channels";
 import { uploadMedia } from "../uploadMedia";
@@ -83,6 +83,8 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
     exec: request("db:exec"),
     insert: (sql: string, parameters: unknown[] = []) => request("db:insert")(sql, parameters),
     getDatabaseStructure: request("get-database-structure"),
+    getDatabaseSecrets: request("db:get-secrets"),
+    setDatabaseSecrets: request("db:set-secrets"),
 
     media: {
       save: request("media:save"),
@@ -167,7 +169,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
     codeMapComponentGraph: request("code-map:component-graph"),
     codeMapChangedComponents: () => request("code-map:changed-components")({}),
     codeMapSearch: request("code-map:search"),
-    codeMapSavePositions: (positions: unknown) => request("code-map:save-positions")({ positions }),
+    codeMapSavePositions: (positions: CodeMapPosition[]) => request("code-map:save-positions")({ positions }),
     codeMapRebuild: forProject(request("code-map:rebuild")),
     codeMapStop: forProject(request("code-map:stop")),
     codeMapResume: forProject(request("code-map:resume")),

@@ -1,4 +1,6 @@
 import { create } from "zustand";
+import { getProjectStorageItem, setProjectStorageItem } from "../../core";
+import { LogCategory, logger } from "../../logger";
 
 export interface DbConnectionSettings {
   dbType: "postgres" | "mysql";
@@ -19,12 +21,16 @@ export type DbState =
   "disconnected" | "connecting" | "invalid_host" | "invalid_port" | "no_server" | "connected";
 
 interface DbSettingsStore {
+  currentPath: string | null;
+  /** grows with each change of project: an answer asked for before that is dropped */
+  visit: number;
   dbSettings: DbConnectionSettings;
   dbState: DbState;
   /** the statement that creates each table of the connected database */
   dbStructure: Record<string, string>;
   /** the tables whose definitions go to the model, in the order in which they were ticked */
   selectedTables: Set<string>;
+  setCurrentPath(path: string | null): void;
   setDbSettings(settings: DbConnectionSettings): void;
   setDbState(state: DbState): void;
   setDbStructure(structure: Record<string, string>): void;
@@ -46,13 +52,50 @@ const createDbConnectionSettings = (): DbConnectionSettings => ({
   sshPrivateKey: "",
 });
 
-/** The connection to the user's database. It holds passwords, so it's written nowhere. */
-export const useDbSettingsStore = create<DbSettingsStore>()((set) => ({
+const STORAGE_KEY = "dbSettings";
+
+const reportFailure = (error: unknown) =>
+  logger.warn(LogCategory.DATABASE, "The database's passwords can't be reached: {}", error);
+
+/** The connection to the user's database. Its settings are stored for each project, the secrets in the host's vault. */
+export const useDbSettingsStore = create<DbSettingsStore>()((set, get) => ({
+  currentPath: null,
+  visit: 0,
   dbSettings: createDbConnectionSettings(),
   dbState: "disconnected",
   dbStructure: {},
   selectedTables: new Set(),
-  setDbSettings: (dbSettings) => set({ dbSettings }),
+  setCurrentPath: (currentPath) => {
+    if (currentPath === get().currentPath) return;
+    const stored = currentPath
+      ? getProjectStorageItem<Partial<DbConnectionSettings>>(currentPath, STORAGE_KEY)
+      : null;
+    const dbSettings = { ...createDbConnectionSettings(), ...stored };
+    // One project's tables must not reach another's prompts.
+    set({
+      currentPath,
+      visit: get().visit + 1,
+      dbSettings,
+      dbState: "disconnected",
+      dbStructure: {},
+      selectedTables: new Set(),
+    });
+    if (!currentPath || !stored) return;
+    window.hostAPI?.getDatabaseSecrets(currentPath).then((secrets) => {
+      if (get().dbSettings === dbSettings) set({ dbSettings: { ...dbSettings, ...secrets } });
+    }, reportFailure);
+  },
+  setDbSettings: (dbSettings) => {
+    const { currentPath } = get();
+    if (currentPath) {
+      const { password, sshPassword, sshPrivateKey, ...open } = dbSettings;
+      setProjectStorageItem(currentPath, STORAGE_KEY, open);
+      window.hostAPI
+        ?.setDatabaseSecrets(currentPath, { password, sshPassword, sshPrivateKey })
+        .catch(reportFailure);
+    }
+    set({ dbSettings });
+  },
   setDbState: (dbState) => set({ dbState }),
   setDbStructure: (dbStructure) => set({ dbStructure }),
   setSelectedTables: (selectedTables) => set({ selectedTables }),

@@ -2,6 +2,7 @@ import { useCurrentProjectPath } from "../../core";
 import { SettingsPage } from "../../kit";
 import { DagOrchestrationSection } from "./DagOrchestrationSection";
 import { GitAutomationSection } from "./GitAutomationSection";
+import { GraphAugmentationSection } from "./GraphAugmentationSection";
 import { ProjectDescriptionSection } from "./ProjectDescriptionSection";
 
 export function CodeSettingsPage() {
@@ -9,6 +10,7 @@ export function CodeSettingsPage() {
   return (
     <SettingsPage>
       {projectPath && <ProjectDescriptionSection key={projectPath} projectPath={projectPath} />}
+      <GraphAugmentationSection />
       <GitAutomationSection />
       <DagOrchestrationSection />
     </SettingsPage>

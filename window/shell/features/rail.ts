@@ -1,16 +1,21 @@
+import { usePromptInputStore } from "../../chat";
+import { DbBrowser } from "../../database";
 import { FolderView } from "../../edits";
 import {
   AppIcon,
   BranchIcon,
   BugIcon,
   ChatIcon,
+  DatabaseIcon,
   FolderIcon,
+  GraphIcon,
   ScheduleIcon,
   SettingsIcon,
   TerminalIcon,
 } from "../../kit";
 import { ChatHistoryPanel, SourceControlBadge } from "../../panels";
 import { AppsBadge, useAppsAction } from "../sidePanel/appsButton";
+import { useCodeMapAction } from "../sidePanel/codeMapButton";
 import {
   useBugReportAction,
   useSettingsAction,
@@ -30,6 +35,16 @@ export const RAIL: readonly RailEntry[] = [
     Panel: FolderView,
   },
   { id: "chatHistory", group: "top", title: "chat:history.title", icon: ChatIcon, Panel: ChatHistoryPanel },
+  {
+    id: "database",
+    group: "top",
+    title: "common:sidePanel.databaseBrowser",
+    label: "common:sidePanel.databaseAlt",
+    icon: DatabaseIcon,
+    Panel: DbBrowser,
+    // Only the prompts of manual mode hold the tables.
+    useIsOffered: () => usePromptInputStore(({ promptInput }) => promptInput.workflowMode === "manual"),
+  },
   {
     id: "terminal",
     group: "top",
@@ -60,6 +75,13 @@ export const RAIL: readonly RailEntry[] = [
     icon: BranchIcon,
     Badge: SourceControlBadge,
     useAction: useSourceControlAction,
+  },
+  {
+    id: "graph",
+    group: "bottom",
+    title: "common:sidePanel.graphAlt",
+    icon: GraphIcon,
+    useAction: useCodeMapAction,
   },
   {
     id: "bugReport",

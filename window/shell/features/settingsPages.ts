@@ -3,6 +3,7 @@ import { HooksSettingsTab, MCPSettingsTab, SkillsSettingsTab } from "../../exten
 import {
   CodeIcon,
   EyeOffIcon,
+  GraphIcon,
   HookIcon,
   KeyboardIcon,
   LockIcon,
@@ -14,7 +15,7 @@ import {
   SkillIcon,
   TerminalIcon,
 } from "../../kit";
-import { ModelsSettingsPage } from "../../models";
+import { CodeMapSettingsPage, ModelsSettingsPage } from "../../models";
 import { TerminalSettingsPage } from "../../panels";
 import {
   CodeSettingsPage,
@@ -40,6 +41,7 @@ export const SETTINGS_PAGES: SettingsPages = {
     phone_access: { title: "settings:tabs.phoneAccess.alt", icon: PhoneIcon, Page: PhoneAccessSettings },
   }),
   privacy_analytics: { title: "settings:tabs.privacy.alt", icon: EyeOffIcon, Page: PrivacySettingsTab },
+  code_map: { title: "settings:tabs.codeMap", icon: GraphIcon, Page: CodeMapSettingsPage },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   terminal: { title: "settings:tabs.terminal.alt", icon: TerminalIcon, Page: TerminalSettingsPage },
   permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },

@@ -1,5 +1,6 @@
 import { useLayoutEffect } from "react";
 import { chatStore, promptInputStore } from "../../chat";
+import { useDbSettingsStore } from "../../context";
 import { useIsStudioMode } from "../../core";
 import { fileStateStore, useReviewListPlace } from "../../edits";
 import { pathBaseName, useFileBrowserStore } from "../../files";
@@ -13,6 +14,7 @@ export function useOpenProject(projectPath: string | null): void {
     chatStore.getState().setCurrentPath(projectPath);
     promptInputStore.getState().setCurrentPath(projectPath);
     fileStateStore.getState().setCurrentPath(projectPath);
+    useDbSettingsStore.getState().setCurrentPath(projectPath);
     void useFileBrowserStore.getState().fetchDirectoryTree(projectPath);
     window.dispatchEvent(new CustomEvent("project:path-changed", { detail: { path: projectPath } }));
   }, [projectPath]);

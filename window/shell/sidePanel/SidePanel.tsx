@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useLayoutEffect, useState } from "react";
 import { RAIL } from "../features/rail";
 import { useLayoutStore } from "../layout/layoutStore";
 import type { PanelEntry } from "./railEntry";
@@ -9,8 +9,12 @@ export const SidePanel = () =>
   RAIL.map((entry) => "Panel" in entry && <PanelSlot key={entry.id} {...entry} />);
 
 /** A panel comes when it's first chosen. Hidden, it stays as it is: scrolled, filled in and loaded. */
-function PanelSlot({ id, Panel }: PanelEntry) {
+function PanelSlot({ id, Panel, useIsOffered = () => true }: PanelEntry) {
   const isActive = useLayoutStore(({ activePanel }) => activePanel === id);
+  const isOffered = useIsOffered();
+  useLayoutEffect(() => {
+    if (isActive && !isOffered) useLayoutStore.setState({ activePanel: "folder" });
+  }, [isActive, isOffered]);
   const [wasActive, setWasActive] = useState(isActive);
   if (isActive && !wasActive) setWasActive(true);
   return (

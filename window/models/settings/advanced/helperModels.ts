@@ -1,4 +1,5 @@
 import type { ModelPreset, ModelProvider, ProviderModel } from "../../../../contract";
+import { isLegacyModelName } from "../../../../contract";
 import {
   buildPreset,
   hasCustomEndpoint,
@@ -8,7 +9,6 @@ import {
   type KeyValidationStates,
   localizeModelTier,
 } from "../../../catalogue";
-import { isLegacyModelName } from "../legacyModels";
 import type { OfferedByProvider } from "../ModelGroups";
 
 /** Providers that are ready, with the models that suit side work. */

@@ -1,19 +1,16 @@
-import type { ModelProvider, ModelSelection, ProviderModel } from "../../../../contract";
 import {
-  isChatModel,
+  isNamingModelEligible,
+  type ModelProvider,
+  type ModelSelection,
+  type ProviderModel,
+} from "../../../../contract";
+import {
   isDemoProvider,
   isEndpointBacked,
   type KeyValidationStates,
   PREDEFINED_PROVIDERS,
 } from "../../../catalogue";
-import { isLegacyModelName } from "../legacyModels";
 import { type OfferedByProvider, toModelValue } from "../ModelGroups";
-
-/** Naming a map takes many small requests, so only models that cost little are offered for it. */
-
-const HIGHEST_OUTPUT_PRICE =
-  PREDEFINED_PROVIDERS.find(({ id }) => id === "vantre")?.models.find(({ name }) => name === "vantre-medium")
-    ?.output_cpm ?? 0;
 
 /** A key counts until it was found wrong. */
 export const isNamingProviderUsable = (provider: ModelProvider, states: KeyValidationStates): boolean => {
@@ -21,19 +18,6 @@ export const isNamingProviderUsable = (provider: ModelProvider, states: KeyValid
   if (provider.isLocal) return isEndpointBacked(provider);
   return provider.apiKey.trim() !== "" && states[provider.id]?.status !== "invalid";
 };
-
-const ANTHROPIC_MODEL = /(^|\/)(claude[-.]|anthropic\/)/i;
-
-export function isNamingModelEligible(provider: ModelProvider, model: ProviderModel): boolean {
-  const name = (model.name || model.id).toLowerCase();
-  if (!isChatModel(model)) return false;
-  if (provider.id === "1" || provider.name === "Anthropic") return false;
-  if (ANTHROPIC_MODEL.test(model.id) || ANTHROPIC_MODEL.test(model.name)) return false;
-  if (isLegacyModelName(name)) return false;
-  if (provider.isVantreProvider) return name === "vantre-small" || name === "vantre-medium";
-  const price = model.output_cpm ?? 0;
-  return provider.isLocal === true || (price > 0 && price <= HIGHEST_OUTPUT_PRICE);
-}
 
 export interface NamingModelOptions {
   /** the cheapest first */

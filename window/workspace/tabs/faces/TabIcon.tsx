@@ -6,6 +6,7 @@ import {
   DiffIcon,
   FileTypeIcon,
   GlobeIcon,
+  GraphIcon,
   type Icon,
   ScheduleIcon,
   SparkleIcon,
@@ -17,7 +18,7 @@ const SIZE = 15;
 
 const ICONS: Record<Exclude<TabType, "chat" | "file" | "browser">, Icon> = {
   review: DiffIcon,
-  graph: BranchIcon,
+  graph: GraphIcon,
   routines: ScheduleIcon,
   sourceControl: BranchIcon,
   apps: AppIcon,

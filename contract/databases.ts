@@ -1,0 +1,32 @@
+/** The database browser. */
+
+export type DbType = "postgres" | "mysql";
+
+/** The statement that creates each table, by the table's name. */
+export type DbStructure = Record<string, string>;
+
+export interface DbSecrets {
+  password: string;
+  sshPassword: string;
+  sshPrivateKey: string;
+}
+
+export interface DbExecution {
+  changedRows: number;
+  /** where the database tells it */
+  insertId?: number;
+}
+
+export interface DatabaseRequests {
+  "get-database-structure"(
+    dbType: DbType,
+    connectionUrl: string,
+  ): { database_name?: string; structure?: DbStructure; error?: string };
+  /** The statements run where the caller last read a structure. */
+  "db:query"(sql: string, parameters: unknown[]): Record<string, unknown>[];
+  "db:exec"(sql: string): DbExecution;
+  "db:insert"(sql: string, parameters: unknown[]): DbExecution;
+  /** Only for the caller's own project. */
+  "db:get-secrets"(projectPath: string): DbSecrets;
+  "db:set-secrets"(projectPath: string, secrets: DbSecrets): void;
+}

@@ -1,0 +1,118 @@
+import type { Definition, Facts, FileFacts, Use } from "../sources/facts";
+import { languageOf } from "../sources/languages/allLanguages";
+import type { SourceFiles } from "../sources/languages/language";
+import type { EDGE_KINDS } from "./mapData";
+
+export interface Place {
+  path: string;
+  definition: Definition;
+}
+
+export interface Link {
+  source: string;
+  target: string;
+  kind: (typeof EDGE_KINDS)[number];
+  /** of a call or the use of a class */
+  line?: number;
+  definition?: Definition;
+}
+
+const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
+
+/**
+ * What leads from where to where. A name counts only where it's defined in the same file, imported or in the
+ * same package: a guess by name alone would join parts that have nothing to do with each other.
+ */
+export function findLinks(facts: Facts, project: SourceFiles): Link[] {
+  const offers = new Map<string, Map<string, Place | undefined>>();
+
+  function own(path: string, name: string, withMethods: boolean): Place | undefined {
+    const definition = facts
+      .get(path)
+      ?.definitions.find((one) => one.name === name && (withMethods || one.kind !== "method"));
+    return definition && { path, definition };
+  }
+
+  /** What a file gives to those who import the name, through any number of re-exports. */
+  function offered(path: string, name: string): Place | undefined {
+    const known = offers.get(path) ?? new Map();
+    offers.set(path, known);
+    if (known.has(name)) return known.get(name);
+    // Re-exports can go round in a circle.
+    known.set(name, undefined);
+    const place = own(path, name, false) ?? imported(facts.get(path), name, true);
+    known.set(name, place);
+    return place;
+  }
+
+  function among(paths: string[] | undefined, name: string): Place | undefined {
+    for (const path of paths ?? []) {
+      const place = offered(path, name);
+      if (place) return place;
+    }
+    return undefined;
+  }
+
+  function imported(file: FileFacts | undefined, name: string, onlyReexports: boolean): Place | undefined {
+    const imports = file?.imports.filter(({ isReexport }) => isReexport || !onlyReexports) ?? [];
+    for (const { names, targets } of imports) {
+      const original = names?.find(([local]) => local === name)?.[1];
+      if (original) return among(targets, original);
+    }
+    for (const { all, targets } of imports) {
+      const place = all && among(targets, name);
+      if (place) return place;
+    }
+    return undefined;
+  }
+
+  function linksOf(source: string, file: FileFacts): Link[] {
+    const language = languageOf(source);
+    if (!language) return [];
+    const neighbours = project.inPackage(language.family, file.package ?? "");
+    const isImported = (name: string) =>
+      file.imports.some(({ names }) => names?.some(([local]) => local === name));
+    const seen = new Map<string, Place | undefined>();
+    const visible = (name: string) => {
+      if (!seen.has(name))
+        seen.set(
+          name,
+          own(source, name, language.callsMethodsBare ?? false) ??
+            (isImported(name) ? undefined : among(neighbours, name)) ??
+            imported(file, name, false),
+        );
+      return seen.get(name);
+    };
+    const placeOf = ({ name, receiver }: Use): Place | undefined => {
+      if (!receiver) return visible(name);
+      if (SELF.has(receiver)) return own(source, name, true);
+      const module = file.imports.find(({ alias, targets }) => alias === receiver && targets?.length);
+      if (module) return among(module.targets, name);
+      const owner = visible(receiver);
+      return owner?.definition.kind === "class" ? own(owner.path, name, true) : undefined;
+    };
+
+    const links: Link[] = [];
+    const importedFiles = new Set<string>();
+    for (const { names = [], targets = [], isPackage } of file.imports)
+      for (const name of names.length ? names.map(([, original]) => original) : [undefined]) {
+        const target = (name && among(targets, name)?.path) || (isPackage ? undefined : targets[0]);
+        if (target) importedFiles.add(target);
+      }
+    const takesPackages = Boolean(file.package) || file.imports.some(({ isPackage }) => isPackage);
+    for (const use of file.uses) {
+      const place = placeOf(use);
+      if (!place) continue;
+      const { path: target, definition } = place;
+      if (takesPackages && (use.kind === "mentions" || !neighbours.includes(target)))
+        importedFiles.add(target);
+      if (use.kind === "mentions") continue;
+      const kind = definition.kind === "class" ? "uses-class" : use.kind;
+      links.push({ source, target, kind, line: use.line, definition });
+    }
+    for (const target of importedFiles) links.push({ source, target, kind: "imports" });
+    return links;
+  }
+
+  return [...facts].flatMap(([source, file]) => linksOf(source, file));
+}

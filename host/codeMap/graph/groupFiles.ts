@@ -1,0 +1,109 @@
+import { posix } from "node:path";
+import Graph from "graphology";
+import louvain from "graphology-communities-louvain";
+import { addTo, EDGE_SIZE, type FileGraph } from "./mapData";
+
+/** An area while it's being made. Files are places in the graph's list. */
+export interface Group {
+  id: string;
+  label: string;
+  folder: string;
+  groups: Group[];
+  files: number[];
+}
+
+/** A folder with fewer files is no area of its own. */
+const FEWEST_FILES = 3;
+/** Up to here an area shows its files, whatever folders they lie in. */
+const SMALL_AREA = 12;
+const MOST_FILES = 40;
+const MOST_SIBLINGS = 30;
+
+export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];
+
+/**
+ * Folders are the backbone, since those are what a project's people know. The edges only decide where the
+ * folders don't: in a large flat one, and among very many siblings.
+ */
+export function groupFiles({ files: paths, edges }: FileGraph): Group {
+  const neighbours = paths.map((): [file: number, weight: number][] => []);
+  for (let at = 0; at < edges.length; at += EDGE_SIZE) {
+    neighbours[edges[at]].push([edges[at + 1], edges[at + 3]]);
+    neighbours[edges[at + 1]].push([edges[at], edges[at + 3]]);
+  }
+
+  function ofFolder(folder: string, files: number[], depth: number): Group {
+    const group: Group = { id: `area:${folder}`, label: posix.basename(folder), folder, groups: [], files };
+    if (depth > 0 && files.length <= (depth < 3 ? SMALL_AREA : MOST_FILES)) return group;
+    const start = folder ? folder.length + 1 : 0;
+    const below = new Map<string, number[]>();
+    const loose: number[] = [];
+    for (const file of files) {
+      const end = paths[file].indexOf("/", start);
+      if (end < 0) loose.push(file);
+      else addTo(below, paths[file].slice(0, end), file);
+    }
+    if (below.size === 1 && loose.length === 0) return ofFolder([...below.keys()][0], files, depth);
+    for (const [path, members] of below)
+      if (members.length < FEWEST_FILES) loose.push(...members);
+      else group.groups.push(ofFolder(path, members, depth + 1));
+    if (group.groups.length > MOST_SIBLINGS) group.groups = gather(group);
+
+    const parts = loose.length > MOST_FILES ? communities(loose, (file) => [file]) : [];
+    if (parts.length > 1) group.groups.push(...parts.map((part) => around(group, [], part)));
+    else if (group.groups.length > 0 && loose.length > FEWEST_FILES)
+      group.groups.push({
+        id: `files:${folder}`,
+        label: `${group.label}/*`,
+        folder,
+        groups: [],
+        files: loose,
+      });
+    else return { ...group, files: loose };
+    return { ...group, files: [] };
+  }
+
+  function gather(parent: Group): Group[] {
+    const parts = communities(parent.groups, allFilesOf);
+    if (parts.length < 2) return parent.groups;
+    return parts.map((part) => (part.length === 1 ? part[0] : around(parent, part, [])));
+  }
+
+  /** A group that no folder stands for is known by its most connected file. */
+  function around({ folder, label }: Group, groups: Group[], files: number[]): Group {
+    const hub = [...files, ...groups.flatMap(allFilesOf)].reduce((best, file) =>
+      neighbours[file].length > neighbours[best].length ? file : best,
+    );
+    const name = posix.parse(paths[hub]).name;
+    return {
+      id: `group:${folder}:${paths[hub]}`,
+      label: label ? `${label}: ${name}` : name,
+      folder,
+      groups,
+      files,
+    };
+  }
+
+  /** Members that belong to no community worth the name come together in the last. */
+  function communities<Member>(members: Member[], filesOf: (member: Member) => number[]): Member[][] {
+    const owners = new Map(members.flatMap((member, place) => filesOf(member).map((file) => [file, place])));
+    const graph = new Graph({ type: "undirected" });
+    for (const place of members.keys()) graph.addNode(place);
+    for (const [file, owner] of owners)
+      for (const [neighbour, weight] of neighbours[file]) {
+        const other = owners.get(neighbour);
+        if (other !== undefined && other > owner)
+          graph.updateEdge(owner, other, (edge) => ({ weight: (edge.weight ?? 0) + weight }));
+      }
+    const found = louvain(graph, { randomWalk: false });
+    const parts = new Map<number, Member[]>();
+    for (const [place, member] of members.entries()) addTo(parts, found[place], member);
+    const rest = [...parts.values()].filter(({ length }) => length < FEWEST_FILES).flat();
+    return [
+      ...[...parts.values()].filter(({ length }) => length >= FEWEST_FILES),
+      ...(rest.length ? [rest] : []),
+    ];
+  }
+
+  return ofFolder("", [...paths.keys()], 0);
+}

@@ -1,0 +1,51 @@
+import { digestOf } from "../digestOf";
+import type { Facts } from "../sources/facts";
+import { languageOf } from "../sources/languages/allLanguages";
+import type { Language, SourceFiles } from "../sources/languages/language";
+import { readAllFacts, saveLinkedFacts } from "../sources/storedFacts";
+import { findLinks } from "./findLinks";
+import { EDGE_KINDS, type FileGraph } from "./mapData";
+import { sourceFilesOf } from "./sourceFiles";
+
+/** Joins the files that were read into a graph; what is stored about other files goes. */
+export async function linkSources(root: string, store: string, present: string[]): Promise<FileGraph> {
+  const stored = await readAllFacts(store);
+  const facts: Facts = new Map();
+  for (const path of present) {
+    const file = stored.facts.get(path);
+    if (file) facts.set(path, file);
+  }
+  const project = sourceFilesOf(root, facts);
+  const layout = digestOf([...facts].map(([path, file]) => `${path} ${file.package}`).join("\n"));
+  findTargets(facts, project, layout !== stored.layout);
+  await saveLinkedFacts(store, { facts, layout });
+
+  const files = [...facts.keys()];
+  const places = new Map(files.map((path, place) => [path, place]));
+  const edges: number[] = [];
+  const weightAt = new Map<number, number>();
+  for (const link of findLinks(facts, project)) {
+    const [source, target] = [places.get(link.source), places.get(link.target)];
+    if (source === undefined || target === undefined || source === target) continue;
+    const kind = EDGE_KINDS.indexOf(link.kind);
+    const key = (source * files.length + target) * EDGE_KINDS.length + kind;
+    const at = weightAt.get(key) ?? edges.push(source, target, kind, 0) - 1;
+    weightAt.set(key, at);
+    edges[at]++;
+  }
+  return { files, edges: Int32Array.from(edges) };
+}
+
+/** Among the same files an import leads where it led before. */
+function findTargets(facts: Facts, project: SourceFiles, anew: boolean): void {
+  const finders = new Map<string, ReturnType<Language["createFinder"]>>();
+  for (const [path, { imports }] of facts) {
+    const language = languageOf(path);
+    for (const imported of imports) {
+      if (!language || (imported.targets && !anew)) continue;
+      const find = finders.get(language.family) ?? language.createFinder(project);
+      finders.set(language.family, find);
+      imported.targets = find(imported, path);
+    }
+  }
+}

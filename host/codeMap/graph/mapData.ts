@@ -1,0 +1,36 @@
+/** Edges lie in one array of numbers, which travels between threads at no cost: source, target, kind, weight. */
+export const EDGE_SIZE = 4;
+export const EDGE_KINDS = ["imports", "calls", "uses-class"] as const;
+
+export interface FileGraph {
+  files: string[];
+  /** between places in `files` */
+  edges: Int32Array;
+}
+
+export interface Area {
+  /** made from paths, so that names and positions outlive a rebuild */
+  id: string;
+  parentId: string | null;
+  level: number;
+  /** what it's called until a model has named it */
+  label: string;
+  fileCount: number;
+  /** what a model is told about it: paths and the main names, never contents */
+  brief: string;
+}
+
+export interface MapData extends FileGraph {
+  /** each before those that it holds */
+  areas: Area[];
+  /** the place in `areas` of each file's area; -1 at the top */
+  fileAreas: Int32Array;
+  /** differs when the drawing would */
+  digest: string;
+}
+
+export function addTo<Key, Value>(lists: Map<Key, Value[]>, key: Key, value: Value): void {
+  const list = lists.get(key);
+  if (list) list.push(value);
+  else lists.set(key, [value]);
+}

@@ -1,0 +1,100 @@
+import { digestOf } from "../digestOf";
+import { type Area, addTo } from "../graph/mapData";
+import { inBatches } from "../inBatches";
+
+export interface AreaName {
+  /** empty when the model was asked and gave none */
+  name: string;
+  description: string;
+  /** of what was sent: the same area isn't paid for twice */
+  digest: string;
+}
+
+/** By the area's id. */
+export type Names = Record<string, AreaName | undefined>;
+
+export const NAMING_TASK = `You name the areas of a code base for a map that helps newcomers find their way.
+Each area comes with a number, its folder, and its main files or the areas inside it.
+Give each a name of one to three plain words that its developers would recognise and that tells it from its neighbours, and one sentence on what it does.
+Answer with a JSON list only: [{"id": 1, "name": "...", "description": "..."}]`;
+
+const LONGEST_NAME = 40;
+const LONGEST_DESCRIPTION = 400;
+const MOST_MEMBERS = 40;
+
+export interface Naming {
+  areas: Area[];
+  /** gets the new names as they come */
+  names: Names;
+  /** an update keeps every name there is; a rebuild only those whose area is unchanged */
+  onlyNew: boolean;
+  ask(material: string): Promise<string>;
+  /** after each batch, with the share that is done */
+  onProgress(share: number): Promise<void>;
+}
+
+/** From the components upwards, so that an area is named by what its members are called. */
+export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Naming): Promise<void> {
+  const members = new Map<string | null, Area[]>();
+  for (const area of areas) addTo(members, area.parentId, area);
+  const heightOf = ({ id }: Area): number => Math.max(-1, ...(members.get(id) ?? []).map(heightOf)) + 1;
+  const rounds: Area[][] = [];
+  for (const area of areas) {
+    const height = heightOf(area);
+    rounds[height] ??= [];
+    rounds[height].push(area);
+  }
+
+  let done = 0;
+  let hasAnswered = false;
+  for (const round of rounds) {
+    const open = round
+      .map(({ id, brief }) => {
+        const inside = members
+          .get(id)
+          ?.slice(0, MOST_MEMBERS)
+          .map((member) => names[member.id]?.name || member.label);
+        const text = inside ? `${brief}\nareas inside: ${inside.join(", ")}` : brief;
+        return { id, text, digest: digestOf(text) };
+      })
+      .filter(({ id, digest }) => (onlyNew ? !names[id] : names[id]?.digest !== digest));
+    done += round.length - open.length;
+    await inBatches(open, { size: 15, atOnce: 2 }, async (batch) => {
+      let missing = batch;
+      for (let tries = 0; tries < 2 && missing.length > 0; tries++) {
+        const given = readNames(
+          await ask(missing.map(({ text }, at) => `id: ${at + 1}\n${text}`).join("\n\n")),
+        );
+        missing = missing.filter(({ id, digest }, at) => {
+          const named = given.get(at + 1);
+          if (named) names[id] = { ...named, digest };
+          return !named;
+        });
+      }
+      hasAnswered ||= missing.length < batch.length;
+      if (!hasAnswered && !areas.some(({ id }) => names[id]?.name))
+        throw new Error("The model's answers name nothing.");
+      for (const { id } of missing) names[id] ??= { name: "", description: "", digest: "" };
+      done += batch.length;
+      await onProgress(done / areas.length);
+    });
+  }
+}
+
+/** Record by record, so that fences, chatter and an answer that breaks off lose as little as possible. */
+function readNames(answer: string): Map<number, Omit<AreaName, "digest">> {
+  const names = new Map<number, Omit<AreaName, "digest">>();
+  const tidy = (text: unknown, most: number) =>
+    typeof text === "string" ? text.replace(/\s+/g, " ").trim().slice(0, most) : "";
+  for (const [record] of answer.matchAll(/\{(?:[^{}"]|"(?:[^"\\]|\\.)*")*\}/g)) {
+    try {
+      const given = JSON.parse(record);
+      const name = tidy(given.name, LONGEST_NAME);
+      if (name)
+        names.set(Number(given.id), { name, description: tidy(given.description, LONGEST_DESCRIPTION) });
+    } catch {
+      // What is missing is asked for once more.
+    }
+  }
+  return names;
+}

@@ -1,0 +1,151 @@
+/**
+ * The code maps. A build (`runBuild.ts`) reads the project's files (`sources/`, one file for each language),
+ * links and groups them (`graph/`) in threads, and has a model name the areas (`naming/`). `ProjectMap` decides
+ * when builds run, `MapView` answers from the finished map. None of it is loaded before a map is asked for.
+ */
+import { constants } from "node:fs";
+import { access, mkdir } from "node:fs/promises";
+import { extname, relative, sep } from "node:path";
+import { type CodeMapCode, LogCategory } from "../../contract";
+import type { Caller, RequestHandlers } from "../channels";
+import type { ProjectFolders } from "../files/project/projectFolders";
+import type { Windows } from "../windows/windows";
+import { mapReader } from "./mapReader";
+import { describeNode } from "./naming/describeNode";
+import { findNamingModel } from "./naming/namingModel";
+import { openSpending } from "./naming/spending";
+import { ProjectMap } from "./ProjectMap";
+import { projectFocus } from "./projectFocus";
+import { type MapServices, placeOf } from "./services";
+import { isSourceName } from "./sources/isSource";
+
+export interface Services extends MapServices {
+  windows: Windows;
+  folders: ProjectFolders;
+}
+
+export type MapHandlers = Pick<RequestHandlers, Extract<keyof RequestHandlers, `code-map:${string}`>>;
+
+const NO_GRAPH = { nodes: [], edges: [] };
+
+export async function openMaps(services: Services): Promise<MapHandlers> {
+  const { windows, folders, dataDir, threads, log } = services;
+  const spending = await openSpending(dataDir);
+  const byRoot = new Map<string, Promise<ProjectMap>>();
+  /** by the paths under which pages know them */
+  const byPath = new Map<string, ProjectMap>();
+  const viewers = new Map<string, { page: Caller; project: string }>();
+
+  async function find(caller: Caller, path?: string) {
+    const refusal = (code: CodeMapCode) => ({ code, map: undefined, project: undefined });
+    const project = path ?? folders.current(caller);
+    if (!project) return refusal("NO_PROJECT");
+    const known = byPath.get(project);
+    if (known) return { map: known, project, code: undefined };
+    const place = await placeOf(dataDir, project).catch(() => null);
+    if (!place) return refusal("NO_PROJECT");
+    try {
+      await mkdir(place.store, { recursive: true });
+      await access(place.store, constants.W_OK);
+      const opening = byRoot.get(place.root) ?? ProjectMap.open(services, spending, place);
+      byRoot.set(place.root, opening);
+      const map = await opening;
+      map.onStatus = (status) => {
+        for (const { page, project } of viewers.values())
+          if (byPath.get(project) === map)
+            windows.send(page, "code-map:status-changed", { ...status, projectRoot: project });
+      };
+      byPath.set(project, map);
+      return { map, project, code: undefined };
+    } catch (error) {
+      byRoot.delete(place.root);
+      log.warn(LogCategory.GRAPH, "The map of {} can't be opened: {}", project, error);
+      return refusal("DB_UNAVAILABLE");
+    }
+  }
+
+  async function readerOf(caller: Caller) {
+    const { map, project } = await find(caller);
+    return map?.view && { map, ...mapReader(map.view, project) };
+  }
+
+  async function start(caller: Caller, path: string | undefined, how: "rebuild" | "resume") {
+    const found = await find(caller, path);
+    const code = found.map ? found.map[how]() : found.code;
+    return code ? { started: false, code } : { started: true };
+  }
+
+  windows.onPageGone(({ pageId }) => viewers.delete(pageId));
+  // Nobody watched the project while no page had it open.
+  folders.onPageProject((_page, project) => byPath.get(project ?? "")?.noteChanges([]));
+  folders.onChanges((project, changes) => {
+    const map = byPath.get(project);
+    if (!map) return;
+    const paths = changes?.map(({ path }) => relative(project, path).replaceAll(sep, "/"));
+    const sources = paths?.filter(isSourceName) ?? [];
+    // A folder or an ignore file can bring sources, or take them away.
+    if (!paths || sources.length > 0 || paths.some((path) => !extname(path))) map.noteChanges(sources);
+  });
+
+  return {
+    "code-map:status": async (page, { projectPath }) => {
+      const { map, project } = await find(page, projectPath);
+      if (!map) return null;
+      viewers.set(page.pageId, { page, project });
+      map.show();
+      return { ...map.status(), projectRoot: project };
+    },
+    "code-map:rebuild": (caller, { projectPath }) => start(caller, projectPath, "rebuild"),
+    "code-map:resume": (caller, { projectPath }) => start(caller, projectPath, "resume"),
+    "code-map:stop": async (caller, { projectPath }) => {
+      const { map, code } = await find(caller, projectPath);
+      return (await map?.stop())
+        ? { stopped: true }
+        : { stopped: false, code, message: "No build is running." };
+    },
+    "code-map:can-curate": async () => {
+      const { preset, unusable = null } = await findNamingModel(services);
+      return { available: Boolean(preset), unusableHelper: unusable };
+    },
+
+    "code-map:project": async (caller, { projectPath, focusId = null, viewMode: mode = "architecture" }) => {
+      const { map, project, code } = await find(caller, projectPath);
+      if (!map) return { code };
+      if (!map.view) return { focusId: null, breadcrumb: [], ...NO_GRAPH };
+      return projectFocus(map.view, { focusId, mode, project, positions: map.stored.positions.content });
+    },
+    "code-map:save-positions": async (caller, { positions }) => {
+      const stored = (await find(caller)).map?.stored.positions;
+      if (!stored) return;
+      for (const { focusId, nodeId, x, y } of positions)
+        if (Number.isFinite(x) && Number.isFinite(y))
+          stored.content[focusId ?? ""] = { ...stored.content[focusId ?? ""], [nodeId]: { x, y } };
+      await stored.save();
+    },
+    "code-map:describe-node": async (caller, { nodeId }) => {
+      const tell = (text: string, done = false) =>
+        windows.send(caller, "code-map:node-description", { nodeId, text, done });
+      const { map } = await find(caller);
+      const described = map && describeNode(services, map, nodeId, tell);
+      const text =
+        (await described?.catch((error) => log.warn(LogCategory.GRAPH, "No description: {}", error))) ?? "";
+      tell(text, true);
+      return { ok: text !== "", text };
+    },
+
+    "code-map:constellation": async (caller) => (await readerOf(caller))?.constellation() ?? NO_GRAPH,
+    "code-map:export": async (caller) => (await readerOf(caller))?.whole() ?? NO_GRAPH,
+    "code-map:component-files": async (caller, { componentId }) =>
+      (await readerOf(caller))?.componentFiles(componentId) ?? [],
+    "code-map:component-graph": async (caller, { componentId }) =>
+      (await readerOf(caller))?.componentGraph(componentId) ?? NO_GRAPH,
+    "code-map:changed-components": async (caller) => {
+      const reader = await readerOf(caller);
+      return reader?.componentsWith(reader.map.changed) ?? [];
+    },
+    "code-map:search": async (caller, { query, limit = 50 }) => {
+      const reader = await readerOf(caller);
+      return reader?.search(threads, reader.map.place.store, query, limit) ?? [];
+    },
+  };
+}

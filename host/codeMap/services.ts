@@ -1,0 +1,39 @@
+import { access, realpath } from "node:fs/promises";
+import { join } from "node:path";
+import type { Log } from "../application/log";
+import type { HostModels } from "../models/hostModels";
+import type { CallModel } from "../models/modelCall";
+import type { Settings } from "../settings/openSettings";
+import type { Vault } from "../settings/openVault";
+import type { Threads } from "../threads/threads";
+import { digestOf } from "./digestOf";
+
+export interface MapServices {
+  dataDir: string;
+  threads: Threads;
+  settings: Pick<Settings, "preferences">;
+  vault: Pick<Vault, "providerKey" | "failure">;
+  hostModels: HostModels;
+  callModel: CallModel;
+  log: Pick<Log, "warn">;
+}
+
+export interface MapPlace {
+  /** the project's real path */
+  root: string;
+  /** the map's folder, in the data folder: nothing is written into a project */
+  store: string;
+}
+
+export const mapsFolder = (dataDir: string): string => join(dataDir, "code-maps");
+
+export async function placeOf(dataDir: string, project: string): Promise<MapPlace> {
+  const root = await realpath(project);
+  return { root, store: join(mapsFolder(dataDir), digestOf(root)) };
+}
+
+export const hasFacts = (store: string): Promise<boolean> =>
+  access(join(store, "facts.json")).then(
+    () => true,
+    () => false,
+  );

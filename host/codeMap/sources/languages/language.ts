@@ -1,0 +1,46 @@
+import type { Node } from "@vscode/tree-sitter-wasm";
+import type { Import } from "../facts";
+
+export interface Language {
+  /** languages of one family share their packages */
+  family: string;
+  extensions: string[];
+  grammar: string;
+  /**
+   * Captures `@import`, `@package`, `@define.<kind>` with its `@name`, and `@use.<kind>`, which may have a
+   * `@receiver`.
+   */
+  query: string;
+  /** a method is called by its bare name from within its class */
+  callsMethodsBare?: boolean;
+  /** where a file's place says its package */
+  packageOf?(path: string): string;
+  readImport(node: Node): Import[];
+  /** Makes what finds the files that an import in the file `path` leads to. */
+  createFinder(project: SourceFiles): (imported: Import, path: string) => string[];
+}
+
+export interface SourceFiles {
+  root: string;
+  has(path: string): boolean;
+  /** the file whose path ends with this, the nearest to `near` */
+  endingWith(end: string, near: string): string[];
+  inPackage(family: string, name: string): string[];
+}
+
+export const field = (node: Node, name: string): string | undefined => node.childForFieldName(name)?.text;
+
+export const childrenOf = (node: Node | null | undefined): Node[] =>
+  node?.namedChildren.filter((child) => child !== null) ?? [];
+
+export const unquoted = (text = ""): string => text.slice(1, -1);
+
+export const firstOf = (project: SourceFiles, paths: string[]): string[] =>
+  paths.filter(project.has).slice(0, 1);
+
+/** "a.b.C" is the name "C" of the package "a.b". */
+export function importOfName(whole: string, separator: string, local?: string): Import {
+  const parts = whole.split(separator);
+  const name = parts.pop() ?? "";
+  return { from: parts.join(separator), names: [[local ?? name, name]], isPackage: true };
+}

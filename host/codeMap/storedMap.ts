@@ -1,0 +1,47 @@
+import { join } from "node:path";
+import type { CodeMapStatus } from "../../contract";
+import type { Names } from "./naming/nameAreas";
+import type { Positions } from "./projectFocus";
+import { openStored } from "./storedFile";
+
+export interface MapState
+  extends Pick<
+    CodeMapStatus,
+    "builtAtIso" | "curated" | "curationReason" | "curationFailure" | "namingSkipped" | "build"
+  > {
+  /** the kind of the last build, when that failed for good */
+  brokenBy: "full" | "update" | null;
+  /** the build reads anew what was read before this time */
+  since: number;
+  /** the user asked for the build, so the daily limit doesn't hold for it */
+  byUser: boolean;
+}
+
+export const NO_MAP: MapState = {
+  builtAtIso: null,
+  curated: false,
+  curationReason: null,
+  curationFailure: null,
+  namingSkipped: null,
+  build: null,
+  brokenBy: null,
+  since: 0,
+  byUser: false,
+};
+
+export const mapPath = (store: string) => join(store, "map.json");
+export const draftPath = (store: string) => join(store, "draft.json");
+
+/** The small files of a map, which the host holds in memory. */
+export async function openStoredMap(store: string) {
+  const [state, names, draftNames, positions, descriptions] = await Promise.all([
+    openStored(join(store, "state.json"), NO_MAP),
+    openStored<Names>(join(store, "names.json"), {}),
+    openStored<Names>(join(store, "draft-names.json"), {}),
+    openStored<Positions>(join(store, "positions.json"), {}),
+    openStored<Record<string, { digest: string; text: string }>>(join(store, "descriptions.json"), {}),
+  ]);
+  return { state, names, draftNames, positions, descriptions };
+}
+
+export type StoredMap = Awaited<ReturnType<typeof openStoredMap>>;

@@ -1,0 +1,39 @@
+import type { Tool } from "../agent/tools/tool";
+import type { ToolRule } from "../agent/tools/toolTable";
+import type { MapServices } from "./services";
+import { hasFacts, placeOf } from "./services";
+
+/** Has Grep tell the model who calls what it found, where the user wants that. It never starts a build. */
+export function withCallers({ dataDir, threads }: Pick<MapServices, "dataDir" | "threads">): ToolRule {
+  async function callsAround(found: string, project: string): Promise<string> {
+    const { root, store } = await placeOf(dataDir, project);
+    const lines = [...found.matchAll(/^(.+?):(\d+):/gm)].map(([, path, line]): [string, number] => [
+      path,
+      Number(line),
+    ]);
+    return lines.length && (await hasFacts(store)) ? threads.run("describeCalls", root, store, lines) : "";
+  }
+
+  const augment = (grep: Tool): Tool => ({
+    ...grep,
+    async prepare(input, context) {
+      const call = await grep.prepare(input, context);
+      return {
+        ...call,
+        async run() {
+          const result = await call.run();
+          // The matches are worth having without it.
+          const calls = await callsAround(String(result.raw), context.projectDir).catch(() => "");
+          return calls
+            ? { ...result, forModel: `${result.forModel}\n\nFrom the Code Map:\n${calls}` }
+            : result;
+        },
+      };
+    },
+  });
+
+  return (tools, { preset }) =>
+    preset.enableGraphAugmentation
+      ? tools.map((tool) => (tool.name === "Grep" ? augment(tool) : tool))
+      : tools;
+}

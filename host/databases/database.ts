@@ -1,0 +1,43 @@
+import type { DbExecution, DbStructure, DbType } from "../../contract";
+
+export interface Address {
+  dbType: DbType;
+  user: string;
+  password: string;
+  host: string;
+  port: number;
+  database?: string;
+  /** encrypted or not at all; the form has no place for an authority to check the certificate by */
+  ssl?: { rejectUnauthorized: false };
+}
+
+/** One connection, which begins to open when it's made. */
+export interface Database {
+  readStructure(): Promise<DbStructure>;
+  run(sql: string, parameters?: unknown[]): Promise<DbExecution & { rows: Record<string, unknown>[] }>;
+  /** also in the middle of a statement */
+  close(): void;
+}
+
+export const CONNECT_MS = 10_000;
+
+const URL_FORM =
+  /^(postgres|mysql):\/\/(.*?):([^:@/]*)@([^:@/]+):\s*(\d*)\s*(?:\/(.*))?\?sslmode=(require|disable)$/s;
+
+/**
+ * Only the password is encoded in the window's URL, so neither a driver nor `new URL` may read it: a "#" in
+ * a name would change the host, or drop the encryption.
+ */
+export function readAddress(url: string): Address {
+  const [, dbType, user, password, host, port, database, sslmode] = URL_FORM.exec(url) ?? [];
+  if (!dbType) throw new Error("The connection settings can't be read.");
+  return {
+    dbType: dbType as DbType,
+    user,
+    password: decodeURIComponent(password),
+    host,
+    port: port ? Number(port) : dbType === "mysql" ? 3306 : 5432,
+    database,
+    ...(sslmode === "require" ? { ssl: { rejectUnauthorized: false } } : {}),
+  };
+}

@@ -1,0 +1,55 @@
+import mysql, { type ResultSetHeader, type RowDataPacket } from "mysql2";
+import { type Address, CONNECT_MS, type Database } from "./database";
+
+const TABLES = `
+  select table_schema as owner, table_name as name from information_schema.tables
+  where table_type in ('BASE TABLE', 'SYSTEM VERSIONED') and coalesce(
+    table_schema = database(),
+    table_schema not in ('mysql', 'sys', 'information_schema', 'performance_schema'))`;
+
+/** A table that the user may not read, or that has gone meanwhile. */
+const SKIPPED = new Set(["ER_TABLEACCESS_DENIED_ERROR", "ER_COLUMNACCESS_DENIED_ERROR", "ER_NO_SUCH_TABLE"]);
+
+export function openDatabase({ user, password, host, port, database, ssl }: Address): Database {
+  const connection = mysql.createConnection({
+    user,
+    password,
+    host,
+    port,
+    database,
+    ssl,
+    connectTimeout: CONNECT_MS,
+    // A server may not ask for files of this machine.
+    flags: ["-LOCAL_FILES"],
+  });
+  // The statement under way fails too; unheard, this would end the host.
+  connection.on("error", () => {});
+  const client = connection.promise();
+  return {
+    async readStructure() {
+      const [tables] = await client.query<RowDataPacket[]>(TABLES);
+      const texts: [string, string][] = [];
+      for (const { owner, name } of tables) {
+        try {
+          const [[row]] = await client.query<RowDataPacket[]>(
+            `SHOW CREATE TABLE ${mysql.escapeId(owner, true)}.${mysql.escapeId(name, true)}`,
+          );
+          texts.push([database ? name : `${owner}.${name}`, row["Create Table"]]);
+        } catch (error) {
+          if (!SKIPPED.has((error as mysql.QueryError).code)) throw error;
+        }
+      }
+      return Object.fromEntries(texts);
+    },
+    async run(sql, parameters) {
+      type Result = RowDataPacket[] | ResultSetHeader;
+      const [result] = await (parameters
+        ? client.execute<Result>(sql, parameters as string[])
+        : client.query<Result>(sql));
+      return Array.isArray(result)
+        ? { rows: result, changedRows: 0 }
+        : { rows: [], changedRows: result.affectedRows, insertId: result.insertId };
+    },
+    close: () => connection.destroy(),
+  };
+}

@@ -1,0 +1,164 @@
+import { readdir, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { afterAll, beforeAll, expect, it, onTestFinished } from "vitest";
+import type { CodeMapProjection } from "../contract";
+import { practicePreset } from "./support/agentRun";
+import { callTools } from "./support/callTools";
+import { asksForNames, folderNames, writeSources } from "./support/codeMaps";
+import { addPracticeModel } from "./support/practiceModel";
+import type { Part } from "./support/provider";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+// One project's map through its life; each test goes on from the last.
+
+let testbed: Testbed;
+/** in place of good names */
+let answer: Part[] | null = null;
+
+const area = (folder: string, count = 3) =>
+  Object.fromEntries(Array.from({ length: count }, (_, at) => [`${folder}/f${at}.ts`, ""]));
+const status = () => testbed.client.request("code-map:status", {});
+const reaches = (wanted: object) => expect.poll(status, { timeout: 60_000 }).toMatchObject(wanted);
+const level = (focusId: string | null = null) =>
+  testbed.client.request("code-map:project", { focusId }) as Promise<CodeMapProjection>;
+const labels = async () => (await level()).nodes.map(({ node }) => node.label).sort();
+const asked = () => testbed.provider.requests.filter(asksForNames).length;
+const preset = { ...practicePreset, apiKey: "practice-key", input_cpm: 1e6, output_cpm: 1e6 };
+async function open(helper: typeof preset | null = preset): Promise<void> {
+  await testbed.client.request("set-project-dir", testbed.project.path);
+  await testbed.client.request("on-merge-model-update", helper);
+}
+
+beforeAll(async () => {
+  testbed = await openTestbed({ opensProject: true });
+  writeSources(testbed.project.path, {
+    ...area("shop"),
+    ...area("store", 70),
+    "shop/buy.ts": 'import { save } from "../store/save";\nexport function buy() {\n  save();\n}',
+    "store/save.ts": "export function save() {\n  return 'secret content';\n}",
+  });
+  testbed.provider.whenever(asksForNames, (request) => answer ?? folderNames(request));
+  await addPracticeModel(testbed.client);
+});
+afterAll(() => testbed.close());
+
+it("begins when it's looked at, and says when there is no model", async () => {
+  await open(null);
+  expect(await readdir(testbed.dataDir)).not.toContain("code-maps");
+  await reaches({ health: "ready", curated: false, curationReason: "no_provider", build: { state: "done" } });
+  await open();
+});
+
+it.each<[Part, string]>([
+  [{ refuse: 401 }, "auth"],
+  ["I'd rather not.", "other"],
+])("fails in a way that can go on after %j", async (part, kind) => {
+  answer = [part];
+  await testbed.client.request("code-map:rebuild", {});
+  await reaches({ curated: false, curationFailure: { kind }, build: { state: "failed", resumable: true } });
+});
+
+it("stops, resumes, and goes on by itself after a crash", async () => {
+  answer = [{ silence: true }];
+  await testbed.client.request("code-map:resume", {});
+  await reaches({ build: { phase: "curating", state: "building" } });
+  expect(await testbed.client.request("code-map:rebuild", {})).toEqual({
+    started: false,
+    code: "ALREADY_BUILDING",
+  });
+  expect(await testbed.client.request("code-map:stop", {})).toEqual({ stopped: true });
+  expect((await status())?.build).toMatchObject({ state: "paused", pauseReason: "user" });
+  await testbed.client.request("code-map:resume", {});
+  await reaches({ build: { phase: "curating", state: "building" } });
+  await testbed.restart("SIGKILL");
+  answer = null;
+  await open();
+  await reaches({ curated: true, curationReason: null, unnamedComponents: 0, build: { state: "done" } });
+  expect(await labels()).toEqual(["The shop", "The store"]);
+  expect((await level()).edges).toEqual([
+    { source: "area:shop", target: "area:store", kind: "uses", weight: 2 },
+  ]);
+  expect(JSON.stringify(testbed.provider.requests)).not.toContain("secret content");
+});
+
+it("pages through a large area, and finds a file on its page", async () => {
+  const rest = (await level("area:store")).nodes.find(({ hiddenCount }) => hiddenCount);
+  expect(rest?.hiddenCount).toBe(21);
+  expect(await level("file:store/save.ts")).toMatchObject({
+    focusId: rest?.node.id,
+    selectedNodeId: "file:store/save.ts",
+  });
+  expect((await level("area:gone")).focusId).toBeNull();
+  const [hit] = await testbed.client.request("code-map:search", { query: "SAVE" });
+  expect(hit.definition).toEqual({ name: "save", line: 1 });
+  expect(await testbed.client.request("code-map:describe-node", { nodeId: "file:../x.ts" })).toEqual({
+    ok: false,
+    text: "",
+  });
+});
+
+it("pays nothing for a rebuild of the same code", async () => {
+  const [before, calls] = [await status(), asked()];
+  await testbed.client.request("code-map:rebuild", {});
+  await reaches({ builtAtIso: before?.builtAtIso, build: { state: "done" } });
+  expect(asked()).toBe(calls);
+});
+
+it("tells the model who calls what Grep found, where that is switched on", async () => {
+  const grep = async (enableGraphAugmentation: boolean) => {
+    const { requests } = await callTools(testbed, [["Grep", { pattern: "secret" }]], {
+      modelPreset: { ...practicePreset, enableGraphAugmentation },
+    });
+    return requests[1].messages.flatMap(({ results }) => results)[0].text;
+  };
+  expect(await grep(true)).toContain("save (store/save.ts:1)\n  called by: buy (shop/buy.ts:3)");
+  expect(await grep(false)).not.toContain("called by");
+});
+
+it("follows changes, and names new areas only within the daily limit", async () => {
+  writeSources(testbed.project.path, area("mail"));
+  await reaches({ freshness: { stale: true } });
+  await expect.poll(labels, { timeout: 60_000 }).toContain("The mail");
+  const calls = asked();
+  await reaches({ freshness: { stale: false }, build: { state: "done" } });
+  await testbed.restart();
+  writeSources(testbed.project.path, area("tax"));
+  await open();
+  await reaches({ freshness: { pendingComponents: 1 }, build: { state: "paused", pauseReason: "budget" } });
+  expect([asked(), await labels()]).toEqual([calls, expect.arrayContaining(["tax"])]);
+  await testbed.client.request("code-map:resume", {});
+  await expect.poll(labels).toContain("The tax");
+});
+
+it("is drawn, drilled into and described in the window", async () => {
+  const browser = await launchBrowser();
+  onTestFinished(() => browser.close());
+  const page = await openWindow(browser, testbed.vantre.address);
+  const map = page.getByTestId("code-map");
+  const node = (name: string) => map.locator(`[data-node][aria-label="${name}"] circle`).last();
+  testbed.provider.whenever(({ system }) => system.startsWith("Say in one"), ["It <b>buys</b>."]);
+  await page.getByTestId("side-panel-button-graph").click();
+  await node("The shop").click();
+  await map.getByText("All about {shop}.").waitFor();
+  await page.keyboard.press("Enter");
+  await node("buy.ts").click();
+  await map.getByText("It <b>buys</b>.").waitFor();
+  await map.getByRole("radio", { name: "Data flow" }).click();
+  await map.getByText("calls", { exact: true }).waitFor();
+  await expect
+    .poll(async () => (await level("area:shop")).nodes.filter(({ isPinned }) => isPinned).length)
+    .toBe(4);
+  await map.getByRole("button", { name: "Up" }).click();
+  await node("The store").dblclick();
+  await node("+21 more").waitFor();
+});
+
+it("builds anew from a damaged store", async () => {
+  await testbed.restart();
+  const maps = join(testbed.dataDir, "code-maps");
+  for (const file of await readdir(maps, { recursive: true }))
+    if (file.endsWith(".json")) await writeFile(join(maps, file), '{"form');
+  await open();
+  await expect.poll(async () => (await status())?.curated, { timeout: 60_000 }).toBe(true);
+});

@@ -1,0 +1,22 @@
+import { useState } from "react";
+import { useCurrentProjectPath } from "../core";
+import { CodeMap } from "./CodeMap";
+import styles from "./CodeMap.module.css";
+import { CodeMapNoProjectCard } from "./cards/Card";
+import { useForgetFocus } from "./map/codeMapViewStore";
+
+export function CodeMapPage() {
+  const path = useCurrentProjectPath();
+  const [reloads, setReloads] = useState(0);
+  useForgetFocus(path);
+  // Another project, or Retry, begins from nothing: no answer or timer of the last one is left.
+  return (
+    <div className={styles.page} data-testid="code-map">
+      {path ? (
+        <CodeMap key={`${reloads} ${path}`} path={path} onRetry={() => setReloads(reloads + 1)} />
+      ) : (
+        <CodeMapNoProjectCard />
+      )}
+    </div>
+  );
+}

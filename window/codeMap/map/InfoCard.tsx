@@ -1,0 +1,65 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import type { CodeMapNode, CodeMapProjection } from "../../../contract";
+import { pathBaseName } from "../../files";
+import { useTranslation } from "../../i18n";
+import type { CodeMapCardAnchor } from "../canvas/CodeMapCanvas";
+import styles from "./overlays.module.css";
+import type { Description } from "./useDescription";
+
+const WIDTH = 280;
+const GAP = 16;
+const MARGIN = 12;
+
+interface Props {
+  path: string;
+  projection: CodeMapProjection;
+  node: CodeMapNode;
+  anchor: CodeMapCardAnchor;
+  description?: Description;
+}
+
+export function InfoCard({ path, projection, node, anchor, description }: Props) {
+  const { t } = useTranslation();
+  const card = useRef<HTMLElement>(null);
+  const [height, setHeight] = useState(150);
+  useLayoutEffect(() => setHeight(card.current?.offsetHeight || height));
+  const text = node.description || description?.text;
+  const { filePath } = node;
+  return (
+    <aside
+      ref={card}
+      className={`${styles.overlay} ${styles.card}`}
+      style={{ ...placeCard(anchor, height), width: WIDTH, maxHeight: anchor.canvasHeight - 2 * MARGIN }}
+    >
+      <small>{[pathBaseName(path), ...labelsDownTo(node, projection)].join(" › ")}</small>
+      <h3>{node.label}</h3>
+      {text && <p>{text}</p>}
+      {!text && description?.status === "generating" && (
+        <p className={styles.pulsing}>{t("common:codeMap.generatingDescription")}</p>
+      )}
+      {node.kind !== "file" && (
+        <small>{t("common:codeMap.countFiles", { count: node.memberFileCount })}</small>
+      )}
+      {filePath && (
+        <code>{filePath.startsWith(`${path}/`) ? filePath.slice(path.length + 1) : filePath}</code>
+      )}
+    </aside>
+  );
+}
+
+/** A node is shown beside the focus or beside one of the areas above it, so its parent is on the way there. */
+function labelsDownTo({ parentId, label }: CodeMapNode, { breadcrumb }: CodeMapProjection): string[] {
+  const above = breadcrumb.slice(0, breadcrumb.findIndex(({ id }) => id === parentId) + 1);
+  return [...above.map((entry) => entry.label), label];
+}
+
+function placeCard({ x, y, radius, canvasWidth, canvasHeight }: CodeMapCardAnchor, height: number) {
+  const right = x + radius + GAP;
+  const left = x - radius - GAP - WIDTH;
+  const goesRight = right + WIDTH + MARGIN <= canvasWidth || (left < MARGIN && x < canvasWidth / 2);
+  const within = (value: number, room: number) => Math.max(MARGIN, Math.min(value, room - MARGIN));
+  return {
+    left: within(goesRight ? right : left, canvasWidth - WIDTH),
+    top: within(y - height / 2, canvasHeight - height),
+  };
+}

@@ -1,0 +1,56 @@
+import { useEffect, useState } from "react";
+import type { CodeMapStatus } from "../../../contract";
+import {
+  useCodeMapSettings,
+  useCodeMapSettingsSaved,
+  useProviders,
+  useSelectedMergeModelPreset,
+} from "../../core";
+import { selectionDisplayNames } from "../../models";
+import { isFromNamingModel, type NamingState } from "./readStatus";
+
+/** Whether a model could name the map now; asked only while that is in doubt. */
+export function useCanCurate(status: CodeMapStatus | null): NamingState {
+  const [answer, setAnswer] = useState<NamingState>({ canCurateNow: false, unusableHelper: null });
+  const { namingModel } = useCodeMapSettings();
+  const helper = useSelectedMergeModelPreset();
+  const providers = useProviders();
+  const doubts = [
+    status?.curationReason === "no_provider" && !status.curated,
+    status?.namingSkipped,
+    namingModel,
+  ];
+  const isInDoubt = doubts.some(Boolean);
+  const circumstances = JSON.stringify([
+    doubts,
+    helper?.provider_id,
+    helper?.model_id,
+    providers.filter(({ apiKey }) => apiKey.trim()).map(({ id }) => id),
+    useCodeMapSettingsSaved(),
+  ]);
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the host's answer depends on the circumstances
+  useEffect(() => {
+    if (!isInDoubt)
+      return setAnswer((kept) =>
+        isFromNamingModel(kept.unusableHelper) ? { ...kept, unusableHelper: null } : kept,
+      );
+    let isCurrent = true;
+    // The same change is on its way to the host, from an effect that runs after this one.
+    const timer = setTimeout(async () => {
+      const given = await window.hostAPI?.codeMapCanCurate().catch(() => null);
+      if (given && isCurrent)
+        setAnswer({ canCurateNow: given.available, unusableHelper: given.unusableHelper });
+    });
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [isInDoubt, circumstances]);
+
+  const { unusableHelper } = answer;
+  // Of a provider that is gone the host knows only the id.
+  return namingModel && unusableHelper && isFromNamingModel(unusableHelper)
+    ? { ...answer, unusableHelper: { ...unusableHelper, ...selectionDisplayNames(namingModel, providers) } }
+    : answer;
+}

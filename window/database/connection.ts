@@ -1,0 +1,103 @@
+import { type DbConnectionSettings, useDbSettingsStore } from "../context";
+import { i18n } from "../i18n";
+import { LogCategory, logger } from "../logger";
+
+export type SslMode = "require" | "disable";
+
+const MASK = "***";
+
+export const isValidDbHost = (text: string): boolean => /^(?!\d+$)(?!-)[a-z\d.-]{1,253}(?<!-)$/i.test(text);
+export const isValidDbPort = (text: string): boolean => /^\d*$/.test(text);
+
+const encodePassword = (password: string) =>
+  password.replace(/[%!#$&'()*+,/:;=?@[\]]/g, (sign) => `%${sign.charCodeAt(0).toString(16).toUpperCase()}`);
+
+const urlWith = (
+  password: string,
+  { dbType, username, host, port, database }: DbConnectionSettings,
+  ssl: SslMode,
+) => `${dbType}://${username}:${password}@${host}:${port}${database && `/${database}`}?sslmode=${ssl}`;
+
+export const log = (
+  level: "info" | "warn" | "error",
+  operation: string,
+  message: string,
+  ...values: unknown[]
+) =>
+  logger[level](LogCategory.DATABASE, `(${operation}) ${message}${" {}".repeat(values.length)}`, ...values);
+
+/** Nothing when the attempt ends here; the state says why. */
+export function computeConnectionString(settings: DbConnectionSettings, ssl: SslMode): string | undefined {
+  const { setDbState, setDbSettings } = useDbSettingsStore.getState();
+  const operation = "computeConnectionString";
+  setDbState("connecting");
+  log("info", operation, "() Starting connection attempt with settings:", {
+    ...settings,
+    password: MASK,
+    sshPassword: MASK,
+    sshPrivateKey: MASK,
+  });
+  if (!settings.host.trim()) {
+    log("warn", operation, "Host is empty, setting disconnected state");
+    setDbSettings(settings);
+    setDbState("disconnected");
+  } else if (!isValidDbHost(settings.host)) {
+    log("error", operation, "Invalid hostname", settings.host);
+    setDbState("invalid_host");
+  } else if (!isValidDbPort(settings.port.trim())) {
+    log("error", operation, "Invalid port", settings.port);
+    setDbState("invalid_port");
+  } else {
+    log("info", operation, "Updating global DB settings");
+    setDbSettings(settings);
+    return urlWith(encodePassword(settings.password), settings, ssl);
+  }
+  return undefined;
+}
+
+/** Answers what went wrong, for the user; empty when nothing did. */
+export async function handleConnect(settings: DbConnectionSettings, ssl: SslMode): Promise<string> {
+  const { visit, setDbState } = useDbSettingsStore.getState();
+  const hasLeft = () => useDbSettingsStore.getState().visit !== visit;
+  try {
+    const url = computeConnectionString(settings, ssl);
+    if (!url) return "";
+    log("info", "handleConnect", "Attempting connection with string:", urlWith(MASK, settings, ssl));
+    const answer = await window.hostAPI?.getDatabaseStructure(settings.dbType, url);
+    return hasLeft() ? "" : handleConnectionResponse(answer);
+  } catch (error) {
+    log("error", "handleConnect", "Connection error:", error);
+    if (!hasLeft()) setDbState("no_server");
+    return (error as Error | undefined)?.message || i18n.t("common:errors.unexpected");
+  }
+}
+
+function handleConnectionResponse(
+  answer: { error?: string; structure?: Record<string, string> } | undefined,
+): string {
+  const { setDbState, setDbStructure } = useDbSettingsStore.getState();
+  const operation = "handleConnectionResponse";
+  if (!answer || answer.error) {
+    if (answer) log("error", operation, "Connection Error:", answer.error);
+    else log("error", operation, "Connection Failed - No Result");
+    setDbState("no_server");
+    return answer?.error ?? i18n.t("settings:database.errors.noResponse");
+  }
+  const { structure = {} } = answer;
+  if (Object.keys(structure).length === 0) {
+    log("warn", operation, "Connection successful but no tables found");
+    setDbState("disconnected");
+    return i18n.t("settings:database.errors.noTablesFound");
+  }
+  log("info", operation, "Connection successful with tables");
+  setDbStructure(structure);
+  setDbState("connected");
+  return "";
+}
+
+export function handleDisconnect(): void {
+  const { setDbState, setDbStructure } = useDbSettingsStore.getState();
+  log("info", "handleDisconnect", "Disconnect button clicked");
+  setDbState("disconnected");
+  setDbStructure({});
+}

@@ -1,0 +1,40 @@
+// @vitest-environment happy-dom
+import { expect, it, vi } from "vitest";
+import { useDbSettingsStore } from "../context";
+import { handleConnect, isValidDbHost } from "./connection";
+import { parseCreateTableColumns } from "./parseCreateTableColumns";
+
+it.each([
+  [
+    'CREATE TABLE t (\n  created_at date,\n  checked boolean,\n  key text,\n  "two words" int,\n  CONSTRAINT c CHECK (a)\n);',
+    ["created_at", "checked", "key", "two words"],
+  ],
+  [
+    "CREATE TABLE `t` (\n  `a` int,\n  KEY `k` (`a`),\n  FULLTEXT KEY `f` (`a`)\n) ENGINE=InnoDB\n PARTITION BY HASH (`a`)",
+    ["a"],
+  ],
+  ["no table", []],
+])("finds the columns of %j", (text, columns) => expect(parseCreateTableColumns(text)).toEqual(columns));
+
+it("tells host names from what can't be one", () => {
+  const hosts = ["LOCALHOST", "256.1.1.1", "db-1.example", "", "5432", "-a", "a-", " a", "a".repeat(254)];
+  expect(hosts.filter(isValidDbHost)).toEqual(hosts.slice(0, 3));
+});
+
+it("keeps one project's tables out of the next, also those that are still on their way", async () => {
+  let answer = (_given: unknown) => {};
+  const getDatabaseStructure = () =>
+    new Promise((resolve) => {
+      answer = resolve;
+    });
+  vi.stubGlobal("hostAPI", { getDatabaseStructure, setDatabaseSecrets: async () => {} });
+  const store = useDbSettingsStore.getState;
+  store().setCurrentPath("/one");
+  store().setSelectedTables(new Set(["users"]));
+  const connecting = handleConnect({ ...store().dbSettings, host: "localhost" }, "require");
+  store().setCurrentPath("/two");
+  answer({ structure: { users: "CREATE TABLE users ()" } });
+  await connecting;
+  const { dbState, dbStructure, selectedTables, dbSettings } = store();
+  expect([dbState, dbStructure, selectedTables.size, dbSettings.host]).toEqual(["disconnected", {}, 0, ""]);
+});

@@ -1,0 +1,3 @@
+import { lazyView } from "../kit";
+
+export const DbBrowser = lazyView(async () => (await import("./DbBrowser")).DbBrowser);

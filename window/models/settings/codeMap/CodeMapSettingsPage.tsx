@@ -1,0 +1,8 @@
+import { SettingsPage } from "../../../kit";
+import { CodeMapSettings } from "./CodeMapSettings";
+
+export const CodeMapSettingsPage = () => (
+  <SettingsPage>
+    <CodeMapSettings />
+  </SettingsPage>
+);
