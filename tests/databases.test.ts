@@ -1,4 +1,6 @@
+import { once } from "node:events";
 import { readFile } from "node:fs/promises";
+import { type AddressInfo, createServer, type Socket } from "node:net";
 import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, it, onTestFinished } from "vitest";
 import { type DatabaseServer, postgresProgram, startMariaDb, startPostgres } from "./support/databaseServers";
@@ -31,6 +33,20 @@ async function expectRefusals(kind: "postgres" | "mysql", database: string): Pro
   // These servers can't encrypt.
   expect((await read(kind, `/${database}?sslmode=require`)).error).toMatch(/SSL|secure/);
 }
+
+it("gives up on a server that never answers, and outlives one that hangs up", async () => {
+  const manners = [(socket: Socket) => socket.on("error", () => {}), (socket: Socket) => socket.destroy()];
+  const attempts = manners.map(async (manner) => {
+    const listener = createServer(manner).listen(0, "127.0.0.1");
+    await once(listener, "listening");
+    const address = `127.0.0.1:${(listener.address() as AddressInfo).port}`;
+    const ask = (kind: "postgres" | "mysql") =>
+      testbed.client.request("get-database-structure", kind, `${kind}://a:b@${address}?sslmode=disable`);
+    return Promise.all([ask("postgres"), ask("mysql")]).finally(() => listener.close());
+  });
+  for (const answer of (await Promise.all(attempts)).flat())
+    expect(answer).toEqual({ error: expect.stringMatching(/\w/) });
+});
 
 describe("PostgreSQL", () => {
   if (needsProgram(postgresProgram("postgres"), "postgresql"))
