@@ -196,6 +196,26 @@ describe("an app's limits", () => {
   });
 });
 
+describe("an app's routine", () => {
+  it("runs when the app asks, in the app's data folder, and the app hears how it went", async () => {
+    const routines = [{ name: "Tidy", instructions: "Tidy the shelf", triggers: [{ kind: "weekly" }] }];
+    await install({ id: "tidy", routines, capabilities: { events: ["runs"] } });
+    const address = await addressOfApp(testbed.client, "tidy");
+    let heard = "";
+    const events = (await askApp(address, "/.vantre/api/events")).on("data", (chunk) => {
+      heard += chunk;
+    });
+    testbed.provider.nextRound("Tidied.");
+    expect(
+      await json(await askApp(address, "/.vantre/api/run", { method: "POST" }, '{"routine":"Tidy"}')),
+    ).toEqual({ ok: true });
+    await soon(() => heard).toMatch(/"running".*"done"/s);
+    events.destroy();
+    expect(existsSync(join(testbed.dataDir, "apps/data/tidy/.vantre/chats"))).toBe(true);
+    await testbed.client.request("apps:uninstall", "tidy");
+  });
+});
+
 describe("installing", () => {
   it("refuses unsound packages before anything is unpacked", async () => {
     const falseSize = await pack({ id: "bad" }, { "index.html": "x".repeat(5000) });

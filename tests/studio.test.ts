@@ -98,6 +98,39 @@ describe("the studio in the window", () => {
     await page.getByText("Then water.").waitFor();
   });
 
+  it("renames, forks and deletes a chat, also while the window shows another project", async () => {
+    const rows = page.getByTestId("studio-project-block").getByTestId("studio-chat-row");
+    const choose = async (index: number, item: string) => {
+      await rows.nth(index).hover();
+      await rows.nth(index).getByRole("button", { name: "More" }).click();
+      await page.getByTestId(`studio-menu-item-${item}`).click();
+    };
+    await choose(0, "rename");
+    await page.getByRole("textbox", { name: "Rename" }).fill("Plan");
+    await page.keyboard.press("Enter");
+    await soon(() => rows.first().innerText()).toBe("Plan");
+    await choose(0, "fork");
+    await soon(() => page.getByTestId("studio-header-leaf").innerText()).toBe("Plan fork 1");
+
+    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    await choose(0, "delete");
+    await button("Delete").click();
+    await soon(() => rows.count()).toBe(2);
+    await button("Plan").click();
+    await page.getByText("Then water.").waitFor();
+    expect(await rows.allInnerTexts()).toEqual(["Plan", "What do I plant?"]);
+  });
+
+  it("opens the applets when no project is left to show", async () => {
+    await page.getByTestId("studio-project-block").getByTitle(join(root, "Garden spring")).hover();
+    await page.getByTestId("studio-project-more-row").click();
+    await page.getByTestId("studio-menu-item-archive").click();
+    await page.getByText("Archived (1)").waitFor();
+    await button("Applets").click();
+    await page.getByText("No applets yet").waitFor();
+  });
+
   it("changes the language from the account menu", async () => {
     await page.getByTestId("studio-account").click();
     await page.getByTestId("studio-menu-item-language").click();

@@ -1,22 +1,23 @@
-import { useCallback, useEffect, useRef, useState } from "react";
+import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "../../../i18n";
 import { ioError } from "../../store/projectChanges";
 import page from "../pages.module.css";
 import { Panel } from "./panelParts";
 import styles from "./project.module.css";
 
+/** What was typed and isn't stored yet, by project. It outlives the page, so a failed save loses nothing. */
+const unsaved = new Map<string, string>();
+
 export function InstructionsPanel({ path }: { path: string }) {
   const { t } = useTranslation();
-  const [text, setText] = useState<string>();
+  const [text, setText] = useState(unsaved.get(path));
   const [hasFailed, setFailed] = useState(false);
-  /** what was typed and isn't stored yet */
-  const unsaved = useRef<string>(undefined);
 
   const save = useCallback(async () => {
-    const saving = unsaved.current;
+    const saving = unsaved.get(path);
     if (saving === undefined) return;
     const { ok } = await window.hostAPI.studioWriteInstructions(path, saving).catch(ioError);
-    if (ok && unsaved.current === saving) unsaved.current = undefined;
+    if (ok && unsaved.get(path) === saving) unsaved.delete(path);
     setFailed(!ok);
   }, [path]);
 
@@ -25,6 +26,8 @@ export function InstructionsPanel({ path }: { path: string }) {
       .studioReadInstructions(path)
       .catch(() => "")
       .then((stored) => setText((typed) => typed ?? stored));
+    // What a failed save left over is tried again.
+    void save();
     // A field that is taken away loses the focus without saying so.
     window.addEventListener("pagehide", save);
     return () => {
@@ -42,7 +45,7 @@ export function InstructionsPanel({ path }: { path: string }) {
         placeholder={t("common:studio.project.instructions.placeholder")}
         value={text ?? ""}
         onChange={({ target: { value } }) => {
-          unsaved.current = value;
+          unsaved.set(path, value);
           setText(value);
         }}
         onBlur={save}
