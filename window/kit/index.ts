@@ -38,6 +38,7 @@ export type { SettingsPageProps } from "./pageProps";
 export { RailBadge, RailDot } from "./RailBadge";
 export { ResponsiveChoice } from "./ResponsiveChoice";
 export { radioGroupArrowNav } from "./radioGroupArrowNav";
+export { SearchBox } from "./SearchBox";
 export { type ChoiceOption, Segmented } from "./Segmented";
 export { Select } from "./Select";
 export { SettingsEditableField } from "./SettingsEditableField";

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { AppIcon, Button, HelpIcon, PlusIcon, SearchIcon, Select } from "../../kit";
+import { AppIcon, Button, HelpIcon, PlusIcon, SearchBox, Select } from "../../kit";
 import { type ListedApp, useAppsTranslation } from "../../routines";
 import { isRunnable } from "../parts/AppStatus";
 import { AppCard, FeaturedApp } from "./AppCard";
@@ -75,16 +75,12 @@ export function AppsGallery({ apps, flows, isHidden, onOpen }: AppsGalleryProps)
         ) : (
           <>
             <div className={styles.row}>
-              <label className={styles.search}>
-                <SearchIcon size={14} />
-                <input
-                  aria-label={t("apps:toolbar.searchPlaceholder")}
-                  placeholder={t("apps:toolbar.searchPlaceholder")}
-                  data-testid="apps-search"
-                  value={query}
-                  onChange={(event) => setQuery(event.target.value)}
-                />
-              </label>
+              <SearchBox
+                label={t("apps:toolbar.searchPlaceholder")}
+                data-testid="apps-search"
+                value={query}
+                onChange={(event) => setQuery(event.target.value)}
+              />
               <span className={styles.count}>{t("apps:toolbar.appCount", { count: apps.length })}</span>
               <Select
                 aria-label={t("apps:toolbar.sortLabel")}

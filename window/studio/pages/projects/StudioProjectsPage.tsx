@@ -8,7 +8,7 @@ import {
   FolderIcon,
   IconButton,
   PlusIcon,
-  SearchIcon,
+  SearchBox,
 } from "../../../kit";
 import { DeleteProjectDialog } from "../../dialogs/DeleteProjectDialog";
 import { NewProjectDialog } from "../../dialogs/NewProjectDialog";
@@ -63,15 +63,12 @@ export function StudioProjectsPage() {
         <span className={`${page.note} ${page.grow}`} aria-live="polite">
           {search && t("common:studio.projects.matchCount", { count: visible.length })}
         </span>
-        <div className={styles.search}>
-          <SearchIcon size={14} />
-          <input
-            ref={field}
-            aria-label={t("common:studio.projects.searchPlaceholder")}
-            placeholder={t("common:studio.projects.searchPlaceholder")}
-            value={search}
-            onChange={(event) => setSearch(event.target.value)}
-          />
+        <SearchBox
+          ref={field}
+          label={t("common:studio.projects.searchPlaceholder")}
+          value={search}
+          onChange={(event) => setSearch(event.target.value)}
+        >
           {search && (
             <IconButton
               icon={CloseIcon}
@@ -80,7 +77,7 @@ export function StudioProjectsPage() {
               onClick={clearSearch}
             />
           )}
-        </div>
+        </SearchBox>
         <StudioMenu
           label={t("common:studio.projects.sortBy")}
           items={(Object.keys(SORTS) as Sort[]).map((key) => ({
