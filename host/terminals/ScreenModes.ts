@@ -12,14 +12,16 @@ export class ScreenModes {
   private end = "";
 
   follow(chunk: string): void {
-    const text = this.end + chunk;
+    // A flood of plain text isn't copied.
+    const text = this.end || chunk.includes("\x1b") ? this.end + chunk : "";
     for (const { 1: modes, 2: state, index } of text.matchAll(SWITCH))
       for (const mode of modes.split(";")) {
         if (state === "l") this.onSince.delete(mode);
         else if (KEPT.has(mode)) this.onSince.set(mode, this.length - this.end.length + index);
       }
     this.length += chunk.length;
-    this.end = text.slice(-LONGEST_SWITCH);
+    const end = text.slice(-LONGEST_SWITCH);
+    this.end = end.includes("\x1b") ? end : "";
   }
 
   /** What switches on the modes that began before this end of the output. */
