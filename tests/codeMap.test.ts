@@ -154,6 +154,32 @@ it("is drawn, drilled into and described in the window", async () => {
   await node("+21 more").waitFor();
 });
 
+it("names with the chosen model, and never with the helper in its place", async () => {
+  const { client, provider, project } = testbed;
+  const models = [1, 50].map((price) => ({ id: `m${price}`, name: `m${price}`, output_cpm: price }));
+  await open();
+  await client.request("store:set", "customProviders", [
+    { id: "practice", name: "Practice", apiEndpoint: preset.apiEndpoint, models },
+  ]);
+  const rebuildWith = async (model_id: string) => {
+    await client.request("store:set", "preferences", {
+      codeMapNamingModel: { provider_id: "practice", model_id },
+    });
+    await expect.poll(() => client.request("code-map:rebuild", {})).toEqual({ started: true });
+    await reaches({ build: { state: "done" } });
+    return (await status())?.namingSkipped?.helper?.reason;
+  };
+  const calls = asked();
+  writeSources(project.path, area("post"));
+  expect([await rebuildWith("m50"), await rebuildWith("gone"), asked()]).toEqual([
+    "not_eligible",
+    "model_not_found",
+    calls,
+  ]);
+  expect(await rebuildWith("m1")).toBeUndefined();
+  expect(provider.requests.findLast(asksForNames)?.model).toBe("m1");
+});
+
 it("builds anew from a damaged store", async () => {
   await testbed.restart();
   const maps = join(testbed.dataDir, "code-maps");
