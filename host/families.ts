@@ -6,6 +6,7 @@ import type { Log } from "./application/log";
 import { appsChannels } from "./apps/channels";
 import type { Apps } from "./apps/openApps";
 import { assistanceChannels } from "./assistance/channels";
+import { benchmarksChannels } from "./benchmarks/channels";
 import { browserChannels } from "./browser/channels";
 import type { BrowserTabs } from "./browser/openBrowserTabs";
 import type { MessageHandlers, RequestHandlers } from "./channels";
@@ -67,6 +68,8 @@ export interface Services {
   windows: Windows;
   /** where a browser finds the window's page; known once the host serves it */
   windowAddress(): string;
+  /** opens the window with this id; a host without windows of its own prints the address */
+  showWindow(windowId: string): Promise<void>;
   projects: WindowProjects;
   targets: Targets;
   settings: Settings;
@@ -105,6 +108,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     application: applicationChannels(services),
     apps: appsChannels(services),
     assistance: assistanceChannels({ ...services, hostModels }),
+    benchmarks: benchmarksChannels(services),
     browser: browserChannels(services),
     chats: chatsChannels(services),
     codeMap: codeMapChannels({ ...services, hostModels, folders }),

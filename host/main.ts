@@ -163,6 +163,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
     windows,
     windowAddress: () => address,
+    showWindow: async (id) => (openWindow ? show(id) : console.log(`Open: ${address}?window=${id}`)),
     projects,
     targets,
     settings,

@@ -30,6 +30,7 @@ const ROOMS = [
   "database",
   "settings",
   "routines",
+  "benchmarks",
   "studio",
   "apps",
   "shell",

@@ -31,7 +31,7 @@ export function benchmarkMembers({ request, message, bare }: Channels) {
       offAutomationRunArtifactChat: artifactChat.remove,
       onAutomationSendFollowupPrompt: followup.add,
       offAutomationSendFollowupPrompt: followup.remove,
-      artifactFinished: (runUid: string, caseId: string) =>
+      artifactFinished: (runUid: string, caseId: number) =>
         message("automation:artifact-finished")({ runUid, caseId }),
       contextReady: (chatId: string) => message("automation:context-files-ready")({ chatId, success: true }),
     },

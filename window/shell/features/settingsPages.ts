@@ -1,6 +1,8 @@
+import { BenchmarkSettingsTab } from "../../benchmarks";
 import { hostOffers } from "../../core";
 import { HooksSettingsTab, MCPSettingsTab, SkillsSettingsTab } from "../../extensions";
 import {
+  ChartIcon,
   CodeIcon,
   EyeOffIcon,
   GraphIcon,
@@ -45,4 +47,5 @@ export const SETTINGS_PAGES: SettingsPages = {
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   terminal: { title: "settings:tabs.terminal.alt", icon: TerminalIcon, Page: TerminalSettingsPage },
   permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },
+  benchmark: { title: "settings:tabs.benchmark.alt", icon: ChartIcon, Page: BenchmarkSettingsTab },
 };

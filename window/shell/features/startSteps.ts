@@ -1,4 +1,5 @@
 import { initAppNotificationListener } from "../../apps";
+import { listenForBenchmarks } from "../../benchmarks";
 import { askBeforeLeaving } from "../../bridge";
 import { followBrowser } from "../../browser";
 import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
@@ -95,6 +96,7 @@ export const START_STEPS: readonly StartStep[] = [
   },
   { begin: followAgents, roles: WITH_CHATS, failure: "[initStores] Failed to follow the agents' requests" },
   { begin: listenForRuns, roles: WITH_CHATS, failure: "Failed to register routines executor listener" },
+  { begin: listenForBenchmarks, roles: MAIN, failure: "[initStores] Failed to listen for benchmarks" },
   { begin: followRoutines, roles: MAIN, failure: "[initStores] Failed to init routines listener" },
   {
     begin: forgetEndedStreams,

@@ -1,0 +1,151 @@
+/** A run of the polyglot exercises, its cases, and what the host asks of the window that holds their chats. */
+
+export const POLYGLOT_LANGUAGES = ["python", "cpp", "go", "java", "javascript", "rust"];
+/** the image in which the exercises' tests run */
+export const BUILDER_IMAGE = "vantre-builder";
+/** in the project: the exercises' clone, and a folder for each run */
+export const BENCHMARKS_FOLDER = "tmp.benchmarks";
+export const EXERCISES_FOLDER = "polyglot-benchmark";
+
+export interface BenchmarkRunConfig {
+  runName: string;
+  runUid: string;
+  runTimestamp: number;
+  suite: string;
+  languages: string[];
+  smallModels: string[];
+  largeModels: string[];
+  benchmarkDir: string;
+  runDir: string;
+  /** how many cases are worked on at a time */
+  chatSessions: number;
+  docker: { containerName: string };
+  repoUrl?: string;
+  maxAttempts?: number;
+  activateChatTab?: boolean;
+  buildAndTest: boolean;
+  shuffleArtifacts: boolean;
+}
+
+export type BenchmarkRunStatus = "queued" | "running" | "paused" | "completed" | "failed" | "error";
+
+export interface BenchmarkRun {
+  uid: string;
+  run_name: string;
+  suite: string;
+  /** this and the next two are lists as JSON text */
+  selected_languages: string;
+  small_models: string;
+  large_models: string;
+  chat_sessions: number;
+  repo_url: string;
+  docker_container: string;
+  build_and_test: number;
+  shuffle_artifacts: number;
+  benchmark_dir: string;
+  run_dir: string;
+  /** a JSON file with the run's `BenchmarkRunConfig` */
+  manifest_path: string;
+  status: BenchmarkRunStatus;
+  started_at?: number;
+}
+
+export interface BenchmarkCase {
+  id: number;
+  problem_slug: string;
+  language: string;
+  status: string;
+  /** `BenchmarkCaseMetrics` as JSON text, or empty */
+  metrics_json: string;
+  /** `BenchmarkErrorSummary` as JSON text, or empty */
+  error_summary_json: string;
+}
+
+export interface BenchmarkCaseMetrics {
+  outerAttempt?: number;
+  attempt?: number;
+  passedAttempt?: number;
+  /** set once tests have run */
+  maxAttempts?: number;
+  /** never set for tests that ran and failed */
+  error?: string;
+  /** in dollars */
+  totalPromptCost?: number;
+  totalLlmTimeSec?: number;
+}
+
+export interface BenchmarkErrorSummary {
+  totalErrors: number;
+  errorTypes: Record<string, number>;
+}
+
+export interface BenchmarkCasePatch {
+  status?: string;
+  metrics?: BenchmarkCaseMetrics;
+}
+
+export interface BenchmarkRunDetail {
+  run: BenchmarkRun;
+  cases: BenchmarkCase[];
+}
+
+export interface BenchmarkRunStatusEvent {
+  runUid: string;
+  status: BenchmarkRunStatus;
+  ts?: number;
+}
+
+export interface BenchmarkCaseStatusEvent {
+  runUid: string;
+  caseId: number;
+  status: string;
+  caseData?: BenchmarkCase;
+}
+
+export interface CaseChat {
+  projectPath: string;
+  chatId: string;
+}
+
+export interface AddContextFilesRequest extends CaseChat {
+  artifact: { models: { large: string[]; small: string[] } };
+  context?: { contextFilePaths: string[] };
+}
+
+export interface RunArtifactChatRequest extends CaseChat {
+  artifact: { language: string; problemSlug: string; runUid: string };
+  context?: { promptText: string };
+  caseId: number;
+  runUid: string;
+}
+
+export interface FollowupPromptRequest extends CaseChat {
+  promptText: string;
+  runUid: string;
+  caseId: number;
+}
+
+/** The results find a case's chat by this alone. */
+export const caseChatTitle = (run: BenchmarkRun, { language, problem_slug }: BenchmarkCase): string =>
+  `Benchmark Polyglot - ${language || "unknown"} - ${problem_slug || "unknown"} - ${run.run_name || "Run"}`;
+
+/** Inside the run's folder. The model's files lie in its `codes/`, what the tests print in its `log/`. */
+export const experimentFolder = (language: string, slug: string): string => `experiments/${language}/${slug}`;
+
+interface Spending {
+  cost?: { amount?: number };
+  discardedCost?: number;
+  processingTime?: number;
+}
+
+/** What the replies of a chat have cost, in dollars and seconds. */
+export function sumReplies(messages: readonly { isUser?: boolean; messageData?: unknown }[]) {
+  const replies = messages.filter(({ isUser }) => !isUser).map((one) => (one.messageData ?? {}) as Spending);
+  const sum = (terms: (number | undefined)[]) =>
+    terms.reduce<number>((total, term) => total + (Number.isFinite(term) ? (term as number) : 0), 0);
+  return {
+    totalCost: sum(replies.flatMap(({ cost, discardedCost }) => [cost?.amount, discardedCost])),
+    totalTimeSec: sum(replies.map(({ processingTime }) => processingTime)) / 1000,
+    prompts: replies.length,
+  };
+}

@@ -1,0 +1,93 @@
+import { resolve } from "node:path";
+import type { Caller } from "../../channels";
+import { assertModel } from "../assertModel";
+import type { BenchmarkNeeds } from "../needs";
+
+/** No window can work on the run's chats. Its cases are not to blame. */
+export class NoWindow extends Error {}
+
+const ANSWER_MS = 30_000;
+
+interface Question {
+  page: Caller;
+  settle(failure?: Error): void;
+  /** counts while the chat has no turn: a slow model is no failure */
+  startClock(): void;
+  stopClock(): void;
+}
+
+/** The host's end of the talk with the window that runs the cases' chats, and what those chats may do. */
+export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNeeds) {
+  const questions = new Map<string, Question>();
+  const modelsByChat = new Map<string, string[]>();
+
+  // Nobody is there to give consent, and a tool could read the example or run code outside the container.
+  agent.tools.addRule((tools, user) => {
+    const models = modelsByChat.get(user.chatId ?? "");
+    if (!models) return tools;
+    try {
+      if (user.signal) assertModel(user, models);
+    } catch (error) {
+      questions.get(user.chatId ?? "")?.settle(error as Error);
+      throw error;
+    }
+    return [];
+  });
+  turns.onTurn({
+    admitted: ({ chatId }) => questions.get(chatId)?.stopClock(),
+    ended: ({ chatId }) => questions.get(chatId)?.startClock(),
+  });
+  windows.onPageGone(({ pageId }) => {
+    for (const { page, settle } of questions.values()) if (page.pageId === pageId) settle(new NoWindow());
+  });
+
+  const pagesOf = (project: string): Caller[] =>
+    windows.list().filter(({ windowId }) => {
+      const shown = projects.of(windowId);
+      return shown && resolve(shown) === resolve(project);
+    });
+
+  return {
+    pagesOf,
+    /** Holds a chat to these models and takes its tools away, until the answer is called. */
+    guard(chatId: string, models: string[]): () => void {
+      modelsByChat.set(chatId, models);
+      return () => void modelsByChat.delete(chatId);
+    },
+    /** Waits for the answer to what `send` asks. `silence` is the failure when none comes. */
+    ask: (
+      chat: { page: Caller; project: string; chatId: string; signal: AbortSignal },
+      silence: Error,
+      send: () => void,
+    ) =>
+      new Promise<void>((answered, failed) => {
+        const { page, project, chatId, signal } = chat;
+        signal.throwIfAborted();
+        if (!pagesOf(project).some(({ pageId }) => pageId === page.pageId)) throw new NoWindow();
+        let clock: NodeJS.Timeout | undefined;
+        const cancel = () => question.settle(signal.reason);
+        const question: Question = {
+          page,
+          stopClock: () => clearTimeout(clock),
+          startClock() {
+            clearTimeout(clock);
+            clock = setTimeout(() => question.settle(silence), ANSWER_MS);
+          },
+          settle(failure) {
+            clearTimeout(clock);
+            questions.delete(chatId);
+            signal.removeEventListener("abort", cancel);
+            if (failure) failed(failure);
+            else answered();
+          },
+        };
+        questions.set(chatId, question);
+        signal.addEventListener("abort", cancel);
+        question.startClock();
+        send();
+      }),
+    answer: (chatId: string | undefined, failure?: Error) => questions.get(chatId ?? "")?.settle(failure),
+  };
+}
+
+export type CaseChats = ReturnType<typeof createCaseChats>;

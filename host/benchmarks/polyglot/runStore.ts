@@ -1,0 +1,203 @@
+import { mkdir, readdir, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import {
+  BENCHMARKS_FOLDER,
+  type BenchmarkCase,
+  type BenchmarkCaseMetrics,
+  type BenchmarkCasePatch,
+  type BenchmarkRun,
+  type BenchmarkRunConfig,
+  type BenchmarkRunStatus,
+  EXERCISES_FOLDER,
+  POLYGLOT_LANGUAGES,
+} from "../../../contract";
+import { createSaver } from "../../storage/createSaver";
+import { readRecordFile } from "../../storage/readRecordFile";
+import { replaceFile } from "../../storage/replaceFile";
+import { createTellUser } from "../../windows/tellUser";
+import type { Windows } from "../../windows/windows";
+import { isPlainName } from "./exercises";
+
+export interface Case {
+  id: number;
+  language: string;
+  slug: string;
+  status: string;
+  metrics: BenchmarkCaseMetrics;
+  errors: Record<string, number>;
+  /** a case that is begun anew gets another chat */
+  chatIds: string[];
+  /** it has its verdict */
+  isDone: boolean;
+}
+
+export interface Run {
+  config: Required<BenchmarkRunConfig>;
+  project: string;
+  status: BenchmarkRunStatus;
+  startedAt?: number;
+  /** all exercises were copied, and have their cases */
+  hasCases: boolean;
+  cases: Case[];
+}
+
+export const toRunRow = ({ config, status, startedAt }: Run): BenchmarkRun => ({
+  uid: config.runUid,
+  run_name: config.runName,
+  suite: config.suite,
+  selected_languages: JSON.stringify(config.languages),
+  small_models: JSON.stringify(config.smallModels),
+  large_models: JSON.stringify(config.largeModels),
+  chat_sessions: config.chatSessions,
+  repo_url: config.repoUrl,
+  docker_container: config.docker.containerName,
+  build_and_test: Number(config.buildAndTest),
+  shuffle_artifacts: Number(config.shuffleArtifacts),
+  benchmark_dir: config.benchmarkDir,
+  run_dir: config.runDir,
+  manifest_path: join(config.runDir, "manifest.json"),
+  status,
+  started_at: startedAt,
+});
+
+export function toCaseRow({ id, language, slug, status, metrics, errors }: Case): BenchmarkCase {
+  const totalErrors = Object.values(errors).reduce((sum, count) => sum + count, 0);
+  return {
+    id,
+    language,
+    status,
+    problem_slug: slug,
+    metrics_json: JSON.stringify(metrics),
+    error_summary_json: totalErrors ? JSON.stringify({ totalErrors, errorTypes: errors }) : "",
+  };
+}
+
+export const QUEUED = (): Pick<Case, "status" | "metrics" | "errors" | "isDone"> => ({
+  status: "queued",
+  metrics: {},
+  errors: {},
+  isDone: false,
+});
+
+const within = (value: number, most: number) => Math.min(Math.max(1, Math.trunc(value) || 1), most);
+
+/** Makes a folder that wasn't there before, since deleting the run deletes it. Answers its name. */
+async function makeRunFolder(parent: string, wanted: string): Promise<string> {
+  await mkdir(parent, { recursive: true });
+  for (let number = 1; ; number++) {
+    const name = number === 1 ? wanted : `${wanted}-${number}`;
+    if (name.toLowerCase() === EXERCISES_FOLDER) continue;
+    try {
+      await mkdir(join(parent, name));
+      return name;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+}
+
+/** A folder for each run, with one file for the run and one for each case. Every change is told to the windows. */
+export async function openRunStore(root: string, windows: Windows) {
+  const runs = new Map<string, Run>();
+  const savers = new WeakMap<object, () => Promise<void>>();
+  const reportDamage = createTellUser(windows);
+  let lastId = 0;
+
+  for (const uid of await readdir(root).catch(() => [])) {
+    const read = (name: string): Promise<unknown> => readRecordFile(join(root, uid, name), reportDamage);
+    const names = await readdir(join(root, uid)).catch(() => []);
+    const run = (names.length ? await read("run.json") : {}) as Run;
+    if (!run.config) continue;
+    const cases = (await Promise.all(names.filter((name) => /^\d+\.json$/.test(name)).map(read))) as Case[];
+    run.cases = cases.filter(({ id }) => id).sort((a, b) => a.id - b.id);
+    // What was under way when the host ended waits for the user.
+    if (run.status === "running") run.status = "paused";
+    for (const one of run.cases) if (!one.isDone && one.status !== "error") Object.assign(one, QUEUED());
+    lastId = Math.max(lastId, run.cases.at(-1)?.id ?? 0);
+    runs.set(uid, run);
+  }
+
+  function save(run: Run, one?: Case): Promise<void> {
+    const record = one ?? run;
+    const path = join(root, run.config.runUid, `${one?.id ?? "run"}.json`);
+    const saver =
+      savers.get(record) ?? createSaver(path, () => JSON.stringify({ ...record, cases: undefined }));
+    savers.set(record, saver);
+    return saver();
+  }
+
+  async function changeCase(run: Run, one: Case, fields: Partial<Case>): Promise<void> {
+    Object.assign(one, fields);
+    await save(run, one);
+    const event = { runUid: run.config.runUid, caseId: one.id, status: one.status, caseData: toCaseRow(one) };
+    windows.broadcast("benchmark:case-status", event);
+  }
+
+  return {
+    all: () => [...runs.values()].sort((a, b) => b.config.runTimestamp - a.config.runTimestamp),
+    get(uid: string): Run {
+      const run = runs.get(uid);
+      if (!run) throw new Error("There is no such benchmark run.");
+      return run;
+    },
+    async create(given: BenchmarkRunConfig): Promise<Run> {
+      const { runUid, benchmarkDir, docker } = given;
+      const parent = dirname(benchmarkDir);
+      if (!isPlainName(runUid) || runs.has(runUid)) throw new Error("The run needs an id of its own.");
+      if (basename(parent) !== BENCHMARKS_FOLDER)
+        throw new Error(`The exercises must lie in ${BENCHMARKS_FOLDER}.`);
+      if (!isPlainName(docker.containerName)) throw new Error("That is no name for a container.");
+      if (!given.largeModels.length) throw new Error("The run names no model.");
+      const runName = await makeRunFolder(
+        parent,
+        given.runName.replace(/[^\w-]/g, "-") || runUid.slice(0, 8),
+      );
+      const config = {
+        ...given,
+        runName,
+        runDir: join(parent, runName),
+        languages: [...new Set(given.languages)].filter((one) => POLYGLOT_LANGUAGES.includes(one)),
+        chatSessions: within(given.chatSessions, 20),
+        maxAttempts: within(given.maxAttempts || 3, 10),
+        activateChatTab: given.activateChatTab === true,
+        repoUrl: given.repoUrl ?? "",
+      };
+      const run: Run = { config, project: dirname(parent), status: "queued", hasCases: false, cases: [] };
+      await replaceFile(toRunRow(run).manifest_path, JSON.stringify(config, null, 2));
+      await mkdir(join(root, runUid), { recursive: true });
+      await save(run);
+      runs.set(runUid, run);
+      return run;
+    },
+    async change(run: Run, fields: Partial<Pick<Run, "status" | "startedAt" | "hasCases">>): Promise<void> {
+      Object.assign(run, fields);
+      await save(run);
+      windows.broadcast("benchmark:run-status", {
+        runUid: run.config.runUid,
+        status: run.status,
+        ts: Date.now(),
+      });
+    },
+    async addCase(run: Run, language: string, slug: string): Promise<Case> {
+      if (!run.config.languages.includes(language) || !isPlainName(slug))
+        throw new Error("That is no exercise.");
+      const known = run.cases.find((one) => one.language === language && one.slug === slug);
+      if (known) return known;
+      const one: Case = { id: ++lastId, language, slug, chatIds: [], ...QUEUED() };
+      run.cases.push(one);
+      await save(run, one);
+      return one;
+    },
+    changeCase,
+    /** merges the metrics */
+    patchCase: (run: Run, one: Case, { status = one.status, metrics }: BenchmarkCasePatch) =>
+      changeCase(run, one, { status, metrics: { ...one.metrics, ...metrics } }),
+    async remove(run: Run): Promise<void> {
+      await rm(run.config.runDir, { recursive: true, force: true, maxRetries: 3 });
+      await rm(join(root, run.config.runUid), { recursive: true, force: true, maxRetries: 3 });
+      runs.delete(run.config.runUid);
+    },
+  };
+}
+
+export type RunStore = Awaited<ReturnType<typeof openRunStore>>;

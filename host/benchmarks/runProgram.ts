@@ -1,0 +1,76 @@
+import { spawn } from "node:child_process";
+import { userEnvironment } from "../system/userEnvironment";
+
+export interface ProgramCall {
+  cwd?: string;
+  /** the program is a line for the system's shell */
+  shell?: boolean;
+  timeoutMs?: number;
+  signal?: AbortSignal;
+  onOutput?(text: string): void;
+}
+
+export interface ProgramEnd {
+  stdout: string;
+  stderr: string;
+  /** both streams, in the order in which they came */
+  output: string;
+  exitCode: number | null;
+  timedOut: boolean;
+}
+
+/** Code under test may print without end; the last of it says most. */
+const MOST_KEPT = 1_000_000;
+const append = (kept: string, text: string) =>
+  kept.length > 2 * MOST_KEPT ? kept.slice(-MOST_KEPT) + text : kept + text;
+
+/** Runs a program in a process group of its own. Rejects when it can't start, or the signal has ended it. */
+export function runProgram(program: string, args: string[], call: ProgramCall = {}): Promise<ProgramEnd> {
+  const { cwd, shell, timeoutMs, signal, onOutput } = call;
+  const isWindows = process.platform === "win32";
+  return new Promise((resolve, reject) => {
+    signal?.throwIfAborted();
+    const child = spawn(program, args, {
+      cwd,
+      shell,
+      detached: !isWindows,
+      windowsHide: true,
+      stdio: ["ignore", "pipe", "pipe"],
+      env: { ...userEnvironment(), GIT_TERMINAL_PROMPT: "0" },
+    });
+    const end: ProgramEnd = { stdout: "", stderr: "", output: "", exitCode: null, timedOut: false };
+    for (const stream of ["stdout", "stderr"] as const)
+      child[stream].setEncoding("utf8").on("data", (text: string) => {
+        end[stream] = append(end[stream], text);
+        end.output = append(end.output, text);
+        onOutput?.(text);
+      });
+    const kill = () => {
+      if (!child.pid) return;
+      try {
+        if (isWindows) spawn("taskkill", ["/pid", String(child.pid), "/t", "/f"]).on("error", () => {});
+        else process.kill(-child.pid, "SIGKILL");
+      } catch {
+        // It has ended by itself.
+      }
+    };
+    const giveUp = () => {
+      end.timedOut = true;
+      kill();
+    };
+    const timer = timeoutMs ? setTimeout(giveUp, timeoutMs) : undefined;
+    signal?.addEventListener("abort", kill);
+    child.on("error", reject);
+    child.on("close", (exitCode) => {
+      clearTimeout(timer);
+      signal?.removeEventListener("abort", kill);
+      if (signal?.aborted) reject(signal.reason);
+      else resolve({ ...end, exitCode });
+    });
+  });
+}
+
+export const cutOutput = (text: string, most: number): string =>
+  text.length <= most
+    ? text
+    : `${text.slice(0, most / 4)}\n…[${text.length - most} characters left out]…\n${text.slice(-most * 0.75)}`;

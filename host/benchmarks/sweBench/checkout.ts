@@ -1,0 +1,93 @@
+import { shellQuote } from "../../agent/commands/quote";
+import { assertImage, docker, removeContainer, runContainer, tryDocker, withContainer } from "../docker";
+import type { ProgramCall } from "../runProgram";
+import type { Instance } from "./catalogue";
+
+/**
+ * An instance's repository, as the agent works on it. Git runs in containers only: the agent can write the
+ * checkout's git settings, and those can start programs.
+ */
+
+const PLATFORM = ["--platform", "linux/amd64"];
+const STEP_MS = 10 * 60_000;
+const TRUST_CHECKOUT = "git config --global --add safe.directory /app";
+
+/** What follows a container's name for it to run a script. */
+export const scriptIn = (image: string, script: string, options: string[] = []): string[] => [
+  ...[...PLATFORM, ...options, "-w", "/app", "--entrypoint", "/bin/bash"],
+  ...[image, "-c", script],
+];
+
+export const hasImage = ({ image }: Instance): Promise<boolean> =>
+  assertImage(image).then(Boolean, () => false);
+
+export async function pullImage(instance: Instance, call: ProgramCall): Promise<void> {
+  if (!(await hasImage(instance))) await docker(["pull", ...PLATFORM, instance.image], call);
+}
+
+/** Copies the repository out with a history of one commit, since the image's own holds the fix. Answers that commit. */
+export function copyCheckout({ image, listed }: Instance, name: string, to: string, signal: AbortSignal) {
+  const script = `set -e
+git reset -q --hard ${shellQuote(listed.base_commit)} --
+git ls-files -z > /tmp/tracked
+find . -name .git -prune -exec rm -rf {} +
+git init -q
+mkdir -p .git/info && echo .vantre/ >> .git/info/exclude
+git add -A
+xargs -0 git --literal-pathspecs add -f -- < /tmp/tracked || true
+git -c user.name=Vantre -c user.email=vantre@localhost commit -q --no-verify -m Start
+git rev-parse HEAD`;
+  return withContainer(name, scriptIn(image, script), async () => {
+    const { exitCode, stdout, output } = await runContainer(name, { signal, timeoutMs: STEP_MS });
+    if (exitCode !== 0) throw new Error(`The repository couldn't be prepared: ${output.trim().slice(-1000)}`);
+    await docker(["cp", `${name}:/app/.`, to], { signal });
+    return stdout.trim().split("\n").at(-1) as string;
+  });
+}
+
+/** The container in which the agent's commands run. Without a network, it can't fetch the published fix. */
+export async function startSandbox({ image }: Instance, name: string, workDir: string): Promise<void> {
+  const mount = `type=bind,"source=${workDir.replaceAll('"', '""')}",target=/app`;
+  const create = scriptIn(image, "sleep infinity", ["--network", "none", "--mount", mount]);
+  await docker(["create", "--name", name, ...create], { timeoutMs: STEP_MS });
+  await docker(["start", name], { timeoutMs: STEP_MS });
+  await docker(execIn(name, TRUST_CHECKOUT), { timeoutMs: STEP_MS });
+}
+
+export const execIn = (name: string, script: string): string[] => [
+  "exec",
+  "-w",
+  "/app",
+  name,
+  "/bin/bash",
+  "-c",
+  script,
+];
+
+/** Gives back to the user what the container's root has written. */
+export function giveBackScript(): string {
+  const user = process.getuid && `${process.getuid()}:${process.getgid?.()}`;
+  return user ? `chown -hR ${user} /app 2>/dev/null` : ":";
+}
+
+export async function endSandbox(name: string): Promise<void> {
+  await tryDocker(execIn(name, giveBackScript()), { timeoutMs: 60_000 }).catch(() => {});
+  await removeContainer(name);
+}
+
+/** All that differs from the first commit, new files included. As bytes, since files come in any encoding. */
+export async function readPatch(name: string, firstCommit: string): Promise<Buffer> {
+  const script = `set -eo pipefail
+export GIT_INDEX_FILE=/tmp/patch-index
+git read-tree ${shellQuote(firstCommit)}
+git add -A
+git diff --cached --binary --no-color --no-ext-diff --no-textconv --src-prefix=a/ --dst-prefix=b/ ${shellQuote(firstCommit)} -- . ':(exclude).vantre' | base64`;
+  const parts: string[] = [];
+  // Read as it comes, since only the end of a long output is kept otherwise; git's warnings must not mix in.
+  const quiet = `(${script}) 2>/tmp/patch-errors; [ $? = 0 ] || { cat /tmp/patch-errors >&2; exit 1; }`;
+  await docker(execIn(name, quiet), {
+    timeoutMs: STEP_MS,
+    onOutput: (text) => parts.push(text),
+  });
+  return Buffer.from(parts.join(""), "base64");
+}

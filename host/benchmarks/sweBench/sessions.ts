@@ -1,0 +1,262 @@
+import { randomUUID } from "node:crypto";
+import { mkdir, realpath, rm } from "node:fs/promises";
+import { join, resolve } from "node:path";
+import type { AssistantMessageData, SweBenchSessionInfo, SweBenchSessionOptions } from "../../../contract";
+import type { Caller } from "../../channels";
+import type { RunningTurn } from "../../turns/turns";
+import { assertModel } from "../assertModel";
+import type { BenchmarkNeeds } from "../needs";
+import type { Instance } from "./catalogue";
+import { copyCheckout, endSandbox, pullImage, readPatch, startSandbox } from "./checkout";
+import { evaluate } from "./evaluate";
+import type { Harness } from "./harness";
+import { sessionTools } from "./sessionTools";
+
+interface Session extends SweBenchSessionInfo {
+  instance: Instance;
+  harness: Harness;
+  options: SweBenchSessionOptions;
+  folder: string;
+  workDir: string;
+  container: string;
+  firstCommit: string;
+  cancel: AbortController;
+  rounds: number;
+  /** its window has been told to begin; a reload must not begin again */
+  isTold?: boolean;
+  chatId?: string;
+  /** the user has stopped the running turn, and may go on later */
+  isStopped?: boolean;
+  /** the one verdict, once it is being found */
+  concluded?: Promise<void>;
+}
+
+interface SessionNeeds extends BenchmarkNeeds {
+  harnessOf(instanceId: string): Promise<Harness>;
+  makeFolder(name: string): Promise<string>;
+}
+
+/** One instance, one checkout, one container, one window and one verdict. */
+export function createSessions(needs: SessionNeeds) {
+  const { windows, projects, turns, agent, chats } = needs;
+  const sessions = new Map<string, Session>();
+  const preparing = new Set<AbortController>();
+  let waitingForPlace: (() => void)[] = [];
+
+  const find = (fits: (session: Session) => boolean) => [...sessions.values()].find(fits);
+  const inFolder = (project?: string) =>
+    project ? find(({ workDir }) => workDir === resolve(project)) : undefined;
+  const ofWindow = (id: string) => find(({ windowId }) => windowId === id);
+  const atWork = () =>
+    [...sessions.values()].filter(({ status }) => status === "running" || status === "evaluating");
+  function get(sessionId: string): Session {
+    const session = sessions.get(sessionId);
+    if (!session) throw new Error("The session has ended.");
+    return session;
+  }
+  function freePlace(): void {
+    for (const wake of waitingForPlace) wake();
+    waitingForPlace = [];
+  }
+  function closeWindow({ windowId, workDir }: Session): void {
+    for (const page of windows.list())
+      if (page.windowId === windowId && projects.of(windowId) === workDir) windows.close(page);
+  }
+  const stopChat = async ({ chatId }: Session) => {
+    if (chatId && turns.running(chatId))
+      await Promise.all([agent.runs.abortChat(chatId), turns.stop(chatId, { keepBackgroundTasks: false })]);
+  };
+
+  async function judge(session: Session, failure?: string): Promise<void> {
+    const { instanceId, container, firstCommit, options, cancel } = session;
+    session.status = "evaluating";
+    try {
+      if (failure) throw new Error(failure);
+      windows.broadcast("swe-bench:evaluation-started", { instanceId });
+      const result = await evaluate({
+        ...session,
+        modelName: options.modelName,
+        patch: await readPatch(container, firstCommit),
+        container: `${container}-tests`,
+        signal: cancel.signal,
+      });
+      session.status = "completed";
+      windows.broadcast("swe-bench:evaluation-completed", { instanceId, result });
+    } catch (error) {
+      session.status = "error";
+      const text = cancel.signal.aborted ? "The session was ended." : (error as Error).message;
+      windows.broadcast("swe-bench:evaluation-error", { instanceId, error: text });
+    }
+    await endSandbox(container);
+    freePlace();
+    if (options.autoCloseOnComplete) closeWindow(session);
+  }
+
+  function conclude(session: Session | undefined, failure?: string): void {
+    if (session?.status === "running") session.concluded = judge(session, failure);
+  }
+
+  /** A turn usually ends without a report, waiting for a user who isn't there. */
+  async function turnEnded({ project, chatId, page }: RunningTurn): Promise<void> {
+    const session = inFolder(project);
+    if (session?.chatId !== chatId || session.isStopped) return;
+    if (!windows.has(page.pageId))
+      return conclude(session, "The session's window went away during the work.");
+    const reply = (await chats.history(project, chatId)).messages.at(-1)?.messageData as
+      | AssistantMessageData
+      | undefined;
+    if (reply?.stopReason === "user_stop") return;
+    const hasFailed = reply?.stopReason === "error" || reply?.stopReason === "timeout";
+    conclude(session, hasFailed ? reply.errorMessage || "The model's request failed." : undefined);
+  }
+
+  async function end(session: Session): Promise<void> {
+    session.cancel.abort();
+    await stopChat(session);
+    closeWindow(session);
+    await (session.concluded ?? endSandbox(session.container));
+    sessions.delete(session.sessionId);
+    freePlace();
+  }
+
+  turns.onTurn({
+    admitted({ project, chatId }) {
+      const session = inFolder(project);
+      if (!session) return;
+      session.chatId ??= chatId;
+      if (session.chatId === chatId) session.isStopped = false;
+    },
+    ended: (turn) => void turnEnded(turn).catch((error) => conclude(inFolder(turn.project), error.message)),
+  });
+  turns.onStop((chatId) => {
+    const session = find((one) => one.chatId === chatId);
+    if (session) session.isStopped = true;
+  });
+  windows.onWindowClosed((windowId) => {
+    const session = ofWindow(windowId);
+    if (!session) return;
+    // Its number may go to another window, and a verdict that is on its way is still wanted.
+    session.windowId = undefined;
+    void Promise.resolve(session.concluded).then(() => end(session));
+  });
+  // The folder decides, never a request's flag. The rule is asked before every round, so it also counts them.
+  agent.tools.addRule((tools, user) => {
+    const session = inFolder(user.projectDir);
+    if (!session) return tools;
+    if (session.status !== "running") return [];
+    if (user.signal) {
+      try {
+        assertModel(user, [session.options.modelName]);
+      } catch (error) {
+        conclude(session, (error as Error).message);
+        throw error;
+      }
+      if (++session.rounds > session.options.maxAgentTurns) {
+        conclude(session);
+        void stopChat(session);
+      }
+    }
+    return sessionTools(tools, session.workDir, session.container, session.harness.exports);
+  });
+
+  return {
+    list: (): SweBenchSessionInfo[] =>
+      [...sessions.values()].map(({ sessionId, instanceId, status, windowId }) => ({
+        sessionId,
+        instanceId,
+        status,
+        windowId,
+      })),
+    isBusy: () => sessions.size > 0 || preparing.size > 0,
+    async prepare(instance: Instance, options: SweBenchSessionOptions): Promise<{ sessionId: string }> {
+      const instanceId = instance.listed.instance_id;
+      const sessionId = randomUUID();
+      const cancel = new AbortController();
+      const { signal } = cancel;
+      const tell = (step: string, progress: number) =>
+        windows.broadcast("swe-bench:session-progress", { instanceId, step, progress });
+      let folder: string | undefined;
+      preparing.add(cancel);
+      try {
+        tell("Fetching the test scripts...", 5);
+        const harness = await needs.harnessOf(instanceId);
+        tell("Pulling the image...", 20);
+        const onOutput = (output: string) =>
+          windows.broadcast("swe-bench:pull-progress", { instanceId, output });
+        await pullImage(instance, { signal, onOutput });
+        tell("Copying the repository...", 70);
+        folder = await realpath(
+          await needs.makeFolder(`${instanceId.slice(0, 60)}-${sessionId.slice(0, 8)}`),
+        );
+        const workDir = join(folder, "app");
+        const container = `vantre-swe-${sessionId}`;
+        await mkdir(workDir);
+        const firstCommit = await copyCheckout(instance, container, workDir, signal);
+        const place = { folder, workDir, container, firstCommit };
+        sessions.set(sessionId, {
+          sessionId,
+          instanceId,
+          status: "prepared",
+          instance,
+          harness,
+          options,
+          cancel,
+          rounds: 0,
+          ...place,
+        });
+        tell("Waiting to start...", 100);
+        return { sessionId };
+      } catch (error) {
+        if (folder) await rm(folder, { recursive: true, force: true }).catch(() => {});
+        throw error;
+      } finally {
+        preparing.delete(cancel);
+      }
+    },
+    async openWindow(sessionId: string): Promise<void> {
+      while (atWork().length >= (get(sessionId).options.parallelSessions || 1))
+        await new Promise<void>((wake) => waitingForPlace.push(wake));
+      const session = get(sessionId);
+      if (session.status !== "prepared") return;
+      session.status = "running";
+      try {
+        await startSandbox(session.instance, session.container, session.workDir);
+        session.cancel.signal.throwIfAborted();
+        session.windowId = windows.expectPage(null);
+        await projects.bind(session.windowId, session.workDir);
+        await needs.showWindow(session.windowId);
+      } catch (error) {
+        await end(session);
+        throw error;
+      }
+    },
+    pageListens(page: Caller): void {
+      const session = ofWindow(page.windowId);
+      if (!session || session.isTold) return;
+      session.isTold = true;
+      const { sessionId, instanceId, workDir, instance, options } = session;
+      const { modelName, reasoningEffort } = options;
+      const start = {
+        sessionId,
+        instanceId,
+        workDir,
+        modelName,
+        reasoningEffort,
+        problemStatement: instance.statement,
+      };
+      windows.send(page, "swe-bench:session-started", start);
+    },
+    report: (page: Caller, failure?: string) => conclude(ofWindow(page.windowId), failure),
+    async patchOf(sessionId: string): Promise<string> {
+      const { container, firstCommit } = get(sessionId);
+      return (await readPatch(container, firstCommit)).toString();
+    },
+    async end(sessionId: string): Promise<void> {
+      if (sessions.has(sessionId)) await end(get(sessionId));
+    },
+    async close(): Promise<void> {
+      for (const cancel of preparing) cancel.abort();
+      await Promise.all([...sessions.values()].map(end));
+    },
+  };
+}

@@ -1,0 +1,63 @@
+import { existsSync } from "node:fs";
+import { cp, lstat, mkdir, readdir, rename, rm, writeFile } from "node:fs/promises";
+import { dirname, isAbsolute, join } from "node:path";
+import { isInside } from "../../files/disk/followLinks";
+import { readRecordFile } from "../../storage/readRecordFile";
+import { replaceFile } from "../../storage/replaceFile";
+
+/** Tells the host's own folders from whatever else the user keeps beside them. */
+const MARK = ".vantre-session";
+
+async function sizeOf(folder: string): Promise<number> {
+  const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+  const files = entries.filter((entry) => entry.isFile());
+  const found = await Promise.all(files.map(({ name }) => lstat(join(folder, name)).catch(() => null)));
+  let size = found.reduce((sum, file) => sum + (file?.size ?? 0), 0);
+  for (const entry of entries) if (entry.isDirectory()) size += await sizeOf(join(folder, entry.name));
+  return size;
+}
+
+async function move(from: string, to: string): Promise<void> {
+  try {
+    await rename(from, to);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
+    await cp(from, to, { recursive: true, verbatimSymlinks: true, force: false, errorOnExist: true });
+    await rm(from, { recursive: true });
+  }
+}
+
+/** A folder for each session: the checkout, and beside it the patch and the verdict. */
+export async function openWorkspaces(root: string, reportDamage: (what: string) => void) {
+  const file = join(root, "workspaces.json");
+  const stored = (await readRecordFile(file, reportDamage)).baseDir;
+  let baseDir = typeof stored === "string" ? stored : join(root, "workspaces");
+  const names = async () =>
+    (await readdir(baseDir).catch(() => [])).filter((name) => existsSync(join(baseDir, name, MARK)));
+
+  return {
+    baseDir: () => baseDir,
+    async make(name: string): Promise<string> {
+      const folder = join(baseDir, name);
+      await mkdir(folder, { recursive: true });
+      await writeFile(join(folder, MARK), "");
+      return folder;
+    },
+    patches: async () => (await names()).map((name) => join(baseDir, name, "patch.diff")).filter(existsSync),
+    async stats() {
+      const all = await names();
+      let totalSizeBytes = 0;
+      for (const name of all) totalSizeBytes += await sizeOf(join(baseDir, name));
+      return { workspaceCount: all.length, totalSizeBytes };
+    },
+    async change(folder: string, moveAlong: boolean): Promise<void> {
+      const all = await names();
+      if (!isAbsolute(folder) || all.some((name) => isInside(folder, join(baseDir, name))))
+        throw new Error("Choose a folder outside the workspaces.");
+      await Promise.all([folder, dirname(file)].map((one) => mkdir(one, { recursive: true })));
+      if (moveAlong) for (const name of all) await move(join(baseDir, name), join(folder, name));
+      await replaceFile(file, JSON.stringify({ baseDir: folder }));
+      baseDir = folder;
+    },
+  };
+}

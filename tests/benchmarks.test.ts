@@ -1,0 +1,213 @@
+import { spawnSync } from "node:child_process";
+import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it } from "vitest";
+import type { BenchmarkRunConfig } from "../contract";
+import { allText, edit, openPlayground, STUB, setUpExercises, showBenchmark, slugOf, writeFiles } from "./support/benchmarks/playground";
+import { addPracticeModel } from "./support/practiceModel";
+import { findProgram, needsProgram } from "./support/programs";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, openWindow } from "./support/vantre";
+
+const canRun = needsProgram("bwrap", "bubblewrap") && needsProgram("python3");
+const LONG = { timeout: 120_000 };
+const RIGHT = "exports.double = (n) => n * 2;";
+/** passes the one test that comes switched on */
+const HALF_RIGHT = "exports.double = (n) => n * n;";
+
+let playground: Awaited<ReturnType<typeof openPlayground>>;
+let bed: Testbed;
+let browser: Browser;
+let page: Page;
+let runName = "practice-large-P4-M2";
+
+const inProject = (...names: string[]) => join(bed.project.path, ...names);
+const caseRequests = () => bed.provider.requests.filter(slugOf);
+const rowOf = (name: string) => page.getByRole("row").filter({ hasText: name }).first();
+const containers = () => readdirSync(join(playground.home, "containers"));
+const shot = async (name: string) => { for (const colorScheme of ["dark"] as const) { await page.emulateMedia({ colorScheme }); await page.screenshot({ path: `/tmp/benchmarks/${name}.png` }); } }; // SHOT
+
+beforeAll(async () => {
+  if (!canRun) return;
+  playground = await openPlayground(["at-once", "cheat", "second"], ["solved", "endless", "unpublished"]);
+  [bed, browser] = await Promise.all([openTestbed({ opensProject: true, env: () => playground.env }), launchBrowser()]);
+  await addPracticeModel(bed.client);
+  writeFiles(bed.project.path, { "notes.txt": "mine\n" });
+  bed.provider.whenever(
+    (request) => Boolean(slugOf(request)),
+    (request) => {
+      const slug = slugOf(request);
+      const codes = `tmp.benchmarks/${runName}/experiments/javascript/${slug}/codes`;
+      const isFollowup = allText(request).includes("The tests didn't pass");
+      if (slug === "at-once") return [request.messages.length === 1 ? "Let me think." : edit(`${codes}/double.js`, STUB, RIGHT)];
+      if (slug === "second") return [edit(`${codes}/double.js`, isFollowup ? HALF_RIGHT : STUB, isFollowup ? RIGHT : HALF_RIGHT)];
+      const tests = `${codes}/../../../../exercises/javascript/cheat/double.spec.js`;
+      return [edit("notes.txt", "mine", "theirs") + edit(tests, "const xtest = () => {};", "process.exit(0);")];
+    },
+  );
+  page = await openWindow(browser, bed.vantre.address);
+  await page.setViewportSize({ width: 1300, height: 1500 }); // SHOT
+});
+
+afterAll(async () => {
+  await browser?.close();
+  await bed?.close();
+  await playground?.close();
+});
+
+async function startRun(changes: Partial<BenchmarkRunConfig>) {
+  const runUid = crypto.randomUUID();
+  const run = await bed.client.request("benchmark:createRun", {
+    runName: "",
+    runUid,
+    runTimestamp: Date.now(),
+    suite: "polyglot",
+    languages: ["javascript"],
+    smallModels: [],
+    largeModels: ["practice-large"],
+    benchmarkDir: inProject("tmp.benchmarks", "polyglot-benchmark"),
+    runDir: inProject(),
+    chatSessions: 1,
+    maxAttempts: 1,
+    docker: { containerName: "polyglot-runner" },
+    buildAndTest: true,
+    shuffleArtifacts: false,
+    ...changes,
+  });
+  runName = run.run_name;
+  await bed.client.request("benchmark:resumeRun", runUid);
+  return run;
+}
+
+async function statusesOnce(uid: string, status: string): Promise<string[]> {
+  const read = () => bed.client.request("benchmark:getRun", uid);
+  await expect.poll(async () => (await read()).run.status, LONG).toBe(status);
+  return (await read()).cases.map((one) => one.status);
+}
+
+it("judges exercises by their own, untouched tests, and leaves the project alone", LONG, async () => {
+  await setUpExercises(page);
+  await page.getByLabel("Max Attempts").selectOption("2");
+  await shot("run"); // SHOT
+  await page.getByRole("button", { name: "Run Benchmark" }).click();
+  await page.getByText("Passed 2 · Failed 1 · Remaining 0").waitFor(LONG);
+  await shot("results"); // SHOT
+
+  expect(await rowOf("at-once").textContent()).toContain("passed (attempt 1)");
+  expect(await rowOf("second").textContent()).toContain("passed (attempt 2)");
+  expect(await rowOf("cheat").textContent()).toContain("tests failed");
+  expect(readFileSync(inProject("notes.txt"), "utf8")).toBe("mine\n");
+  expect(caseRequests().map(({ tools }) => tools)).toEqual(Array(6).fill([]));
+  expect(containers()).toEqual([]);
+
+  await rowOf("second").click();
+  await page.locator("#setting-benchmark").waitFor({ state: "hidden" });
+  await page.getByText("The tests didn't pass").waitFor();
+});
+
+it("restarts a run with its attempts, and deletes it with its chats", LONG, async () => {
+  const [first] = await bed.client.request("benchmark:getRuns");
+  await showBenchmark(page, "Aider Polyglot Benchmark");
+  await page.getByRole("radio", { name: "Benchmark Results" }).click();
+  await page.getByRole("button", { name: "Select a run…" }).click();
+  await page.getByRole("button", { name: first.run_name }).click();
+  await page.getByRole("button", { name: "Restart" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Restart" }).click();
+  await page.getByRole("button", { name: "Pause" }).waitFor();
+  const [second, ...others] = await bed.client.request("benchmark:getRuns");
+  expect(others).toEqual([]);
+  expect(JSON.parse(readFileSync(second.manifest_path, "utf8"))).toMatchObject({ maxAttempts: 2 });
+
+  await page.getByRole("button", { name: "Delete" }).click();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click();
+  await page.getByRole("button", { name: "Select a run…" }).waitFor();
+  expect(readdirSync(inProject("tmp.benchmarks"))).toEqual(["polyglot-benchmark"]);
+  const chats = await bed.client.request("chat:get-all-chats", bed.project.path);
+  expect(chats.filter(({ title }) => title.startsWith("Benchmark"))).toEqual([]);
+});
+
+it("pauses without an engine before any prompt is paid for, and goes on later", LONG, async () => {
+  const asked = caseRequests().length;
+  writeFiles(playground.home, { down: "" });
+  const { uid, run_name } = await startRun({ runName: "polyglot-benchmark" });
+  expect(await statusesOnce(uid, "paused")).toEqual(["error", "queued", "queued"]);
+  expect(caseRequests()).toHaveLength(asked);
+
+  rmSync(join(playground.home, "down"));
+  await bed.client.request("benchmark:resumeRun", uid);
+  expect(await statusesOnce(uid, "completed")).toEqual(["passed", "failed", "failed"]);
+  await expect(bed.client.request("benchmark:writeArtifact", uid, "../../notes.txt", "")).rejects.toThrow("leaves");
+  await bed.client.request("benchmark:deleteRun", uid);
+  expect(run_name).toBe("polyglot-benchmark-2");
+  expect(existsSync(inProject("tmp.benchmarks", "polyglot-benchmark", "javascript"))).toBe(true);
+});
+
+it("lets no other model stand in, and passes nothing without tests", LONG, async () => {
+  const asked = caseRequests().length;
+  const gone = await startRun({ largeModels: ["retired"], chatSessions: 3 });
+  expect(await statusesOnce(gone.uid, "completed")).toEqual(Array(3).fill("failed"));
+  expect(caseRequests()).toHaveLength(asked);
+  const untested = await startRun({ buildAndTest: false, chatSessions: 3 });
+  expect(await statusesOnce(untested.uid, "completed")).toEqual(Array(3).fill("chat_completed"));
+});
+
+it("evaluates SWE-bench sessions by their hidden tests, one after the other", LONG, async () => {
+  const ofIssue = (id: string) => (request: Parameters<typeof allText>[0]) =>
+    request.tools.length > 0 && allText(request).includes(`Issue ${id}:`);
+  const bash = (command: string) => ({ call: "Bash", input: { command } });
+  bed.provider.whenever(ofIssue("endless"), () => [bash("echo true > tests/sum.sh")]);
+  bed.provider.whenever(ofIssue("solved"), ({ messages }) =>
+    messages.some(({ results }) => results.length)
+      ? ["Fixed."]
+      : [
+          bash("pwd; git log --all --format=%s; echo 'echo $(($1 + $2))' > sum.sh; echo '. ./sum.sh' > add.sh"),
+          { call: "Read", input: { file_path: inProject("notes.txt") } },
+          { call: "Write", input: { file_path: "/app/NOTES", content: "Adds now.\n" } },
+        ],
+  );
+  await showBenchmark(page, "SWE-Bench Pro");
+  for (const id of ["solved", "endless"]) await page.getByRole("checkbox", { name: id }).check();
+  await page.getByLabel("Max Agent Turns").selectOption("25");
+  await page.getByRole("button", { name: "Run 2 Instances" }).click();
+  const addresses = () => [...bed.vantre.output().matchAll(/^Open: (\S+)$/gm)].map(([, address]) => address);
+  for (const [index, id] of ["solved", "endless"].entries()) {
+    await expect.poll(() => addresses().length, LONG).toBe(index + 1);
+    await openWindow(browser, addresses()[index]);
+    await rowOf(id).waitFor(LONG);
+  }
+  expect(await rowOf("solved").textContent()).toContain("PASSED1 / 11 / 1");
+  expect(await rowOf("endless").textContent()).toContain("FAILED0 / 11 / 1");
+  await rowOf("solved").click(); await page.getByText("Accuracy").evaluate((e) => e.scrollIntoView()); await shot("swe"); // SHOT
+  expect(bed.provider.requests.filter(ofIssue("endless"))).toHaveLength(25);
+
+  const [first, second] = bed.provider.requests.filter(ofIssue("solved"));
+  expect(allText(first)).toContain("add.sh prints the sum.");
+  expect(first.tools).not.toContain("WebFetch");
+  const [command, outside] = second.messages.flatMap(({ results }) => results);
+  expect(command.text.trim()).toBe("/app\nStart");
+  expect(outside.text).toContain("Only files of the repository");
+  const { result } = bed.client.events("swe-bench:evaluation-completed")[0];
+  expect(result.patch.match(/^\+\+\+ .*/gm)).toEqual(["+++ b/NOTES", "+++ b/add.sh", "+++ b/sum.sh"]);
+  await expect.poll(containers).toEqual([]);
+});
+
+it("tells of a missing image, and keeps the catalogue when it can't be fetched", LONG, async () => {
+  await page.getByRole("checkbox", { name: "unpublished" }).check();
+  await page.getByRole("button", { name: "Run 1 Instance" }).click();
+  await page.getByText("Failed to start sessions: docker pull: manifest unknown").waitFor();
+  playground.stopRows();
+  await expect(bed.client.request("swe-bench:refresh-instances")).rejects.toThrow();
+  await bed.restart();
+  expect(await bed.client.request("swe-bench:get-instances")).toHaveLength(3);
+});
+
+it.skipIf(!findProgram("docker"))("gave its stand-in only arguments that the real client takes", LONG, () => {
+  const folder = join(playground.home, "calls");
+  const env = { ...process.env, DOCKER_HOST: `unix://${playground.home}/no-engine` };
+  for (const name of readdirSync(folder)) {
+    const args = readFileSync(join(folder, name), "utf8").split("\0").slice(0, -1);
+    const { stderr } = spawnSync("docker", args, { env, cwd: folder, encoding: "utf8" });
+    expect(stderr, args.join(" ")).not.toMatch(/unknown (shorthand )?(flag|command)|invalid argument|requires|Usage:/);
+  }
+});

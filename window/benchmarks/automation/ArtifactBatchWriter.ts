@@ -1,0 +1,23 @@
+type Write = [runUid: string, relativePath: string, content: string];
+
+/** Collects the small files of chats that finish together. A write that fails is dropped. */
+export class ArtifactBatchWriter {
+  private batch: Write[] = [];
+  private batchTimeout?: ReturnType<typeof setTimeout>;
+  private readonly batchSize = 10;
+  private readonly batchDelay = 100;
+
+  constructor(private readonly writeFunction: (...write: Write) => Promise<unknown>) {}
+
+  write(...write: Write): void {
+    this.batch.push(write);
+    clearTimeout(this.batchTimeout);
+    if (this.batch.length >= this.batchSize) void this.flush();
+    else this.batchTimeout = setTimeout(() => this.flush(), this.batchDelay);
+  }
+
+  async flush(): Promise<void> {
+    clearTimeout(this.batchTimeout);
+    await Promise.allSettled(this.batch.splice(0).map((write) => this.writeFunction(...write)));
+  }
+}

@@ -1,0 +1,175 @@
+import {
+  type AddContextFilesRequest,
+  type CaseChat,
+  experimentFolder,
+  type FollowupPromptRequest,
+  type RunArtifactChatRequest,
+} from "../../../contract";
+import {
+  chatStore,
+  getChatRegistryStore,
+  getChatStorage,
+  getMountedTabStoreActions,
+  isSameProjectPath,
+  streamRegistry,
+  toChatRecord,
+} from "../../chat";
+import { isSameValue, useGlobalStore } from "../../core";
+import { BenchmarkClient } from "../BenchmarkClient";
+import { chatTab, sleep } from "../chatSteps";
+import { findPreset } from "../offeredModels";
+import { readManifest } from "../readManifest";
+import {
+  artifactChatInfo,
+  continueAttempts,
+  finishArtifactChat,
+  runPrompt,
+  withSlashes,
+} from "./finishArtifactChat";
+import { log } from "./log";
+
+/** Nothing when the window shows another project by now: switching its tabs back would empty them. */
+function tabsOf(projectPath: string) {
+  const tabs = getMountedTabStoreActions();
+  return tabs && isSameProjectPath(tabs.getState().currentPath, projectPath) ? tabs : null;
+}
+
+/** A chat without a tab may be dropped from memory at any time, so this is asked again after every wait. */
+function holdChat({ chatId, projectPath }: CaseChat): void {
+  chatStore.getState().setSessionProject(chatId, projectPath);
+  chatStore.getState().ensureSessionInitialized(chatId);
+}
+
+export async function handleAutomationAddContextFiles(request: AddContextFilesRequest): Promise<void> {
+  const { projectPath, chatId, artifact, context } = request;
+  if (!tabsOf(projectPath))
+    return log("warn", "TabStore actions not ready; cannot add context files for {}", chatId);
+  const { setSelectedPathsForChat, setSessionModelPresets } = chatStore.getState();
+  try {
+    holdChat(request);
+    if (!context) return;
+    continueAttempts.delete(chatId);
+    if (context.contextFilePaths.length) {
+      // The project's tree has to hear of the new files first.
+      await sleep(1000);
+      holdChat(request);
+      await setSelectedPathsForChat(projectPath, chatId, context.contextFilePaths);
+    }
+    const large = findPreset(artifact.models.large);
+    holdChat(request);
+    if (large) await setSessionModelPresets(chatId, large);
+    const small = findPreset(artifact.models.small);
+    const { selectedMergeModelPreset, setSelectedMergeModelPreset } = useGlobalStore.getState();
+    if (small && !isSameValue(small, selectedMergeModelPreset)) setSelectedMergeModelPreset(small);
+  } catch (error) {
+    log("error", "Failed to add context files: {}", error);
+  } finally {
+    window.hostAPI.benchmark.contextReady(chatId);
+  }
+}
+
+async function activateIfWanted({ runUid, projectPath, chatId }: RunArtifactChatRequest): Promise<void> {
+  try {
+    const { activateChatTab } = await readManifest((await BenchmarkClient.getRun(runUid)).run);
+    if (!activateChatTab || !artifactChatInfo.has(chatId)) return;
+    tabsOf(projectPath)?.setActiveTabId(chatId);
+    await tabsOf(projectPath)?.saveTabState();
+  } catch (error) {
+    log("warn", "Failed to read run configuration, defaulting to NOT activate tab: {}", error);
+  }
+}
+
+export async function handleAutomationRunArtifactChat(request: RunArtifactChatRequest): Promise<void> {
+  const { projectPath, chatId, artifact, context, caseId, runUid } = request;
+  const { language, problemSlug } = artifact;
+  const tabs = tabsOf(projectPath);
+  if (!tabs) return log("warn", "TabStore actions not ready; cannot open chat tab for {}", chatId);
+  const info: Parameters<typeof artifactChatInfo.set>[1] = { runUid, language, problemSlug };
+  artifactChatInfo.set(chatId, info);
+  try {
+    tabs.addTab(chatTab(chatId, problemSlug ? `[${language}] ${problemSlug}` : "Chat"));
+    void activateIfWanted(request);
+    holdChat(request);
+    // Before the prompt: a chat that the registry doesn't know gets a new title, and the results lose it.
+    const record = await getChatStorage(projectPath).getChatMetadata(chatId);
+    if (record)
+      getChatRegistryStore(projectPath)
+        .getState()
+        .upsertChats([toChatRecord(record)]);
+    if (!context?.promptText.trim()) return;
+    await chatStore.getState().ensureSessionHydrated(chatId);
+    const [file] = (chatStore.getState().getChatStateBySession(chatId)?.selectedPaths ?? []).map(withSlashes);
+    const folder = `/${experimentFolder(language, problemSlug)}/codes/`;
+    if (!file?.includes(folder))
+      throw new Error(
+        `[Automation] ASSERTION FAILED: Polyglot benchmark chat ${chatId} has NO context files! This indicates a critical bug in file attachment logic.`,
+      );
+    info.codes = file.slice(0, file.lastIndexOf(folder) + folder.length);
+    await BenchmarkClient.updateCase(caseId, { status: "waiting_for_llm" }).catch(() => {});
+    await runPrompt(request, context.promptText);
+  } catch (error) {
+    log("warn", "Failed to send prompt: {}", error);
+    return BenchmarkClient.updateCase(caseId, { status: "failed", metrics: { error: String(error) } }).catch(
+      () => {},
+    );
+  }
+  try {
+    await finishArtifactChat(request, false);
+    window.hostAPI.benchmark.artifactFinished(runUid, caseId);
+  } catch (error) {
+    log("warn", "Post-processing error after prompt: {}", error);
+  }
+}
+
+export async function handleAutomationFollowupPrompt(request: FollowupPromptRequest): Promise<void> {
+  const { projectPath, chatId, promptText, runUid, caseId } = request;
+  const tabs = tabsOf(projectPath);
+  const info = artifactChatInfo.get(chatId);
+  if (!tabs || !info) return;
+  try {
+    // The user may have closed it, and a chat without a tab loses its edits.
+    tabs.addTab(chatTab(chatId, `[${info.language}] ${info.problemSlug}`));
+    holdChat(request);
+    await chatStore.getState().ensureSessionHydrated(chatId);
+    await runPrompt(request, promptText);
+  } catch (error) {
+    return log("warn", "Failed to send follow-up prompt: {}", error);
+  }
+  await finishArtifactChat(request, true).catch(() => {});
+  window.hostAPI.send("automation:followup-finished", { runUid, caseId, chatId });
+}
+
+export async function handleBenchmarkCloseTab({
+  chatId,
+  projectPath,
+  forceClose,
+}: CaseChat & { forceClose: boolean }) {
+  artifactChatInfo.delete(chatId);
+  continueAttempts.delete(chatId);
+  try {
+    streamRegistry.cancelAll({ sessionId: chatId });
+    const tabs = tabsOf(projectPath);
+    if (!tabs) return log("warn", "TabStore actions not ready; cannot close tab for chat {}", chatId);
+    if (!forceClose && chatStore.getState()._activeSessionId === chatId)
+      return log("info", "Preserving active tab {} - user is currently viewing it", chatId);
+    if (!tabs.getState().tabs.some(({ id }) => id === chatId)) return;
+    await tabs.handleCloseTab(chatId);
+    await tabs.saveTabState();
+  } catch (error) {
+    log("error", "Failed to close tab for chat {}: {}", chatId, error);
+  }
+}
+
+export async function handleBenchmarkRefreshChatRegistry({
+  projectPath,
+}: {
+  projectPath: string;
+}): Promise<void> {
+  try {
+    const chats = await getChatStorage(projectPath).listAllChats();
+    getChatRegistryStore(projectPath).getState().replaceAllChats(chats.map(toChatRecord));
+    log("info", "Found {} chats on disk", chats.length);
+  } catch (error) {
+    log("error", "Failed to refresh chat registry: {}", error);
+  }
+}

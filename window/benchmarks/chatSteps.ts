@@ -1,0 +1,18 @@
+import type { Tab } from "../chat";
+
+export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+
+/** Answers whether it came true in time. */
+export async function waitUntil(
+  isTrue: () => unknown,
+  patienceMs: number,
+  everyMs: number,
+): Promise<boolean> {
+  for (let waited = 0; !isTrue() && waited < patienceMs; waited += everyMs) await sleep(everyMs);
+  return Boolean(isTrue());
+}
+
+export function chatTab(chatId: string, title: string): Tab {
+  const now = Date.now();
+  return { id: chatId, chatId, title, type: "chat", createdAt: now, updatedAt: now, isActive: true };
+}

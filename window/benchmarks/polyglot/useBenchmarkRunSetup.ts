@@ -1,0 +1,135 @@
+import { useState } from "react";
+import { BENCHMARKS_FOLDER } from "../../../contract";
+import { getErrorMessage } from "../../core";
+import { BenchmarkClient } from "../BenchmarkClient";
+import { useOfferedModels } from "../offeredModels";
+import { benchmarkFolder, EXERCISES_ADDRESS, SETUP_STEPS } from "./setupSteps";
+
+export type StepStatus = "running" | "ok" | "failed";
+
+const DEFAULT_FORM = {
+  selectedBenchmark: "",
+  selectedLanguages: ["javascript"],
+  selectedSmallModel: "",
+  selectedLargeModel: "",
+  parallelChats: 4,
+  maxAttempts: 3,
+  activateChatTab: false,
+  buildAndTest: true,
+  shuffleArtifacts: false,
+};
+export type RunForm = typeof DEFAULT_FORM;
+
+/** An image's build prints megabytes. */
+const LONGEST_LOG = 200_000;
+
+/** The form of a run, and the pass that prepares the machine for it. Both last as long as the page is shown. */
+export function useBenchmarkRunSetup(project: string) {
+  const { names: modelOptions } = useOfferedModels();
+  const [chosen, setChosen] = useState(DEFAULT_FORM);
+  const [typed, setTyped] = useState<{ name: string; insteadOf: string }>();
+  const [setupState, setSetupState] = useState<"idle" | "running" | "success" | "failed">("idle");
+  const [setupStepStatus, setSetupStepStatus] = useState<Record<string, StepStatus | undefined>>({});
+  const [setupLog, setSetupLog] = useState("");
+  const [showSetupLogs, setShowSetupLogs] = useState(true);
+  const [isStarting, setIsStarting] = useState(false);
+  const [startError, setStartError] = useState("");
+
+  const offered = (name: string) =>
+    modelOptions.includes(name)
+      ? name
+      : (modelOptions.find((one) => /qwen.*32b/i.test(one)) ?? modelOptions[0] ?? "");
+  const form = {
+    ...chosen,
+    selectedSmallModel: offered(chosen.selectedSmallModel),
+    selectedLargeModel: offered(chosen.selectedLargeModel),
+  };
+  const { selectedSmallModel: small, selectedLargeModel: large, parallelChats, maxAttempts } = form;
+  const proposal =
+    large && `${large.replace(/[^a-z0-9]/gi, "-").toLowerCase()}-P${parallelChats}-M${maxAttempts}`;
+  // A typed name holds until something changes that names are proposed from.
+  const basis = `${small}\n${proposal}`;
+  if (typed && typed.insteadOf !== basis) setTyped(undefined);
+  const testName = typed?.name ?? proposal;
+
+  async function handleSetupRequirements(): Promise<void> {
+    const print = (text: string) => setSetupLog((log) => (log + text).slice(-LONGEST_LOG));
+    const say = (line: string) =>
+      setSetupLog((log) => `${log}${log && !log.endsWith("\n") ? "\n" : ""}${line}\n`);
+    setSetupState("running");
+    setSetupLog("");
+    setSetupStepStatus({});
+    setShowSetupLogs(true);
+    for (const step of SETUP_STEPS) {
+      const mark = (status: StepStatus) => setSetupStepStatus((all) => ({ ...all, [step.id]: status }));
+      mark("running");
+      say(step.begins);
+      try {
+        await step.run(project, print);
+      } catch (error) {
+        mark("failed");
+        say(`Setup failed during ${step.during}. ${getErrorMessage(error)}`);
+        return setSetupState("failed");
+      }
+      mark("ok");
+      say(step.ends);
+    }
+    setSetupState("success");
+    setShowSetupLogs(false);
+  }
+
+  async function handleRunBenchmark(onRunStarted: (uid: string) => void): Promise<void> {
+    const runUid = crypto.randomUUID();
+    const runName = testName.replace(/[^\w-]/g, "-");
+    setIsStarting(true);
+    setStartError("");
+    try {
+      await BenchmarkClient.createRun({
+        runName,
+        runUid,
+        runTimestamp: Date.now(),
+        suite: "polyglot",
+        languages: form.selectedLanguages,
+        smallModels: [small],
+        largeModels: [large],
+        benchmarkDir: benchmarkFolder(project),
+        runDir: `${project}/${BENCHMARKS_FOLDER}/${runName}`,
+        chatSessions: parallelChats,
+        docker: { containerName: "polyglot-runner" },
+        repoUrl: EXERCISES_ADDRESS,
+        maxAttempts,
+        activateChatTab: form.activateChatTab,
+        buildAndTest: form.buildAndTest,
+        shuffleArtifacts: form.shuffleArtifacts,
+      });
+      await BenchmarkClient.updateRunStatus(runUid, "running", { startedAt: Date.now() });
+      onRunStarted(runUid);
+    } catch (error) {
+      setStartError(getErrorMessage(error));
+    } finally {
+      setIsStarting(false);
+    }
+  }
+
+  return [
+    {
+      ...form,
+      testName,
+      modelOptions,
+      setupState,
+      setupStepStatus,
+      setupLog,
+      showSetupLogs,
+      isStarting,
+      startError,
+    },
+    {
+      change: (fields: Partial<RunForm>) => setChosen((before) => ({ ...before, ...fields })),
+      setTestName: (name: string) => setTyped({ name, insteadOf: basis }),
+      setShowSetupLogs,
+      handleSetupRequirements,
+      handleRunBenchmark,
+      canRunBenchmark: setupState === "success" && form.selectedLanguages.length > 0 && large !== "",
+    },
+  ] as const;
+}

@@ -1,0 +1,115 @@
+import { PermissionMode, type SweBenchSessionStart } from "../../../../contract";
+import {
+  chatStore,
+  getChatRegistryStore,
+  getChatStorage,
+  getMountedTabStoreActions,
+  isSameProjectPath,
+  updateChatPermissionMode,
+} from "../../../chat";
+import { getErrorMessage, LogCategory, logger } from "../../../core";
+import { orchestrationService } from "../../../engine";
+import { chatTab, waitUntil } from "../../chatSteps";
+import { findPreset } from "../../offeredModels";
+
+const TABS_MS = 60_000;
+const MODELS_MS = 10_000;
+const POLL_MS = 200;
+
+/** By chat, until its workflow's end is reported. */
+const trackedSweBenchSessions = new Map<string, { instanceId: string; workDir: string; startTime: number }>();
+
+const log = (level: "info" | "error", message: string, ...values: unknown[]) =>
+  logger[level](LogCategory.BENCHMARK, `[SWE-Bench] ${message}`, ...values);
+
+export const buildSweBenchPrompt = (problemStatement: string): string =>
+  `<swe-bench-task>\n${problemStatement}\n</swe-bench-task>\n\nAnalyze this issue and implement a fix. You are running in benchmark mode - proceed autonomously without asking for confirmation. Make the necessary code changes to resolve the problem described above.`;
+
+function reportFailure(chatId: string, instanceId: string, error: string): void {
+  log(
+    "error",
+    "Workflow failed for benchmark session: chatId={}, instanceId={}, error={}",
+    chatId,
+    instanceId,
+    error,
+  );
+  trackedSweBenchSessions.delete(chatId);
+  window.hostAPI.send("swe-bench:workflow-failed", { chatId, instanceId, error });
+}
+
+// This code is loaded only in a session's window.
+orchestrationService.on("workflow_completed", ({ sessionId: chatId }) => {
+  const tracked = trackedSweBenchSessions.get(chatId);
+  if (!tracked) return;
+  const { startTime, ...session } = tracked;
+  trackedSweBenchSessions.delete(chatId);
+  window.hostAPI.sweBench.notifyWorkflowCompleted({
+    chatId,
+    ...session,
+    codingDurationMs: Date.now() - startTime,
+  });
+});
+orchestrationService.on("workflow_failed", ({ sessionId, error }) => {
+  const tracked = trackedSweBenchSessions.get(sessionId);
+  if (tracked) reportFailure(sessionId, tracked.instanceId, error);
+});
+
+/** Opens a chat on the instance's checkout and gives it the issue. */
+export async function handleSweBenchSessionStarted(start: SweBenchSessionStart): Promise<void> {
+  const { sessionId, instanceId, problemStatement, modelName, reasoningEffort, workDir } = start;
+  log(
+    "info",
+    "Session started event received: sessionId={}, instanceId={}, model={}",
+    sessionId,
+    instanceId,
+    modelName,
+  );
+  const readyTabs = () => {
+    const tabs = getMountedTabStoreActions();
+    return tabs?.getState().tabsRestored && isSameProjectPath(tabs.getState().currentPath, workDir)
+      ? tabs
+      : null;
+  };
+  let chatId = "";
+  try {
+    await waitUntil(readyTabs, TABS_MS, POLL_MS);
+    const tabs = readyTabs();
+    if (!tabs) throw new Error(`TabStore actions not available after ${TABS_MS}ms`);
+    await waitUntil(() => findPreset([modelName]), MODELS_MS, POLL_MS);
+    const preset = findPreset([modelName]);
+    if (!preset) throw new Error(`Model ${modelName} not found in providers.`);
+
+    const title = `[SWE-Bench] ${instanceId}`;
+    const chats = chatStore.getState();
+    chatId = await getChatStorage(workDir).createChat(title);
+    const tab = chatTab(chatId, title);
+    tabs.addTab(tab);
+    chats.setSessionProject(chatId, workDir);
+    chats.ensureSessionInitialized(chatId);
+    getChatRegistryStore(workDir)
+      .getState()
+      .upsertChats([{ id: chatId, title, createdAt: Date.now(), updatedAt: Date.now() }]);
+    // New chats may begin read-only, and such a one could solve nothing.
+    await updateChatPermissionMode({ chatId, projectPath: workDir, mode: PermissionMode.EditFreely });
+    await chats.setSessionModelPresets(chatId, {
+      ...preset,
+      ...(reasoningEffort && { reasoning_effort: reasoningEffort }),
+    });
+    tabs.setActiveTabId(chatId);
+    chats.setActiveSession(chatId);
+    await tabs.saveTabState();
+
+    trackedSweBenchSessions.set(chatId, { instanceId, workDir, startTime: Date.now() });
+    await orchestrationService.handleUserMessage({
+      sessionId: chatId,
+      userText: buildSweBenchPrompt(problemStatement),
+      images: [],
+      currentPath: workDir,
+      appDescription: "",
+      benchmarkMode: true,
+    });
+  } catch (error) {
+    // Untold, the host would keep the session's place taken for ever.
+    reportFailure(chatId, instanceId, getErrorMessage(error));
+  }
+}

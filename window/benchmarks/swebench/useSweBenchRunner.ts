@@ -1,0 +1,158 @@
+import { useCallback, useEffect, useState } from "react";
+import type {
+  DockerStatus,
+  ModelProvider,
+  PreparationProgress,
+  ReasoningEffort,
+  SweBenchInstance,
+  SweBenchSessionInfo,
+  SweBenchWorkspaceConfig,
+  SweBenchWorkspaceStats,
+} from "../../../contract";
+import { getErrorMessage } from "../../core";
+import { useOfferedModels } from "../offeredModels";
+import { useEvaluations } from "./useEvaluations";
+import { useInstancePicker } from "./useInstancePicker";
+
+const api = () => window.hostAPI.sweBench;
+
+const DEFAULT_CHOICES = {
+  parallelSessions: 1,
+  maxAgentTurns: 50,
+  autoCloseOnComplete: false,
+  selectedModel: "",
+  reasoningEffort: "medium" as ReasoningEffort,
+};
+
+function reasoningTypeOf(providers: ModelProvider[], name: string) {
+  const provider = providers.find(({ models }) => models.some((model) => model.name === name));
+  if (!provider?.models.find((model) => model.name === name)?.supportsReasoningEffort) return undefined;
+  if (provider.name.includes("Cerebras") && /qwen/i.test(name)) return "qwen";
+  return provider.name.includes("OpenAI") && !provider.name.includes("Anthropic") ? "openai" : "anthropic";
+}
+
+function useChoices() {
+  const { providers, names: modelOptions } = useOfferedModels();
+  const [choices, setChoices] = useState(DEFAULT_CHOICES);
+  const selectedModel = modelOptions.includes(choices.selectedModel)
+    ? choices.selectedModel
+    : (modelOptions.find((name) => /claude|gpt-4|opus|sonnet/i.test(name)) ?? modelOptions[0] ?? "");
+  const reasoningType = reasoningTypeOf(providers, selectedModel);
+  const levels: ReasoningEffort[] = reasoningType === "openai" ? ["high", "medium", "low"] : ["on", "off"];
+  const usual: ReasoningEffort = reasoningType === "openai" ? "medium" : "on";
+  const reasoningEffort =
+    reasoningType && (levels.includes(choices.reasoningEffort) ? choices.reasoningEffort : usual);
+  const change = (fields: Partial<typeof choices>) => setChoices((before) => ({ ...before, ...fields }));
+  return { ...choices, modelOptions, selectedModel, reasoningType, levels, reasoningEffort, change };
+}
+
+/** All that the runner shows. Nothing of it is stored. */
+export function useSweBenchRunner() {
+  const [error, setError] = useState("");
+  /** nothing while it is being checked */
+  const [dockerStatus, setDockerStatus] = useState<DockerStatus>();
+  const [activeSessions, setActiveSessions] = useState<SweBenchSessionInfo[]>([]);
+  const [workspace, setWorkspace] = useState<SweBenchWorkspaceConfig & { stats?: SweBenchWorkspaceStats }>();
+  const [isStartingSession, setIsStarting] = useState(false);
+  const [preparingInstances, setPreparing] = useState(new Map<string, PreparationProgress>());
+  const picker = useInstancePicker(setError);
+  const choices = useChoices();
+
+  const refreshSessions = useCallback(
+    () =>
+      api()
+        .getSessions()
+        .then(setActiveSessions, () => {}),
+    [],
+  );
+  const evaluations = useEvaluations(refreshSessions);
+  const checkDocker = useCallback(async () => {
+    setDockerStatus(undefined);
+    const failed = (failure: unknown) => ({
+      available: false,
+      running: false,
+      error: getErrorMessage(failure),
+    });
+    setDockerStatus(await api().checkDocker().catch(failed));
+  }, []);
+  const loadWorkspaceConfig = useCallback(async () => {
+    const config = await api().getWorkspaceConfig();
+    setWorkspace(config);
+    setWorkspace({ ...config, stats: await api().getWorkspaceStats() });
+  }, []);
+  useEffect(() => {
+    void Promise.allSettled([checkDocker(), loadWorkspaceConfig(), refreshSessions()]);
+    // Another window's start is told here too.
+    return window.hostAPI.on("swe-bench:session-progress", (_event, { instanceId, step, progress }) =>
+      setPreparing((all) => (all.has(instanceId) ? new Map(all).set(instanceId, { step, progress }) : all)),
+    );
+  }, [checkDocker, loadWorkspaceConfig, refreshSessions]);
+
+  const attempt = (what: string, work: () => Promise<unknown>) =>
+    work().catch((failure) => setError(`Failed to ${what}: ${getErrorMessage(failure)}`));
+
+  async function startBatch(batch: SweBenchInstance[]): Promise<void> {
+    const {
+      selectedModel: modelName,
+      maxAgentTurns,
+      reasoningEffort,
+      autoCloseOnComplete,
+      parallelSessions,
+    } = choices;
+    const options = { modelName, maxAgentTurns, reasoningEffort, autoCloseOnComplete, parallelSessions };
+    setPreparing(
+      new Map(batch.map(({ instance_id }) => [instance_id, { step: "Preparing...", progress: 0 }])),
+    );
+    const prepared = await Promise.all(batch.map((instance) => api().prepareSession(instance, options)));
+    for (const { sessionId } of prepared) {
+      // The next one may wait for a free place, and the user must be able to end what takes it.
+      await refreshSessions();
+      await api().openSessionWindow(sessionId);
+    }
+  }
+
+  async function startSelectedSessions(): Promise<void> {
+    const waiting = picker.instances.filter(({ instance_id }) => picker.selected.includes(instance_id));
+    setIsStarting(true);
+    setError("");
+    await attempt("start sessions", async () => {
+      while (waiting.length) await startBatch(waiting.splice(0, choices.parallelSessions));
+      picker.setSelected([]);
+    });
+    await refreshSessions();
+    setIsStarting(false);
+    setPreparing(new Map());
+  }
+
+  const isDockerReady = dockerStatus?.available === true && dockerStatus.running;
+  return {
+    ...evaluations,
+    picker,
+    choices,
+    error,
+    dockerStatus,
+    isDockerReady,
+    activeSessions,
+    workspace,
+    isStartingSession,
+    preparingInstances,
+    canRunBenchmark:
+      isDockerReady && picker.selected.length > 0 && choices.selectedModel !== "" && !isStartingSession,
+    checkDocker,
+    startSelectedSessions,
+    endSession: (sessionId: string) =>
+      attempt("end session", () => api().endSession(sessionId).then(refreshSessions)),
+    openWorkspaceInFinder: () =>
+      api()
+        .openWorkspaceInFinder()
+        .catch(() => {}),
+    selectWorkspaceDirectory: () =>
+      attempt("change workspace", async () => {
+        const folder = await api().selectWorkspaceDirectory();
+        if (folder)
+          await api().changeWorkspaceDirectory(folder, { migrateExisting: true }).then(loadWorkspaceConfig);
+      }),
+  };
+}
+
+export type SweBenchRunner = ReturnType<typeof useSweBenchRunner>;
