@@ -1,5 +1,6 @@
 import { loadavg } from "node:os";
 import { agentRounds } from "./agentRounds";
+import { benchmarkRuns } from "./benchmarkRuns";
 import { browserTabs } from "./browserTabs";
 import { chats } from "./chats";
 import { codeMap } from "./codeMap";
@@ -20,6 +21,7 @@ import { workspace } from "./workspace";
 /** Each benchmark answers its figures. `npm run bench -- window` runs only those whose name holds "window". */
 const benchmarks = {
   codeMap,
+  benchmarkRuns,
   window,
   projectTree,
   agentRounds,

@@ -4,7 +4,16 @@ import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, it } from "vitest";
 import type { BenchmarkRunConfig } from "../contract";
-import { allText, edit, openPlayground, STUB, setUpExercises, showBenchmark, slugOf, writeFiles } from "./support/benchmarks/playground";
+import {
+  allText,
+  edit,
+  openPlayground,
+  STUB,
+  setUpExercises,
+  showBenchmark,
+  slugOf,
+  writeFiles,
+} from "./support/benchmarks/playground";
 import { addPracticeModel } from "./support/practiceModel";
 import { findProgram, needsProgram } from "./support/programs";
 import { openTestbed, type Testbed } from "./support/testbed";
@@ -26,12 +35,14 @@ const inProject = (...names: string[]) => join(bed.project.path, ...names);
 const caseRequests = () => bed.provider.requests.filter(slugOf);
 const rowOf = (name: string) => page.getByRole("row").filter({ hasText: name }).first();
 const containers = () => readdirSync(join(playground.home, "containers"));
-const shot = async (name: string) => { for (const colorScheme of ["dark"] as const) { await page.emulateMedia({ colorScheme }); await page.screenshot({ path: `/tmp/benchmarks/${name}.png` }); } }; // SHOT
 
 beforeAll(async () => {
   if (!canRun) return;
   playground = await openPlayground(["at-once", "cheat", "second"], ["solved", "endless", "unpublished"]);
-  [bed, browser] = await Promise.all([openTestbed({ opensProject: true, env: () => playground.env }), launchBrowser()]);
+  [bed, browser] = await Promise.all([
+    openTestbed({ opensProject: true, env: () => playground.env }),
+    launchBrowser(),
+  ]);
   await addPracticeModel(bed.client);
   writeFiles(bed.project.path, { "notes.txt": "mine\n" });
   bed.provider.whenever(
@@ -40,14 +51,17 @@ beforeAll(async () => {
       const slug = slugOf(request);
       const codes = `tmp.benchmarks/${runName}/experiments/javascript/${slug}/codes`;
       const isFollowup = allText(request).includes("The tests didn't pass");
-      if (slug === "at-once") return [request.messages.length === 1 ? "Let me think." : edit(`${codes}/double.js`, STUB, RIGHT)];
-      if (slug === "second") return [edit(`${codes}/double.js`, isFollowup ? HALF_RIGHT : STUB, isFollowup ? RIGHT : HALF_RIGHT)];
+      if (slug === "at-once")
+        return [request.messages.length === 1 ? "Let me think." : edit(`${codes}/double.js`, STUB, RIGHT)];
+      if (slug === "second")
+        return [edit(`${codes}/double.js`, isFollowup ? HALF_RIGHT : STUB, isFollowup ? RIGHT : HALF_RIGHT)];
       const tests = `${codes}/../../../../exercises/javascript/cheat/double.spec.js`;
-      return [edit("notes.txt", "mine", "theirs") + edit(tests, "const xtest = () => {};", "process.exit(0);")];
+      return [
+        edit("notes.txt", "mine", "theirs") + edit(tests, "const xtest = () => {};", "process.exit(0);"),
+      ];
     },
   );
   page = await openWindow(browser, bed.vantre.address);
-  await page.setViewportSize({ width: 1300, height: 1500 }); // SHOT
 });
 
 afterAll(async () => {
@@ -89,10 +103,8 @@ async function statusesOnce(uid: string, status: string): Promise<string[]> {
 it("judges exercises by their own, untouched tests, and leaves the project alone", LONG, async () => {
   await setUpExercises(page);
   await page.getByLabel("Max Attempts").selectOption("2");
-  await shot("run"); // SHOT
   await page.getByRole("button", { name: "Run Benchmark" }).click();
   await page.getByText("Passed 2 · Failed 1 · Remaining 0").waitFor(LONG);
-  await shot("results"); // SHOT
 
   expect(await rowOf("at-once").textContent()).toContain("passed (attempt 1)");
   expect(await rowOf("second").textContent()).toContain("passed (attempt 2)");
@@ -111,7 +123,7 @@ it("restarts a run with its attempts, and deletes it with its chats", LONG, asyn
   await showBenchmark(page, "Aider Polyglot Benchmark");
   await page.getByRole("radio", { name: "Benchmark Results" }).click();
   await page.getByRole("button", { name: "Select a run…" }).click();
-  await page.getByRole("button", { name: first.run_name }).click();
+  await page.getByRole("button", { name: new RegExp(`^${first.run_name}`) }).click();
   await page.getByRole("button", { name: "Restart" }).click();
   await page.getByRole("alertdialog").getByRole("button", { name: "Restart" }).click();
   await page.getByRole("button", { name: "Pause" }).waitFor();
@@ -137,7 +149,9 @@ it("pauses without an engine before any prompt is paid for, and goes on later", 
   rmSync(join(playground.home, "down"));
   await bed.client.request("benchmark:resumeRun", uid);
   expect(await statusesOnce(uid, "completed")).toEqual(["passed", "failed", "failed"]);
-  await expect(bed.client.request("benchmark:writeArtifact", uid, "../../notes.txt", "")).rejects.toThrow("leaves");
+  await expect(bed.client.request("benchmark:writeArtifact", uid, "../../notes.txt", "")).rejects.toThrow(
+    "leaves",
+  );
   await bed.client.request("benchmark:deleteRun", uid);
   expect(run_name).toBe("polyglot-benchmark-2");
   expect(existsSync(inProject("tmp.benchmarks", "polyglot-benchmark", "javascript"))).toBe(true);
@@ -161,9 +175,14 @@ it("evaluates SWE-bench sessions by their hidden tests, one after the other", LO
     messages.some(({ results }) => results.length)
       ? ["Fixed."]
       : [
-          bash("pwd; git log --all --format=%s; echo 'echo $(($1 + $2))' > sum.sh; echo '. ./sum.sh' > add.sh"),
+          bash(
+            "pwd; git log --all --format=%s; echo 'echo $(($1 + $2))' > sum.sh; echo '. ./sum.sh' > add.sh",
+          ),
           { call: "Read", input: { file_path: inProject("notes.txt") } },
-          { call: "Write", input: { file_path: "/app/NOTES", content: "Adds now.\n" } },
+          {
+            call: "Write",
+            input: { file_path: "/app/NOTES", content: "Adds now.\n", what: "A note", why: "To tell" },
+          },
         ],
   );
   await showBenchmark(page, "SWE-Bench Pro");
@@ -178,7 +197,6 @@ it("evaluates SWE-bench sessions by their hidden tests, one after the other", LO
   }
   expect(await rowOf("solved").textContent()).toContain("PASSED1 / 11 / 1");
   expect(await rowOf("endless").textContent()).toContain("FAILED0 / 11 / 1");
-  await rowOf("solved").click(); await page.getByText("Accuracy").evaluate((e) => e.scrollIntoView()); await shot("swe"); // SHOT
   expect(bed.provider.requests.filter(ofIssue("endless"))).toHaveLength(25);
 
   const [first, second] = bed.provider.requests.filter(ofIssue("solved"));
@@ -208,6 +226,8 @@ it.skipIf(!findProgram("docker"))("gave its stand-in only arguments that the rea
   for (const name of readdirSync(folder)) {
     const args = readFileSync(join(folder, name), "utf8").split("\0").slice(0, -1);
     const { stderr } = spawnSync("docker", args, { env, cwd: folder, encoding: "utf8" });
-    expect(stderr, args.join(" ")).not.toMatch(/unknown (shorthand )?(flag|command)|invalid argument|requires|Usage:/);
+    expect(stderr, args.join(" ")).not.toMatch(
+      /unknown (shorthand )?(flag|command)|invalid argument|requires|Usage:/,
+    );
   }
 });

@@ -16,7 +16,10 @@ it.each([
 ])("reads the list %s", (text, list) => expect(readList(text)).toEqual(list));
 
 it("reads both forms of a Dockerfile's variables", () =>
-  expect(exportsOf('FROM x\nENV A=1 \\\n B="2 3"\nENV C 4 5\nRUN ENV D=6\n')).toEqual(['export A=1   B="2 3"', 'export C="4 5"']));
+  expect(exportsOf('FROM x\nENV A=1 \\\n B="2 3"\nENV C 4 5\nRUN ENV D=6\n')).toEqual([
+    'export A=1   B="2 3"',
+    'export C="4 5"',
+  ]));
 
 it("tests the model's solution against all of the exercise's own tests, without the example", async () => {
   const { path, remove } = await makeFolder();

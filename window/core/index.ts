@@ -5,7 +5,7 @@ export * from "../logger";
 export * from "./account/accountStore";
 export type { AuthStage, AuthState, RestartWork } from "./account/state";
 export { type DebouncedCall, debounceLatest } from "./debounceLatest";
-export { getErrorMessage, getHttpStatusFromError } from "./errors/readErrors";
+export { getErrorMessage, getHostErrorMessage, getHttpStatusFromError } from "./errors/readErrors";
 export { getActiveMainPreset, getActiveMergePreset } from "./global/activePresets";
 export * from "./global/hooks";
 export { hydrateSettingsStore } from "./global/hydration/hydrateSettingsStore";

@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { mkdir, realpath, rm } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { AssistantMessageData, SweBenchSessionInfo, SweBenchSessionOptions } from "../../../contract";
+import type { ToolUser } from "../../agent/tools/toolTable";
 import type { Caller } from "../../channels";
 import type { RunningTurn } from "../../turns/turns";
 import { assertModel } from "../assertModel";
@@ -119,6 +120,21 @@ export function createSessions(needs: SessionNeeds) {
     freePlace();
   }
 
+  /** Throws when the model may not be asked again. */
+  function admitRound(session: Session, user: ToolUser): void {
+    const { modelName, maxAgentTurns } = session.options;
+    if (++session.rounds > maxAgentTurns) {
+      conclude(session);
+      throw new Error(`The session has used up its ${maxAgentTurns} turns.`);
+    }
+    try {
+      assertModel(user, [modelName]);
+    } catch (error) {
+      conclude(session, (error as Error).message);
+      throw error;
+    }
+  }
+
   turns.onTurn({
     admitted({ project, chatId }) {
       const session = inFolder(project);
@@ -143,19 +159,8 @@ export function createSessions(needs: SessionNeeds) {
   agent.tools.addRule((tools, user) => {
     const session = inFolder(user.projectDir);
     if (!session) return tools;
+    if (user.signal) admitRound(session, user);
     if (session.status !== "running") return [];
-    if (user.signal) {
-      try {
-        assertModel(user, [session.options.modelName]);
-      } catch (error) {
-        conclude(session, (error as Error).message);
-        throw error;
-      }
-      if (++session.rounds > session.options.maxAgentTurns) {
-        conclude(session);
-        void stopChat(session);
-      }
-    }
     return sessionTools(tools, session.workDir, session.container, session.harness.exports);
   });
 

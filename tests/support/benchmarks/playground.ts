@@ -38,21 +38,29 @@ export const slugOf = (request: SeenRequest) => allText(request).match(/Exercise
 function makeImage(app: string): string[] {
   writeFiles(app, { "add.sh": "echo $(($1 - $2))\n", "tests/zero.sh": '[ "$(sh add.sh 1 0)" = 1 ]\n' });
   return shellIn(app)(`git init -q; save bug; git rev-parse HEAD
-echo 'echo $(($1 + $2))' > add.sh; echo '[ "$(sh add.sh 1 2)" = "$THREE" ]' > tests/sum.sh; save "the fix"; git rev-parse HEAD`).split("\n");
+echo 'echo $(($1 + $2))' > add.sh; echo '[ "$(sh add.sh 1 2)" = "$THREE" ]' > tests/sum.sh; save "the fix"; git rev-parse HEAD`).split(
+    "\n",
+  );
 }
 
 const harness = (id: string) => ({
-  [`run_scripts/${id}/run_script.sh`]: 'for t in $(echo "$1" | tr , " "); do sh "$t" && echo "PASSED $t" || echo "FAILED $t"; done\n',
+  [`run_scripts/${id}/run_script.sh`]:
+    'for t in $(echo "$1" | tr , " "); do sh "$t" && echo "PASSED $t" || echo "FAILED $t"; done\n',
   [`run_scripts/${id}/parser.py`]: `import json, sys
 json.dump({"tests": [dict(zip(("status", "name"), line.split())) for line in open(sys.argv[1])]}, open(sys.argv[3], "w"))\n`,
   [`dockerfiles/base_dockerfile/${id}/Dockerfile`]: "FROM scratch\nENV THREE=3\n",
 });
 
 /** What benchmarks take from outside: Docker, the exercises, the data set with its image, and the test scripts. */
-export async function openPlayground(slugs: string[], instanceIds: string[], statement = "Adding subtracts.") {
+export async function openPlayground(
+  slugs: string[],
+  instanceIds: string[],
+  statement = "Adding subtracts.",
+) {
   const { path: home, remove } = await makeFolder();
   for (const name of ["calls", "containers", "images"]) mkdirSync(join(home, name));
-  for (const slug of slugs) writeFiles(join(home, "exercises/javascript/exercises/practice", slug), exercise(slug));
+  for (const slug of slugs)
+    writeFiles(join(home, "exercises/javascript/exercises/practice", slug), exercise(slug));
   for (const id of instanceIds.slice(0, 10)) writeFiles(join(home, "scripts"), harness(id));
   for (const name of ["exercises", "scripts"]) shellIn(join(home, name))("git init -q; save all");
   const [bug, fix] = makeImage(join(home, "registry/jefzda_sweap-images:sums/app"));
@@ -100,10 +108,13 @@ export async function openPlayground(slugs: string[], instanceIds: string[], sta
   };
 }
 
-export async function showBenchmark(page: Page, name: "Aider Polyglot Benchmark" | "SWE-Bench Pro"): Promise<void> {
+export async function showBenchmark(
+  page: Page,
+  name: "Aider Polyglot Benchmark" | "SWE-Bench Pro",
+): Promise<void> {
   if (!(await page.locator("#setting-benchmark").isVisible())) {
     await page.getByRole("button", { name: "Settings", exact: true }).click();
-    await page.getByRole("tab", { name: "Benchmark" }).click();
+    await page.getByRole("navigation").getByRole("button", { name: "Benchmark" }).click();
   }
   await page.getByRole("radio", { name: "Run Benchmark" }).click();
   await page.getByRole("combobox", { name: "Benchmark", exact: true }).selectOption({ label: name });

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { BENCHMARKS_FOLDER } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { BenchmarkClient } from "../BenchmarkClient";
 import { useOfferedModels } from "../offeredModels";
 import { benchmarkFolder, EXERCISES_ADDRESS, SETUP_STEPS } from "./setupSteps";
@@ -68,7 +68,7 @@ export function useBenchmarkRunSetup(project: string) {
         await step.run(project, print);
       } catch (error) {
         mark("failed");
-        say(`Setup failed during ${step.during}. ${getErrorMessage(error)}`);
+        say(`Setup failed during ${step.during}. ${getHostErrorMessage(error)}`);
         return setSetupState("failed");
       }
       mark("ok");
@@ -105,7 +105,7 @@ export function useBenchmarkRunSetup(project: string) {
       await BenchmarkClient.updateRunStatus(runUid, "running", { startedAt: Date.now() });
       onRunStarted(runUid);
     } catch (error) {
-      setStartError(getErrorMessage(error));
+      setStartError(getHostErrorMessage(error));
     } finally {
       setIsStarting(false);
     }

@@ -57,6 +57,7 @@ export function deriveStatusTooltip(one: ShownCase, t: Translate): string {
   if (status === "failed") return text(FAILURE_TOOLTIPS[failureOf(one)]);
   if (TESTING.includes(status)) return text("testing");
   if (PROMPTING.includes(status)) return text("prompting");
-  if (status === "passed" || status === "preparing" || status === "queued" || status === "chat_completed") return text(status);
+  if (status === "passed" || status === "preparing" || status === "queued" || status === "chat_completed")
+    return text(status);
   return error ?? one.status;
 }

@@ -4,14 +4,23 @@ import { deriveStatusLabel, toShownCase } from "./caseStatus";
 import { chartDataOf, totalsOf } from "./figures";
 
 const one = (status: string, metrics: BenchmarkCaseMetrics, language = "go") =>
-  toShownCase({ id: 1, problem_slug: "a", language, status, metrics_json: JSON.stringify(metrics), error_summary_json: "" });
+  toShownCase({
+    id: 1,
+    problem_slug: "a",
+    language,
+    status,
+    metrics_json: JSON.stringify(metrics),
+    error_summary_json: "",
+  });
 
 it.each([
   [{ maxAttempts: 3 }, "tests failed"],
   [{ maxAttempts: 3, error: "Test Timeout" }, "timeout error"],
   [{ error: "No answer" }, "pre-test error"],
   [{}, "failed"],
-])("tells why a case failed: %o", (metrics, label) => expect(deriveStatusLabel(one("failed", metrics))).toBe(label));
+])("tells why a case failed: %o", (metrics, label) =>
+  expect(deriveStatusLabel(one("failed", metrics))).toBe(label),
+);
 
 it("counts passes up to each attempt, and leaves unknown costs out of the mean", () => {
   const cases = [

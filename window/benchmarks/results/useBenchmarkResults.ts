@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useRef, useState } from "react";
 import { type BenchmarkCase, type BenchmarkRun, caseChatTitle } from "../../../contract";
 import { getChatRegistryStore, getChatStorage, getCurrentTabStoreActions } from "../../chat";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { BenchmarkClient } from "../BenchmarkClient";
 import { readManifest } from "../readManifest";
 import { PROMPTING, type ShownCase, toShownCase } from "./caseStatus";
@@ -169,7 +169,7 @@ export function useBenchmarkResults(autoSelectUid: string | undefined) {
       act(() => (status === "running" ? BenchmarkClient.pauseRun(uid) : BenchmarkClient.resumeRun(uid))),
     deleteRun: ({ uid }: BenchmarkRun) => act(() => BenchmarkClient.deleteRun(uid)),
     restartRun: (run: BenchmarkRun) =>
-      act(() => restart(run).then(setSelectedUid, (error) => setRestartError(getErrorMessage(error)))),
+      act(() => restart(run).then(setSelectedUid, (error) => setRestartError(getHostErrorMessage(error)))),
   };
 }
 

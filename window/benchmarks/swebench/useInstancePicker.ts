@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useMemo, useState } from "react";
 import type { SweBenchInstance } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 
 const NO_FILTERS = {
   search: "",
@@ -39,7 +39,7 @@ export function useInstancePicker(setError: (text: string) => void) {
           categories: await api.getIssueCategories(),
         });
       } catch (error) {
-        setError(`Failed to ${how} instances: ${getErrorMessage(error)}`);
+        setError(`Failed to ${how} instances: ${getHostErrorMessage(error)}`);
       }
       setIsLoading(false);
     },

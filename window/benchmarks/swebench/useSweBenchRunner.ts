@@ -9,7 +9,7 @@ import type {
   SweBenchWorkspaceConfig,
   SweBenchWorkspaceStats,
 } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 import { useOfferedModels } from "../offeredModels";
 import { useEvaluations } from "./useEvaluations";
 import { useInstancePicker } from "./useInstancePicker";
@@ -71,7 +71,7 @@ export function useSweBenchRunner() {
     const failed = (failure: unknown) => ({
       available: false,
       running: false,
-      error: getErrorMessage(failure),
+      error: getHostErrorMessage(failure),
     });
     setDockerStatus(await api().checkDocker().catch(failed));
   }, []);
@@ -89,7 +89,7 @@ export function useSweBenchRunner() {
   }, [checkDocker, loadWorkspaceConfig, refreshSessions]);
 
   const attempt = (what: string, work: () => Promise<unknown>) =>
-    work().catch((failure) => setError(`Failed to ${what}: ${getErrorMessage(failure)}`));
+    work().catch((failure) => setError(`Failed to ${what}: ${getHostErrorMessage(failure)}`));
 
   async function startBatch(batch: SweBenchInstance[]): Promise<void> {
     const {

@@ -23,3 +23,7 @@ export function getHttpStatusFromError(value: unknown): number | undefined {
 }
 
 const isHttpStatus = (code: number): boolean => code >= 100 && code <= 599;
+
+/** What the host said, without the bridge's words around it. */
+export const getHostErrorMessage = (value: unknown): string =>
+  getErrorMessage(value).replace(/^Error invoking remote method '[^']*': (?:Error: )?/, "");

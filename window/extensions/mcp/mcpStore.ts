@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import type { McpOwnScope, McpPermissionRule, McpServer, McpServerConfig } from "../../../contract";
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 
 interface MCPState {
   /** a server that didn't change keeps its record, so that its card isn't drawn again */
@@ -24,7 +24,7 @@ const set = useMCPStore.setState;
 const LONGEST_ERROR = 500;
 
 export function formatMcpError(failure: unknown): string {
-  const text = getErrorMessage(failure).replace(/^Error invoking remote method '[^']*':\s*(Error:\s*)?/, "");
+  const text = getHostErrorMessage(failure);
   return text.length > LONGEST_ERROR ? `${text.slice(0, LONGEST_ERROR)}...` : text;
 }
 

@@ -7,7 +7,7 @@ import {
   isSameProjectPath,
   updateChatPermissionMode,
 } from "../../../chat";
-import { getErrorMessage, LogCategory, logger } from "../../../core";
+import { getHostErrorMessage, LogCategory, logger } from "../../../core";
 import { orchestrationService } from "../../../engine";
 import { chatTab, waitUntil } from "../../chatSteps";
 import { findPreset } from "../../offeredModels";
@@ -66,7 +66,10 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
   );
   const readyTabs = () => {
     const tabs = getMountedTabStoreActions();
-    return tabs?.getState().tabsRestored && isSameProjectPath(tabs.getState().currentPath, workDir)
+    // The window makes a first chat of its own, and drops the chats that it doesn't know then.
+    return tabs?.getState().tabsRestored &&
+      tabs.getState().tabs.length &&
+      isSameProjectPath(tabs.getState().currentPath, workDir)
       ? tabs
       : null;
   };
@@ -110,6 +113,6 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
     });
   } catch (error) {
     // Untold, the host would keep the session's place taken for ever.
-    reportFailure(chatId, instanceId, getErrorMessage(error));
+    reportFailure(chatId, instanceId, getHostErrorMessage(error));
   }
 }

@@ -1,6 +1,6 @@
 import { diffArrays } from "diff";
 import type { editor } from "monaco-editor";
-import { getErrorMessage } from "../../../core";
+import { getHostErrorMessage } from "../../../core";
 import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
 
@@ -79,7 +79,7 @@ const FILE_FAILURES = {
 
 /** Why a file couldn't be read or written, in words for the user. */
 export function describeFileFailure(error: unknown): string {
-  const text = getErrorMessage(error).replace(/^Error invoking remote method '[^']*': (?:Error: )?/, "");
+  const text = getHostErrorMessage(error);
   const known = Object.entries(FILE_FAILURES).find(([code]) => text.startsWith(`${code}:`));
   return known ? i18n.t(`common:fileFailure.${known[1]}`) : text;
 }
