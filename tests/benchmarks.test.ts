@@ -207,7 +207,7 @@ it("evaluates SWE-bench sessions by their hidden tests, one after the other", LO
   expect(outside.text).toContain("Only files of the repository");
   const { result } = bed.client.events("swe-bench:evaluation-completed")[0];
   expect(result.patch.match(/^\+\+\+ .*/gm)).toEqual(["+++ b/NOTES", "+++ b/add.sh", "+++ b/sum.sh"]);
-  await expect.poll(containers).toEqual([]);
+  await expect.poll(containers, LONG).toEqual([]);
 });
 
 it("tells of a missing image, and keeps the catalogue when it can't be fetched", LONG, async () => {

@@ -40,7 +40,7 @@ rm -f /workspace/output.json
 async function runHiddenTests(
   evaluation: Evaluation,
   log: string,
-): Promise<{ output: string; passing: Set<string> }> {
+): Promise<{ output: string; passing: Set<string>; error?: string }> {
   const { instance, harness, patch, container, signal } = evaluation;
   const scratch = await mkdtemp(join(tmpdir(), "vantre-evaluation-"));
   const files = {
@@ -55,7 +55,8 @@ async function runHiddenTests(
       await docker(["cp", `${scratch}/.`, `${container}:/workspace`], { signal });
       const { output, exitCode, timedOut } = await runContainer(container, { signal, timeoutMs: LIMIT_MS });
       await writeFile(log, output);
-      if (exitCode === PATCH_REFUSED) return { output, passing: new Set<string>() };
+      if (exitCode === PATCH_REFUSED)
+        return { output, passing: new Set<string>(), error: "The patch doesn't apply." };
       if (timedOut) throw new Error("The tests didn't end within an hour.");
       if (exitCode !== 0) throw new Error(`The tests left no result: ${output.trim().slice(-500)}`);
       const result = join(scratch, "output.json");
@@ -83,7 +84,7 @@ export async function evaluate(evaluation: Evaluation): Promise<SweBenchEvaluati
     testOutputFilePath: join(folder, "test_output.log"),
   };
   await writeFile(paths.patchFilePath, patch);
-  const { output, passing } = await runHiddenTests(evaluation, paths.testOutputFilePath);
+  const { output, passing, error } = await runHiddenTests(evaluation, paths.testOutputFilePath);
   // A test that didn't run has failed.
   const group = (names: string[]): SweBenchTestGroup => ({
     total: names.length,
@@ -96,6 +97,7 @@ export async function evaluate(evaluation: Evaluation): Promise<SweBenchEvaluati
     passed: fail_to_pass.length > 0 && [...fail_to_pass, ...pass_to_pass].every((name) => passing.has(name)),
     fail_to_pass: group(fail_to_pass),
     pass_to_pass: group(pass_to_pass),
+    error,
     execution_time_ms: Date.now() - startedAt,
   };
   const record = { ...verdict, model: modelName, scripts_commit: harness.commit };
