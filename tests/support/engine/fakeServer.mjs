@@ -1,6 +1,6 @@
 // Stands in for llama-server: node fakeServer.mjs <address of the test provider> <its flags>.
 // A model file that begins with "broken" fails to load, one that begins with "slow" never finishes loading.
-import { readFileSync } from "node:fs";
+import { openSync, readSync } from "node:fs";
 import { createServer, request } from "node:http";
 
 const [provider, ...flags] = process.argv.slice(2);
@@ -10,7 +10,9 @@ if (flags.includes("--help")) {
 }
 const flag = (name) => flags[flags.indexOf(name) + 1];
 const model = flag("-m");
-const content = readFileSync(model, "latin1");
+const head = Buffer.alloc(16);
+readSync(openSync(model), head);
+const content = head.toString();
 console.error(`loading model ${model}`);
 if (content.startsWith("broken")) {
   console.error("invalid magic characters");
