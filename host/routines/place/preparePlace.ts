@@ -8,11 +8,12 @@ export type Place = RunConfigSnapshot & { target_project: string };
 
 /** Where a run works: in the project, or in a worktree when it wants one or another branch. Never in its stead. */
 export async function preparePlace(
-  { id, target_branch: wanted, use_worktree }: Routine,
+  routine: Routine,
   runId: string,
   project: string | null,
   worktrees: Worktrees,
 ): Promise<Place> {
+  const { target_branch: wanted, use_worktree } = routine;
   if (!project) throw new RunFailure(ROUTINE_FAILURE_MESSAGES.worktreeNoProject);
   if (!(await stat(project).catch(() => null))?.isDirectory())
     throw new RunFailure(`The folder ${project} isn't there any more.`);
@@ -23,7 +24,7 @@ export async function preparePlace(
   if (!use_worktree && wanted === current) return inProject;
   if (wanted && !branches.includes(wanted))
     throw new RunFailure(`The branch "${wanted}" isn't there any more.`);
-  const { folder, branch } = await worktrees.add(id, runId, project, wanted).catch(failWithGit);
+  const { folder, branch } = await worktrees.add(routine, runId, project, wanted).catch(failWithGit);
   return { target_project: folder, target_branch: branch, use_worktree: true };
 }
 

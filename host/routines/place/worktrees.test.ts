@@ -1,5 +1,5 @@
 import { execFileSync } from "node:child_process";
-import { existsSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, utimesSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -11,6 +11,8 @@ const git = (cwd: string, ...args: string[]) =>
     cwd,
     encoding: "utf8",
   });
+
+const READER = { id: "routine", permission_mode: "readonly" } as const;
 
 test("old worktrees go, but nothing that a run made, and none that is open", async () => {
   const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
@@ -26,7 +28,7 @@ test("old worktrees go, but nothing that a run made, and none that is open", asy
   const worktrees = createWorktrees(join(root, "worktrees"), store);
   const folders: Record<string, string> = {};
   for (const name of ["idle", "open", "changed", "ignored", "commit", "recent"]) {
-    folders[name] = (await worktrees.add("routine", name, project, null)).folder;
+    folders[name] = (await worktrees.add(READER, name, project, null)).folder;
     await makeFolder(join(folders[name], ".vantre", "chats", "chat"));
     writeFileSync(join(folders[name], ".vantre", "chats", "chat", "history.jsonl"), "");
   }
@@ -48,4 +50,39 @@ test("old worktrees go, but nothing that a run made, and none that is open", asy
   ]);
   expect(git(project, "branch")).toContain("vantre/routine-commit");
   expect(git(project, "branch")).not.toContain("vantre/routine-idle");
+});
+
+test.each([
+  ["its settings", "cat programs >> .git/config"],
+  ["settings for the run's branch alone", "git config 'includeIf.onbranch:vantre/**.path' $PWD/programs"],
+])("a read-only routine's worktree comes and goes without the programs of %s", async (_what, setUp) => {
+  const root = mkdtempSync(join(tmpdir(), "vantre-worktrees-"));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const [project, ran] = [join(root, "project"), join(root, "ran")];
+  git(root, "init", "-q", "project");
+  writeFileSync(join(project, "a"), "One");
+  writeFileSync(join(project, ".gitattributes"), "a filter=x\n");
+  git(project, "add", ".");
+  git(project, "commit", "-qm", "First");
+  const program = `"touch ${ran}; cat"`;
+  writeFileSync(
+    join(project, "programs"),
+    `[filter "x"]\nclean = ${program}\nsmudge = ${program}\n[core]\nfsmonitor = "touch ${ran}; false"\n`,
+  );
+  execFileSync("sh", ["-c", setUp], { cwd: project });
+  writeFileSync(join(project, ".git/hooks/reference-transaction"), `#!/bin/sh\ntouch ${ran}`, {
+    mode: 0o755,
+  });
+
+  const store = { worktrees: new Set<Worktree>(), save: async () => {} };
+  const worktrees = createWorktrees(join(root, "worktrees"), store);
+  const { folder } = await worktrees.add(READER, "run", project, null);
+  expect(readFileSync(join(folder, "a"), "utf8")).toBe("One");
+  utimesSync(join(folder, "a"), 1, 1);
+  for (const worktree of store.worktrees) worktree.usedAt = 0;
+  await worktrees.tidy(
+    () => [],
+    (error) => expect(error).toBeUndefined(),
+  );
+  expect([folder, ran].filter(existsSync)).toEqual([]);
 });

@@ -1,6 +1,8 @@
 import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
+import type { Routine } from "../../../contract";
+import { harmlessArguments, readGit } from "../../sourceControl/git/readGit";
 import { runGit } from "../../sourceControl/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
@@ -18,13 +20,24 @@ const KEPT_OF_A_ROUTINE = 10;
 /** A line of `git status` for the program's own files, which go with the worktree. */
 const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
 
+/**
+ * A step of its own, since a repository may have settings that hold only in the new folder or on its branch.
+ * Hooks never run, and filters only for a routine that may run commands anyway.
+ */
+async function checkOut(path: string, runsCommands: boolean): Promise<void> {
+  const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
+  if (runsCommands) await runGit(path, ["-c", "core.hooksPath=/dev/null", ...reset]);
+  // Git LFS would fetch through the programs that the repository names.
+  else await runGit(path, await harmlessArguments(path, reset), { env: { GIT_LFS_SKIP_SMUDGE: "1" } });
+}
+
 export type Worktrees = ReturnType<typeof createWorktrees>;
 
 /** Checkouts of their own for runs, each on a new branch, so that the user's checkout stays as it is. */
 export function createWorktrees(folder: string, store: Pick<RoutineStore, "worktrees" | "save">) {
   /** Git minds changes, but would take along ignored files, and commits that are on no branch. */
   async function holdsWork({ path }: Worktree): Promise<boolean> {
-    const status = await runGit(path, [
+    const status = await readGit(path, [
       "status",
       "--porcelain",
       "--branch",
@@ -39,24 +52,35 @@ export function createWorktrees(folder: string, store: Pick<RoutineStore, "workt
   async function remove(worktree: Worktree): Promise<void> {
     if (existsSync(worktree.path)) {
       if (await holdsWork(worktree)) return;
-      await runGit(worktree.project, ["worktree", "remove", "--", worktree.path]);
+      // It looks for changes itself, under the worktree's settings.
+      const removal = await harmlessArguments(worktree.path, ["worktree", "remove", "--", worktree.path]);
+      await runGit(worktree.project, removal);
       // Refused while it has commits that are nowhere else, and then it stays.
-      await runGit(worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
+      await readGit(worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
     }
     store.worktrees.delete(worktree);
   }
 
   return {
     /** Answers the folder that stands for the project in it. `start`: null for what is checked out. */
-    async add(routineId: string, runId: string, project: string, start: string | null) {
+    async add(
+      { id: routineId, permission_mode }: Pick<Routine, "id" | "permission_mode">,
+      runId: string,
+      project: string,
+      start: string | null,
+    ) {
       const path = join(folder, runId);
       const branch = `vantre/routine-${runId.slice(0, 8)}`;
       const below = (await runGit(project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
-      await runGit(project, [
-        // Nobody has asked for the repository's hooks to run.
-        ...["-c", "core.hooksPath=/dev/null"],
-        ...["worktree", "add", "-b", branch, "--", path, start ? `refs/heads/${start}` : "HEAD"],
-      ]);
+      const commit = start ? `refs/heads/${start}` : "HEAD";
+      await readGit(project, ["worktree", "add", "--no-checkout", "-b", branch, "--", path, commit]);
+      try {
+        await checkOut(path, permission_mode === "all");
+      } catch (error) {
+        await readGit(project, ["worktree", "remove", "--force", "--", path]).catch(() => {});
+        await readGit(project, ["branch", "-D", branch]).catch(() => {});
+        throw error;
+      }
       store.worktrees.add({ routineId, project, path, branch, usedAt: Date.now() });
       const workFolder = resolve(path, below);
       // The project's folder may hold nothing that Git knows.
