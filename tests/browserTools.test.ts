@@ -16,7 +16,7 @@ let site: PracticeSite;
 
 beforeAll(async () => {
   [testbed, site] = await Promise.all([
-    openTestbed({ env: () => ({ DISPLAY: "", WAYLAND_DISPLAY: "" }) }),
+    openTestbed({ env: (HOME) => ({ HOME, DISPLAY: "", WAYLAND_DISPLAY: "" }) }),
     startPracticeSite(),
   ]);
 });
@@ -162,6 +162,23 @@ it("asks before it acts with the user's sign-ins, and only looks in a chat that 
   const { tools } = (await (await start([], PermissionMode.ReadOnly)).end).request;
   expect(tools).toEqual(expect.arrayContaining(["OpenBrowserTab", "BrowserSnapshot", "BrowserScreenshot"]));
   expect(tools.filter((name) => /BrowserAct|Script/.test(name))).toEqual([]);
+});
+
+it("saves what a page downloads by itself only in a chat that may write anywhere", async () => {
+  const { client, project } = testbed;
+  const other = await connectClient(testbed.vantre.address);
+  onTestFinished(() => other.close());
+  await other.request("set-project-dir", project.path);
+  await writeFile(join(project.path, "drop.html"), `<iframe src="${site.address}/report"></iframe>`);
+  const ended = () => client.events("browser:download-ended");
+  const steps: Step[] = [open("/report"), ["OpenBrowserTab", { url: "drop.html" }]];
+  for (const mode of [PermissionMode.ReadOnly, PermissionMode.EverythingYes])
+    for (const step of steps) {
+      const before = ended().length;
+      await (await start([step], mode)).end;
+      await expect.poll(() => ended().length).toBe(before + 1);
+    }
+  expect(ended().map(({ path }) => path !== undefined)).toEqual([false, false, true, true]);
 });
 
 describe.runIf(process.platform === "linux")("pictures of the screen", () => {

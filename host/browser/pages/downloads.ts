@@ -2,6 +2,7 @@ import { constants, copyFile, mkdir, rm } from "node:fs/promises";
 import { homedir } from "node:os";
 import { extname, join } from "node:path";
 import type { Session } from "../../chromium/protocol";
+import { unheeded } from "./waiting";
 
 export interface Download {
   name: string;
@@ -19,20 +20,27 @@ export const cleanFileName = (name: string): string =>
 export async function saveDownloads(
   browser: Session,
   transfers: string,
+  maySave: (frameId: string) => boolean,
   onEnd: (download: Download) => void,
 ): Promise<void> {
   await rm(transfers, { recursive: true, force: true });
   await mkdir(transfers, { recursive: true });
   const names = new Map<string, string>();
-  browser.on("Browser.downloadWillBegin", ({ guid, suggestedFilename }) => {
+  const refused = new Set<string>();
+  browser.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename }) => {
     names.set(guid, cleanFileName(suggestedFilename));
+    if (maySave(frameId)) return;
+    refused.add(guid);
+    unheeded(browser.send("Browser.cancelDownload", { guid }));
   });
   browser.on("Browser.downloadProgress", async ({ guid, state }) => {
     const name = names.get(guid);
     if (!name || state === "inProgress") return;
     names.delete(guid);
     const file = join(transfers, guid);
-    const path = state === "completed" ? await keep(file, name).catch(() => undefined) : undefined;
+    // A small one may be complete before it can be cancelled.
+    const isWanted = !refused.delete(guid) && state === "completed";
+    const path = isWanted ? await keep(file, name).catch(() => undefined) : undefined;
     onEnd({ name, path });
     await rm(file, { force: true });
   });

@@ -42,7 +42,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
       const transfers = join(reachableProfile(findBrowser() ?? "", profileDir), "transfers");
       const [{ userAgent }] = await Promise.all([
         chromium.send("Browser.getVersion"),
-        saveDownloads(chromium, transfers, onDownload),
+        saveDownloads(chromium, transfers, maySave, onDownload),
       ]);
       const around: PageSurroundings = {
         chromium,
@@ -57,6 +57,13 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
       await chromium.end();
       throw error;
     }
+  }
+
+  /** A frame that is gone already may have been any page's. */
+  function maySave(frameId: string): boolean {
+    const all = [...pages.values()];
+    const page = pages.get(frameId) ?? all.find(({ frameIds }) => frameIds.has(frameId));
+    return (page ? [page] : all).every(({ savesDownloads }) => savesDownloads);
   }
 
   /** New pages wait until they are set up, so that nothing they do at once is missed. */

@@ -39,6 +39,10 @@ export class WebPage {
   readonly frames = new Map<string, Session>();
   /** the pages that it opened, by the id under which a tab may take them over */
   readonly popups = new Map<string, WebPage>();
+  /** of all frames inside it */
+  readonly frameIds = new Set<string>();
+  /** Off in a page that an agent opened unasked, until the user works it or allows an act. */
+  savesDownloads = true;
   title = "";
   favicon: string | null = null;
   /** in CSS pixels */
@@ -78,6 +82,10 @@ export class WebPage {
   /** What the page and each frame in a session of its own need alike. */
   private follow(session: Session): Promise<unknown> {
     this.console.follow(session);
+    session.on("Page.frameAttached", ({ frameId }) => void this.frameIds.add(frameId));
+    session.on("Page.frameDetached", ({ frameId, reason }) => {
+      if (reason === "remove") this.frameIds.delete(frameId);
+    });
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
       const inner = this.around.chromium.session(sessionId);
       if (type === "iframe") {
@@ -130,6 +138,7 @@ export class WebPage {
   }
 
   addPopup(popup: WebPage): void {
+    popup.savesDownloads = this.savesDownloads;
     const correlationId = randomUUID();
     this.popups.set(correlationId, popup);
     void popup.session.ended.then(() => this.popups.delete(correlationId));

@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { OpenBrowserTabRequest } from "../../../contract";
+import { type OpenBrowserTabRequest, PermissionMode } from "../../../contract";
 import type { Actor } from "../../agent/actor";
 import { ToolError } from "../../agent/tools/tool";
 import type { Caller } from "../../channels";
@@ -15,6 +15,9 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 }
 
 const WINDOW_ANSWERS_MS = 10_000;
+
+/** A download is a write outside the project. */
+export const savesDownloads = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
 export type AgentPages = ReturnType<typeof createAgentPages>;
 
@@ -98,9 +101,11 @@ export function createAgentPages({ windows, projects, content, browser, views }:
           sourceChatId: chatId,
           sourceProjectDir: projectDir,
         });
-      const claim = windowOf(actor) && (await handovers.expect(correlationId, WINDOW_ANSWERS_MS));
+      const claim =
+        windowOf(actor) && (await handovers.expect(correlationId, WINDOW_ANSWERS_MS, savesDownloads(actor)));
       if (claim) return claim.loading;
       const page = await browser.openPage();
+      page.savesDownloads = savesDownloads(actor);
       handovers.offer(correlationId, page);
       follow(chatId, page);
       await page.load(address);

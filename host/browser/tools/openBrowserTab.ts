@@ -9,6 +9,7 @@ import type { BrowserTabs } from "../openBrowserTabs";
 import { ERROR } from "../pages/consoleLog";
 import { ABORTED } from "../pages/netErrors";
 import { endsInTime } from "../pages/waiting";
+import { savesDownloads } from "./agentPages";
 import { consoleText } from "./noteChanges";
 import { describePage, TIME_LIMIT_MS } from "./workOnPage";
 
@@ -33,9 +34,10 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
     const url = file
       ? `vantre-file://local${pathToFileURL(file).pathname}${localFileOf(written)?.rest ?? ""}`
       : readAddress(written);
-    const isHere = file || isLoopbackHost(new URL(url).hostname);
+    // A file's scripts run, and can carry what stands behind its name to any address.
+    const isOwnServer = !file && isLoopbackHost(new URL(url).hostname);
     return {
-      consent: isHere ? undefined : { type: "read_only", toolName: "OpenBrowserTab", description: url },
+      consent: isOwnServer ? undefined : { type: "read_only", toolName: "OpenBrowserTab", description: url },
       run: () => showPage(url, title, tabs, context),
     };
   },
@@ -96,7 +98,9 @@ async function showPage(
   } catch (error) {
     if (!(error instanceof LoadError)) throw error;
     if (error.message === ABORTED)
-      throw new ToolError(`${url} gave no page: it's a download, or the load was broken off.`);
+      throw new ToolError(
+        `${url} gave no page: it's a download, or the load was broken off.${savesDownloads(context) ? "" : " In this chat's mode no download is saved unasked."}`,
+      );
     throw new ToolError(`${url} failed to load: ${error.message}`);
   }
 }

@@ -8,7 +8,10 @@ export type Handovers = ReturnType<typeof createHandovers>;
 /** Joins what the host asked a window to open with the view that then loads it, by a correlation id. */
 export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
-  const expected = new Map<string, (claim: { loading: Promise<WebPage> }) => void>();
+  const expected = new Map<
+    string,
+    { resolve(claim: { loading: Promise<WebPage> }): void; savesDownloads: boolean }
+  >();
 
   function take(correlationId: string): WebPage | undefined {
     const offer = offered.get(correlationId);
@@ -29,12 +32,14 @@ export function createHandovers() {
     keepLonger: (page: WebPage): void => void offerOf(page)?.timer.refresh(),
     isUntaken: (page: WebPage): boolean => offerOf(page) !== undefined,
     /** The load that a view begins with this id; nothing when none does in time. */
-    expect: (correlationId: string, ms: number) =>
+    expect: (correlationId: string, ms: number, savesDownloads: boolean) =>
       new Promise<{ loading: Promise<WebPage> } | undefined>((resolve) => {
-        expected.set(correlationId, resolve);
+        expected.set(correlationId, { resolve, savesDownloads });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
+    /** A load that nobody expects is the user's own. */
+    savesDownloads: (correlationId: string): boolean => expected.get(correlationId)?.savesDownloads ?? true,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>
-      expected.get(correlationId)?.({ loading }),
+      expected.get(correlationId)?.resolve({ loading }),
   };
 }

@@ -57,7 +57,7 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = handovers.take(correlationId);
     if (handed) return this.adopt(handed);
-    const loading = this.navigate(url);
+    const loading = this.navigate(url, handovers.savesDownloads(correlationId));
     handovers.claim(correlationId, loading);
     try {
       await loading;
@@ -69,12 +69,13 @@ export class View {
     }
   }
 
-  private async navigate(url: string): Promise<WebPage> {
+  private async navigate(url: string, savesDownloads: boolean): Promise<WebPage> {
     this.unloaded = url;
     const address = this.needs.loadableAddress(url);
     const page = await this.usablePage();
     if (this.unloaded !== url) throw new LoadError(ABORTED);
     this.unloaded = undefined;
+    page.savesDownloads = savesDownloads;
     await page.load(address);
     return page;
   }
@@ -170,6 +171,7 @@ export class View {
   input(input: WebViewInput): void {
     const { page } = this;
     if (!page) return;
+    if (input.type === "mousePressed" || input.type === "key") page.savesDownloads = true;
     this.pictures?.hurry();
     this.turnForInput = this.turnForInput.then(() => giveInput(page, input)).catch(() => {});
   }
