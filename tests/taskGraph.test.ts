@@ -3,6 +3,7 @@ import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { PermissionMode } from "../contract";
 import type { ChildTurn } from "./support/planModel";
 import { createPlan, playChildren, testScriptOf, write } from "./support/planModel";
 import { connectClient } from "./support/socketClient";
@@ -244,7 +245,7 @@ it("lets a failed task be skipped while the plan runs", async () => {
   expect(await built()).toEqual(["b.txt"]);
 });
 
-it("stops its children with the plan, and cancels it when its tab is closed", async () => {
+it("stops its children with the plan or under a lower mode, and cancels it when its tab is closed", async () => {
   const command = `sleep 600.${process.pid}`;
   const turns = playChildren(testbed.provider, () => [
     { call: "Bash", input: { command, description: "Wait" } },
@@ -261,6 +262,14 @@ it("stops its children with the plan, and cancels it when its tab is closed", as
   await page.getByTestId("resume-dag").click();
   await sleepers(1);
   expect(turns.map(({ text }) => text.includes("was interrupted"))).toEqual([false, true]);
+
+  const other = await connectClient(testbed.vantre.address);
+  const chatId = savedPlanPath(testbed.project.path).split("/").at(-3)?.replace("chat-", "") ?? "";
+  await other.request("chat:updatePermissionMode", testbed.project.path, chatId, PermissionMode.ReadOnly);
+  other.close();
+  await sleepers(0);
+  await page.getByTestId("resume-dag").click();
+  await sleepers(1);
 
   await page.evaluate(() => window.dispatchEvent(new CustomEvent("close-current-tab")));
   await page.getByRole("button", { name: "Stop All" }).click();

@@ -3,7 +3,7 @@ import { chatStore, type TabStore } from "../../chat";
 import { abortSessionWorkflow } from "../../composer";
 import { DAGOrchestrator } from "../orchestrator/DAGOrchestrator";
 import { createRunDir } from "../orchestrator/runDir";
-import { sessionOf } from "../store/dagStore";
+import { dagActions, sessionOf } from "../store/dagStore";
 import { saveDagStateNow } from "../store/savedState";
 import type { DagSession } from "../store/session";
 import { createChildChats } from "./childChats";
@@ -50,6 +50,15 @@ export function runPlan(sessionId: string, session: DagSession, tabStore: TabSto
     on("dag:retry-failed", ({ taskId }) => orchestrator.retryFailedTask(taskId)),
   ];
 
+  // Children have every permission, so under a lower mode they go on only when the user says so again.
+  const modeNow = () => chatStore.getState().getChatStateBySession(sessionId)?.permissionMode;
+  let mode = modeNow();
+  const stopWatchingMode = chatStore.subscribe(() => {
+    const before = mode;
+    mode = modeNow() ?? before;
+    if (before !== undefined && mode !== undefined && mode < before) dagActions.stopDAG(sessionId);
+  });
+
   const driveResolution = createResolutionDriver(sessionId, orchestrator);
   let ticks = 0;
   const timer = setInterval(() => {
@@ -60,7 +69,7 @@ export function runPlan(sessionId: string, session: DagSession, tabStore: TabSto
 
   return async () => {
     clearInterval(timer);
-    for (const stop of [...listeners, stopNaming]) stop();
+    for (const stop of [...listeners, stopNaming, stopWatchingMode]) stop();
     orchestrator.dispose();
     syncBriefs([]);
     saveDagStateNow(sessionId);
