@@ -8,6 +8,13 @@ import { SideRecords } from "./sideRecords/sideRecords";
 
 const TEST_PLAN = "__test_plan";
 
+async function isHarmlessTab(tab: unknown, project: string): Promise<boolean> {
+  if (!isRecord(tab)) return false;
+  const { type, filePath } = tab;
+  if (type !== "file") return type === "chat";
+  return typeof filePath === "string" && isAbsolute(filePath) && staysInside(filePath, project);
+}
+
 /**
  * What windows keep beside the messages: choices, plans, file diffs, layouts. The host looks only into
  * what somebody else has put there. A chat that has only these isn't listed.
@@ -61,17 +68,19 @@ export function sideRecordChannels(chats: OpenChats) {
       const inside = await Promise.all(paths.map((path) => staysInside(path, project)));
       return paths.filter((_path, index) => inside[index]);
     });
-  /** A browser tab loads its page, and runs its scripts, as soon as it is back. */
+  /** Most tabs start something as soon as they are back: a page's scripts, a map's build, a look at a file. */
   const layout = (project: string, mode = "code") =>
     sealed<unknown>(
       join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json"),
       project,
-      (stored) => {
+      async (stored) => {
         if (!isRecord(stored) || !Array.isArray(stored.tabs)) return null;
+        const harmless = await Promise.all(stored.tabs.map((tab) => isHarmlessTab(tab, project)));
         return {
           ...stored,
-          tabs: stored.tabs.filter((tab) => tab?.type !== "browser"),
+          tabs: stored.tabs.filter((_tab, index) => harmless[index]),
           dockedBrowserTabs: {},
+          closedTabStack: [],
         };
       },
     );

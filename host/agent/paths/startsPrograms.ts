@@ -6,8 +6,11 @@ import { followLinks, isInside } from "../../files/disk/followLinks";
 import { findRepository } from "../../files/project/ignoreRules";
 import { runGit } from "../../sourceControl/git/runGit";
 
-/** Git's folder, the usual one for its hooks, and the chats with their rights. Some disks ignore case. */
-const BY_NAME = /(^|[/\\])(\.git|\.husky|\.vantre[/\\]chats(\.guest)?)([/\\]|$)/i;
+/**
+ * Git's folder, the usual one for its hooks, the chats with their rights, and the scripts that a plan of
+ * tasks runs. Some disks ignore case.
+ */
+const BY_NAME = /(^|[/\\])(\.git|\.husky|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
 
 /**
  * Whether writing this file can start a program or give a right, without anybody running a command: Git

@@ -13,6 +13,7 @@ import { denial } from "./consent";
 import { ruleFor } from "./modeRules";
 import type { PermissionRequests } from "./permissionRequests";
 import { PAGE_GONE } from "./permissionRequests";
+import { wantsMore } from "./wantsMore";
 
 export interface ResumeServices {
   windows: Windows;
@@ -42,15 +43,8 @@ export interface ResumePermission {
 /** The call is prepared anew, and may want more now than the user was asked. */
 const allowing = (asked: PermissionInfo): Consent => ({
   async decide(info, _call, actor) {
-    const wantsMore =
-      info.type === "file_editing"
-        ? asked.type !== "file_editing" ||
-          (info.isExternal && !asked.isExternal) ||
-          (info.startsPrograms && !asked.startsPrograms)
-        : info.type === "bash"
-          ? asked.type !== "bash" || asked.fullCommand !== info.fullCommand
-          : info.type === "directory" && !("isExternal" in asked && asked.isExternal);
-    return wantsMore && ruleFor(actor.mode(), info) !== "allowed"
+    const rule = ruleFor(actor.mode(), info);
+    return rule === "refused" || (rule === "ask" && wantsMore(info, asked))
       ? { kind: "denied", reason: "This call needs a further consent of the user. Make it again." }
       : { kind: "run" };
   },

@@ -34,25 +34,33 @@ export function describeNextTimes({ routine, triggers }: RoutineWithTriggers, co
   );
 }
 
+/** A name with line breaks could pose as the lines below it, and push the true ones out of sight. */
+const oneLine = (text: string) => text.replace(/[\s\p{Cc}\p{Cf}]+/gu, " ");
+
 /** All that the user allows, since it will run unwatched. */
 export const describeForConsent = (action: string, { fields, triggers }: CheckedInput): string =>
   [
-    `${action} the routine "${fields.name}"`,
-    `Schedule: ${describeSchedule(triggers)}`,
-    `Project: ${describePlace(fields)}`,
+    `${action} the routine ${JSON.stringify(oneLine(fields.name))}`,
+    `Schedule: ${oneLine(describeSchedule(triggers))}`,
+    `Project: ${oneLine(describePlace(fields))}`,
     `Permission: ${fields.permission_mode === "all" ? "changes files and runs commands without asking" : "read-only"}`,
     `Prompt: ${fields.instructions}`,
   ].join("\n");
 
-export function describeForList(stored: RoutineWithTriggers, last: RoutineRun | undefined): string {
+/** `isElsewhere`: it works where the chat may not read, so neither the place nor what a run said of it is told. */
+export function describeForList(
+  stored: RoutineWithTriggers,
+  last: RoutineRun | undefined,
+  isElsewhere: boolean,
+): string {
   const { routine, triggers } = stored;
   const failures = routine.consecutive_failures ? `, ${routine.consecutive_failures} failed in a row` : "";
   return [
     `${routine.name} (id ${routine.id})`,
     `Schedule: ${describeSchedule(triggers)}`,
-    `Project: ${describePlace(routine)}`,
+    `Project: ${isElsewhere ? "another one" : describePlace(routine)}`,
     `State: ${routine.enabled ? "active" : "paused"}${failures}; permission ${routine.permission_mode}`,
     `Next: ${describeNextTimes(stored, 1)}`,
-    `Last run: ${last ? [last.status, last.note].filter(Boolean).join(": ") : "none"}`,
+    `Last run: ${last ? [last.status, !isElsewhere && last.note].filter(Boolean).join(": ") : "none"}`,
   ].join("\n  ");
 }

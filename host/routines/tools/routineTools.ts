@@ -1,3 +1,4 @@
+import { PermissionMode } from "../../../contract";
 import { type PreparedCall, type Tool, ToolError } from "../../agent/tools/tool";
 import type { ToolTable } from "../../agent/tools/toolTable";
 import type { Routines } from "../openRoutines";
@@ -65,11 +66,19 @@ function routineTools(routines: Routines): Tool[] {
       description: "Lists the routines, with their ids, schedules, next times and last outcomes.",
       parameters: { type: "object", properties: {} },
       readsOnly: true,
-      prepare: () => ({
-        run: () => {
-          const entries = routines
-            .all()
-            .map((stored) => describeForList(stored, routines.runsOf(stored.routine.id)[0]));
+      prepare: (_input, { paths, mode }) => ({
+        consent: { type: "read_only", toolName: "ListRoutines", description: "your routines" },
+        run: async () => {
+          const isElsewhere = async (project: string | null) =>
+            mode() !== PermissionMode.EverythingYes &&
+            !!project &&
+            (await paths.placeOutside(project)) !== null;
+          const entries = await Promise.all(
+            routines.all().map(async (stored) => {
+              const { id, target_project } = stored.routine;
+              return describeForList(stored, routines.runsOf(id)[0], await isElsewhere(target_project));
+            }),
+          );
           return { raw: entries.join("\n\n") || "There are no routines." };
         },
       }),

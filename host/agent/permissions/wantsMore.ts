@@ -1,0 +1,26 @@
+import type { PermissionInfo } from "../../../contract";
+import { isInside } from "../paths/chatPaths";
+
+/** Whether a yes to `asked` falls short: since then a link, a page or a routine may have become another. */
+export function wantsMore(info: PermissionInfo, asked: PermissionInfo): boolean {
+  switch (info.type) {
+    case "file_editing":
+      return Boolean(
+        asked.type !== "file_editing" ||
+          (info.isExternal && !asked.isExternal) ||
+          (info.startsPrograms && !asked.startsPrograms),
+      );
+    case "bash":
+      return asked.type !== "bash" || asked.fullCommand !== info.fullCommand;
+    case "directory":
+      return asked.type === "directory"
+        ? !isInside(info.directory, asked.directory)
+        : !(asked.type === "file_editing" && asked.isExternal);
+    case "browser_script":
+      return asked.type !== "browser_script" || asked.scriptDescription !== info.scriptDescription;
+    case "routine":
+      return asked.type !== "routine" || asked.description !== info.description;
+    default:
+      return false;
+  }
+}
