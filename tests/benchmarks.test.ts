@@ -111,6 +111,7 @@ it("judges exercises by their own, untouched tests, and leaves the project alone
   expect(await rowOf("cheat").textContent()).toContain("tests failed");
   expect(readFileSync(inProject("notes.txt"), "utf8")).toBe("mine\n");
   expect(caseRequests().map(({ tools }) => tools)).toEqual(Array(6).fill([]));
+  expect(caseRequests().at(-1)?.system).not.toContain("double.spec.js");
   expect(containers()).toEqual([]);
 
   await rowOf("second").click();
@@ -142,6 +143,7 @@ it("restarts a run with its attempts, and deletes it with its chats", LONG, asyn
 it("pauses without an engine before any prompt is paid for, and goes on later", LONG, async () => {
   const asked = caseRequests().length;
   writeFiles(playground.home, { down: "" });
+  writeFiles(bed.project.path, { ".gitignore": "tmp.benchmarks\n" });
   const { uid, run_name } = await startRun({ runName: "polyglot-benchmark" });
   expect(await statusesOnce(uid, "paused")).toEqual(["error", "queued", "queued"]);
   expect(caseRequests()).toHaveLength(asked);
@@ -149,6 +151,7 @@ it("pauses without an engine before any prompt is paid for, and goes on later", 
   rmSync(join(playground.home, "down"));
   await bed.client.request("benchmark:resumeRun", uid);
   expect(await statusesOnce(uid, "completed")).toEqual(["passed", "failed", "failed"]);
+  expect(allText(caseRequests()[asked])).toContain(STUB);
   await expect(bed.client.request("benchmark:writeArtifact", uid, "../../notes.txt", "")).rejects.toThrow(
     "leaves",
   );

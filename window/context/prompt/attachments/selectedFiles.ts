@@ -1,4 +1,4 @@
-import type { FileTreeNode } from "../../../../contract";
+import { BENCHMARKS_FOLDER, type FileTreeNode } from "../../../../contract";
 import { getPathSeparator } from "../../../core";
 import { readFileContent, toRelativePath, useFileBrowserStore } from "../../../files";
 import { toPromptPath } from "./promptPaths";
@@ -15,7 +15,9 @@ export async function getCheckedFilesContents(
   projectPath: string | null | undefined,
 ): Promise<string> {
   const separator = getPathSeparator();
-  const ignored = new Set(ignoredPaths(useFileBrowserStore.getState().directoryTree));
+  // A benchmark's chat needs its files, also where git ignores them.
+  const tree = useFileBrowserStore.getState().directoryTree.filter(({ name }) => name !== BENCHMARKS_FOLDER);
+  const ignored = new Set(ignoredPaths(tree));
   let text = "";
   for (const path of selectedPaths) {
     if (!path || path.endsWith(separator) || ignored.has(path)) continue;

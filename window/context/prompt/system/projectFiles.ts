@@ -1,4 +1,4 @@
-import type { FileTreeNode } from "../../../../contract";
+import { BENCHMARKS_FOLDER, type FileTreeNode } from "../../../../contract";
 import { getPathSeparator } from "../../../core";
 import { toRelativePath, useFileBrowserStore } from "../../../files";
 import { toPromptPath } from "../attachments/promptPaths";
@@ -18,7 +18,8 @@ export function listProjectFilePaths(
           ? filesIn(node.children ?? [])
           : toRelativePath(node.path, projectPath ?? "", separator),
       );
-  return filesIn(tree);
+  // The exercises' thousands of files would fill every prompt, and are no part of the project.
+  return filesIn(tree.filter(({ name }) => name !== BENCHMARKS_FOLDER));
 }
 
 export const describeFileTree = (projectPath: string | null | undefined): string =>
