@@ -211,7 +211,11 @@ export class OpenChats implements Chats {
         const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
         const madeAnew = [join(source, HISTORY_FILE), join(source, "chat.json")];
         await makeFolder(target);
-        await cp(source, target, { recursive: true, filter: (path) => !madeAnew.includes(path) });
+        await this.flush(from, id);
+        // A record is written through a file that comes and goes, which a copy would trip over.
+        await (await this.of(from)).betweenWrites(() =>
+          cp(source, target, { recursive: true, filter: (path) => !madeAnew.includes(path) }),
+        );
         const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
         await copyHistory(await this.state(from, id), copy, inJson(source), inJson(target));
         const { grants: _grants, allowedCommands: _commands, ...kept } = record;

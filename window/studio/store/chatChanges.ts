@@ -2,6 +2,7 @@ import {
   chatStore,
   dropTabStore,
   getChatRegistryStore,
+  getChatStorage,
   isSameProjectPath,
   peekChatRegistryStore,
   type TabStore,
@@ -76,7 +77,12 @@ export async function moveChatToProject(
   // First, since a tab that closes still writes to its chat's folder.
   const hadTab = isShown(tabs, from) && tabs.getState().tabs.some(({ id }) => id === chatId);
   const wasActive = hadTab && tabs.getState().activeTabId === chatId;
-  if (hadTab) await tabs.getState().handleCloseTab(chatId, { skipStackCapture: true });
+  if (hadTab) {
+    await tabs.getState().handleCloseTab(chatId, { skipStackCapture: true });
+    // The tab is cleaned up a moment later; the answer to a second closing comes after that of the first.
+    await new Promise((resolve) => setTimeout(resolve));
+    await succeeds(getChatStorage(from).closeChat(chatId));
+  }
   const answer = await window.hostAPI.studioMoveChat(chatId, from, to).catch(ioError);
   if (answer.ok) {
     dropChatRow(from, chatId);
