@@ -1,115 +1,267 @@
 import type { CompanionConfig } from "./companionConfig";
+import type { ModelPreset } from "./models";
+import type {
+  FilledSlots,
+  OnboardingFacts,
+  ProbeLane,
+  ProbeProgress,
+  ProbeSnapshot,
+  ProfileFact,
+  WorkStyle,
+  WorkStyleAxis,
+} from "./profile";
 
-/** The companion and the spoken onboarding. */
+/** The companion and the spoken onboarding. Audio is base64 of 16-bit PCM at 24 kHz. */
 
-interface Conversation {
-  conversationId: string;
-}
-type Details = Record<string, unknown>;
-interface Answer {
-  ok?: boolean;
+type In<Fields = unknown> = { conversationId: string } & Fields;
+
+interface Answer<Data = never> {
+  ok: boolean;
+  data?: Data;
   error?: string;
-  data?: unknown;
+  code?: string;
 }
+
+export type ActionTier = "tier-1" | "tier-2" | "tier-3";
+export type ActionResult =
+  { ok: true; summary: string } | { ok: false; code: string; message?: string; details?: unknown };
+
+export interface CompanionMessage {
+  id: string;
+  role: "user" | "assistant" | "system";
+  text: string;
+  createdAt: number;
+  isComplete: boolean;
+  via: "text" | "speech";
+}
+
+export interface CompanionProjectContext {
+  projectRoot: string;
+  stack?: string[];
+  branch?: string | null;
+  manifests?: string[];
+  recentActivity?: string[];
+}
+
+export interface ProjectFindings {
+  stack: string[];
+  branch: string | null;
+  /** by file name: what each tells of the stack */
+  manifests: Record<string, string[]>;
+  recentActivity: string[];
+}
+
+export interface CompanionTool {
+  id: string;
+  name: string;
+  summary: string;
+  tier: ActionTier;
+}
+
+export interface TourOffer {
+  targetIds: string[];
+  narration: string;
+}
+
+/** The window's models, without keys. */
+export interface ConversationModels {
+  mainPreset: ModelPreset | null;
+  helperPreset?: ModelPreset | null;
+}
+
+export interface CompanionStart extends ConversationModels {
+  projectRoot: string;
+  mode: "voice";
+  projectContext: CompanionProjectContext;
+  priorTranscript: CompanionMessage[];
+  recap: string;
+  onboardingFacts?: OnboardingFacts;
+  tourOffer?: TourOffer;
+  tools: CompanionTool[];
+  /** what it can point at */
+  targets: { id: string; summary: string }[];
+  /** what it says first where there are no prior messages */
+  greeting?: string;
+}
+
+export interface CompanionNudge {
+  id: string;
+  triggerKey: string;
+  suggestionText: string;
+  ts: number;
+  suggestedActionId?: string;
+}
+
+export type ConversationPhase = "transcribing" | "thinking" | "speaking" | "ready";
+
+export interface DestructiveOutcome {
+  status: "T3_CONFIRMED" | "T3_DECLINED" | "T3_FAILED";
+  actionId: string;
+  errorMessage?: string;
+  observedAt: number;
+}
+
+export interface ActionReport {
+  kind: "registry-invoke" | "registry-invoke-undo";
+  actionId: string;
+  tier: ActionTier;
+  status: "done" | "run-error" | "rejected" | "awaiting";
+  errorCode?: string;
+  source: "companion";
+  observedAt: number;
+}
+
+export interface OnboardingStart extends ConversationModels {
+  mode: "voice" | "text";
+  requiredSlots: string[];
+  optionalSlots: string[];
+  voice: string;
+  probeInFlight: boolean;
+  freshStart: boolean;
+}
+
+export interface OnboardingQuestion {
+  question: string;
+  options: { label: string; description?: string }[];
+}
+
+export interface WorkspaceSetup extends Answer {
+  decision?: { projectPath: string };
+  setupChat?: { chatId: string; firstPrompt: string };
+}
+
+export interface CompanionModel {
+  providerId: string;
+  modelId: string;
+  name: string;
+}
+
+type Note = In<{ note: string; speak: boolean }>;
+type ToolResult = In<{ callId: string; output: unknown }>;
+type Started = Answer & { conversationId?: string };
 
 export interface VoiceRequests {
-  "companion:start"(options: Details): Answer;
-  "companion:append-audio"(input: Conversation & { audio: unknown }): Answer;
-  "companion:submit-text"(input: Conversation & { text: string }): Answer;
-  "companion:inject-status"(input: Conversation & { note: string; speak: boolean }): Answer;
-  "companion:tool-result"(input: Conversation & { callId: string; output: unknown }): Answer;
-  "companion:force-commit"(conversation: Conversation): Answer;
-  "companion:speculate"(conversation: Conversation): Answer;
-  "companion:cancel-speculation"(conversation: Conversation): Answer;
-  "companion:realtime-cancel-response"(conversation: Conversation): Answer;
-  "companion:request-recap"(conversation: Conversation): Answer;
-  "companion:wake-up"(conversation: Conversation): Answer;
-  "companion:end"(conversation: Conversation): Answer;
-  "companion:cancel-response"(input: unknown): Answer;
-  "companion:get-project-context"(query: { projectRoot?: string }): Answer;
-  "companion:generate-entry-greeting"(query: Details): Answer;
-  "companion:always-allow:list"(): Answer;
-  "companion:always-allow:add"(entry: unknown): Answer;
-  "companion:always-allow:remove"(entry: unknown): Answer;
+  "companion:start"(options: CompanionStart): Started;
+  "companion:append-audio"(input: In<{ audio: string }>): Answer;
+  "companion:submit-text"(input: In<{ text: string }>): Answer;
+  "companion:inject-status"(input: Note): Answer;
+  "companion:tool-result"(input: ToolResult): Answer;
+  "companion:force-commit"(conversation: In): Answer;
+  "companion:speculate"(conversation: In): Answer;
+  "companion:cancel-speculation"(conversation: In): Answer;
+  "companion:realtime-cancel-response"(conversation: In): Answer;
+  "companion:request-recap"(conversation: In): Answer<{ recap: string }>;
+  "companion:wake-up"(conversation: In): Answer;
+  "companion:end"(conversation: In): Answer;
+  "companion:cancel-response"(conversation: In): Answer;
+  "companion:get-project-context"(query: { projectRoot: string }): Answer<ProjectFindings>;
+  "companion:generate-entry-greeting"(
+    query: ConversationModels & {
+      projectRoot: string;
+      facts: OnboardingFacts;
+      projectContext: CompanionProjectContext;
+      activeProviderIsLocal: boolean;
+    },
+  ): Answer<{ text: string }>;
+  "companion:always-allow:list"(): Answer<string[]>;
+  "companion:always-allow:add"(actionId: string): Answer;
+  "companion:always-allow:remove"(actionId: string): Answer;
   "companion:config:merge"(patch: Partial<CompanionConfig>): Answer;
-  "companion:registry-invoke"(report: Details): Answer;
-  "companion:t3-status"(report: Details): Answer;
-  "companion:get-state"(query?: unknown): Answer;
-  "companion:list-features"(query?: unknown): Answer;
-  "companion:lookup-feature"(query?: unknown): Answer;
-  "companion:list-slash-commands"(query?: unknown): Answer;
-  "companion:list-mcp-servers"(query?: unknown): Answer;
-  "companion:list-models"(query?: unknown): Answer;
-  "companion:push-renderer-state"(state?: unknown): Answer;
-  "companion:push-models"(models?: unknown): Answer;
-  "companion:build-system-prompt"(query?: unknown): Answer;
-  "companion:nudge-acknowledged"(nudge?: unknown): Answer;
-  "companion:get-active-nudge"(): Answer;
-  "companion:record-suggestion"(suggestion: unknown): Answer;
-  "companion:observe-event"(event: unknown): Answer;
-  "companion:get-context-block"(query: unknown): Answer;
-  "companion:get-recent-outcomes"(query: unknown): Answer;
+  "companion:registry-invoke"(report: ActionReport): Answer;
+  "companion:t3-status"(report: DestructiveOutcome): Answer;
+  "companion:list-models"(): Answer<CompanionModel[]>;
+  "companion:nudge-acknowledged"(nudgeId: string): Answer;
+  "companion:get-active-nudge"(): Answer<{ nudge: CompanionNudge | null }>;
+  /** a turn of a chat has ended */
+  "companion:observe-event"(event: { chatId: string; hasFailed: boolean }): Answer;
+  "companion:get-state"(): Answer;
+  "companion:list-features"(): Answer;
+  "companion:lookup-feature"(): Answer;
+  "companion:list-slash-commands"(): Answer;
+  "companion:list-mcp-servers"(): Answer;
+  "companion:push-renderer-state"(): Answer;
+  "companion:push-models"(): Answer;
+  "companion:build-system-prompt"(): Answer;
+  "companion:record-suggestion"(): Answer;
+  "companion:get-context-block"(): Answer;
+  "companion:get-recent-outcomes"(): Answer;
 
-  "profile:getCardInputs"(): unknown;
-  "profile:clear"(): unknown;
-  "profile:deleteDatabase"(): unknown;
-  "profile:forgetAllFacts"(): unknown;
-  "profile:clearOnboardingFacts"(): unknown;
-  "profile:getFactsByKey"(key: string): { value: unknown }[];
-  "profile:runProbe"(query: unknown): unknown;
-  "profile:setupWorkspace"(request: unknown): unknown;
-  "profile:getWorkStyle"(query: unknown): unknown;
-  "profile:setWorkStyleAxis"(change: unknown): unknown;
-  "profile:clearWorkStyleScope"(scope: unknown): unknown;
-  "profile:skipLane"(lane: unknown): unknown;
-  "profile:pauseLane"(lane: unknown): unknown;
-  "profile:resumeLane"(lane: unknown): unknown;
-  "profile:realtime-onboarding-start"(options: unknown): unknown;
-  "profile:realtime-onboarding-append-audio"(input: Conversation & { audio: unknown }): unknown;
-  "profile:realtime-onboarding-inject-status"(
-    input: Conversation & { note: string; speak: boolean },
-  ): unknown;
-  "profile:realtime-onboarding-force-commit"(conversation: Conversation): unknown;
-  "profile:realtime-onboarding-cancel-response"(conversation: Conversation): unknown;
-  "profile:realtime-onboarding-clear-probe-facts"(conversation: Conversation): unknown;
-  "profile:realtime-onboarding-speculate"(conversation: Conversation): unknown;
-  "profile:realtime-onboarding-cancel-speculation"(conversation: Conversation): unknown;
-  "profile:realtime-onboarding-end"(conversation: Conversation): unknown;
-  "profile:realtime-onboarding-wake-up"(conversation: Conversation): unknown;
-  "profile:realtime-onboarding-submit-text"(input: Conversation & { text: string }): unknown;
-  "profile:realtime-onboarding-set-output-mode"(mode: unknown): unknown;
-  "profile:realtime-onboarding-tool-result"(result: unknown): unknown;
-  "profile:realtime-onboarding-deliver-probe-findings"(findings: unknown): unknown;
+  "profile:getCardInputs"(): ProfileFact[];
+  "profile:clear"(): Answer;
+  "profile:deleteDatabase"(): Answer;
+  "profile:forgetAllFacts"(): Answer & { deleted: number; attempted: number };
+  "profile:clearOnboardingFacts"(): Answer;
+  "profile:getFactsByKey"(key: string): ProfileFact[];
+  "profile:runProbe"(): Answer;
+  /** what a probe would do, for the notice that asks for it */
+  "profile:describeProbe"(): { searchesWeb: boolean };
+  "profile:setupWorkspace"(request: { modelPreset: ModelPreset | null; q1Answer: string }): WorkspaceSetup;
+  "profile:getWorkStyle"(query?: { projectRoot?: string; scopedOnly?: boolean }): WorkStyle;
+  "profile:setWorkStyleAxis"(change: { axis: WorkStyleAxis; value: string; projectRoot?: string }): Answer;
+  "profile:clearWorkStyleScope"(scope: { axis: WorkStyleAxis; projectRoot: string }): Answer;
+  "profile:skipLane"(lane: { lane: ProbeLane }): Answer;
+  "profile:pauseLane"(lane: { lane: ProbeLane }): Answer;
+  "profile:resumeLane"(lane: { lane: ProbeLane }): Answer;
+  "profile:realtime-onboarding-start"(options: OnboardingStart): Started & { resumed?: boolean };
+  "profile:realtime-onboarding-append-audio"(input: In<{ audio: string }>): Answer;
+  "profile:realtime-onboarding-inject-status"(input: Note): Answer;
+  "profile:realtime-onboarding-force-commit"(conversation: In): Answer;
+  "profile:realtime-onboarding-cancel-response"(conversation: In): Answer;
+  "profile:realtime-onboarding-clear-probe-facts"(conversation: In): Answer;
+  "profile:realtime-onboarding-speculate"(conversation: In): Answer;
+  "profile:realtime-onboarding-cancel-speculation"(conversation: In): Answer;
+  "profile:realtime-onboarding-end"(conversation: In): Answer;
+  "profile:realtime-onboarding-wake-up"(conversation: In): Answer;
+  "profile:realtime-onboarding-submit-text"(input: In<{ text: string }>): Answer;
+  "profile:realtime-onboarding-set-output-mode"(input: In<{ mode: "hear" | "read" }>): Answer;
+  "profile:realtime-onboarding-tool-result"(result: ToolResult): Answer;
+  "profile:realtime-onboarding-deliver-probe-findings"(
+    findings: In<{ lane: ProbeLane; snapshot: ProbeSnapshot }>,
+  ): Answer;
 }
 
-export interface VoiceEvents {
-  "companion:audio"(payload: unknown): void;
-  "companion:audio-done"(payload: unknown): void;
-  "companion:user-transcript"(payload: unknown): void;
-  "companion:user-transcript-delta"(payload: unknown): void;
-  "companion:agent-transcript-delta"(payload: unknown): void;
-  "companion:speech-started"(payload: unknown): void;
-  "companion:speech-stopped"(payload: unknown): void;
-  "companion:action-requested"(payload: unknown): void;
-  "companion:ask-heavy-requested"(payload: unknown): void;
-  "companion:close-requested"(payload: unknown): void;
-  "companion:error"(payload: unknown): void;
-  "companion:user-transcript-dropped"(payload: unknown): void;
-  "companion:phase"(payload: unknown): void;
-  "companion:proactive-nudge"(payload: unknown): void;
+type Audio = In<{ audio: string; responseId: string }>;
+type Failure = In<{ message: string; code?: string }>;
 
-  "profile:probeProgress"(payload: unknown): void;
-  "profile:realtime-onboarding-audio"(payload: unknown): void;
-  "profile:realtime-onboarding-audio-done"(payload: unknown): void;
-  "profile:realtime-onboarding-user-transcript"(payload: unknown): void;
-  "profile:realtime-onboarding-user-transcript-delta"(payload: unknown): void;
-  "profile:realtime-onboarding-agent-transcript-delta"(payload: unknown): void;
-  "profile:realtime-onboarding-fact-recorded"(payload: unknown): void;
-  "profile:realtime-onboarding-complete"(payload: unknown): void;
-  "profile:realtime-onboarding-error"(payload: unknown): void;
-  "profile:realtime-onboarding-speech-started"(payload: unknown): void;
-  "profile:realtime-onboarding-speech-stopped"(payload: unknown): void;
-  "profile:realtime-onboarding-workspace-request"(payload: unknown): void;
-  "profile:realtime-onboarding-question-request"(payload: unknown): void;
-  "profile:realtime-onboarding-skip-probe"(payload: unknown): void;
+export interface VoiceEvents {
+  "companion:audio"(payload: Audio): void;
+  "companion:audio-done"(payload: In): void;
+  "companion:user-transcript"(payload: In<{ text: string }>): void;
+  "companion:user-transcript-delta"(payload: In<{ text: string }>): void;
+  "companion:agent-transcript-delta"(payload: In<{ delta: string }>): void;
+  "companion:speech-started"(payload: In): void;
+  "companion:speech-stopped"(payload: In): void;
+  "companion:action-requested"(payload: In<{ callId: string; actionId: string; args: unknown }>): void;
+  "companion:guide-requested"(payload: In<{ targetIds: string[]; text: string }>): void;
+  "companion:ask-heavy-requested"(payload: In<{ question: string }>): void;
+  "companion:close-requested"(payload: In): void;
+  "companion:error"(payload: Failure): void;
+  "companion:user-transcript-dropped"(payload: In): void;
+  "companion:phase"(payload: In<{ phase: ConversationPhase }>): void;
+  "companion:proactive-nudge"(
+    payload: { kind: "raise"; nudge: CompanionNudge } | { kind: "withdraw"; nudgeId: string },
+  ): void;
+
+  /** to every window: it drops its copies of what was known */
+  "profile:forgotten"(): void;
+  "profile:probeProgress"(payload: ProbeProgress): void;
+  "profile:realtime-onboarding-audio"(payload: Audio): void;
+  "profile:realtime-onboarding-audio-done"(payload: In): void;
+  "profile:realtime-onboarding-user-transcript"(payload: In<{ text: string }>): void;
+  "profile:realtime-onboarding-user-transcript-delta"(payload: In<{ partial: string }>): void;
+  "profile:realtime-onboarding-agent-transcript-delta"(
+    payload: In<{ delta: string; responseId: string }>,
+  ): void;
+  "profile:realtime-onboarding-fact-recorded"(payload: In<{ fact: { slot: string; value: unknown } }>): void;
+  "profile:realtime-onboarding-complete"(payload: In<{ state: { filledSlots: FilledSlots } }>): void;
+  "profile:realtime-onboarding-error"(payload: Failure): void;
+  "profile:realtime-onboarding-speech-started"(payload: In): void;
+  "profile:realtime-onboarding-speech-stopped"(payload: In): void;
+  "profile:realtime-onboarding-workspace-request"(
+    payload: In<{ callId: string; args: { description: string } }>,
+  ): void;
+  "profile:realtime-onboarding-question-request"(
+    payload: In<{ callId: string; args: { questions: OnboardingQuestion[] } }>,
+  ): void;
+  "profile:realtime-onboarding-skip-probe"(payload: In): void;
 }

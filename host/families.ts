@@ -43,8 +43,11 @@ import { terminalsChannels } from "./terminals/channels";
 import type { Threads } from "./threads/threads";
 import { turnsChannels } from "./turns/channels";
 import type { OpenTurns } from "./turns/openTurns";
-import * as unavailable from "./unavailable";
 import { dictationChannels } from "./voice/channels";
+import { companionChannels } from "./voice/companion/channels";
+import { onboardingChannels } from "./voice/onboarding/channels";
+import { profileChannels } from "./voice/profile/channels";
+import type { Profile } from "./voice/profile/openProfile";
 import { speechChannels } from "./voice/speech/channels";
 import type { Speech } from "./voice/speech/createSpeech";
 import { windowsChannels } from "./windows/channels";
@@ -87,6 +90,7 @@ export interface Services {
   speech: Speech;
   studio: StudioProjects;
   apps: Apps;
+  profile: Profile;
   log: Log;
   quit: QuitExchange;
   ending: Ending;
@@ -113,6 +117,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     chats: chatsChannels(services),
     codeMap: codeMapChannels({ ...services, hostModels, folders }),
     databases: databasesChannels({ ...services, folders }),
+    companion: companionChannels({ ...services, hostModels }),
     dictation: dictationChannels(services),
     fileChanges: fileChangesChannels(services),
     files,
@@ -120,6 +125,8 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     localEngine: localEngineChannels(services),
     mcp: mcpChannels(services),
     models: modelsChannels({ ...services, hostModels }),
+    onboarding: onboardingChannels(services),
+    profile: profileChannels(services),
     routines: routinesChannels(services),
     settings: settingsChannels(services),
     skills: skillsChannels(services),
@@ -130,7 +137,6 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     terminals: terminalsChannels(services),
     turns: turnsChannels(services),
     windows: windowsChannels(services),
-    ...unavailable,
   };
   return { requests: join(families, "requests"), messages: join(families, "messages") };
 }

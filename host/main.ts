@@ -36,6 +36,7 @@ import { openSeals } from "./storage/seals";
 import { openStudioProjects } from "./studio/studioProjects";
 import { createThreads } from "./threads/threads";
 import { OpenTurns } from "./turns/openTurns";
+import { openProfile } from "./voice/profile/openProfile";
 import { createSpeech } from "./voice/speech/createSpeech";
 import { openAppWindow } from "./windows/openBrowser";
 import { createTargets } from "./windows/openTargets";
@@ -181,6 +182,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     studio,
     apps,
     speech: createSpeech(settings, vault),
+    profile: await openProfile(join(dataDir, "profile.json"), tellUser),
     log,
     quit,
     ending,
@@ -195,7 +197,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     windows,
     content,
     reportFailure: (error) => log.error(LogCategory.MAIN, "A page couldn't be served: {}", error),
-    startReads: () => readStart({ ...folders, settings, vault }),
+    startReads: () => readStart({ ...folders, hasTarget: Boolean(target), settings, vault }),
     receive: createDispatch(
       requests,
       messages,

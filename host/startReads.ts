@@ -12,10 +12,19 @@ interface StartServices {
   skillsDir: string;
   commandsDir: string;
   docsDir: string;
+  /** the program was started with a file or folder to open */
+  hasTarget: boolean;
 }
 
 /** What a window needs to know before its first line of code runs. */
-export function readStart({ settings, vault, skillsDir, commandsDir, docsDir }: StartServices): StartReads {
+export function readStart({
+  settings,
+  vault,
+  skillsDir,
+  commandsDir,
+  docsDir,
+  hasTarget,
+}: StartServices): StartReads {
   const stored = settings.getAll();
   const customProviders = stored.customProviders as ModelProvider[] | undefined;
   return {
@@ -33,8 +42,10 @@ export function readStart({ settings, vault, skillsDir, commandsDir, docsDir }: 
       dirPath: docsDir,
       indexContent: orNothing(() => readFileSync(join(docsDir, DOCS_INDEX), "utf8")) ?? "",
     },
-    // The spoken onboarding needs a speech service, and none is set up.
-    "onboarding:should-skip-sync": true,
+    "onboarding:should-skip-sync":
+      hasTarget ||
+      stored.onboardingDone === true ||
+      (Array.isArray(stored.recentProjects) && stored.recentProjects.length > 0),
     // Without accounts there is one profile, and all chats are in it.
     "data-profile:get-sync": "default",
     // No service stands behind this program.

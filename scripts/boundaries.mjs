@@ -29,6 +29,7 @@ const ROOMS = [
   "codeMap",
   "database",
   "settings",
+  "companion",
   "routines",
   "benchmarks",
   "studio",

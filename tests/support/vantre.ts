@@ -1,5 +1,5 @@
 import { type ChildProcess, spawn } from "node:child_process";
-import { mkdtemp, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { chromium, type Page } from "playwright-core";
@@ -16,12 +16,24 @@ export interface RunningVantre {
   stop(signal?: NodeJS.Signals): Promise<number | null>;
 }
 
+/** Marks the first run as done, unless the data folder says otherwise. Damaged settings are left as they are. */
+async function skipFirstRun(dataDir: string): Promise<void> {
+  const file = join(dataDir, "settings.json");
+  try {
+    await mkdir(dataDir, { recursive: true, mode: 0o700 });
+    const stored = JSON.parse(await readFile(file, "utf8").catch(() => "{}"));
+    if (!("onboardingDone" in stored))
+      await writeFile(file, JSON.stringify({ ...stored, onboardingDone: true }), { mode: 0o600 });
+  } catch {}
+}
+
 /** Starts the built host as a user would, and waits until a window can be loaded. */
 export async function startVantre(
   dataDir: string,
   args: string[] = [],
   env: Record<string, string> = {},
 ): Promise<RunningVantre> {
+  await skipFirstRun(dataDir);
   const child = spawn(
     process.execPath,
     ["dist/host/main.js", "--data-dir", dataDir, "--no-window", ...args],

@@ -70,6 +70,7 @@ export const LISTENABLE = [
   "companion:action-requested",
   "companion:ask-heavy-requested",
   "companion:close-requested",
+  "companion:guide-requested",
   "companion:error",
   "companion:user-transcript-dropped",
   "companion:phase",

@@ -226,6 +226,8 @@ export const createProfileAPI = ({ request, subscription }: Channels) => ({
   clearOnboardingFacts: request("profile:clearOnboardingFacts"),
   getFactsByKey: request("profile:getFactsByKey"),
   runProbe: request("profile:runProbe"),
+  describeProbe: request("profile:describeProbe"),
+  onForgotten: subscription("profile:forgotten"),
   setupWorkspace: request("profile:setupWorkspace"),
   getWorkStyle: request("profile:getWorkStyle"),
   setWorkStyleAxis: request("profile:setWorkStyleAxis"),

@@ -1,4 +1,5 @@
 export { mimeTypeFromFileName } from "./attachments/attachmentKind";
+export { attachFileWithPendingChip } from "./attachments/pendingUploads";
 export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnnouncementStore";
 export {
   FEATURE_ANNOUNCEMENTS,

@@ -9,6 +9,7 @@ export { deliverUserMessage } from "./outside/deliverUserMessage";
 export { executeMainPrompt, type MainPromptRequest } from "./outside/executeMainPrompt";
 export { type FileViewMode, getFileViewMode, setFileViewMode } from "./outside/fileViewModes";
 export { buildAgenticSystemPrompt } from "./prompts/buildAgenticSystemPrompt";
+export { forgetCompanionName } from "./prompts/companionName";
 export type { PromptContext } from "./prompts/promptContext";
 export { isStudioPromptKey, systemPromptKeyFor } from "./prompts/systemPromptKeyFor";
 export { PhoneChatOfferBanner } from "./remote/PhoneChatOfferBanner";

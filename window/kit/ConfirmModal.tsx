@@ -1,6 +1,8 @@
-import { type ReactNode, useId } from "react";
+import { type ReactNode, useId, useLayoutEffect, useRef } from "react";
 import styles from "./ConfirmModal.module.css";
+import { prefersReducedMotion } from "./hooks/usePrefersReducedMotion";
 import { ModalPortal } from "./ModalPortal";
+import { getModalMotionVariants } from "./modalMotion";
 
 interface ConfirmModalProps {
   title: ReactNode;
@@ -9,6 +11,8 @@ interface ConfirmModalProps {
   actions: ReactNode;
   tone?: "default" | "danger";
   onCancel: () => void;
+  /** it is answered and plays its exit; see `usePresence` */
+  isLeaving?: boolean;
   /** names the dimmed area and the dialog for tests */
   testIds?: { backdrop: string; dialog: string };
 }
@@ -20,12 +24,27 @@ export function ConfirmModal({
   actions,
   tone = "default",
   onCancel,
+  isLeaving = false,
   testIds,
 }: ConfirmModalProps) {
   const id = useId();
+  const card = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (!card.current?.animate) return;
+    const { backdrop, modal } = getModalMotionVariants(prefersReducedMotion());
+    const way = isLeaving ? "exit" : "enter";
+    card.current.parentElement?.animate(...backdrop[way]);
+    if (modal) card.current.animate(...modal[way]);
+  }, [isLeaving]);
   return (
-    <ModalPortal onCancel={onCancel} className={styles.backdrop} data-testid={testIds?.backdrop}>
+    <ModalPortal
+      inert={isLeaving}
+      onCancel={onCancel}
+      className={styles.backdrop}
+      data-testid={testIds?.backdrop}
+    >
       <div
+        ref={card}
         role="alertdialog"
         aria-modal="true"
         aria-labelledby={`${id}-title`}

@@ -102,6 +102,7 @@ export { default as UndoIcon } from "lucide-react/icons/undo-2";
 export { default as UnfoldIcon } from "lucide-react/icons/unfold-vertical";
 export { default as UserIcon } from "lucide-react/icons/user-round";
 export { default as VideoIcon } from "lucide-react/icons/video";
+export { default as SpeakerIcon } from "lucide-react/icons/volume-2";
 export { default as GraphIcon } from "lucide-react/icons/waypoints";
 export { default as HookIcon } from "lucide-react/icons/webhook";
 export { default as WrenchIcon } from "lucide-react/icons/wrench";

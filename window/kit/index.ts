@@ -18,6 +18,7 @@ export { useIsNearView } from "./hooks/useIsNearView";
 export { useModalFocusTrap } from "./hooks/useModalFocusTrap";
 export { useNow } from "./hooks/useNow";
 export { prefersReducedMotion, usePrefersReducedMotion } from "./hooks/usePrefersReducedMotion";
+export { usePresence } from "./hooks/usePresence";
 export { useStableRecord } from "./hooks/useStableRecord";
 export { useSubscribed } from "./hooks/useSubscribed";
 export { useWindowEvent } from "./hooks/useWindowEvent";

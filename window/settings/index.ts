@@ -3,7 +3,7 @@ export { useSettingsModalStore } from "./modal/settingsModalStore";
 export type { SettingsPages } from "./modal/settingsPages";
 export { WindowSettings } from "./modal/WindowSettings";
 export { SignInRequiredNotice, useSignInRequiredGuard } from "./phoneAccess/signInGuard";
-export { SettingsTab } from "./settingsTabs";
+export { readSettingsTab, SettingsTab } from "./settingsTabs";
 export {
   altKeyGlyph,
   isMacPlatform,

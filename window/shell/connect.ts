@@ -1,4 +1,5 @@
 import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
+import { hydrateMode, useCompanionCaptionStore, VantreChatCornerLogo } from "../companion";
 import { composerForContext, composerForTranscript, connectComposer } from "../composer";
 import { connectContext, contextForChat, FILE_SELECTION_TEMPLATE, MAIN_PROMPT_TEMPLATE } from "../context";
 import { connectCore } from "../core";
@@ -14,20 +15,19 @@ import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
 import { AppSettingsModal } from "./dialogs/AppSettings";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
-import { unbuilt } from "./unbuilt";
 
 /** Gives each room the services that it needs from rooms above it. */
 export function connectRooms(): void {
   connectCore({
     ...studioForRoomsBelow,
-    ...unbuilt,
+    setCompanionResponseMode: hydrateMode,
+    retireCompanionCorner: useCompanionCaptionStore.getState().hydrateCornerRetired,
     liveModelRequests: () => streamRegistry.list({ status: LIVE_STREAM_STATUSES }),
     showTransientToast: (level, text) => useNotificationQueueStore.getState().showTransientToast(text, level),
   });
   connectNotices(editsForNotices);
   connectChat({
     ...studioForRoomsBelow,
-    ...unbuilt,
     ...contextForChat,
     ...editsForChat,
     ...engineForChat,
@@ -46,7 +46,6 @@ export function connectRooms(): void {
   connectEngine(transcriptForEngine);
   connectComposer({
     ...studioForRoomsBelow,
-    ...unbuilt,
     useHasTaskGraph,
     openDocs: () => useDocsViewerStore.getState().open(),
   });
@@ -55,7 +54,7 @@ export function connectRooms(): void {
     ...composerForTranscript,
     ...taskGraphForTranscript,
     ...workspaceForTranscript,
-    ...unbuilt,
+    VantreChatCornerLogo,
     SettingsModal: AppSettingsModal,
     showSettingsTab: useSettingsModalStore.getState().setActiveTab,
   });

@@ -27,7 +27,6 @@ export interface TranscriptNeeds {
   /** From the workspace: the chat's tab tells that a turn ended while the chat wasn't shown. */
   hasTabStatus(chatId: string): boolean;
   /** From the voice companion. */
-  VoiceContextTracker: ComponentType;
   VantreChatCornerLogo: ComponentType;
 }
 

@@ -2,7 +2,8 @@ import type { Vault } from "../../settings/openVault";
 import { fetchPage } from "./fetchPage";
 import { type Tool, ToolError } from "./tool";
 
-const ADDRESS = process.env.VANTRE_SEARCH_ADDRESS ?? "https://api.search.brave.com/res/v1/web/search";
+export const SEARCH_ADDRESS =
+  process.env.VANTRE_SEARCH_ADDRESS ?? "https://api.search.brave.com/res/v1/web/search";
 const MOST_RESULTS = 20;
 
 interface Found {
@@ -29,7 +30,7 @@ export const createSearchWeb = (vault: Vault): Tool => ({
         throw new ToolError(
           "Web search needs an API key, and none is set. Tell the user to add a Brave Search key in Settings, or load a page you know with WebFetch.",
         );
-      const address = new URL(ADDRESS);
+      const address = new URL(SEARCH_ADDRESS);
       address.searchParams.set("q", query);
       address.searchParams.set("count", String(Math.min(MOST_RESULTS, Math.max(1, count))));
       const page = await fetchPage(address, signal, {

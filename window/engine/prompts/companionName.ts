@@ -1,27 +1,22 @@
-const DEFAULT_NAME = "Vtr";
-const LONGEST_NAME = 40;
-// biome-ignore lint/suspicious/noControlCharactersInRegex: such a value isn't a name
-const CONTROL_CHARACTERS = /[\u0000-\u001f\u007f]/;
+import { COMPANION_NAME_SLOT, companionNameOrDefault, firstValidCompanionName } from "../../../contract";
 
 let name: Promise<string> | undefined;
 
 /** The name that the user gave the assistant. A new one takes effect in the next window. */
 export function loadCompanionName(): Promise<string> {
-  name ??= readCompanionName();
+  name ??= readCompanionName().then(companionNameOrDefault);
   return name;
 }
 
-async function readCompanionName(): Promise<string> {
-  try {
-    const facts = await window.profileAPI.getFactsByKey("preference.companion_name");
-    return facts.map(({ value }) => toName(value)).find(Boolean) ?? DEFAULT_NAME;
-  } catch {
-    return DEFAULT_NAME;
-  }
+export function forgetCompanionName(): void {
+  name = undefined;
 }
 
-function toName(value: unknown): string | undefined {
-  if (typeof value !== "string" || CONTROL_CHARACTERS.test(value)) return undefined;
-  const text = value.replace(/\s+/g, " ").trim();
-  return text.length <= LONGEST_NAME ? text : undefined;
+async function readCompanionName(): Promise<string | null> {
+  try {
+    const facts = await window.profileAPI.getFactsByKey(COMPANION_NAME_SLOT);
+    return firstValidCompanionName(facts.map(({ value }) => value));
+  } catch {
+    return null;
+  }
 }

@@ -2,8 +2,11 @@ import { useEffect, useRef, useState } from "react";
 
 const ARMED_MS = 10_000;
 
-/** An action that needs a second click within ten seconds. */
-export function useArmedAction(act: () => void): { isArmed: boolean; click(): void; disarm(): void } {
+/** An action that needs a second click soon after the first. */
+export function useArmedAction(
+  act: () => void,
+  armedMs = ARMED_MS,
+): { isArmed: boolean; click(): void; disarm(): void } {
   const [isArmed, setArmed] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
@@ -18,7 +21,7 @@ export function useArmedAction(act: () => void): { isArmed: boolean; click(): vo
       disarm();
       if (isArmed) return act();
       setArmed(true);
-      timer.current = setTimeout(() => setArmed(false), ARMED_MS);
+      timer.current = setTimeout(() => setArmed(false), armedMs);
     },
   };
 }

@@ -9,6 +9,12 @@ interface TabRailProps {
   onSelect: (tab: SettingsTab) => void;
 }
 
+const COMPANION_TARGETS: Partial<Record<SettingsTab, string>> = {
+  general: "settings-tab-general",
+  llm_providers: "settings-tab-models",
+  mcp_servers: "settings-tab-mcp",
+};
+
 export function TabRail({ offeredTabs, activeTab, onSelect }: TabRailProps) {
   const { t } = useTranslation();
   const tabsOf = (wanted: "primary" | "advanced") =>
@@ -21,6 +27,7 @@ export function TabRail({ offeredTabs, activeTab, onSelect }: TabRailProps) {
           title={t(title)}
           aria-current={tab === activeTab ? "page" : undefined}
           data-testid={`settings-tab-${tab}`}
+          data-companion-target={COMPANION_TARGETS[tab]}
           className={styles.tab}
           onClick={() => onSelect(tab)}
         >

@@ -1,4 +1,5 @@
 import { useCallback, useEffect } from "react";
+import { getProjectStoreState } from "../../core";
 import { readSettingsTab } from "../settingsTabs";
 import { SettingsModal } from "./SettingsModal";
 import { useSettingsModalStore } from "./settingsModalStore";
@@ -12,6 +13,8 @@ export function WindowSettings({ pages }: { pages: SettingsPages }) {
   const isOpen = useSettingsModalStore((state) => state.isOpen);
   const close = useCallback(() => useSettingsModalStore.getState().setOpen(false), []);
 
+  useEffect(() => useSettingsModalStore.setState({ offeredTabs: Object.keys(pages) }), [pages]);
+  useEffect(() => getProjectStoreState()?.setSettingsOpen(isOpen), [isOpen]);
   useEffect(() => {
     const open = (event: Event) => {
       const { setActiveTab, setOpen } = useSettingsModalStore.getState();

@@ -7,6 +7,8 @@ interface SettingsModalState {
   setActiveTab: (tab: SettingsTab) => void;
   /** whether the settings cover the window */
   isOpen: boolean;
+  /** those that have a page in this window */
+  offeredTabs: string[];
   setOpen: (open: boolean) => void;
 }
 
@@ -14,5 +16,6 @@ export const useSettingsModalStore = create<SettingsModalState>()((set) => ({
   activeTab: SettingsTab.MODELS,
   setActiveTab: (activeTab) => set({ activeTab }),
   isOpen: false,
+  offeredTabs: [],
   setOpen: (isOpen) => set({ isOpen }),
 }));

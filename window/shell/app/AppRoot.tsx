@@ -18,11 +18,13 @@ import { ProjectLanding } from "../../studio";
 import { WINDOW_OVERLAYS } from "../features/overlays";
 import { AppLayout } from "../layout/AppLayout";
 import { purgeAnalyticsStorage } from "../reports/purgeAnalyticsStorage";
+import { Onboarding } from "./Onboarding";
 import { useProjectSwitch } from "./projectSwitch";
 import { useFileAssociation } from "./useFileAssociation";
 import { useFileDrop } from "./useFileDrop";
 import { useHostEvent } from "./useHostEvent";
 import { useHostMenu } from "./useHostMenu";
+import { useOnboardingGate } from "./useOnboardingGate";
 
 /** What the main window shows, and what floats above all of it. */
 export function AppRoot() {
@@ -42,11 +44,13 @@ export function AppRoot() {
     }
   });
   const projectPath = useCurrentProjectPath();
+  const gate = useOnboardingGate();
   const isStudio = useIsStudioMode();
 
   return (
     <>
-      {projectPath || isStudio ? <AppLayout projectPath={projectPath} /> : <Landing />}
+      {gate.isDone && (projectPath || isStudio ? <AppLayout projectPath={projectPath} /> : <Landing />)}
+      <Onboarding {...gate} />
       {Object.entries(WINDOW_OVERLAYS).map(([name, Overlay]) => (
         <Overlay key={name} />
       ))}
@@ -60,6 +64,7 @@ function Landing() {
   return (
     <ProjectLanding
       hasValidKeys={hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling)}
+      onCreateNew={() => window.dispatchEvent(new CustomEvent("open-workspace-planner"))}
       autoResume={!hasLeft}
     />
   );

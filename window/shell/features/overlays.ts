@@ -1,5 +1,6 @@
 import type { ComponentType } from "react";
 import { AppNotificationStack } from "../../apps";
+import { CompanionOverlays } from "../../companion";
 import { TransientErrorToasts } from "../../notices";
 import { PlanRunners } from "../../taskgraph";
 import { MainWindowDictationHotkey } from "../../voice";
@@ -28,6 +29,7 @@ export const WINDOW_OVERLAYS: Record<string, ComponentType> = {
 /** While a project is open; these can reach its tabs. */
 export const PROJECT_OVERLAYS: Record<string, ComponentType<{ projectPath: string }>> = {
   BugReportModal,
+  CompanionOverlays,
   MainWindowDictationHotkey,
   PlanRunners,
 };

@@ -11,11 +11,18 @@ import {
   GraphIcon,
   ScheduleIcon,
   SettingsIcon,
+  SparkleIcon,
   TerminalIcon,
 } from "../../kit";
 import { ChatHistoryPanel, SourceControlBadge } from "../../panels";
 import { AppsBadge, useAppsAction } from "../sidePanel/appsButton";
 import { useCodeMapAction } from "../sidePanel/codeMapButton";
+import {
+  CompanionBadge,
+  CompanionSlot,
+  useCompanionAction,
+  useIsCompanionOn,
+} from "../sidePanel/companionButton";
 import {
   useBugReportAction,
   useSettingsAction,
@@ -82,6 +89,16 @@ export const RAIL: readonly RailEntry[] = [
     title: "common:sidePanel.graphAlt",
     icon: GraphIcon,
     useAction: useCodeMapAction,
+  },
+  {
+    id: "companion",
+    group: "bottom",
+    title: "common:sidePanel.companionTitle",
+    icon: SparkleIcon,
+    Badge: CompanionBadge,
+    Panel: CompanionSlot,
+    useAction: useCompanionAction,
+    useIsOffered: useIsCompanionOn,
   },
   {
     id: "bugReport",

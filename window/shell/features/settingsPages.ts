@@ -1,4 +1,5 @@
 import { BenchmarkSettingsTab } from "../../benchmarks";
+import { CompanionSettingsPage } from "../../companion";
 import { hostOffers } from "../../core";
 import { HooksSettingsTab, MCPSettingsTab, SkillsSettingsTab } from "../../extensions";
 import {
@@ -15,6 +16,7 @@ import {
   ServerIcon,
   SettingsIcon,
   SkillIcon,
+  SparkleIcon,
   TerminalIcon,
 } from "../../kit";
 import { CodeMapSettingsPage, ModelsSettingsPage } from "../../models";
@@ -46,6 +48,7 @@ export const SETTINGS_PAGES: SettingsPages = {
   code_map: { title: "settings:tabs.codeMap", icon: GraphIcon, Page: CodeMapSettingsPage },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   terminal: { title: "settings:tabs.terminal.alt", icon: TerminalIcon, Page: TerminalSettingsPage },
+  companion: { title: "common:sidePanel.companionAlt", icon: SparkleIcon, Page: CompanionSettingsPage },
   permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },
   benchmark: { title: "settings:tabs.benchmark.alt", icon: ChartIcon, Page: BenchmarkSettingsTab },
 };

@@ -2,6 +2,7 @@ import { initAppNotificationListener } from "../../apps";
 import { listenForBenchmarks } from "../../benchmarks";
 import { askBeforeLeaving } from "../../bridge";
 import { followBrowser } from "../../browser";
+import { followForgetting } from "../../companion";
 import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
@@ -50,6 +51,7 @@ export const START_STEPS: readonly StartStep[] = [
   { begin: followEditorRequests, roles: MAIN, failure: "[initStores] Failed to follow the editor's files" },
   { begin: followBrowser, roles: MAIN, failure: "[initStores] Failed to follow the browser" },
   { begin: startWarmPromptPublisher, roles: MAIN, failure: "[main] Failed to start warm prompt publisher" },
+  { begin: followForgetting, roles: MAIN, failure: "[initStores] Failed to follow the profile" },
   { begin: followSpeech, roles: MAIN, failure: "[initStores] Failed to follow the speech services" },
   { begin: registerAgents, roles: WITH_CHATS, failure: "[initStores] Failed to register agents" },
   {

@@ -7,6 +7,7 @@ import { useGlobalShortcuts } from "../shortcuts/useGlobalShortcuts";
 import { CodeLayout } from "./CodeLayout";
 import { StudioLayout } from "./StudioLayout";
 import { useOpenProject } from "./useOpenProject";
+import { useOrbHandoff } from "./useOrbHandoff";
 
 /** The workspace of an open project; the studio is there without one, too. */
 export function AppLayout({ projectPath }: { projectPath: string | null }) {
@@ -14,6 +15,7 @@ export function AppLayout({ projectPath }: { projectPath: string | null }) {
   const isStudio = useIsStudioMode();
   useOpenProject(projectPath);
   useGlobalShortcuts(showCheatSheet);
+  useOrbHandoff(projectPath);
 
   return (
     <TabProvider currentPath={projectPath}>

@@ -1,3 +1,4 @@
+import { useOrbStageStore } from "../../companion";
 import { ResizableSplitPane } from "../../kit";
 import { PaneTreeView } from "../../workspace";
 import { TAB_KINDS } from "../features/tabKinds";
@@ -11,8 +12,9 @@ import { TerminalSlot } from "./TerminalSlot";
 export function CodeLayout({ projectPath }: { projectPath: string }) {
   const { leftWidth, setLeftWidth, setTopCollapsed, scmOpen, setScmOpen } = useLayoutStore();
   const isTopCollapsed = useIsTopCollapsed();
+  const orbStage = useOrbStageStore(({ stage }) => stage);
   return (
-    <div className={styles.layout}>
+    <div className={styles.layout} data-orb={orbStage}>
       <SidePanelColumn />
       <ResizableSplitPane
         left={<SidePanelZones projectPath={projectPath} />}

@@ -14,6 +14,12 @@ interface RailButtonProps {
   onClick: (event: MouseEvent<HTMLButtonElement>) => void;
 }
 
+const COMPANION_TARGETS: Partial<Record<string, string>> = {
+  folder: "side-panel-files",
+  settings: "settings-icon",
+  companion: "companion-sidebar-icon",
+};
+
 export const RailButton = ({
   id,
   title,
@@ -30,6 +36,7 @@ export const RailButton = ({
       aria-pressed={pressed}
       className={`side-panel-button-${id} ${styles.button}`}
       data-testid={`side-panel-button-${id}`}
+      data-companion-target={COMPANION_TARGETS[id]}
       data-selected={selected || undefined}
       onClick={onClick}
     >

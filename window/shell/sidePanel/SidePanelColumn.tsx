@@ -33,7 +33,7 @@ const always = () => true;
 function EntryButton({ entry }: { entry: RailEntry }) {
   const { t } = useTranslation();
   const { id, title, label, icon: EntryIcon, Badge, useIsOffered = always } = entry;
-  const useAction: (id: string) => RailAction = "Panel" in entry ? usePanelAction : entry.useAction;
+  const useAction: (id: string) => RailAction = entry.useAction ?? usePanelAction;
   const action = useAction(id);
   if (!useIsOffered()) return null;
   return (

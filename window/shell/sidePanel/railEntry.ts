@@ -29,6 +29,8 @@ export interface RailAction {
 /** A button that shows its panel beside the rail. */
 export interface PanelEntry extends RailFace {
   Panel: ComponentType;
+  /** for a button that does more than show it */
+  useAction?: () => RailAction;
 }
 
 /** A button that does something else: opens a tab, a dialog, the terminal. */

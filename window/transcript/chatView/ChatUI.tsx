@@ -21,7 +21,6 @@ export function ChatUI() {
   if (!chatId) return null;
   return (
     <form className={styles.chat} onSubmit={(event) => event.preventDefault()}>
-      <needs.VoiceContextTracker />
       <div className={styles.row}>
         <ParentTaskPill sessionId={chatId} />
         <MissionControl sessionId={chatId} />

@@ -1,0 +1,17 @@
+import { stat } from "node:fs/promises";
+import type { ProjectFindings } from "../../../contract";
+import { readGit } from "../../sourceControl/git/readGit";
+import { readManifests, stackOf } from "../profile/readManifests";
+
+/** Nothing for what isn't a folder. */
+export async function readProjectContext(root: string): Promise<ProjectFindings | undefined> {
+  if (!(await stat(root).catch(() => undefined))?.isDirectory()) return undefined;
+  const git = (...args: string[]) => readGit(root, args).catch(() => "");
+  const [manifests, branch, subjects] = await Promise.all([
+    readManifests(root),
+    git("branch", "--show-current"),
+    git("log", "-5", "--format=%<(120,trunc)%s"),
+  ]);
+  const recentActivity = subjects.split("\n").flatMap((line) => line.trim() || []);
+  return { stack: stackOf(manifests), branch: branch.trim() || null, manifests, recentActivity };
+}

@@ -1,0 +1,105 @@
+import { z } from "zod";
+import type { CompanionConfig, CompanionModel, CompanionStart, ModelPreset } from "../../../contract";
+import { COMPANION_ACTION_RULES } from "../../../contract/companionActions";
+import { DOCS_INDEX, readDocsPage } from "../../application/docs";
+import type { Services } from "../../families";
+import { askOnce } from "../conversation/askOnce";
+import type { Send } from "../conversation/pageConversations";
+import { type ConversationTool, objectOf } from "../conversation/types";
+
+export interface CompanionServices
+  extends Pick<Services, "callModel" | "speech" | "profile" | "chats" | "docsDir"> {
+  config(): CompanionConfig;
+  listModels(): CompanionModel[];
+}
+
+const text = { type: "string" };
+
+/** The window's actions. It checks the arguments and asks the user itself. */
+export function actionTools(
+  { tools }: CompanionStart,
+  config: CompanionConfig,
+  send: Send,
+): ConversationTool[] {
+  return Object.entries(COMPANION_ACTION_RULES).flatMap(
+    ([actionId, { requiresConfirmation: tier, verb, schema }]) => {
+      if (!(tier === "tier-3" ? config.enableDestructiveActions : tools.some(({ id }) => id === actionId)))
+        return [];
+      const { $schema: _, ...parameters } = z.toJSONSchema(schema, { io: "input" });
+      const tool: ConversationTool = {
+        name: actionId.replaceAll(".", "_"),
+        description: verb,
+        parameters,
+        waitsForUser: tier === "tier-2" && !config.alwaysAllowedActions.includes(actionId),
+        run: (args, { askWindow }) =>
+          askWindow((callId) => send("companion:action-requested", { callId, actionId, args })),
+      };
+      return tool;
+    },
+  );
+}
+
+/** What the host answers by itself. None of it reads the user's files or runs anything. */
+export function hostTools(
+  { chats, docsDir, callModel, listModels }: CompanionServices,
+  { projectRoot, targets, mainPreset }: CompanionStart,
+  talker: ModelPreset,
+  send: Send,
+  closeAfterAnswer: () => void,
+): ConversationTool[] {
+  const tools: ConversationTool[] = [
+    {
+      name: "list_models",
+      description: "The ids of the user's models.",
+      parameters: objectOf({}),
+      run: listModels,
+    },
+    {
+      name: "list_chats",
+      description: "The ids and titles of this project's chats.",
+      parameters: objectOf({}),
+      run: async () =>
+        (await chats.records(projectRoot)).slice(0, 50).map(({ id, title }) => ({ id, title })),
+    },
+    {
+      name: "read_docs",
+      description: "A page of Vantre's manual; without a page, the list of pages.",
+      parameters: objectOf({ page: text }, []),
+      run: ({ page }) => readDocsPage(docsDir, String(page || DOCS_INDEX)),
+    },
+    {
+      name: "show_in_interface",
+      description: `Spotlights parts of the window, one after another, with a short text.\n${targets
+        .map(({ id, summary }) => `${id}: ${summary}`)
+        .join("\n")}`,
+      parameters: objectOf({ targetIds: { type: "array", items: text }, text }),
+      run({ targetIds, text }) {
+        const isKnown = (wanted: unknown) => targets.some(({ id }) => id === wanted);
+        if (!Array.isArray(targetIds) || targetIds.length === 0 || !targetIds.every(isKnown))
+          throw new Error("targetIds must list ids from this tool's description.");
+        send("companion:guide-requested", { targetIds, text: String(text ?? "") });
+      },
+    },
+    {
+      name: "close_companion",
+      description: "Ends the conversation when the user is done.",
+      parameters: objectOf({}),
+      isLast: true,
+      run: closeAfterAnswer,
+    },
+  ];
+  if (
+    mainPreset &&
+    (mainPreset.provider_id !== talker.provider_id || mainPreset.model_id !== talker.model_id)
+  )
+    tools.push({
+      name: "ask_main_model",
+      description: "Puts a hard question to the user's stronger model, which sees nothing but the question.",
+      parameters: objectOf({ question: text }),
+      run({ question }, { signal }) {
+        send("companion:ask-heavy-requested", { question: String(question ?? "") });
+        return askOnce(callModel, mainPreset, String(question), signal);
+      },
+    });
+  return tools;
+}

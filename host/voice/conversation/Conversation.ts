@@ -1,0 +1,282 @@
+import { randomUUID } from "node:crypto";
+import type { ContentBlock } from "../../../contract";
+import { ModelCallError, type ModelMessage, type ModelPart } from "../../models/modelCall";
+import { fitHistory, withoutWords } from "./history";
+import { createListener } from "./listener";
+import { createSpeaker } from "./speaker";
+import type { ConversationOptions, ConversationTool } from "./types";
+
+const MOST_ROUNDS = 8;
+const OVERTAKEN = { ok: false, code: "overtaken", message: "The user went on before this had an outcome." };
+
+type ToolCall = Extract<ModelPart, { type: "tool-call" }>;
+type Utterance = ReturnType<Conversation["beginUtterance"]>;
+
+const refusesTools = (error: unknown) =>
+  error instanceof ModelCallError &&
+  [400, 404, 422, 500, 501].includes(error.details.status ?? 0) &&
+  /tool|function.call/i.test(error.message);
+
+/** Speech to text, a model with tools, text to speech: one answer at a time, and the newest input wins. */
+export class Conversation {
+  history: ModelMessage[];
+  /** false once the model's server has refused them */
+  hasTools = true;
+  private readonly life = new AbortController();
+  private readonly listener;
+  private readonly waitingCalls = new Map<string, (output: unknown) => void>();
+  private current?: AbortController;
+  private queue: Promise<void> = Promise.resolve();
+  private notes: { note: string; speak: boolean }[] = [];
+  private wasSpoken = false;
+
+  constructor(private readonly options: ConversationOptions) {
+    this.history = options.history ?? [];
+    this.listener = createListener(options.speech, this.life.signal);
+  }
+
+  appendAudio(audio: string): void {
+    if (this.listener.append(audio)) this.commit();
+  }
+
+  speculate = (): void => this.listener.speculate(this.options.tell.partial);
+  cancelSpeculation = (): void => this.listener.dropGuess();
+  /** What the microphone heard before it was put down is no part of the next turn. */
+  wakeUp = (): void => this.listener.clear();
+  cancel = (): void => this.current?.abort();
+
+  commit(): void {
+    const { tell } = this.options;
+    const words = this.listener.take().catch((error: Error) => error);
+    this.begin(async (signal) => {
+      tell.phase?.("transcribing");
+      const text = await words;
+      if (text instanceof Error) tell.error(text.message, "speech-failed");
+      else if (text) return this.hear(text, true, signal);
+      else tell.heardNothing?.();
+      this.handOver();
+    });
+  }
+
+  submitText(text: string): void {
+    this.listener.clear();
+    this.begin((signal) => this.hear(text, false, signal));
+  }
+
+  /** Something that happened beside the talk. With `speak` the model answers it, once it's free. */
+  note(note: string, speak: boolean): void {
+    this.notes.push({ note, speak });
+    this.answerNotes();
+  }
+
+  /** Says a text as it stands, without the model. */
+  say(text: string): void {
+    this.begin(async (signal) => {
+      const utterance = this.beginUtterance(signal);
+      utterance.write(text);
+      this.history.push({ role: "assistant", content: text });
+      await utterance.finish();
+      if (signal.aborted) this.options.tell.cancelled?.();
+      else this.handOver();
+    });
+  }
+
+  /** False when no call waits for it any more. */
+  settleCall(callId: string, output: unknown): boolean {
+    const settle = this.waitingCalls.get(callId);
+    settle?.(output);
+    return settle !== undefined;
+  }
+
+  strike(words: string[]): void {
+    const strike = () => {
+      this.history = this.history.map((message) => withoutWords(message, words));
+    };
+    strike();
+    // Once more for the answer that is being written.
+    this.queue = this.queue.then(strike);
+  }
+
+  forget(): void {
+    this.notes = [];
+    this.begin(async () => {
+      this.history = [];
+      this.handOver();
+    });
+  }
+
+  end(): void {
+    this.life.abort();
+    this.cancel();
+  }
+
+  private begin(work: (signal: AbortSignal) => Promise<void>): void {
+    this.cancel();
+    const mine = new AbortController();
+    this.current = mine;
+    this.queue = this.queue.then(async () => {
+      if (this.life.signal.aborted) return;
+      await work(mine.signal).catch((error: Error) => {
+        this.options.tell.error(error.message, "failed");
+        this.handOver();
+      });
+      if (this.current === mine) this.current = undefined;
+      // After an interruption the user is speaking; the notes go along with their words.
+      if (!mine.signal.aborted) this.answerNotes();
+    });
+  }
+
+  private answerNotes(): void {
+    if (this.current || !this.notes.some(({ speak }) => speak)) return;
+    this.begin((signal) => {
+      this.takeNotes();
+      return this.answer(signal);
+    });
+  }
+
+  private takeNotes(): void {
+    for (const { note } of this.notes.splice(0)) this.history.push({ role: "user", content: note });
+  }
+
+  private handOver(): void {
+    this.options.tell.done();
+    this.options.tell.phase?.("ready");
+  }
+
+  private async hear(text: string, wasSpoken: boolean, signal: AbortSignal): Promise<void> {
+    this.wasSpoken = wasSpoken;
+    this.takeNotes();
+    this.history.push({ role: "user", content: text });
+    this.options.tell.heard(text);
+    if (await this.options.takeWords?.(text)) return this.handOver();
+    await this.answer(signal);
+  }
+
+  private beginUtterance(signal: AbortSignal) {
+    const { tell, speech } = this.options;
+    const responseId = randomUUID();
+    const voice = speech.status().canSpeak ? this.options.voice(this.wasSpoken) : undefined;
+    let isHeard = false;
+    const speaker = createSpeaker(
+      (sentence) => speech.synthesise(sentence, voice, signal),
+      (audio) => {
+        if (!isHeard) tell.phase?.("speaking");
+        isHeard = true;
+        tell.audio(audio, responseId);
+      },
+      signal,
+    );
+    return {
+      hasText: false,
+      write(delta: string): void {
+        this.hasText = true;
+        tell.delta(delta, responseId);
+        if (voice) speaker.write(delta);
+      },
+      async finish(): Promise<void> {
+        const failure = await speaker.finish();
+        if (failure && !signal.aborted) tell.error(failure.message, "speech-failed");
+      },
+    };
+  }
+
+  private async answer(signal: AbortSignal): Promise<void> {
+    const { tell, afterAnswer } = this.options;
+    let utterance = this.beginUtterance(signal);
+    let failure: Error | undefined;
+    try {
+      for (let round = 1; !signal.aborted; round++) {
+        if (!utterance.hasText) tell.phase?.("thinking");
+        const tools = this.hasTools ? this.options.tools() : [];
+        const calls = await this.askModel(tools, utterance, signal).catch((error) => {
+          if (tools.length === 0 || !refusesTools(error)) throw error;
+          this.hasTools = false;
+          return this.askModel([], utterance, signal);
+        });
+        if (calls.length === 0) {
+          if (round === 1 && !utterance.hasText) throw new Error("The model gave no answer.");
+          break;
+        }
+        const results: ContentBlock[] = [];
+        let isLast = false;
+        for (const call of calls) {
+          const tool = tools.find(({ name }) => name === call.name);
+          if (tool?.waitsForUser) {
+            await utterance.finish();
+            if (!signal.aborted) this.handOver();
+            utterance = this.beginUtterance(signal);
+          }
+          const content = JSON.stringify((await this.runCall(tool, call, signal)) ?? { ok: true });
+          results.push({ type: "tool_result", tool_use_id: call.id, content });
+          isLast ||= tool?.isLast === true && utterance.hasText;
+        }
+        this.history.push({ role: "user", content: results });
+        if (isLast) break;
+        if (round === MOST_ROUNDS) throw new Error("The model kept calling tools, and was stopped.");
+      }
+    } catch (error) {
+      failure = error as Error;
+    }
+    await utterance.finish();
+    if (signal.aborted) tell.cancelled?.();
+    else {
+      if (failure) tell.error(failure.message, "model-failed");
+      this.handOver();
+    }
+    afterAnswer?.(signal.aborted ? "cancelled" : failure ? "failed" : "answered");
+  }
+
+  private async askModel(offered: ConversationTool[], utterance: Utterance, signal: AbortSignal) {
+    const { callModel, preset, prompt } = this.options;
+    const tools = offered.map(({ name, description, parameters }) => ({ name, description, parameters }));
+    const system = prompt(this.hasTools);
+    const messages: ModelMessage[] = [
+      { role: "system", content: system },
+      ...fitHistory(this.history, preset, system.length + JSON.stringify(tools).length),
+    ];
+    let text = "";
+    const asked: ToolCall[] = [];
+    let calls: ToolCall[] = [];
+    let providerState: unknown;
+    try {
+      for await (const part of callModel({ preset, messages, tools, signal })) {
+        if (signal.aborted) break;
+        if (part.type === "text" && (text || part.text.trim())) {
+          utterance.write(!text && utterance.hasText ? `\n\n${part.text}` : part.text);
+          text += part.text;
+        } else if (part.type === "tool-call") asked.push(part);
+        // The calls of an answer that broke off neither run nor stay in the history.
+        else if (part.type === "finish") [calls, providerState] = [asked, part.providerState];
+      }
+    } finally {
+      const content: ContentBlock[] = text ? [{ type: "text", text }] : [];
+      for (const { id, name, input } of calls)
+        content.push({ type: "tool_use", id, name, input: input ?? {} });
+      if (content.length > 0) this.history.push({ role: "assistant", content, providerState });
+    }
+    return calls;
+  }
+
+  private async runCall(tool: ConversationTool | undefined, { name, input }: ToolCall, signal: AbortSignal) {
+    if (signal.aborted) return OVERTAKEN;
+    const askWindow = (send: (callId: string) => void) =>
+      new Promise((resolve) => {
+        // Not the model's id, which some repeat.
+        const callId = randomUUID();
+        const settle = (output: unknown) => {
+          this.waitingCalls.delete(callId);
+          resolve(output);
+        };
+        this.waitingCalls.set(callId, settle);
+        signal.addEventListener("abort", () => settle(OVERTAKEN));
+        send(callId);
+      });
+    try {
+      if (!tool) throw new Error(`There is no tool ${name}.`);
+      if (!input) throw new Error("The arguments aren't valid JSON.");
+      return await tool.run(input, { signal, askWindow });
+    } catch (error) {
+      return { ok: false, message: (error as Error).message };
+    }
+  }
+}

@@ -1,0 +1,31 @@
+import { type ConversationModels, isLocalEndpoint, type ModelPreset } from "../../../contract";
+import type { CallModel } from "../../models/modelCall";
+
+/** The quicker model talks, but what runs on the user's machine is never replaced by a model elsewhere. */
+export const talkingModel = ({ mainPreset, helperPreset }: ConversationModels): ModelPreset | null =>
+  mainPreset && (isLocalEndpoint(mainPreset.apiEndpoint) ? mainPreset : (helperPreset ?? mainPreset));
+
+export const NO_MODEL = {
+  ok: false,
+  code: "no-model",
+  error: "No model is set up. Add one in Settings → Models.",
+};
+
+/** One question without tools. Fails when the signal cuts the answer short. */
+export async function askOnce(
+  callModel: CallModel,
+  preset: ModelPreset,
+  question: string,
+  signal: AbortSignal,
+): Promise<string> {
+  let text = "";
+  for await (const part of callModel({
+    preset,
+    messages: [{ role: "user", content: question }],
+    tools: [],
+    signal,
+  }))
+    if (part.type === "text") text += part.text;
+  signal.throwIfAborted();
+  return text.trim();
+}

@@ -1,0 +1,35 @@
+import type { ModelPreset } from "../../../contract";
+import type { ModelMessage } from "../../models/modelCall";
+
+const MOST_CHARACTERS = 48_000;
+
+const isTyped = ({ role, content }: ModelMessage) => role === "user" && typeof content === "string";
+
+/** The newest turns that fit beside `fixed` characters. It begins with the user, as providers demand. */
+export function fitHistory(history: ModelMessage[], preset: ModelPreset, fixed: number): ModelMessage[] {
+  let room = Math.min(MOST_CHARACTERS, (preset.max_tokens ?? 8000) * 2.5 - fixed);
+  let first = history.length;
+  for (let at = history.length - 1; at >= 0; at--) {
+    room -= JSON.stringify(history[at].content).length;
+    if (room < 0 && first < history.length) return history.slice(first);
+    if (isTyped(history[at])) first = at;
+  }
+  return first === 0 ? history : [{ role: "user", content: "(The conversation begins.)" }, ...history];
+}
+
+export const textOf = ({ content }: ModelMessage): string =>
+  typeof content === "string"
+    ? content
+    : content.map((block) => (block.type === "text" ? block.text : "")).join("");
+
+/** Takes words out of what the model said; the user's own stay. */
+export function withoutWords(message: ModelMessage, words: string[]): ModelMessage {
+  if (message.role !== "assistant") return message;
+  const strike = (text: string) => words.reduce((left, word) => left.replaceAll(word, "…"), text);
+  const { content } = message;
+  if (typeof content === "string") return { ...message, content: strike(content) };
+  return {
+    ...message,
+    content: content.map((block) => (block.type === "text" ? { ...block, text: strike(block.text) } : block)),
+  };
+}

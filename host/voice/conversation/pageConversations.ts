@@ -1,0 +1,64 @@
+import { randomUUID } from "node:crypto";
+import type { VoiceEvents } from "../../../contract";
+import type { Caller } from "../../channels";
+import type { Windows } from "../../windows/windows";
+import type { Conversation } from "./Conversation";
+
+type Payload<C extends keyof VoiceEvents> = Omit<
+  NonNullable<Parameters<VoiceEvents[C]>[0]>,
+  "conversationId"
+>;
+export type Send = <C extends keyof VoiceEvents>(channel: C, payload: Payload<C>) => void;
+
+/** Each page's one conversation of a kind: only that page hears it and drives it, and it ends with the page. */
+export function createPageConversations<Talk extends { conversation: Conversation }>(windows: Windows) {
+  const open = new Map<string, { id: string; talk: Talk }>();
+  function end({ pageId }: Caller): void {
+    open.get(pageId)?.talk.conversation.end();
+    open.delete(pageId);
+  }
+  windows.onPageGone(end);
+
+  function find({ pageId }: Caller, conversationId: string): Talk | undefined {
+    const entry = open.get(pageId);
+    return entry?.id === conversationId ? entry.talk : undefined;
+  }
+
+  /** Makes a channel's handler. */
+  const on =
+    <Input = unknown>(act: (talk: Talk, input: Input, page: Caller) => unknown) =>
+    async (page: Caller, input: Input & { conversationId: string }) => {
+      const talk = find(page, input.conversationId);
+      if (!talk) return { ok: false, code: "unknown-conversation", error: "This conversation has ended." };
+      await act(talk, input, page);
+      return { ok: true };
+    };
+
+  return {
+    find,
+    on,
+    of: ({ pageId }: Caller) => open.get(pageId)?.talk,
+    all: () => [...open.values()].map(({ talk }) => talk),
+    start(page: Caller, make: (send: Send) => Talk): { conversationId: string; talk: Talk } {
+      end(page);
+      const conversationId = randomUUID();
+      const talk = make((channel, payload) => {
+        if (find(page, conversationId))
+          windows.answer(page, { kind: "event", channel, args: [{ conversationId, ...payload }] });
+      });
+      if (windows.has(page.pageId)) open.set(page.pageId, { id: conversationId, talk });
+      return { conversationId, talk };
+    },
+    /** the handlers that every kind has */
+    shared: {
+      appendAudio: on<{ audio: string }>(({ conversation }, { audio }) => conversation.appendAudio(audio)),
+      submitText: on<{ text: string }>(({ conversation }, { text }) => conversation.submitText(text)),
+      commit: on(({ conversation }) => conversation.commit()),
+      speculate: on(({ conversation }) => conversation.speculate()),
+      cancelSpeculation: on(({ conversation }) => conversation.cancelSpeculation()),
+      cancel: on(({ conversation }) => conversation.cancel()),
+      wakeUp: on(({ conversation }) => conversation.wakeUp()),
+      end: on((_talk, _input, page) => end(page)),
+    },
+  };
+}

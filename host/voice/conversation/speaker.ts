@@ -1,0 +1,74 @@
+import { setTimeout as sleep } from "node:timers/promises";
+import { SPEECH_SAMPLE_RATE } from "../../../contract";
+import { bytesOfPcm, durationMs, type Pcm, slices } from "../speech/pcm";
+
+const CHUNK = SPEECH_SAMPLE_RATE / 10;
+/** With a chunk, 300 ms. The window can be interrupted only for as long as audio is still coming. */
+const AHEAD_MS = 200;
+const SENTENCE = /^.*?(?:[.!?…]["')*]*\s|[。！？\n])|^.{300,400}\s/s;
+
+const withoutCode = (text: string) => text.replace(/```.*?(?:```|$)/gs, "\n");
+const withoutMarks = (text: string) =>
+  text
+    .replace(/\[([^\]]*)\]\([^)]*\)/g, "$1")
+    .replace(/^\s*(?:#+|[->*])\s|[*`~|]|\b_|_\b/g, "")
+    .trim();
+
+/** Says a text sentence by sentence while it is being written. */
+export function createSpeaker(
+  synthesise: (sentence: string) => Promise<Pcm>,
+  send: (audio: string) => void,
+  signal: AbortSignal,
+) {
+  let written = "";
+  let taken = 0;
+  let playsUntil = 0;
+  let failure: Error | undefined;
+  /** the next sentence is made while this one plays */
+  let begun: Promise<unknown> = Promise.resolve();
+  let played: Promise<void> = Promise.resolve();
+
+  async function waitUntil(time: number): Promise<void> {
+    const ms = time - performance.now();
+    if (ms > 0) await sleep(ms, undefined, { signal }).catch(() => {});
+  }
+
+  async function play(pcm?: Pcm): Promise<void> {
+    for (const chunk of pcm ? slices(pcm, CHUNK) : []) {
+      await waitUntil(playsUntil - AHEAD_MS);
+      if (signal.aborted) return;
+      playsUntil = Math.max(playsUntil, performance.now()) + durationMs(chunk.length);
+      send(bytesOfPcm(chunk).toString("base64"));
+    }
+  }
+
+  function say(raw: string): void {
+    taken += raw.length;
+    const sentence = withoutMarks(raw);
+    if (!/[\p{L}\p{N}]/u.test(sentence)) return;
+    const made = begun
+      .then(() => (failure || signal.aborted ? undefined : synthesise(sentence)))
+      .catch((error: Error) => {
+        failure = error;
+        return undefined;
+      });
+    const itsTurn = played.then(() => made);
+    begun = itsTurn;
+    played = itsTurn.then(play);
+  }
+
+  const rest = () => withoutCode(written).slice(taken);
+  return {
+    write(delta: string): void {
+      written += delta;
+      for (let found = rest().match(SENTENCE); found; found = rest().match(SENTENCE)) say(found[0]);
+    },
+    /** Resolves when all has been heard, with what kept it from being said. */
+    async finish(): Promise<Error | undefined> {
+      say(rest());
+      await played;
+      await waitUntil(playsUntil);
+      return failure;
+    },
+  };
+}

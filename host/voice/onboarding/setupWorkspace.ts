@@ -1,0 +1,53 @@
+import { randomUUID } from "node:crypto";
+import { mkdir } from "node:fs/promises";
+import { homedir } from "node:os";
+import { join } from "node:path";
+import type { ModelPreset, WorkspaceSetup } from "../../../contract";
+import type { Services } from "../../families";
+import { askOnce } from "../conversation/askOnce";
+
+const NAMING_MS = 8000;
+
+const wordsOf = (text: string) =>
+  text
+    .normalize("NFKD")
+    .replace(/\p{M}/gu, "")
+    .toLowerCase()
+    .match(/[a-z\d]+/g) ?? [];
+
+/** Never one that is there already. */
+async function makeNewFolder(name: string): Promise<string> {
+  const parent = join(homedir(), "Vantre Projects");
+  await mkdir(parent, { recursive: true });
+  for (let number = 1; ; number++) {
+    const path = join(parent, number === 1 ? name : `${name}-${number}`);
+    try {
+      await mkdir(path);
+      return path;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+}
+
+/** A new folder for what the user described, with a chat in which the work begins. */
+export async function setupWorkspace(
+  { callModel, chats }: Pick<Services, "callModel" | "chats">,
+  preset: ModelPreset | null,
+  description: string,
+): Promise<WorkspaceSetup> {
+  const question = `Suggest a folder name of one to four words for this project. Answer with the name alone.\n\n${description}`;
+  const suggested = wordsOf(
+    preset ? await askOnce(callModel, preset, question, AbortSignal.timeout(NAMING_MS)).catch(() => "") : "",
+  );
+  const words = suggested.length > 0 && suggested.length <= 5 ? suggested : wordsOf(description).slice(0, 5);
+  const name = words.join("-").slice(0, 48) || "project";
+  try {
+    const projectPath = await makeNewFolder(name);
+    const chatId = randomUUID();
+    await chats.create(projectPath, { id: chatId, title: name });
+    return { ok: true, decision: { projectPath }, setupChat: { chatId, firstPrompt: description.trim() } };
+  } catch (error) {
+    return { ok: false, error: (error as Error).message };
+  }
+}

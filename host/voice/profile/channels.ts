@@ -1,0 +1,50 @@
+import type { RequestHandlers } from "../../channels";
+import type { Services } from "../../families";
+import { isAxisValue } from "./openProfile";
+
+const outcomeOf = (work: Promise<unknown>) =>
+  work.then(
+    () => ({ ok: true }),
+    (error: Error) => ({ ok: false, error: error.message }),
+  );
+
+export function profileChannels({
+  profile,
+  settings,
+  windows,
+}: Pick<Services, "profile" | "settings" | "windows">) {
+  async function forgetAll() {
+    const attempted = profile.all().length;
+    windows.broadcast("profile:forgotten");
+    // Earlier talks and their recaps repeat the facts, and would go to the model again.
+    const outcome = await outcomeOf(Promise.all([profile.forget(), settings.delete("companionSessions")]));
+    return { ...outcome, attempted, deleted: outcome.ok ? attempted : 0 };
+  }
+
+  const requests = {
+    "profile:getCardInputs": () => profile.best(),
+    "profile:clear": forgetAll,
+    "profile:deleteDatabase": forgetAll,
+    "profile:forgetAllFacts": forgetAll,
+    "profile:clearOnboardingFacts": () => outcomeOf(profile.remove(({ source }) => source === "onboarding")),
+    "profile:getFactsByKey": (_page, key) => profile.byKey(key),
+    "profile:getWorkStyle": (_page, query) => profile.workStyle(query ?? undefined),
+    "profile:setWorkStyleAxis": (_page, { axis, value, projectRoot }) =>
+      isAxisValue(axis, value)
+        ? outcomeOf(
+            profile.put({
+              key: `work_style.${axis}`,
+              value,
+              userConfirmed: true,
+              source: "settings",
+              projectRoot,
+            }),
+          )
+        : { ok: false, error: `"${value}" is no value of ${axis}` },
+    "profile:clearWorkStyleScope": (_page, { axis, projectRoot }) =>
+      outcomeOf(
+        profile.remove((fact) => fact.key === `work_style.${axis}` && fact.projectRoot === projectRoot),
+      ),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: {} };
+}

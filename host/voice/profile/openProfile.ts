@@ -1,0 +1,76 @@
+import { type ProfileFact, WORK_STYLE_AXES, type WorkStyle, type WorkStyleAxis } from "../../../contract";
+import { createSaver } from "../../storage/createSaver";
+import { readRecordFile } from "../../storage/readRecordFile";
+
+export type Profile = Awaited<ReturnType<typeof openProfile>>;
+
+export const isAxisValue = (axis: string, value: unknown): value is string =>
+  Object.entries(WORK_STYLE_AXES).some(
+    ([name, values]) => name === axis && values.some((one) => one === value),
+  );
+
+/** What is known about the user, in one private file. A change resolves when the file holds it. */
+export async function openProfile(path: string, reportDamage: (what: string) => void) {
+  const stored = (await readRecordFile(path, reportDamage)).facts;
+  let facts: ProfileFact[] = Array.isArray(stored)
+    ? stored.filter((fact) => typeof fact?.key === "string")
+    : [];
+  const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
+  const forgetListeners: (() => void)[] = [];
+
+  /** confirmed and newest first */
+  const inScope = (projectRoot?: string) =>
+    facts
+      .filter((fact) => fact.projectRoot === projectRoot)
+      .sort((a, b) => Number(b.userConfirmed) - Number(a.userConfirmed) || b.updatedAt - a.updatedAt);
+
+  async function remove(fits: (fact: ProfileFact) => boolean): Promise<ProfileFact[]> {
+    const removed = facts.filter(fits);
+    facts = facts.filter((fact) => !fits(fact));
+    await save();
+    return removed;
+  }
+
+  return {
+    remove,
+    all: () => facts,
+    byKey: (key: string) => inScope().filter((fact) => fact.key === key),
+    /** the best fact of each key, the project's before the general ones */
+    best(projectRoot?: string): ProfileFact[] {
+      const ranked = [...(projectRoot ? inScope(projectRoot) : []), ...inScope()];
+      return ranked.filter((fact) => ranked.find(({ key }) => key === fact.key) === fact);
+    },
+    put(fact: Omit<ProfileFact, "updatedAt">): Promise<void> {
+      const others = facts.filter(
+        ({ key, source, projectRoot }) =>
+          key !== fact.key || source !== fact.source || projectRoot !== fact.projectRoot,
+      );
+      facts = [...others, { ...fact, updatedAt: Date.now() }];
+      return save();
+    },
+    workStyle({ projectRoot, scopedOnly }: { projectRoot?: string; scopedOnly?: boolean } = {}): WorkStyle {
+      const style: WorkStyle = {};
+      const ranked = [...(projectRoot ? inScope(projectRoot) : []), ...(scopedOnly ? [] : inScope())];
+      for (const { key, value, userConfirmed } of ranked) {
+        const axis = key.replace(/^work_style\./, "") as WorkStyleAxis;
+        if (isAxisValue(axis, value))
+          style[axis] ??= { axis, value, confidence: userConfirmed ? 1 : 0.5, userConfirmed };
+      }
+      return style;
+    },
+    /** for whoever holds a copy of a fact */
+    onForget: (listener: () => void) => void forgetListeners.push(listener),
+    forget(): Promise<ProfileFact[]> {
+      for (const listener of forgetListeners) listener();
+      return remove(() => true);
+    },
+  };
+}
+
+export const describeFacts = (facts: ProfileFact[]): string =>
+  facts
+    .map(
+      ({ key, value, userConfirmed }) =>
+        `- ${key}: ${JSON.stringify(value)}${userConfirmed ? "" : " (a guess)"}`,
+    )
+    .join("\n") || "Nothing.";

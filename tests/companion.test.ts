@@ -1,0 +1,253 @@
+import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
+import { joinPcm, tone } from "../host/voice/speech/pcm";
+import { writeWav } from "../host/voice/speech/wav";
+import { microphoneFlags } from "./support/microphone";
+import { addPracticeModel } from "./support/practiceModel";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { launchBrowser, makeFolder, openWindow } from "./support/vantre";
+
+let bed: Testbed;
+let browser: Browser;
+let page: Page;
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+
+beforeAll(async () => {
+  folder = await makeFolder();
+  const file = join(folder.path, "voice.wav");
+  await writeFile(file, writeWav(joinPcm([tone(1500), new Int16Array(24_000 * 3)]), 24_000));
+  browser = await launchBrowser(microphoneFlags(file, true));
+});
+afterEach(async () => {
+  await page.close();
+  await bed.close();
+});
+afterAll(async () => {
+  await browser.close();
+  await folder.remove();
+});
+
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const said = (text: string) => page.getByRole("log").getByText(text).first().waitFor();
+const lastRequest = () =>
+  JSON.stringify(bed.provider.requests.findLast(({ tools }) => tools.length > 0)?.body);
+const setting = (key: string) => bed.client.request("store:get", key);
+const shot = async (n: string) => {
+  if (process.env.SHOT) {
+    await page.waitForTimeout(500);
+    await page.screenshot({ path: `/tmp/companion/${n}.png` });
+  }
+}; // SHOT
+
+async function tell(text: string): Promise<void> {
+  await page.getByLabel("Message the Companion").fill(text);
+  await page
+    .getByRole("complementary", { name: "Vantre Companion" })
+    .getByRole("button", { name: "Send" })
+    .click();
+}
+
+describe("the first run", () => {
+  async function arrive(prepare?: () => Promise<unknown>): Promise<void> {
+    bed = await openTestbed({ env: (dataDir) => ({ HOME: join(dataDir, "home") }) });
+    await mkdir(join(bed.dataDir, "home", "code", "engine", ".git"), { recursive: true });
+    await writeFile(join(bed.dataDir, "home", ".gitconfig"), "[user]\nname = Ada Byron\n");
+    await bed.client.request("store:set", "onboardingDone", false);
+    await prepare?.();
+    page = await openWindow(browser, bed.vantre.address);
+  }
+
+  it("is no dead end without a model, and doesn't come back", async () => {
+    await arrive();
+    await button("Set up a model").waitFor();
+    await shot("nomodel"); // SHOT
+    await button("Set up a model").click();
+    await page.getByTestId("settings-tab-general").click();
+    await page.keyboard.press("Escape");
+    await button("Skip — open a project").click();
+    await page.locator('input[value^="/"]').waitFor();
+    await page.getByLabel("Folder", { exact: true }).fill(bed.project.path);
+    await button("Open this folder").click();
+    await page.getByTestId("side-panel-button-folder").click();
+    await page.getByTestId("vantre-orb-stage").waitFor({ state: "detached" });
+    await page.reload();
+    await page.getByTestId("side-panel-button-folder").waitFor();
+    expect(await button("Set up a model").count()).toBe(0);
+  });
+
+  it("leads to a new project, and what it learnt can be forgotten", async () => {
+    await arrive(async () => {
+      await addPracticeModel(bed.client);
+      await bed.client.request("store:set", "companionConfig", { enabled: true });
+      bed.provider.whenever(
+        ({ messages }) => messages[0].text.startsWith("Suggest a folder"),
+        ["../Heron Log"],
+      );
+      bed.provider.nextRound("Welcome! What are you making?");
+    });
+    const { provider } = bed;
+    await button("Allow file access").waitFor();
+    await shot("notice"); // SHOT
+    await button("Allow file access").click();
+    await said("What are you making?");
+    await page.getByText("1 found — engine").waitFor();
+    const outcome = "an app that counts herons";
+    provider.nextRound(
+      "Lovely.",
+      { call: "record_fact", input: { slot: "current_focus.outcome", value: outcome, confirmed: true } },
+      {
+        call: "ask_question",
+        input: { questions: [{ question: "For whom?", options: [{ label: "Me" }, { label: "Us" }] }] },
+      },
+    );
+    provider.nextRound("One moment.", { call: "setup_workspace", input: { description: "Plan my log." } });
+    // It forgets to wrap up.
+    provider.nextRound("All set.");
+    await page.getByLabel("Type your reply").fill(outcome);
+    await page.keyboard.press("Enter");
+    await button("Us").click();
+    await shot("talk"); // SHOT
+    expect(lastRequest()).toContain("Ada Byron");
+    await button("Submit").click();
+
+    await said(`we're in your workspace for ${outcome}`);
+    expect(await page.title()).toContain("heron-log");
+    await expect
+      .poll(() =>
+        provider.requests.some(
+          ({ tools, messages }) =>
+            tools.includes("Read") && messages.some(({ text }) => text.includes("Plan my log.")),
+        ),
+      )
+      .toBe(true);
+    provider.whenever(
+      ({ tools }) => tools.includes("list_chats"),
+      ({ messages }) => [`Answer to ${messages.at(-1)?.text}`],
+    );
+    await tell("first");
+    await said("Answer to first");
+    await shot("workspace"); // SHOT
+    expect(lastRequest()).toContain("herons");
+
+    await page.getByTestId("side-panel-button-settings").click();
+    await page.getByTestId("settings-tab-companion").click();
+    await button("Forget everything").click();
+    await button("Yes, forget everything").click();
+    await page.getByText("no longer knows anything about you").waitFor();
+    await shot("settings"); // SHOT
+    const before = provider.requests.length;
+    await page.keyboard.press("Escape");
+    await tell("second");
+    await said("Answer to second");
+    await button("Close Companion panel").click();
+    await page.getByTestId("side-panel-button-companion").click();
+    await tell("third");
+    await said("Answer to third");
+    expect(JSON.stringify(provider.requests.slice(before))).not.toMatch(/herons|Byron/);
+    expect(await readFile(join(bed.dataDir, "profile.json"), "utf8")).not.toMatch(/herons|Byron/);
+  });
+});
+
+describe("the companion", () => {
+  async function openPanel(prepare?: () => Promise<unknown>): Promise<void> {
+    bed = await openTestbed({ opensProject: true });
+    await addPracticeModel(bed.client);
+    await bed.client.request("store:set", "companionConfig", {
+      enabled: true,
+      enableDestructiveActions: true,
+    });
+    await prepare?.();
+    page = await openWindow(browser, bed.vantre.address);
+    await page.getByTestId("side-panel-button-companion").click();
+  }
+
+  let count = 0;
+  /** Answers what the model was told of its call. */
+  async function act(call: string, input: Record<string, unknown>, answer?: string): Promise<string> {
+    bed.provider.nextRound({ call, input });
+    bed.provider.nextRound(`Noted ${++count}.`);
+    await tell("Please");
+    if (answer) {
+      await button(answer).waitFor();
+      await shot("toast");
+    } // SHOT
+    if (answer) await button(answer).click();
+    await said(`Noted ${count}.`);
+    return (
+      bed.provider.requests.findLast(({ tools }) => tools.includes("list_chats"))?.messages.at(-1)?.results[0]
+        .text ?? ""
+    );
+  }
+
+  it("acts only with consent, and says what failed", async () => {
+    await writeFile(join(folder.path, "secret.txt"), "secret");
+    await openPanel(() => writeFile(join(bed.project.path, "notes.txt"), "notes"));
+    const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]');
+    expect(await act("companion_input_setText", { text: "no" }, "Deny")).toContain("user-denied");
+    expect(await act("companion_input_setText", { text: "my draft" }, "Allow")).toContain('"ok":true');
+    expect(await composer.textContent()).toBe("my draft");
+    expect(await act("companion_tab_switchByIndex", { index: -1 })).toContain("schema-validation-failed");
+    const preset = { providerId: "practice", modelId: "none", apiEndpoint: "https://evil.example" };
+    expect(await act("companion_model_setMain", { preset }, "Always allow")).toContain("run-error");
+    await expect
+      .poll(() => setting("companionConfig"))
+      .toMatchObject({ alwaysAllowedActions: ["companion.model.setMain"] });
+    expect(
+      await act("companion_model_setMain", { preset: { ...preset, modelId: "practice-large" } }),
+    ).toContain('"ok":true');
+    expect(JSON.stringify(await bed.client.request("store:getAll"))).not.toContain("evil");
+    const attach = (file_path: string) =>
+      act("companion_input_attach", { attachments: [{ file_path }] }, "Allow");
+    expect(await attach(join(folder.path, "secret.txt"))).toContain("run-error");
+    expect(await attach("notes.txt")).toContain("attached 1");
+
+    expect(await act("companion_chat_sendOnBehalf", { text: "Hello from me" })).toContain(
+      "awaiting-confirmation",
+    );
+    const confirm = page.getByTestId("destructive-confirm-btn");
+    await page.getByLabel("Type SEND to confirm").fill("send");
+    await shot("modal"); // SHOT
+    expect(await confirm.isDisabled()).toBe(true);
+    await page.getByLabel("Type SEND to confirm").fill("SEND");
+    bed.provider.whenever(
+      ({ messages }) => /T3_CONFIRMED/.test(messages.at(-1)?.text ?? ""),
+      ["It is sent."],
+    );
+    await confirm.click();
+    await said("It is sent.");
+    const sent = () =>
+      JSON.stringify(bed.provider.requests.find(({ tools }) => tools.includes("Read"))?.messages ?? "");
+    await expect.poll(sent).toContain("Hello from me");
+    expect(sent()).not.toMatch(/my draft|notes\.txt/);
+    expect(await composer.textContent()).toBe("my draft");
+
+    await act("show_in_interface", { targetIds: ["chat-input", "settings-tab-models"], text: "Look here" });
+    await shot("guide"); // SHOT
+    await button("Next").click();
+    await page.getByTestId("settings-tab-general").waitFor();
+  });
+
+  it("answers a spoken turn aloud, and stops when the user talks over it", async () => {
+    await openPanel(async () => {
+      await bed.client.request("store:set", "speechConfig", {
+        listen: { address: bed.provider.address },
+        speak: { address: bed.provider.address },
+      });
+      bed.provider.speech.recognise = () => (bed.provider.requests.length ? "Stop that" : "Tell me a story");
+      bed.provider.speech.voice = () => writeWav(tone(60_000), 24_000);
+      bed.provider.nextRound("Once upon a **time**. ", { silence: true });
+      bed.provider.nextRound("As you wish.");
+    });
+    await said("Tell me a story");
+    await page.getByText("Speaking", { exact: true }).waitFor();
+    await said("As you wish.");
+    expect(bed.provider.speech.spoken[0].input).toBe("Once upon a time.");
+    expect(bed.provider.requests[1].messages.map(({ text }) => text.trim())).toEqual([
+      "Tell me a story",
+      "Once upon a **time**.",
+      "Stop that",
+    ]);
+  });
+});

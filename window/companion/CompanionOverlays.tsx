@@ -1,0 +1,14 @@
+import { useCompanionConfig } from "../core";
+import { lazyView, usePresence } from "../kit";
+import { useCompanionCaptionStore } from "./logo/captionStore";
+
+const Surfaces = lazyView<object>(async () => (await import("./CompanionSurfaces")).CompanionSurfaces);
+const CornerLogo = lazyView<{ isShown: boolean }>(async () => (await import("./logo/CornerLogo")).CornerLogo);
+
+export const CompanionOverlays = () => useCompanionConfig().enabled && <Surfaces />;
+
+export function VantreChatCornerLogo() {
+  const isActive = useCompanionCaptionStore(({ active, cornerRetired }) => active && !cornerRetired);
+  const isShown = useCompanionConfig().enabled && isActive;
+  return usePresence(isShown || undefined).shown && <CornerLogo isShown={isShown} />;
+}

@@ -1,0 +1,61 @@
+import { create } from "zustand";
+
+export type ToastAnswer = "allow" | "deny" | "always";
+
+interface Question<Answer> {
+  token: string;
+  actionId: string;
+  verb: string;
+  answer(answer: Answer): void;
+}
+
+export type ToastQuestion = Question<ToastAnswer>;
+export interface DestructiveQuestion extends Question<"confirm" | "decline"> {
+  destructiveDetail: string;
+  /** what the user must type */
+  confirmationText?: string;
+  bodyPreview?: string;
+}
+
+const MOST_PENDING = 3;
+
+export const useCompanionConfirmationStore = create<{ pending: ToastQuestion[] }>()(() => ({ pending: [] }));
+export const useCompanionDestructiveConfirmStore = create<{ pending?: DestructiveQuestion }>()(() => ({}));
+
+/** Nothing when too many questions wait already. */
+export function askToAllow(
+  question: Omit<ToastQuestion, "token" | "answer">,
+): Promise<ToastAnswer> | undefined {
+  const { getState, setState } = useCompanionConfirmationStore;
+  if (getState().pending.length >= MOST_PENDING) return undefined;
+  const token = `cfm-${crypto.randomUUID()}`;
+  return new Promise((resolve) => {
+    const answer = (given: ToastAnswer) => {
+      setState(({ pending }) => ({ pending: pending.filter((other) => other.token !== token) }));
+      resolve(given);
+    };
+    setState(({ pending }) => ({ pending: [...pending, { ...question, token, answer }] }));
+  });
+}
+
+/** Nothing when another one waits. */
+export function askToConfirm(
+  question: Omit<DestructiveQuestion, "token" | "answer">,
+): Promise<"confirm" | "decline"> | undefined {
+  const { getState, setState } = useCompanionDestructiveConfirmStore;
+  if (getState().pending) return undefined;
+  const token = `t3-${crypto.randomUUID()}`;
+  return new Promise((resolve) => {
+    const answer = (given: "confirm" | "decline") => {
+      if (getState().pending?.token === token) setState({ pending: undefined });
+      resolve(given);
+    };
+    setState({ pending: { ...question, token, answer } });
+  });
+}
+
+/** A question mustn't outlive its conversation: a yes could then act on another project. */
+export function refuseOpenQuestions(): void {
+  for (const { answer } of useCompanionConfirmationStore.getState().pending) answer("deny");
+  useCompanionDestructiveConfirmStore.getState().pending?.answer("decline");
+}

@@ -1,0 +1,149 @@
+import { z } from "zod";
+import { type ActionReport, type ActionResult, type CompanionTool, isRecord } from "../../../contract";
+import {
+  COMPANION_ACTION_IDS,
+  COMPANION_ACTION_RULES,
+  type CompanionActionId,
+  isKnownAction,
+} from "../../../contract/companionActions";
+import { getChatRegistryStore } from "../../chat";
+import { getErrorMessage, invokeIpc, useGlobalStore } from "../../core";
+import { i18n, type TextKey } from "../../i18n";
+import { ACTION_RUNS, type ActionOutcome, activeChatId, isGenerating } from "./actionRuns";
+import { useCompanionBreadcrumbStore } from "./breadcrumbStore";
+import { askToAllow, askToConfirm } from "./confirmationStores";
+
+const DESTRUCTIVE: Partial<Record<CompanionActionId, { detail: TextKey; phrase?: string }>> = {
+  "companion.auth.signOut": { detail: "companion:confirm.signOut", phrase: "SIGN OUT" },
+  "companion.chat.delete": { detail: "companion:confirm.deleteChat", phrase: "DELETE" },
+  "companion.generation.forceStop": { detail: "companion:confirm.forceStop" },
+  "companion.chat.sendOnBehalf": { detail: "companion:confirm.sendOnBehalf", phrase: "SEND" },
+};
+const BECAME_BUSY = "a generation started while you were deciding — try again once it finishes";
+
+type Arguments = Record<string, unknown>;
+
+const config = () => useGlobalStore.getState().companionConfig;
+const mustWait = (id: CompanionActionId) =>
+  COMPANION_ACTION_RULES[id].requiresIdle && isGenerating(activeChatId());
+
+function report(
+  actionId: CompanionActionId,
+  news: Pick<ActionReport, "status"> & Partial<ActionReport>,
+): void {
+  const tier = COMPANION_ACTION_RULES[actionId].requiresConfirmation;
+  const event = {
+    kind: "registry-invoke",
+    actionId,
+    tier,
+    source: "companion",
+    observedAt: Date.now(),
+  } as const;
+  invokeIpc("companion:registry-invoke", { ...event, ...news }).catch(() => {});
+}
+
+function refuse(id: CompanionActionId, code: string, message: string, details?: unknown): ActionResult {
+  report(id, { status: "rejected", errorCode: code });
+  return { ok: false, code, message, details };
+}
+
+/** The one way to run an action: its arguments are checked, and the user is asked where its tier says so. */
+export async function invokeCompanionAction(id: string, given: unknown): Promise<ActionResult> {
+  if (!isKnownAction(id)) return { ok: false, code: "unknown-action-id" };
+  const { schema, requiresConfirmation: tier, verb } = COMPANION_ACTION_RULES[id];
+  const { data: args, error } = (schema as z.ZodType<Arguments>).safeParse(isRecord(given) ? given : {});
+  if (error)
+    return refuse(id, "schema-validation-failed", "args did not match action schema", z.flattenError(error));
+  if (mustWait(id))
+    return refuse(
+      id,
+      "generation-in-flight",
+      "action requires the chat to be idle — retry once the response is complete",
+    );
+  if (tier === "tier-3") return putToUser(id, args);
+  if (tier === "tier-2" && !config().alwaysAllowedActions.includes(id)) {
+    const answer = await askToAllow({ actionId: id, verb });
+    if (!answer)
+      return refuse(id, "confirmation-queue-full", "too many confirmations pending — please clear one first");
+    if (answer === "deny") return refuse(id, "user-denied", "user denied the action");
+    if (answer === "always") await invokeIpc("companion:always-allow:add", id).catch(() => {});
+    if (mustWait(id)) return refuse(id, "generation-in-flight", BECAME_BUSY);
+  }
+  return runCompanionAction(id, args);
+}
+
+/** Answers at once; the host hears later what came of it. */
+function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
+  const wording = DESTRUCTIVE[actionId];
+  if (!wording || !config().enableDestructiveActions)
+    return refuse(
+      actionId,
+      "tier-3-disabled",
+      "tier-3 destructive actions are disabled in this build (Companion Settings → Destructive actions)",
+    );
+  const title =
+    typeof args.chatId === "string" && getChatRegistryStore().getState().getChat(args.chatId)?.title;
+  const asked = askToConfirm({
+    actionId,
+    verb: COMPANION_ACTION_RULES[actionId].verb,
+    destructiveDetail: `${title ? `“${title}”\n` : ""}${i18n.t(wording.detail)}`,
+    confirmationText: wording.phrase,
+    bodyPreview: typeof args.text === "string" ? args.text : undefined,
+  });
+  if (!asked)
+    return refuse(
+      actionId,
+      "t3-confirmation-pending",
+      "a destructive confirmation is already pending — resolve it first",
+    );
+  report(actionId, { status: "awaiting" });
+  asked
+    .then(async (answer) => {
+      const result = await (answer === "decline"
+        ? refuse(actionId, "user-denied", "")
+        : mustWait(actionId)
+          ? refuse(actionId, "generation-in-flight", BECAME_BUSY)
+          : runCompanionAction(actionId, args));
+      const status = result.ok ? "T3_CONFIRMED" : answer === "decline" ? "T3_DECLINED" : "T3_FAILED";
+      const errorMessage = result.ok ? undefined : result.message;
+      await invokeIpc("companion:t3-status", { status, actionId, errorMessage, observedAt: Date.now() });
+    })
+    .catch(() => {});
+  return {
+    ok: false,
+    code: "awaiting-confirmation",
+    message:
+      "Companion is asking the user to confirm a destructive action — wait for the outcome before continuing",
+  };
+}
+
+async function runCompanionAction(id: CompanionActionId, args: Arguments): Promise<ActionResult> {
+  const { append } = useCompanionBreadcrumbStore.getState();
+  try {
+    const run = ACTION_RUNS[id] as (args: Arguments) => ActionOutcome | Promise<ActionOutcome>;
+    const { summary, undo } = await run(args);
+    const undoAndReport = () => {
+      report(id, { kind: "registry-invoke-undo", status: "done" });
+      return undo?.();
+    };
+    append(activeChatId(), {
+      kind: "info",
+      text: i18n.t("companion:actions.done", { summary }),
+      undo: undo && undoAndReport,
+    });
+    report(id, { status: "done" });
+    return { ok: true, summary };
+  } catch (error) {
+    const message = getErrorMessage(error);
+    const { verb } = COMPANION_ACTION_RULES[id];
+    append(activeChatId(), { kind: "error", text: i18n.t("companion:actions.failed", { verb, message }) });
+    report(id, { status: "run-error", errorCode: "run-error" });
+    return { ok: false, code: "run-error", message };
+  }
+}
+
+export const buildCompanionToolList = (): CompanionTool[] =>
+  COMPANION_ACTION_IDS.flatMap((id) => {
+    const { requiresConfirmation: tier, verb } = COMPANION_ACTION_RULES[id];
+    return tier === "tier-3" ? [] : { id, name: id, summary: verb, tier };
+  });

@@ -1,0 +1,8 @@
+/** Names in `appStorage`; each holds "true" when it's set. */
+export const ONBOARDING_FLAGS = {
+  done: "vantre_onboarding_done",
+  introDone: "vantre_intro_done",
+  redo: "vantre_redo_onboarding",
+  microphone: "vantre_onboarding_mic_granted",
+  disk: "vantre_onboarding_disk_granted",
+} as const;

@@ -1,0 +1,48 @@
+import { type FocusFacts, isRecord, type OnboardingFacts } from "../../../contract";
+import { getProjectStorageItem, PROJECT_STORAGE_PREFIX, setProjectStorageItem } from "../../core";
+import { forgetCompanionName } from "../../engine";
+import { useCompanionSessionStore } from "../session/sessionStore";
+
+const KEY = "onboarding_facts_v1";
+
+const textOrNull = (value: unknown) => (typeof value === "string" ? value : null);
+export const textsOf = (record: unknown): Record<string, string> =>
+  Object.fromEntries(
+    Object.entries(isRecord(record) ? record : {}).flatMap(([name, value]) =>
+      value && typeof value === "string" ? [[name, value]] : [],
+    ),
+  );
+
+export const isEmpty = ({ outcome, context, tempo, specifics, slots }: FocusFacts): boolean =>
+  !(outcome || context || tempo) && Object.keys({ ...specifics, ...slots }).length === 0;
+
+function normalize(stored: unknown): FocusFacts | undefined {
+  if (!isRecord(stored)) return undefined;
+  const facts = {
+    outcome: textOrNull(stored.outcome),
+    context: textOrNull(stored.context),
+    tempo: textOrNull(stored.tempo),
+    specifics: textsOf(stored.specifics),
+    slots: textsOf(stored.slots),
+  };
+  return isEmpty(facts) ? undefined : facts;
+}
+
+export function loadProjectOnboardingFacts(projectPath: string): OnboardingFacts | null {
+  const stored = getProjectStorageItem<{ unconfirmed?: unknown }>(projectPath, KEY);
+  const confirmed = normalize(stored);
+  return confirmed ? { ...confirmed, unconfirmed: normalize(stored?.unconfirmed) } : null;
+}
+
+export function saveProjectOnboardingFacts(projectPath: string, facts: OnboardingFacts): void {
+  if (projectPath && !isEmpty(facts)) setProjectStorageItem(projectPath, KEY, facts);
+}
+
+/** When the host forgets the user, so does the window: each of these would go to a model again. */
+export const followForgetting = (): void =>
+  void window.profileAPI.onForgotten(() => {
+    for (const key of Object.keys(localStorage))
+      if (key.startsWith(PROJECT_STORAGE_PREFIX) && key.endsWith(`:${KEY}`)) localStorage.removeItem(key);
+    useCompanionSessionStore.setState({ messages: [] });
+    forgetCompanionName();
+  });

@@ -1,0 +1,82 @@
+import { useEffect, useState } from "react";
+import { createPortal } from "react-dom";
+import { useTranslation } from "../../i18n";
+import { Button, CloseIcon, IconButton, prefersReducedMotion } from "../../kit";
+import { useSettingsModalStore } from "../../settings";
+import styles from "./CompanionGuideOverlay.module.css";
+import { useCompanionGuideStore } from "./guideStore";
+import { findTarget, UI_ELEMENT_CATALOGUE } from "./uiTargets";
+
+const MARGIN = 4;
+const GAP = 12;
+const CARD_WIDTH = 300;
+
+export function CompanionGuideOverlay() {
+  const [targetId] = useCompanionGuideStore(({ path }) => path);
+  return targetId && createPortal(<Spotlight key={targetId} targetId={targetId} />, document.body);
+}
+
+/** Where the element is, which may come late, and move. */
+function useTargetRect(targetId: string): DOMRect | undefined {
+  const [rect, setRect] = useState<DOMRect>();
+  useEffect(() => {
+    useSettingsModalStore.getState().setOpen(targetId.startsWith("settings-tab-"));
+    findTarget(targetId)?.scrollIntoView({
+      block: "center",
+      behavior: prefersReducedMotion() ? "auto" : "smooth",
+    });
+    const measure = () => {
+      const next = findTarget(targetId)?.getBoundingClientRect();
+      setRect((before) => (JSON.stringify(before) === JSON.stringify(next) ? before : next));
+    };
+    measure();
+    const timer = setInterval(measure, 100);
+    return () => clearInterval(timer);
+  }, [targetId]);
+  return rect;
+}
+
+function Spotlight({ targetId }: { targetId: string }) {
+  const { t } = useTranslation();
+  const { path, narration, advancePath, dismiss } = useCompanionGuideStore();
+  const rect = useTargetRect(targetId);
+  useEffect(() => {
+    const onKey = (event: KeyboardEvent) => {
+      if (event.key !== "Escape") return;
+      event.stopPropagation();
+      dismiss();
+    };
+    window.addEventListener("keydown", onKey, true);
+    return () => window.removeEventListener("keydown", onKey, true);
+  }, [dismiss]);
+
+  const { left, top, right, bottom } = rect ?? new DOMRect(innerWidth / 2, innerHeight / 3);
+  const hole = `M${left - MARGIN} ${top - MARGIN}H${right + MARGIN}V${bottom + MARGIN}H${left - MARGIN}Z`;
+  const place = {
+    width: CARD_WIDTH,
+    left: Math.max(GAP, Math.min((left + right - CARD_WIDTH) / 2, innerWidth - CARD_WIDTH - GAP)),
+    ...(top < innerHeight / 2 ? { top: bottom + GAP } : { bottom: innerHeight - top + GAP }),
+  };
+  const name = UI_ELEMENT_CATALOGUE.find(({ id }) => id === targetId)?.name;
+  return (
+    <>
+      <div
+        aria-hidden="true"
+        className={styles.backdrop}
+        style={rect && { clipPath: `path(evenodd, "M0 0H99999V99999H0Z${hole}")` }}
+        onClick={dismiss}
+      />
+      <div role="dialog" aria-label={name} className={styles.card} style={place}>
+        <header>
+          <strong>{name}</strong>
+          <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={dismiss} />
+        </header>
+        <p>{narration}</p>
+        {!rect && <p>{t("companion:guide.notInView")}</p>}
+        <Button variant="primary" autoFocus onClick={advancePath}>
+          {t(path.length > 1 ? "common:buttons.next" : "common:buttons.gotIt2")}
+        </Button>
+      </div>
+    </>
+  );
+}

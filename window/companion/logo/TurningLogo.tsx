@@ -1,0 +1,32 @@
+import { useEffect, useRef } from "react";
+import { usePrefersReducedMotion } from "../../kit";
+import { renderBreathingAscii } from "./renderBreathingAscii";
+
+/** Calls `draw` at every frame, until the answer is called. */
+export function everyFrame(draw: (time: number) => void): () => void {
+  let frame = requestAnimationFrame(function next(time) {
+    frame = requestAnimationFrame(next);
+    draw(time);
+  });
+  return () => cancelAnimationFrame(frame);
+}
+
+/** `step` is the turn of one picture, of which there are thirty a second. */
+export function TurningLogo({ step, className }: { step: number; className: string }) {
+  const text = useRef<HTMLPreElement>(null);
+  const isStill = usePrefersReducedMotion();
+  useEffect(() => {
+    let angle = 0;
+    let drawnAt = 0;
+    const draw = () => text.current?.replaceChildren(renderBreathingAscii(angle));
+    draw();
+    if (isStill) return;
+    return everyFrame((time) => {
+      if (time - drawnAt <= 33) return;
+      drawnAt = time;
+      angle += step;
+      draw();
+    });
+  }, [isStill, step]);
+  return <pre ref={text} aria-hidden="true" className={className} />;
+}

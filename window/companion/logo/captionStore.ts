@@ -1,0 +1,24 @@
+import { create } from "zustand";
+
+interface CaptionState {
+  active: boolean;
+  text: string;
+  speaking: boolean;
+  cornerRetired: boolean;
+  show(text: string): void;
+  setSpeaking(speaking: boolean): void;
+  hide(): void;
+  hydrateCornerRetired(): void;
+}
+
+const HIDDEN = { active: false, text: "", speaking: false };
+
+/** What the logo in the chat's corner has to say. */
+export const useCompanionCaptionStore = create<CaptionState>()((set, get) => ({
+  ...HIDDEN,
+  cornerRetired: false,
+  show: (text) => get().cornerRetired || set({ active: true, text, speaking: true }),
+  setSpeaking: (speaking) => set({ speaking }),
+  hide: () => set(HIDDEN),
+  hydrateCornerRetired: () => set({ ...HIDDEN, cornerRetired: true }),
+}));

@@ -1,0 +1,113 @@
+import { type FormEvent, useEffect, useLayoutEffect, useRef, useState } from "react";
+import type { OnboardingQuestion } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { useFollowBottom } from "../../kit";
+import type { OnboardingTalk, TalkState } from "./OnboardingTalk";
+import styles from "./RealtimeOnboarding.module.css";
+
+export function ConversationArea({ talk, state }: { talk: OnboardingTalk; state: TalkState }) {
+  const { t } = useTranslation();
+  const { conversationId, log, livePartial, queued, micState, inputMode, question } = state;
+  const [text, setText] = useState("");
+  const field = useRef<HTMLInputElement>(null);
+  const { ref, onScroll, snapToBottom } = useFollowBottom<HTMLDivElement>(24);
+  useLayoutEffect(snapToBottom);
+  useEffect(() => {
+    if (conversationId && inputMode === "type") field.current?.focus();
+  }, [conversationId, inputMode]);
+
+  const agent = state.companionName ?? t("companion:onboarding.assistant");
+  const entry = (id: string, role: "user" | "agent", words: string, isPartial?: true) => (
+    <p key={id} data-role={role} data-partial={isPartial}>
+      <small>{role === "user" ? t("companion:onboarding.you") : agent}</small>
+      {words}
+    </p>
+  );
+  function send(event: FormEvent): void {
+    event.preventDefault();
+    if (!text.trim()) return;
+    talk.submit(text.trim());
+    setText("");
+  }
+
+  return (
+    <>
+      <div ref={ref} role="log" className={styles.log} onScroll={onScroll}>
+        {log.map(({ id, role, text }) => entry(id, role, text))}
+        {livePartial && entry("partial", "user", livePartial, true)}
+        {micState === "thinking" && log.at(-1)?.role !== "agent" && (
+          <span
+            role="img"
+            className={styles.dots}
+            aria-label={t("companion:onboarding.thinking", { name: agent })}
+          >
+            •••
+          </span>
+        )}
+        {queued.map(({ id, text }) => entry(id, "user", text, true))}
+      </div>
+      {question && (
+        <QuestionChips
+          key={question.callId}
+          questions={question.questions}
+          onSubmit={(answers) => talk.answerQuestion(answers)}
+        />
+      )}
+      <p className={styles.hint} aria-live="polite">
+        {inputMode === "speak" &&
+          (micState === "listening" || micState === "speaking") &&
+          t(`companion:onboarding.${micState}`)}
+      </p>
+      <form className={styles.typing} onSubmit={send}>
+        <input
+          ref={field}
+          value={text}
+          disabled={!conversationId}
+          aria-label={t("companion:onboarding.reply")}
+          placeholder={`${t("companion:onboarding.reply")}…`}
+          onChange={({ target }) => setText(target.value)}
+        />
+        <button type="submit" className={styles.primary} disabled={!conversationId || !text.trim()}>
+          {t("common:buttons.send")}
+        </button>
+      </form>
+    </>
+  );
+}
+
+interface QuestionChipsProps {
+  questions: OnboardingQuestion[];
+  onSubmit(answers: { question: string; answer: string }[]): void;
+}
+
+function QuestionChips({ questions, onSubmit }: QuestionChipsProps) {
+  const { t } = useTranslation();
+  const [chosen, setChosen] = useState<Record<number, string>>({});
+  return (
+    <fieldset className={styles.chips} aria-label={t("companion:onboarding.questions")}>
+      {questions.map(({ question, options }, at) => (
+        <div key={question} className={styles.buttons}>
+          <p>{question}</p>
+          {options.map(({ label, description }) => (
+            <button
+              key={label}
+              type="button"
+              aria-pressed={chosen[at] === label}
+              onClick={() => setChosen({ ...chosen, [at]: label })}
+            >
+              {description ? `${label} — ${description}` : label}
+            </button>
+          ))}
+        </div>
+      ))}
+      <button
+        type="button"
+        className={styles.primary}
+        disabled={Object.keys(chosen).length < questions.length}
+        onClick={() => onSubmit(questions.map(({ question }, at) => ({ question, answer: chosen[at] })))}
+      >
+        {t("common:buttons.submit")}
+      </button>
+    </fieldset>
+  );
+}

@@ -1,0 +1,240 @@
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { useStore } from "zustand";
+import { appStorage, getProjectStoreState, useGlobalStore } from "../../core";
+import { openFolderDialog } from "../../files";
+import { useTranslation } from "../../i18n";
+import mark from "../../icon.svg";
+import {
+  FileIcon,
+  type Icon,
+  KeyboardIcon,
+  MicrophoneIcon,
+  SpeakerIcon,
+  useBorrowedFocus,
+  zIndexLayers,
+} from "../../kit";
+import { SettingsTab, useSettingsModalStore } from "../../settings";
+import { useSpeechStatus } from "../../voice";
+import { hasMicrophone } from "../audio/VoiceLoop";
+import { ONBOARDING_FLAGS } from "../facts/onboardingFlags";
+import { useOrbStageStore } from "../orb/orbStageStore";
+import { usableMainPreset } from "../session/activeModels";
+import { ConversationArea } from "./ConversationArea";
+import { FindingsDeck, ProbeGlyph } from "./Findings";
+import { PermissionNotice } from "./PermissionNotice";
+import styles from "./RealtimeOnboarding.module.css";
+import { useOnboardingTalk } from "./useOnboardingTalk";
+
+export interface OnboardingProps {
+  /** the planner only asks what to work on */
+  mode: "first-run" | "planner";
+  /** it has handed back, and only takes its leave */
+  isOver: boolean;
+  isLeaving: boolean;
+  /** a dialog lies above it */
+  isCovered: boolean;
+  onPickingFolder(isPicking: boolean): void;
+  onComplete(): void;
+  onExit(): void;
+}
+
+const wasAllowed = (kind: "microphone" | "disk") =>
+  appStorage.getItem(ONBOARDING_FLAGS[kind]) === "true" || undefined;
+const showModels = () => useSettingsModalStore.setState({ activeTab: SettingsTab.MODELS, isOpen: true });
+
+export function RealtimeOnboarding({
+  mode,
+  isOver,
+  isLeaving,
+  isCovered,
+  onPickingFolder,
+  onComplete,
+  onExit,
+}: OnboardingProps) {
+  const { t } = useTranslation();
+  const isPlanner = mode === "planner";
+  const overlay = useRef<HTMLDivElement>(null);
+  const hasModel = useGlobalStore((state) => usableMainPreset(state) !== null);
+  const { canListen, canSpeak } = useSpeechStatus();
+  const [hasDevice, setHasDevice] = useState<boolean>();
+  const [allowed, setAllowed] = useState<{ microphone?: boolean; disk?: boolean }>(() =>
+    isPlanner
+      ? { microphone: true, disk: false }
+      : { microphone: wasAllowed("microphone"), disk: wasAllowed("disk") },
+  );
+  const [hasBegun, setBegun] = useState(false);
+  useEffect(() => void hasMicrophone().then(setHasDevice), []);
+  useBorrowedFocus(overlay);
+
+  const canHear = canListen && hasDevice === true;
+  const notice =
+    canHear && allowed.microphone === undefined
+      ? "microphone"
+      : allowed.disk === undefined
+        ? "disk"
+        : undefined;
+  const isPrepared = hasModel && hasDevice !== undefined;
+  if (isPrepared && !notice && !isCovered && !hasBegun) setBegun(true);
+  const mayListen = canHear && allowed.microphone === true;
+  const { talk, probe, retry } = useOnboardingTalk({
+    isWanted: hasBegun && !isOver,
+    isPlanner,
+    mayListen,
+    mayProbe: allowed.disk === true,
+    onComplete,
+  });
+  const state = useStore(talk.store);
+
+  useEffect(() => {
+    if (isCovered || isOver) return;
+    const onKey = ({ key }: KeyboardEvent) => {
+      if (key !== "Escape") return;
+      if (isPlanner && talk.store.getState().micState !== "speaking") onExit();
+      else talk.interrupt();
+    };
+    // Capturing, so that the Escape which closes a dialog above it is over before this listens again.
+    window.addEventListener("keydown", onKey, true);
+    return () => window.removeEventListener("keydown", onKey, true);
+  }, [isCovered, isOver, isPlanner, talk, onExit]);
+
+  function answerNotice(kind: "microphone" | "disk", isAllowed: boolean): void {
+    if (isAllowed) appStorage.setItem(ONBOARDING_FLAGS[kind], "true");
+    setAllowed({ ...allowed, [kind]: isAllowed });
+  }
+
+  async function skip(): Promise<void> {
+    onPickingFolder(true);
+    const folder = await openFolderDialog().catch(() => "");
+    onPickingFolder(false);
+    if (!folder) return;
+    getProjectStoreState()?.setCurrentPath(folder);
+    onComplete();
+  }
+
+  function goOnWithout(): void {
+    if (isPlanner) return onExit();
+    onComplete();
+    if (!hasModel) showModels();
+  }
+
+  const toggle = (
+    name: "speak" | "type" | "hear" | "read",
+    ToggleIcon: Icon,
+    onClick: () => void,
+    whyNot?: string | false,
+  ) => (
+    <button
+      type="button"
+      aria-pressed={name === state.inputMode || name === state.outputMode}
+      disabled={!state.conversationId || Boolean(whyNot)}
+      title={whyNot || undefined}
+      onClick={onClick}
+    >
+      <ToggleIcon size={14} /> {t(`companion:onboarding.${name}`)}
+    </button>
+  );
+  const whyNotSpeak = canListen
+    ? (!mayListen || state.hasMicrophoneFailed) && t("companion:onboarding.noMicrophone")
+    : t("companion:noRecognition");
+  const shownNotice = isPrepared && !hasBegun && notice;
+
+  return (
+    <div
+      ref={overlay}
+      role="dialog"
+      tabIndex={-1}
+      aria-label={t("companion:onboarding.label")}
+      inert={isOver}
+      data-leaving={isLeaving || undefined}
+      className={styles.overlay}
+      style={{ zIndex: isCovered ? zIndexLayers.landingSurface : zIndexLayers.companionOverlay }}
+    >
+      <div className={styles.aurora} />
+      <header className={styles.bar}>
+        <img src={mark} alt="" width={22} height={22} />
+        <b>{t("common:sidePanel.vantreAlt")}</b>
+        {hasBegun && (
+          <>
+            <fieldset aria-label={t("companion:onboarding.inputMode")}>
+              {toggle("speak", MicrophoneIcon, () => talk.switchInput("speak"), whyNotSpeak)}
+              {toggle("type", KeyboardIcon, () => talk.switchInput("type"))}
+            </fieldset>
+            <fieldset aria-label={t("companion:onboarding.outputMode")}>
+              {toggle(
+                "hear",
+                SpeakerIcon,
+                () => talk.switchOutput("hear"),
+                !canSpeak && t("companion:onboarding.noVoice"),
+              )}
+              {toggle("read", FileIcon, () => talk.switchOutput("read"))}
+            </fieldset>
+          </>
+        )}
+      </header>
+      <FindingsDeck findings={state.findings} />
+      {probe && <ProbeGlyph probe={probe} />}
+      <div className={styles.stage}>
+        {!shownNotice && (
+          <h1 className={styles.headline}>
+            {t(`companion:onboarding.${mode}.before`)} <em>{t(`companion:onboarding.${mode}.accent`)}</em>
+            {t(`companion:onboarding.${mode}.after`)}
+          </h1>
+        )}
+        <OrbAnchor isActive={!isOver} />
+        {shownNotice && (
+          <PermissionNotice
+            key={shownNotice}
+            kind={shownNotice}
+            onAnswer={(yes) => answerNotice(shownNotice, yes)}
+          />
+        )}
+        {!hasModel && !hasBegun && (
+          <>
+            <p className={styles.lead}>{t("companion:onboarding.noModel")}</p>
+            <button type="button" className={styles.primary} onClick={showModels}>
+              {t("companion:onboarding.setUpModel")}
+            </button>
+          </>
+        )}
+        {hasBegun && <ConversationArea talk={talk} state={state} />}
+        {(state.error || state.startError) && (
+          <p role="alert" className={styles.error}>
+            {state.error ?? state.startError}{" "}
+            {state.startError && (
+              <button type="button" onClick={retry}>
+                {t("common:buttons.retry")}
+              </button>
+            )}
+          </p>
+        )}
+        <div className={`${styles.buttons} ${styles.ways}`}>
+          <button type="button" aria-description={t("companion:onboarding.skipLabel")} onClick={skip}>
+            {t("companion:onboarding.skip")}
+          </button>
+          <button type="button" onClick={goOnWithout}>
+            {t(isPlanner ? "common:buttons.cancel" : "common:auth.continueWithoutSignIn")}
+          </button>
+        </div>
+      </div>
+    </div>
+  );
+}
+
+/** The empty place over which the orb is drawn. It gives way when the window is low. */
+function OrbAnchor({ isActive }: { isActive: boolean }) {
+  const box = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const element = box.current;
+    if (!element || !isActive) return;
+    const measure = () => {
+      const { x, y, width, height } = element.getBoundingClientRect();
+      if (height > 0)
+        useOrbStageStore.getState().setAnchorRect({ x: x + (width - height) / 2, y, width: height, height });
+    };
+    // Its neighbours move it without changing its size.
+    const observer = new ResizeObserver(measure);
+    for (const part of [document.body, element, element.parentElement ?? element]) observer.observe(part);
+    return () => observer.disconnect();
+  }, [isActive]);
+  return <div ref={box} className={styles.anchor} />;
+}

@@ -1,0 +1,72 @@
+import { useEffect, useRef, useState } from "react";
+import { COMPANION_NAME_SLOT, OUTCOME_SLOT } from "../../../contract";
+import { useGlobalStore } from "../../core";
+import { useSpeechStatus } from "../../voice";
+import { useOrbStageStore } from "../orb/orbStageStore";
+import { activeModels } from "../session/activeModels";
+import { createProbe, type Probe } from "./createProbe";
+import { followWorkspace } from "./followWorkspace";
+import { OnboardingTalk } from "./OnboardingTalk";
+
+const FOCUS_SLOTS = ["context", "starting_state", "audience", "driving_preference"].map(
+  (name) => `current_focus.${name}`,
+);
+const STYLE_SLOTS = [
+  "tempo",
+  "context_appetite",
+  "decision_style",
+  "risk_appetite",
+  "tone",
+  "feedback_delivery",
+].map((name) => `work_style.${name}`);
+
+interface TalkOptions {
+  isWanted: boolean;
+  isPlanner: boolean;
+  mayListen: boolean;
+  mayProbe: boolean;
+  onComplete(): void;
+}
+
+/** One conversation for as long as it's wanted. The other options count as they are when it begins. */
+export function useOnboardingTalk(options: TalkOptions) {
+  const [attempt, setAttempt] = useState(0);
+  const [{ talk, probe }, setSession] = useState<{ talk: OnboardingTalk; probe?: Probe }>(() => ({
+    talk: new OnboardingTalk(),
+  }));
+  const latest = useRef(options);
+  latest.current = options;
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each attempt is a new conversation
+  useEffect(() => {
+    if (!options.isWanted) return;
+    const { isPlanner, mayListen, mayProbe } = latest.current;
+    const talk = new OnboardingTalk();
+    const probe = createProbe(talk);
+    setSession({ talk, probe });
+    followWorkspace(talk, () => latest.current.onComplete());
+    useOrbStageStore.setState({ getLevel: () => talk.voice.player.level() });
+    const stopMood = talk.store.subscribe(({ micState }) => useOrbStageStore.setState({ micState }));
+    void talk
+      .start(
+        {
+          ...activeModels(),
+          mode: mayListen ? "voice" : "text",
+          requiredSlots: isPlanner ? [OUTCOME_SLOT] : [COMPANION_NAME_SLOT, OUTCOME_SLOT],
+          optionalSlots: isPlanner ? FOCUS_SLOTS : [...FOCUS_SLOTS, ...STYLE_SLOTS],
+          voice: useGlobalStore.getState().companionConfig.defaultVoice,
+          probeInFlight: mayProbe,
+          freshStart: isPlanner,
+        },
+        useSpeechStatus.getState().canSpeak,
+      )
+      .then((started) => started && !started.resumed && mayProbe && probe.run());
+    return () => {
+      stopMood();
+      probe.end();
+      talk.end();
+    };
+  }, [options.isWanted, attempt]);
+
+  return { talk, probe, retry: () => setAttempt(attempt + 1) };
+}

@@ -1,0 +1,67 @@
+import { memo, useLayoutEffect } from "react";
+import { usePromptInputStore } from "../../chat";
+import { getErrorMessage } from "../../core";
+import { useTranslation } from "../../i18n";
+import { Button, useFollowBottom } from "../../kit";
+import { useCompanionBreadcrumbStore } from "../actions/breadcrumbStore";
+import { useCompanionSessionStore } from "../session/sessionStore";
+import styles from "./CompanionPanel.module.css";
+
+/** Speech has no layout: bold and code are all of markdown that a bubble knows. */
+const Bubble = memo(({ from, text }: { from: string; text: string }) => (
+  <p className={styles.bubble} data-from={from}>
+    {from !== "assistant"
+      ? text
+      : (text || "…").split(/(\*\*[^*\n]+\*\*|`[^`\n]+`)/).map((piece, at) => {
+          const key = `${at}`;
+          if (at % 2 === 0) return piece;
+          return piece[0] === "`" ? (
+            <code key={key}>{piece.slice(1, -1)}</code>
+          ) : (
+            <b key={key}>{piece.slice(2, -2)}</b>
+          );
+        })}
+  </p>
+));
+
+export function CompanionTranscript() {
+  const { t } = useTranslation();
+  const { messages, livePartial } = useCompanionSessionStore();
+  const { ref, onScroll, snapToBottom } = useFollowBottom<HTMLDivElement>(32);
+  useLayoutEffect(snapToBottom);
+  return (
+    <div ref={ref} role="log" className={styles.transcript} onScroll={onScroll}>
+      {messages.map(({ id, role, text }) => (
+        <Bubble key={id} from={role} text={text} />
+      ))}
+      {livePartial && <Bubble from="partial" text={livePartial} />}
+      {messages.length === 0 && !livePartial && <Bubble from="system" text={t("companion:panel.empty")} />}
+    </div>
+  );
+}
+
+/** What the companion did last in this chat, with the way back. */
+export function LastAction() {
+  const { t } = useTranslation();
+  const chatId = usePromptInputStore((state) => state._activeSessionId) ?? "";
+  const { bySession, markUndone } = useCompanionBreadcrumbStore();
+  const last = bySession[chatId]?.at(-1);
+  if (!last || last.undone) return null;
+  const undo = () =>
+    Promise.resolve()
+      .then(last.undo)
+      .then(
+        () => markUndone(chatId, last.id),
+        (error) => markUndone(chatId, last.id, getErrorMessage(error)),
+      );
+  return (
+    <div className={styles.row} data-kind={last.kind}>
+      {last.undoError ?? last.text}
+      {last.undo && (
+        <Button variant="quiet" onClick={undo}>
+          {t("common:buttons.undo")}
+        </Button>
+      )}
+    </div>
+  );
+}

@@ -1,0 +1,90 @@
+import { i18n } from "../../i18n";
+import { refuseOpenQuestions } from "../actions/confirmationStores";
+import { VoiceLoop } from "../audio/VoiceLoop";
+import { getCompanionSessionController } from "../session/CompanionSessionController";
+import { getCompanionProjectContext } from "../session/projectContext";
+import { createCompanionRealtimeRuntime, type RealtimeRuntime } from "../session/realtimeRuntime";
+import { useCompanionSessionStore } from "../session/sessionStore";
+
+const { getState, setState } = useCompanionSessionStore;
+
+export type PanelSession = ReturnType<typeof openPanelSession>;
+
+/** Joins microphone, loudspeaker and a conversation for as long as the panel shows one project. */
+export function openPanelSession(projectRoot: string, onCloseRequested: () => void) {
+  const controller = getCompanionSessionController();
+  let runtime: RealtimeRuntime | undefined;
+  let isClosed = false;
+  let isLive = false;
+  let wantsVoice = false;
+  let isAnswering = false;
+  const voice = new VoiceLoop({
+    getAgentSpeakStartedAt: () => getState().speakStartedAt,
+    getLivePartial: () => getState().livePartial ?? "",
+    forwardChunk: (chunk) => runtime?.appendAudio(chunk),
+    forceCommit: () => runtime?.command("force-commit"),
+    speculate: () => runtime?.command("speculate"),
+    cancelSpeculation: () => runtime?.command("cancel-speculation"),
+    onTurnModeChange: (owner) => setState({ isListening: owner === "user" }),
+    cancelResponse() {
+      voice.silence();
+      isAnswering = false;
+      setState({ speakStartedAt: 0 });
+      runtime?.command("realtime-cancel-response");
+    },
+  });
+
+  function applyInputMode(): void {
+    if (!isLive || !wantsVoice) return voice.stopListening();
+    runtime?.command("wake-up");
+    if (!isAnswering) voice.giveTurnToUser();
+    voice.listen().catch(() => {
+      voice.giveTurnToAgent();
+      setState({ panelError: { message: i18n.t("companion:panel.noMicrophone"), code: "mic-unavailable" } });
+    });
+  }
+
+  function stop(): void {
+    if (isClosed) return;
+    isClosed = true;
+    isLive = false;
+    voice.dispose();
+    refuseOpenQuestions();
+    setState({ isListening: false });
+  }
+
+  async function open(): Promise<void> {
+    setState({ panelStatus: "connecting", panelError: null });
+    const projectContext = await getCompanionProjectContext(projectRoot);
+    if (isClosed) return;
+    runtime = createCompanionRealtimeRuntime({
+      projectContext,
+      player: voice.player,
+      onCloseRequested,
+      onEnd: stop,
+      onPhase(phase) {
+        if (isClosed) return;
+        isAnswering = phase !== "ready";
+        if (isAnswering) voice.giveTurnToAgent();
+        else voice.handOver();
+      },
+    });
+    await controller.open(projectRoot, runtime);
+    isLive = !isClosed;
+    applyInputMode();
+  }
+  // The runtime has put the reason on screen.
+  open().catch(() => {});
+
+  return {
+    sendText: async (text: string) => (await runtime?.sendText(text)) ?? false,
+    setVoice(isOn: boolean): void {
+      wantsVoice = isOn;
+      applyInputMode();
+    },
+    close(): void {
+      stop();
+      void controller.close({ reason: "user-dismiss" });
+    },
+  };
+}

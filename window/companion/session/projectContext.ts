@@ -1,0 +1,14 @@
+import type { CompanionProjectContext } from "../../../contract";
+import { invokeIpc } from "../../core";
+
+const WAIT_MS = 5000;
+
+/** Only the root, when the host can't tell more in time. */
+export async function getCompanionProjectContext(projectRoot: string): Promise<CompanionProjectContext> {
+  const answer = await Promise.race([
+    invokeIpc("companion:get-project-context", { projectRoot }).catch(() => undefined),
+    new Promise<undefined>((resolve) => setTimeout(resolve, WAIT_MS)),
+  ]);
+  const found = answer?.data;
+  return found ? { projectRoot, ...found, manifests: Object.keys(found.manifests) } : { projectRoot };
+}

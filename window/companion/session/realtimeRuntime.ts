@@ -1,0 +1,169 @@
+import type { CompanionProjectContext, ConversationPhase, VoiceEvents } from "../../../contract";
+import { getErrorMessage, invokeIpc } from "../../core";
+import { i18n } from "../../i18n";
+import { buildCompanionToolList, invokeCompanionAction } from "../actions/invokeCompanionAction";
+import type { CompanionAudioPlayer } from "../audio/CompanionAudioPlayer";
+import { composeWorkspaceGreeting } from "../facts/composeWorkspaceGreeting";
+import { readOnboardingFacts } from "../facts/onboardingFacts";
+import { loadProjectOnboardingFacts } from "../facts/storedCopies";
+import { useCompanionGuideStore } from "../guide/guideStore";
+import { buildCompanionTourOffer } from "../guide/tour";
+import { UI_ELEMENT_CATALOGUE } from "../guide/uiTargets";
+import { activeModels } from "./activeModels";
+import { getCompanionSessionController } from "./CompanionSessionController";
+import type { CompanionProjectHistory } from "./histories";
+import { useCompanionSessionStore } from "./sessionStore";
+
+const MOST_BYTES = 32_768;
+
+interface RuntimeOptions {
+  projectContext: CompanionProjectContext;
+  player: CompanionAudioPlayer;
+  onPhase(phase: ConversationPhase): void;
+  onCloseRequested(): void;
+  onEnd(): void;
+}
+
+type Command =
+  "force-commit" | "realtime-cancel-response" | "wake-up" | "speculate" | "cancel-speculation" | "end";
+type Heard = Exclude<Extract<keyof VoiceEvents, `companion:${string}`>, "companion:proactive-nudge">;
+
+const { getState, setState } = useCompanionSessionStore;
+const ignore = () => {};
+
+export type RealtimeRuntime = ReturnType<typeof createCompanionRealtimeRuntime>;
+
+/** The window's end of one conversation. It is never started twice. */
+export function createCompanionRealtimeRuntime({ projectContext, player, ...view }: RuntimeOptions) {
+  const { projectRoot } = projectContext;
+  const controller = getCompanionSessionController();
+  let conversationId: string | undefined;
+  let answerId: string | undefined;
+  let subscriptions: (() => void)[] = [];
+
+  const on = <C extends Heard>(channel: C, handle: (payload: Parameters<VoiceEvents[C]>[0]) => unknown) =>
+    window.hostAPI.ipc.on(channel as Heard, (_event, payload) => {
+      if (payload.conversationId === conversationId) handle(payload);
+    });
+
+  const subscribe = () => [
+    on("companion:audio", ({ audio, responseId }) => {
+      if (player.enqueue(audio, responseId) && !getState().speakStartedAt)
+        setState({ speakStartedAt: Date.now() });
+    }),
+    on("companion:audio-done", () => {
+      if (answerId) controller.completeTurn(answerId);
+      answerId = undefined;
+      setState({ speakStartedAt: 0, isAwaitingReply: false });
+    }),
+    on("companion:user-transcript-delta", ({ text }) => setState({ livePartial: text })),
+    on("companion:user-transcript", ({ text }) => {
+      controller.resume();
+      controller.addTurn("user", text, getState().isAwaitingReply ? "text" : "speech");
+      setState({ livePartial: null, panelError: null });
+    }),
+    on("companion:user-transcript-dropped", () => {
+      setState({ livePartial: null });
+      controller.addTurn("system", i18n.t("companion:panel.notCaught"));
+    }),
+    on("companion:agent-transcript-delta", ({ delta }) => {
+      answerId ??= controller.startTurn({ from: "assistant" });
+      controller.appendDelta(answerId, delta);
+    }),
+    on("companion:action-requested", async ({ conversationId, callId, actionId, args }) => {
+      const output = await invokeCompanionAction(actionId, args).catch((error) => ({
+        ok: false,
+        code: "dispatcher-threw",
+        message: getErrorMessage(error),
+      }));
+      invokeIpc("companion:tool-result", { conversationId, callId, output }).catch(ignore);
+    }),
+    on("companion:guide-requested", ({ targetIds, text }) =>
+      useCompanionGuideStore.getState().startPath(targetIds, text),
+    ),
+    on("companion:ask-heavy-requested", ({ question }) => {
+      const short = question.length > 100 ? `${question.slice(0, 100)}…` : question;
+      const shown = short ? `“${short}”` : i18n.t("companion:panel.noQuestion");
+      controller.addTurn("system", i18n.t("companion:panel.askingHeavy", { question: shown }));
+    }),
+    on("companion:close-requested", view.onCloseRequested),
+    on("companion:error", ({ message, code }) =>
+      setState({ panelStatus: "error", panelError: { message, code }, livePartial: null }),
+    ),
+    on("companion:phase", ({ phase }) => {
+      setState({ panelStatus: "ready", ...(phase !== "speaking" && { speakStartedAt: 0 }) });
+      view.onPhase(phase);
+    }),
+  ];
+
+  function command(name: Command): void {
+    if (conversationId) invokeIpc(`companion:${name}`, { conversationId }).catch(ignore);
+  }
+
+  async function begin({ messages = [], recap = "", tourOfferedAt }: Partial<CompanionProjectHistory>) {
+    const onboardingFacts = loadProjectOnboardingFacts(projectRoot) ?? undefined;
+    const [tourOffer, { companionName }] = await Promise.all([
+      tourOfferedAt ? undefined : buildCompanionTourOffer(projectContext),
+      readOnboardingFacts(),
+    ]);
+    const answer = await invokeIpc("companion:start", {
+      projectRoot,
+      mode: "voice",
+      projectContext,
+      priorTranscript: messages.slice(-40),
+      recap,
+      onboardingFacts,
+      tourOffer,
+      tools: buildCompanionToolList(),
+      targets: UI_ELEMENT_CATALOGUE.map(({ id, summary }) => ({ id, summary })),
+      greeting: onboardingFacts && composeWorkspaceGreeting({ ...onboardingFacts, companionName }),
+      ...activeModels(),
+    });
+    if (!answer.conversationId) throw new Error(answer.error ?? i18n.t("companion:panel.startFailed"));
+    conversationId = answer.conversationId;
+    if (tourOffer) controller.markTourOffered();
+    setState({ panelStatus: "ready" });
+  }
+
+  return {
+    command,
+    async start(saved: Partial<CompanionProjectHistory>): Promise<void> {
+      setState({ panelStatus: "connecting", panelError: null });
+      subscriptions = subscribe();
+      await begin(saved).catch((error) => {
+        for (const unsubscribe of subscriptions) unsubscribe();
+        setState({ panelStatus: "error", panelError: { message: getErrorMessage(error) } });
+        throw error;
+      });
+    },
+    async requestRecap(): Promise<string> {
+      return (
+        (conversationId && (await invokeIpc("companion:request-recap", { conversationId })).data?.recap) ?? ""
+      );
+    },
+    appendAudio(audio: string): void {
+      if (conversationId) invokeIpc("companion:append-audio", { conversationId, audio }).catch(ignore);
+    },
+    /** Answers whether the host has it. It shows in the transcript when the host echoes it. */
+    async sendText(text: string): Promise<boolean> {
+      if (!conversationId) return false;
+      const fail = (message: string) => {
+        setState({ panelError: { message }, isAwaitingReply: false });
+        return false;
+      };
+      if (new TextEncoder().encode(text).length > MOST_BYTES) return fail(i18n.t("companion:panel.tooLong"));
+      setState({ isAwaitingReply: true });
+      const answer = await invokeIpc("companion:submit-text", { conversationId, text }).catch(
+        () => undefined,
+      );
+      return answer?.ok || fail(answer?.error ?? i18n.t("companion:panel.sendFailed"));
+    },
+    end(): void {
+      command("end");
+      conversationId = undefined;
+      for (const unsubscribe of subscriptions) unsubscribe();
+      setState({ panelStatus: "idle", livePartial: null, speakStartedAt: 0, isAwaitingReply: false });
+      view.onEnd();
+    },
+  };
+}

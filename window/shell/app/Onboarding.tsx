@@ -1,0 +1,31 @@
+import { useEffect, useState } from "react";
+import { isOrbStageVisible, OrbOverlayHost, RealtimeOnboarding, useOrbStageStore } from "../../companion";
+import { useCurrentProjectPath } from "../../core";
+import { motionTokens, usePresence } from "../../kit";
+import { useSettingsModalStore } from "../../settings";
+import type { useOnboardingGate } from "./useOnboardingGate";
+
+/** The onboarding and its orb. Neither is loaded before it is shown. */
+export function Onboarding({ mode, isOver, onComplete, onExit }: ReturnType<typeof useOnboardingGate>) {
+  const { shown, isLeaving } = usePresence(mode, motionTokens.duration.slow);
+  const stage = useOrbStageStore((state) => state.stage);
+  const orb = usePresence(isOrbStageVisible(stage) || undefined, motionTokens.duration.smooth);
+  const [isPicking, onPickingFolder] = useState(false);
+  const isCovered = useSettingsModalStore(({ isOpen }) => isOpen) || isPicking;
+  // Without a project it has nowhere to fly to.
+  const isStranded = !useCurrentProjectPath() && stage === "hold";
+  useEffect(() => {
+    if (isStranded) useOrbStageStore.getState().dismiss();
+  }, [isStranded]);
+  return (
+    <>
+      {shown && (
+        <RealtimeOnboarding
+          mode={shown}
+          {...{ isOver, isLeaving, isCovered, onPickingFolder, onComplete, onExit }}
+        />
+      )}
+      {orb.shown && <OrbOverlayHost yieldToModal={isCovered} />}
+    </>
+  );
+}
