@@ -4,6 +4,7 @@ import { benchmarkRuns } from "./benchmarkRuns";
 import { browserTabs } from "./browserTabs";
 import { chats } from "./chats";
 import { codeMap } from "./codeMap";
+import { companion } from "./companion";
 import { dictation } from "./dictation";
 import { extensions } from "./extensions";
 import { print } from "./figure";
@@ -28,6 +29,7 @@ const benchmarks = {
   extensions,
   browserTabs,
   chats,
+  companion,
   dictation,
   workspace,
   taskGraph,

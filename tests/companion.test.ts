@@ -17,7 +17,9 @@ let folder: Awaited<ReturnType<typeof makeFolder>>;
 beforeAll(async () => {
   folder = await makeFolder();
   const file = join(folder.path, "voice.wav");
-  await writeFile(file, writeWav(joinPcm([tone(1500), new Int16Array(24_000 * 3)]), 24_000));
+  // A steady tone would be taken for noise.
+  const notes = Array.from({ length: 16 }, (_, at) => tone(120, 180 + ((at * 137) % 500)));
+  await writeFile(file, writeWav(joinPcm([...notes, new Int16Array(24_000 * 3)]), 24_000));
   browser = await launchBrowser(microphoneFlags(file, true));
 });
 afterEach(async () => {
@@ -33,13 +35,8 @@ const button = (name: string) => page.getByRole("button", { name, exact: true })
 const said = (text: string) => page.getByRole("log").getByText(text).first().waitFor();
 const lastRequest = () =>
   JSON.stringify(bed.provider.requests.findLast(({ tools }) => tools.length > 0)?.body);
+const talks = () => bed.provider.requests.filter(({ tools }) => tools.includes("list_chats"));
 const setting = (key: string) => bed.client.request("store:get", key);
-const shot = async (n: string) => {
-  if (process.env.SHOT) {
-    await page.waitForTimeout(500);
-    await page.screenshot({ path: `/tmp/companion/${n}.png` });
-  }
-}; // SHOT
 
 async function tell(text: string): Promise<void> {
   await page.getByLabel("Message the Companion").fill(text);
@@ -61,8 +58,6 @@ describe("the first run", () => {
 
   it("is no dead end without a model, and doesn't come back", async () => {
     await arrive();
-    await button("Set up a model").waitFor();
-    await shot("nomodel"); // SHOT
     await button("Set up a model").click();
     await page.getByTestId("settings-tab-general").click();
     await page.keyboard.press("Escape");
@@ -88,8 +83,8 @@ describe("the first run", () => {
       bed.provider.nextRound("Welcome! What are you making?");
     });
     const { provider } = bed;
-    await button("Allow file access").waitFor();
-    await shot("notice"); // SHOT
+    // Without a graphics card the orb takes seconds from every step; the test above has it.
+    await page.emulateMedia({ reducedMotion: "reduce" });
     await button("Allow file access").click();
     await said("What are you making?");
     await page.getByText("1 found — engine").waitFor();
@@ -108,7 +103,6 @@ describe("the first run", () => {
     await page.getByLabel("Type your reply").fill(outcome);
     await page.keyboard.press("Enter");
     await button("Us").click();
-    await shot("talk"); // SHOT
     expect(lastRequest()).toContain("Ada Byron");
     await button("Submit").click();
 
@@ -128,7 +122,6 @@ describe("the first run", () => {
     );
     await tell("first");
     await said("Answer to first");
-    await shot("workspace"); // SHOT
     expect(lastRequest()).toContain("herons");
 
     await page.getByTestId("side-panel-button-settings").click();
@@ -136,7 +129,6 @@ describe("the first run", () => {
     await button("Forget everything").click();
     await button("Yes, forget everything").click();
     await page.getByText("no longer knows anything about you").waitFor();
-    await shot("settings"); // SHOT
     const before = provider.requests.length;
     await page.keyboard.press("Escape");
     await tell("second");
@@ -169,10 +161,6 @@ describe("the companion", () => {
     bed.provider.nextRound({ call, input });
     bed.provider.nextRound(`Noted ${++count}.`);
     await tell("Please");
-    if (answer) {
-      await button(answer).waitFor();
-      await shot("toast");
-    } // SHOT
     if (answer) await button(answer).click();
     await said(`Noted ${count}.`);
     return (
@@ -208,7 +196,6 @@ describe("the companion", () => {
     );
     const confirm = page.getByTestId("destructive-confirm-btn");
     await page.getByLabel("Type SEND to confirm").fill("send");
-    await shot("modal"); // SHOT
     expect(await confirm.isDisabled()).toBe(true);
     await page.getByLabel("Type SEND to confirm").fill("SEND");
     bed.provider.whenever(
@@ -224,7 +211,6 @@ describe("the companion", () => {
     expect(await composer.textContent()).toBe("my draft");
 
     await act("show_in_interface", { targetIds: ["chat-input", "settings-tab-models"], text: "Look here" });
-    await shot("guide"); // SHOT
     await button("Next").click();
     await page.getByTestId("settings-tab-general").waitFor();
   });
@@ -235,7 +221,7 @@ describe("the companion", () => {
         listen: { address: bed.provider.address },
         speak: { address: bed.provider.address },
       });
-      bed.provider.speech.recognise = () => (bed.provider.requests.length ? "Stop that" : "Tell me a story");
+      bed.provider.speech.recognise = () => (talks().length ? "Stop that" : "Tell me a story");
       bed.provider.speech.voice = () => writeWav(tone(60_000), 24_000);
       bed.provider.nextRound("Once upon a **time**. ", { silence: true });
       bed.provider.nextRound("As you wish.");
@@ -244,7 +230,7 @@ describe("the companion", () => {
     await page.getByText("Speaking", { exact: true }).waitFor();
     await said("As you wish.");
     expect(bed.provider.speech.spoken[0].input).toBe("Once upon a time.");
-    expect(bed.provider.requests[1].messages.map(({ text }) => text.trim())).toEqual([
+    expect(talks()[1].messages.map(({ text }) => text.trim())).toEqual([
       "Tell me a story",
       "Once upon a **time**.",
       "Stop that",

@@ -1,0 +1,85 @@
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { PRACTICE_PRESET, startCompanion } from "./support/companion";
+import { addPracticeModel } from "./support/practiceModel";
+import { connectClient } from "./support/socketClient";
+import { openTestbed, type Testbed } from "./support/testbed";
+
+let bed: Testbed;
+
+beforeEach(async () => {
+  bed = await openTestbed({ env: (dataDir) => ({ HOME: dataDir }) });
+  await addPracticeModel(bed.client);
+});
+afterEach(() => bed.close());
+
+it("keeps the text and hands the turn back when the voice fails and the model has no tools", async () => {
+  const { client, provider } = bed;
+  await client.request("store:set", "speechConfig", { speak: { address: provider.address } });
+  await client.request("companion:config:merge", { responseMode: "voice" });
+  provider.speech.voice = () => ({ status: 401, message: "No voice today" });
+  provider.next({ refuse: 400, message: "This model does not support tools" });
+  provider.next("Here I am.");
+  const conversationId = await startCompanion(client, bed.project.path);
+  const other = await connectClient(bed.vantre.address);
+  expect(await other.request("companion:submit-text", { conversationId, text: "Hi" })).toMatchObject({
+    ok: false,
+  });
+  await client.request("companion:submit-text", { conversationId, text: "Hi" });
+  await expect.poll(() => client.events("companion:phase").at(-1)?.phase).toBe("ready");
+  expect(
+    client
+      .events("companion:agent-transcript-delta")
+      .map(({ delta }) => delta)
+      .join(""),
+  ).toBe("Here I am.");
+  expect(client.events("companion:error")).toMatchObject([{ code: "speech-failed" }]);
+  expect(client.events("companion:audio-done")).toHaveLength(1);
+  expect(other.events("companion:phase")).toEqual([]);
+  other.close();
+});
+
+it("settles a waiting call when the user goes on, and never remembers a destructive action", async () => {
+  const { client, provider } = bed;
+  provider.next({ call: "companion_mute", input: { enabled: true } });
+  const conversationId = await startCompanion(client, bed.project.path);
+  await client.request("companion:submit-text", { conversationId, text: "Hush" });
+  await expect.poll(() => client.events("companion:action-requested")).toHaveLength(1);
+  await client.request("companion:submit-text", { conversationId, text: "Never mind" });
+  const next = await provider.request(2);
+  expect(JSON.stringify(next.messages)).toMatch(/overtaken.*Never mind/);
+  expect(next.tools).not.toContain("companion_chat_delete");
+  expect(await client.request("companion:always-allow:add", "companion.chat.delete")).toMatchObject({
+    ok: false,
+  });
+});
+
+it("offers a workspace by itself to a user whose model has no tools, and never takes a folder twice", async () => {
+  const { client, provider } = bed;
+  provider.next({ refuse: 400, message: "tools are not supported" });
+  const { conversationId = "" } = await client.request("profile:realtime-onboarding-start", {
+    mainPreset: PRACTICE_PRESET,
+    mode: "text",
+    requiredSlots: [],
+    optionalSlots: [],
+    voice: "jess",
+    probeInFlight: false,
+    freshStart: true,
+  });
+  await client.request("profile:realtime-onboarding-set-output-mode", { conversationId, mode: "read" });
+  await expect.poll(() => client.events("profile:realtime-onboarding-audio-done")).toHaveLength(1);
+  await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "A café map" });
+  await expect.poll(() => client.events("profile:realtime-onboarding-question-request")).toHaveLength(1);
+  const [{ callId, args }] = client.events("profile:realtime-onboarding-question-request");
+  const output = { answers: [{ answer: args.questions[0].options[0].label }] };
+  await client.request("profile:realtime-onboarding-tool-result", { conversationId, callId, output });
+  expect(client.events("profile:realtime-onboarding-workspace-request")).toMatchObject([
+    { args: { description: "A café map" } },
+  ]);
+  for (const name of ["a-cafe-map", "a-cafe-map-2"]) {
+    const { decision } = await client.request("profile:setupWorkspace", {
+      modelPreset: null,
+      q1Answer: "A café map",
+    });
+    expect(decision?.projectPath).toBe(`${bed.dataDir}/Vantre Projects/${name}`);
+  }
+});
