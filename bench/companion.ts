@@ -8,6 +8,8 @@ import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/sup
 import { type Figure, median, timeOf } from "./figure";
 
 const SERVER_MS = 100;
+/** recognition, the model's first word, six more at its pace, and the voice */
+const SERVERS_MS = 3 * SERVER_MS + 30;
 
 async function until(holds: () => boolean): Promise<void> {
   while (!holds()) await sleep(1);
@@ -28,7 +30,11 @@ const FRAMES_IN_A_SECOND = `new Promise((done) => {
 })`;
 
 export async function companion(): Promise<Figure[]> {
-  const [data, provider, browser] = await Promise.all([makeFolder(), startProvider(), launchBrowser()]);
+  const [data, provider, browser] = await Promise.all([
+    makeFolder(),
+    startProvider({ pace: 5 }),
+    launchBrowser(),
+  ]);
   const vantre = await startVantre(data.path, [], { ...provider.env, HOME: data.path });
   const figures: Figure[] = [];
   try {
@@ -73,8 +79,8 @@ export async function companion(): Promise<Figure[]> {
         void client.request("companion:realtime-cancel-response", talk);
         stops.push(await timeOf(() => until(() => count("companion:audio-done") > ends)));
       }
-      const what = `commit to first sound, ${sentences} sentences (the servers wait ${3 * SERVER_MS} ms)`;
-      figures.push({ what, value: median(times), limit: 3 * SERVER_MS + 150, unit: "ms" });
+      const what = `commit to first sound, ${sentences} sentences (the servers wait ${SERVERS_MS} ms)`;
+      figures.push({ what, value: median(times), limit: SERVERS_MS + 150, unit: "ms" });
     }
     const what = "interruption to the answer's end in the host (the detector needs 680 ms before it)";
     figures.push({ what, value: median(stops), limit: 320, unit: "ms" });

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { ContentBlock } from "../../../contract";
 import { ModelCallError, type ModelMessage, type ModelPart } from "../../models/modelCall";
+import { createPause } from "../../storage/createPause";
 import { fitHistory, withoutWords } from "./history";
 import { createListener } from "./listener";
 import { createSpeaker } from "./speaker";
@@ -238,8 +239,11 @@ export class Conversation {
     const asked: ToolCall[] = [];
     let calls: ToolCall[] = [];
     let providerState: unknown;
+    const pause = createPause();
     try {
       for await (const part of callModel({ preset, messages, tools, signal })) {
+        // An answer that comes in one burst mustn't hold up the voice of its first sentence.
+        await pause();
         if (signal.aborted) break;
         if (part.type === "text" && (text || part.text.trim())) {
           utterance.write(!text && utterance.hasText ? `\n\n${part.text}` : part.text);
