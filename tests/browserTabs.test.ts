@@ -117,6 +117,30 @@ describe("a page beside the chat", () => {
     await page.getByRole("button", { name: "Undock" }).waitFor();
   });
 
+  it("keeps the chat in front when the agent's click opens a pop-up", async () => {
+    const { results } = await runSteps(
+      ["BrowserSnapshot"],
+      ["BrowserAct", ([read]) => ({ action: "click", ref: referenceTo(read, 'button "Pop-up"') })],
+    );
+    expect(results[1]).toContain(`${site.address}/popup`);
+    await tabNamed("Pop-up").waitFor();
+    expect(await page.getByTestId("chat-input").isVisible()).toBe(true);
+    await runSteps(["BrowserAct", { action: "press", key: "Enter" }]);
+    await tabNamed("Pop-up").waitFor({ state: "detached" });
+  });
+
+  it("tells the agent of a page that asks before it's left", async () => {
+    const { results } = await runSteps(
+      ["OpenBrowserTab", { url: `${site.address}/unsaved` }],
+      ["BrowserSnapshot"],
+      ["BrowserAct", ([, read]) => ({ action: "click", ref: referenceTo(read, "Edit") })],
+      ["OpenBrowserTab", { url: `${site.address}/inner` }],
+      ["BrowserAct", { action: "accept" }],
+    );
+    expect(results[3]).toMatch(/loads only when.*dialog \(beforeunload\)/s);
+    expect(results[4]).toContain('"Inner"');
+  });
+
   it("explains a failed load, sends a pill without touching the draft, and uncovers the next good page", async () => {
     const closed = await startPracticeSite();
     closed.stop();
@@ -136,6 +160,24 @@ describe("a page beside the chat", () => {
     await page.getByRole("button", { name: "Close browser panel" }).click();
     await picture().waitFor({ state: "detached" });
   });
+});
+
+it("leaves the keyboard where it is when the agent opens a page", async () => {
+  const { prompt, end } = scriptSteps(chatWindow.provider, [
+    ["Bash", { command: "until [ -e elsewhere ]; do sleep 0.05; done", description: "Wait" }],
+    ["OpenBrowserTab", { url: `${site.address}/inner` }],
+  ]);
+  await page.getByTestId("chat-input").fill(prompt);
+  await page.getByTestId("chat-input").press("Enter");
+  await page.getByTestId("stop-button").waitFor();
+  await page.keyboard.press("ControlOrMeta+e");
+  const search = await page.locator("input:focus").elementHandle();
+  await writeFile(join(chatWindow.project.path, "elsewhere"), "");
+  await end;
+  await page.getByText(`Finished ${prompt}`).waitFor();
+  expect(await search?.evaluate((field) => field === document.activeElement)).toBe(true);
+  await page.getByRole("button", { name: "Close browser panel" }).click();
+  await picture().waitFor({ state: "detached" });
 });
 
 it("gives a page to a chat that the user has left for another", async () => {
@@ -188,7 +230,9 @@ describe("a tab of its own", () => {
 
   it("shows what no picture holds: a list, the file picker, a dialog", async () => {
     await clickRow(1);
-    await page.getByRole("menuitemradio", { name: "Two" }).click();
+    await page.getByRole("menuitemradio", { name: "Two" }).waitFor();
+    await page.keyboard.press("ArrowDown");
+    await page.keyboard.press("Enter");
     await told("chose Two");
     const [chooser] = await Promise.all([page.waitForEvent("filechooser"), clickRow(2)]);
     await chooser.setFiles({ name: "note.txt", mimeType: "text/plain", buffer: Buffer.from("hello") });
@@ -205,7 +249,7 @@ describe("a tab of its own", () => {
     await picture().click({ position: { x: 15, y: 10 } });
     await told("from the pop-up");
     await tabNamed("Pop-up").waitFor({ state: "detached" });
-    await tabNamed("Controls").click();
+    expect(await tabNamed("Controls").getAttribute("aria-selected")).toBe("true");
   });
 
   it("saves downloads without writing over one another", async () => {
@@ -226,11 +270,19 @@ describe("a tab of its own", () => {
     await told("scrolled 300");
   });
 
-  it("asks for a server's password", async () => {
+  it("tells of a page that loops before it has loaded", async () => {
+    await goTo(`${site.address}/stuck`);
+    await page.getByText("This page isn't responding.").waitFor();
+  });
+
+  it("asks for a server's password, which doesn't land in the address field", async () => {
+    await goTo("localhost:1");
+    await page.getByTestId("error-help-card").waitFor();
     await goTo(`${site.address}/locked`);
-    await page.getByLabel("User name").fill("ada");
-    await page.getByLabel("Password").fill("lace");
-    await page.keyboard.press("Enter");
+    await page.getByLabel("User name").and(page.locator(":focus")).waitFor();
+    await page.keyboard.type("ada");
+    await page.keyboard.press("Tab");
+    await page.keyboard.type("lace\n");
     await tabNamed("Unlocked").waitFor();
   });
 

@@ -5,7 +5,7 @@ import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { createSharedBrowser } from "./pages/sharedBrowser";
 import { createAgentPages } from "./tools/agentPages";
-import { createViews } from "./views/views";
+import { createViews, type Views } from "./views/views";
 
 export interface BrowserTabsNeeds {
   dataDir: string;
@@ -29,12 +29,16 @@ export function openBrowserTabs({ dataDir, windows, projects, content }: Browser
   const browser = createSharedBrowser({
     profileDir: join(dataDir, "browser-tabs"),
     withoutKeys: content.withoutKeys,
-    onDownload: (download) => {
-      const [page] = windows.list();
-      if (page) windows.send(page, "browser:download-ended", download);
+    onDownload: (page) => {
+      const pageId = page && views.showing(page)?.needs.owner.pageId;
+      return (download) => {
+        const open = windows.list();
+        const window = open.find((window) => window.pageId === pageId) ?? open[0];
+        if (window) windows.send(window, "browser:download-ended", download);
+      };
     },
   });
-  const views = createViews({ windows, projects, content, browser, isAvailable });
+  const views: Views = createViews({ windows, projects, content, browser, isAvailable });
   const agentPages = createAgentPages({ windows, projects, content, browser, views });
   return { windows, content, browser, views, agentPages, isAvailable, close: browser.end };
 }

@@ -70,6 +70,12 @@ const PAGES: Record<string, (port: number) => string> = {
     ),
   "/inner": () =>
     page("Inner", `<p>Framed</p><button onclick="tell('clicked ' + location.search)">Inside</button>`),
+  "/unsaved": () =>
+    page(
+      "Unsaved",
+      `<button>Edit</button><script>onbeforeunload = (event) => event.preventDefault()</script>`,
+    ),
+  "/stuck": () => page("Stuck", "<script>for (;;);</script>"),
   "/moving": () =>
     page(
       "Moving",

@@ -1,4 +1,4 @@
-import { type ReactNode, useId, useLayoutEffect, useRef, useState } from "react";
+import { type ReactNode, useEffect, useId, useLayoutEffect, useRef, useState } from "react";
 import { useCapturedKeys } from "./hooks/useCapturedKeys";
 import { CheckIcon, ChevronRightIcon } from "./icons";
 import styles from "./Menu.module.css";
@@ -27,6 +27,8 @@ interface MenuProps extends Pick<PopoverProps, "anchorRect" | "align" | "onClose
   ariaLabel: string;
   /** Enter runs the first item at once */
   startsAtFirst?: boolean;
+  /** the current choice is in view, and the arrows go on from it */
+  startsAtSelected?: boolean;
 }
 
 /** The index of the enabled item that a key reaches from the highlighted one, or -1. */
@@ -44,13 +46,21 @@ function reachedItem(key: string, items: readonly MenuItem[], highlighted: numbe
 }
 
 /** A list of actions or choices beside the place that opened it, for the pointer and the keyboard alike. */
-export function Menu({ items, ariaLabel, startsAtFirst, onClose, ...place }: MenuProps) {
-  const [highlighted, setHighlighted] = useState(startsAtFirst ? reachedItem("Home", items, -1) : -1);
+export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClose, ...place }: MenuProps) {
+  const [start] = useState(() => {
+    if (startsAtSelected) return items.findIndex((item) => item.selected);
+    return startsAtFirst ? reachedItem("Home", items, -1) : -1;
+  });
+  const [highlighted, setHighlighted] = useState(start);
   /** in the highlighted item's submenu; -1 while the keys are the menu's own */
   const [inner, setInner] = useState(-1);
   const menuId = useId();
   const itemId = (index: number, innerIndex = -1) => `${menuId}-${index}-${innerIndex}`;
   const submenu = items[highlighted]?.submenu;
+  const startId = itemId(start);
+  useEffect(() => {
+    if (startsAtSelected) document.getElementById(startId)?.scrollIntoView({ block: "center" });
+  }, [startsAtSelected, startId]);
 
   const choose = (item: MenuItem | undefined) => {
     if (!item || item.disabled) return;

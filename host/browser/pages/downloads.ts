@@ -21,22 +21,24 @@ export async function saveDownloads(
   browser: Session,
   transfers: string,
   maySave: (frameId: string) => boolean,
-  onEnd: (download: Download) => void,
+  /** gives the function that hears of its end */
+  onBegin: (frameId: string) => (download: Download) => void,
 ): Promise<void> {
   await rm(transfers, { recursive: true, force: true });
   await mkdir(transfers, { recursive: true });
-  const names = new Map<string, string>();
+  const begun = new Map<string, { name: string; onEnd(download: Download): void }>();
   const refused = new Set<string>();
   browser.on("Browser.downloadWillBegin", ({ guid, frameId, suggestedFilename }) => {
-    names.set(guid, cleanFileName(suggestedFilename));
+    begun.set(guid, { name: cleanFileName(suggestedFilename), onEnd: onBegin(frameId) });
     if (maySave(frameId)) return;
     refused.add(guid);
     unheeded(browser.send("Browser.cancelDownload", { guid }));
   });
   browser.on("Browser.downloadProgress", async ({ guid, state }) => {
-    const name = names.get(guid);
-    if (!name || state === "inProgress") return;
-    names.delete(guid);
+    const download = begun.get(guid);
+    if (!download || state === "inProgress") return;
+    begun.delete(guid);
+    const { name, onEnd } = download;
     const file = join(transfers, guid);
     // A small one may be complete before it can be cancelled.
     const isWanted = !refused.delete(guid) && state === "completed";

@@ -10,6 +10,8 @@ export class Navigation {
   status?: number;
   failure?: LoadFailure;
   isLoading = false;
+  /** The next document hasn't begun to come. Until it does, the page answers no command. */
+  awaitsServer = false;
 
   constructor(
     private readonly session: Session,
@@ -20,16 +22,21 @@ export class Navigation {
     /** of the newest request for the page itself */
     let request: { id: string; status?: number; error?: string } | undefined;
     session.on("Network.requestWillBeSent", ({ type, frameId, requestId }) => {
-      if (type === "Document" && frameId === mainFrame) request = { id: requestId };
+      if (type !== "Document" || frameId !== mainFrame) return;
+      request = { id: requestId };
+      this.awaitsServer = true;
     });
     session.on("Network.responseReceived", ({ requestId, response }) => {
       if (requestId === request?.id) request.status = response.status;
     });
     session.on("Network.loadingFailed", ({ requestId, errorText }) => {
-      if (requestId === request?.id) request.error = errorName(errorText);
+      if (requestId !== request?.id) return;
+      request.error = errorName(errorText);
+      this.awaitsServer = false;
     });
     session.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId) return;
+      this.awaitsServer = false;
       const address = withoutKeys(frame.url + (frame.urlFragment ?? ""));
       this.url = frame.unreachableUrl ? withoutKeys(frame.unreachableUrl) : address;
       this.status = request?.id === frame.loaderId ? request.status : undefined;
@@ -52,7 +59,7 @@ export class Navigation {
     });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
       if (frameId !== mainFrame) return;
-      this.isLoading = false;
+      this.isLoading = this.awaitsServer = false;
       emit({ type: "loading-stopped" });
       // Asked while a new document takes over, the browser refuses.
       this.reportHistory();

@@ -20,7 +20,8 @@ const FLAGS = [
 interface Needs {
   profileDir: string;
   withoutKeys(text: string): string;
-  onDownload(download: Download): void;
+  /** A download begins, in this page unless a frame began it. Gives the function that hears of its end. */
+  onDownload(page?: WebPage): (download: Download) => void;
 }
 
 export interface SharedBrowser {
@@ -42,7 +43,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
       const transfers = join(reachableProfile(findBrowser() ?? "", profileDir), "transfers");
       const [{ userAgent }] = await Promise.all([
         chromium.send("Browser.getVersion"),
-        saveDownloads(chromium, transfers, maySave, onDownload),
+        saveDownloads(chromium, transfers, maySave, (frameId) => onDownload(pages.get(frameId))),
       ]);
       const around: PageSurroundings = {
         chromium,

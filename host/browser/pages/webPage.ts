@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { setTimeout as sleep } from "node:timers/promises";
 import { BLANK_PAGE, type PageArea, type Viewport, type WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
@@ -27,6 +28,7 @@ const DEFAULT_SIZE: Viewport = { width: 1280, height: 800 };
 const LOAD_WAIT_MS = 15_000;
 /** A page that answers nothing for so long is taken to hang. */
 export const HUNG_MS = 5000;
+const PULSE_MS = 500;
 
 /** One page of the shared browser, whether a tab shows it or not. */
 export class WebPage {
@@ -52,6 +54,7 @@ export class WebPage {
   isGone = false;
   /** picks from the list that was reported last */
   chooseOption: (index: number) => void = () => {};
+  private isLoadWatched = false;
   private readonly listeners = new Set<(event: WebViewEvent) => void>();
 
   constructor(
@@ -133,6 +136,7 @@ export class WebPage {
     if (event.type === "did-navigate") {
       this.title = "";
       this.console.markNavigation();
+      void this.watchLoad();
     }
     for (const listener of [...this.listeners]) listener(event);
   }
@@ -151,10 +155,13 @@ export class WebPage {
     return this.session.send("Emulation.setDeviceMetricsOverride", metrics);
   }
 
-  /** Fails with a `LoadError`. */
+  /** Fails with a `LoadError`. Ends early when the old page asks whether it may be left; the answer decides the rest. */
   async load(address: string): Promise<void> {
     await this.questions.answer({ accept: false });
-    const { errorText } = await this.session.send("Page.navigate", { url: address });
+    const navigating = this.session.send("Page.navigate", { url: address });
+    await this.until(() => this.asksToStay(), navigating);
+    if (this.asksToStay()) return;
+    const { errorText } = await navigating;
     const error = errorText && errorName(errorText);
     if (error !== ABORTED) await this.loaded();
     if (error) throw new LoadError(error);
@@ -163,27 +170,47 @@ export class WebPage {
   /** Waits for a load under way, unless the page asks something. */
   async loaded(): Promise<void> {
     const isOver = () => !this.navigation.isLoading || this.isGone || this.questions.dialog !== null;
-    if (isOver()) return;
-    let stop = () => {};
-    const over = new Promise<void>((resolve) => {
-      stop = this.on(() => isOver() && resolve());
-    });
-    await endsInTime(over, LOAD_WAIT_MS);
-    stop();
+    if (!isOver()) await this.until(isOver, sleep(LOAD_WAIT_MS, undefined, { ref: false }));
   }
+
+  asksToStay = (): boolean => this.questions.dialog?.kind === "beforeunload";
+
+  /** Waits for an event after which this holds, but not beyond `limit`. */
+  private async until(holds: () => boolean, limit: Promise<unknown>): Promise<void> {
+    let stop = () => {};
+    const held = new Promise<void>((resolve) => {
+      stop = this.on(() => holds() && resolve());
+    });
+    await Promise.race([held, limit]).finally(stop);
+  }
+
+  /** A page that loops while it loads draws nothing, so nobody gives it the input that would show that it hangs. */
+  private async watchLoad(): Promise<void> {
+    if (this.isLoadWatched) return;
+    this.isLoadWatched = true;
+    while (this.navigation.isLoading && !this.isGone) {
+      await sleep(PULSE_MS, undefined, { ref: false });
+      const pulse = this.pulse();
+      await Promise.allSettled([pulse, this.expectAnswer(pulse)]);
+    }
+    this.isLoadWatched = false;
+  }
+
+  /** Answered once the page runs no script. */
+  pulse = (): Promise<unknown> => this.session.send("Runtime.evaluate", { expression: "0" });
 
   /** Ends what keeps the page from going elsewhere, and tells whether it can. */
   async canLeave(): Promise<boolean> {
     if (this.isGone || this.isHung) return false;
     await this.questions.answer({ accept: false });
     if (this.navigation.isLoading) unheeded(this.session.send("Page.stopLoading"));
-    return endsInTime(this.session.send("Runtime.evaluate", { expression: "0" }), HUNG_MS);
+    return endsInTime(this.pulse(), HUNG_MS);
   }
 
   /** Tells when the page takes too long over something that it should do at once, and when it's back. */
   async expectAnswer(command: Promise<unknown>): Promise<void> {
     if ((await endsInTime(command, HUNG_MS)) || this.isHung) return;
-    if (this.questions.dialog || this.navigation.isLoading || this.isGone) return;
+    if (this.questions.dialog || this.navigation.awaitsServer || this.isGone) return;
     this.setHung(true);
     await command.catch(() => {});
     this.setHung(false);

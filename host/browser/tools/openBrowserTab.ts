@@ -1,6 +1,7 @@
 import { stat } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
 import { classifyAddressInput, isLoopbackHost, planSeedOf } from "../../../contract";
+import { endsWithin } from "../../agent/loop/linkedAbort";
 import { isInside } from "../../agent/paths/chatPaths";
 import { showPlan } from "../../agent/tools/showPlan";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../agent/tools/tool";
@@ -84,13 +85,21 @@ async function showPage(
     throw new ToolError(
       "No Chromium, Chrome, Edge or Brave is installed, so tabs can't show pages. Give the user the link.",
     );
-  const opening = tabs.agentPages.open(context, { url, title, planSeed: planSeedOf(url) });
+  const opening = endsWithin(
+    0,
+    context.signal,
+    tabs.agentPages.open(context, { url, title, planSeed: planSeedOf(url) }),
+  );
   if (!(await endsInTime(opening, TIME_LIMIT_MS)))
     throw new ToolError(
       `${url} didn't load within ${TIME_LIMIT_MS / 1000} s. It may be waiting for the user to sign in.`,
     );
   try {
     const page = await opening;
+    if (page.asksToStay())
+      throw new ToolError(
+        `${url} loads only when the open page is allowed to be left.\n${describePage(page)}`,
+      );
     const errors = page.console.sinceNavigation().filter(({ level }) => level === ERROR);
     return {
       raw: tabs.content.withoutKeys([describePage(page), ...errors.slice(0, 10).map(consoleText)].join("\n")),

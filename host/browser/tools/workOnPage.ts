@@ -21,7 +21,13 @@ function obstacleOf({ isGone, questions: { dialog } }: WebPage): string | undefi
 export function describePage(page: WebPage): string {
   const { url, status, failure, isLoading } = page.navigation;
   const title = failure ? `failed to load: ${failure.description}` : JSON.stringify(page.title);
-  const facts = [status && `HTTP ${status}`, isLoading && "still loading"].filter(Boolean).join(", ");
+  const facts = [
+    status && `HTTP ${status}`,
+    isLoading && "still loading",
+    page.isHung && "not responding: a script keeps it busy",
+  ]
+    .filter(Boolean)
+    .join(", ");
   return [`Page: ${url} ${title}${facts && ` (${facts})`}`, obstacleOf(page)].filter(Boolean).join("\n");
 }
 
@@ -62,10 +68,9 @@ async function guard<Result>(
   }
 }
 
-async function explainSilence({ session, navigation }: WebPage): Promise<string> {
+async function explainSilence({ session, navigation, pulse }: WebPage): Promise<string> {
   const late = `No answer came within ${TIME_LIMIT_MS / 1000} s.`;
-  if (navigation.isLoading || (await endsInTime(session.send("Runtime.evaluate", { expression: "0" }), 1000)))
-    return late;
+  if (navigation.awaitsServer || (await endsInTime(pulse(), 1000))) return late;
   unheeded(session.send("Runtime.terminateExecution"));
   return `${late} A script kept the page busy, probably in an endless loop, and was ended.`;
 }

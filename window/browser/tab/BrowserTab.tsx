@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useCallback, useEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
 import { BLANK_PAGE } from "../../../contract";
 import { peekTabCorrelationId, type Tab } from "../../chat";
@@ -27,7 +27,9 @@ interface BrowserTabProps {
 /** One web page with its toolbar. */
 export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleChange }: BrowserTabProps) {
   const { t } = useTranslation();
-  const { view, load } = useWebviewEvents(tab, onTitleChange);
+  const tabRef = useRef<HTMLDivElement>(null);
+  const hasKeyboard = useCallback(() => tabRef.current?.contains(document.activeElement) === true, []);
+  const { view, load } = useWebviewEvents(tab, hasKeyboard, onTitleChange);
   const { state, error, currentUrl } = useStore(load.store);
   const viewport = useBrowserViewport(tab.id);
   const addressRef = useRef<HTMLInputElement>(null);
@@ -41,7 +43,9 @@ export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleCh
   );
   useEffect(() => {
     if (!wantsFocus || !view || !isShown || (wantsFocus !== "address" && showsLanding)) return;
-    const hasMovedOn = wantsFocus === "page" && document.activeElement !== addressRef.current;
+    // After a sign-in that came before the page, nothing has the focus.
+    const waitsAt: (Element | null)[] = [addressRef.current, document.body];
+    const hasMovedOn = wantsFocus === "page" && !waitsAt.includes(document.activeElement);
     if (!hasMovedOn)
       (wantsFocus === "address" ? addressRef : fieldRef).current?.focus({ preventScroll: true });
     setWantsFocus("");
@@ -49,15 +53,17 @@ export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleCh
 
   const takeOwnKeys = (event: KeyboardEvent) => {
     const command = (event.ctrlKey || event.metaKey) && !event.altKey ? event.key : "";
-    if (event.key === "F6" || command === "l") addressRef.current?.focus();
-    else if (event.key === "F5" || command === "r") load.reload();
+    if (event.key === "F6" || command === "l") {
+      addressRef.current?.focus();
+      addressRef.current?.select();
+    } else if (event.key === "F5" || command === "r") load.reload();
     else return;
     event.preventDefault();
   };
 
   if (view === "unavailable") return <WebPageCard title={tab.title} url={tab.url ?? ""} />;
   return (
-    <div className={styles.tab} onKeyDownCapture={takeOwnKeys}>
+    <div ref={tabRef} className={styles.tab} onKeyDownCapture={takeOwnKeys}>
       <BrowserToolbar
         tab={tab}
         load={load}
@@ -73,6 +79,7 @@ export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleCh
             isShown={isShown}
             isCovered={showsLanding}
             fieldRef={fieldRef}
+            hasKeyboard={hasKeyboard}
           />
         )}
         {state === "loading" && (

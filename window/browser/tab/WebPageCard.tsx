@@ -1,3 +1,4 @@
+import { BLANK_PAGE } from "../../../contract";
 import { contentAddress } from "../../bridge";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
@@ -12,7 +13,7 @@ export function WebPageCard({ title, url }: { title: string; url: string }) {
     <div className={styles.card}>
       <GlobeIcon size={40} />
       <h2>{title}</h2>
-      <p>{url}</p>
+      {url !== BLANK_PAGE && <p>{url}</p>}
       <p>{t("common:webView.noBrowser")}</p>
       {/^https?:\/\//i.test(address) && (
         <Button variant="primary" onClick={() => window.open(address, "_blank", "noopener")}>

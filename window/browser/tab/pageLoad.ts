@@ -86,6 +86,9 @@ export function createPageLoad(url: string, changes: PageChanges) {
     }
     // A download or an empty answer commits no page, so no event would end the wait.
     if (number !== loads) return;
+    // The tab's record already names what was asked for, and would fetch a download again with each new view.
+    const { currentUrl } = get();
+    if (isRequested && !hasFailed && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
     isFirstLoadPending = false;
     endLoading();
   }

@@ -1,5 +1,4 @@
 import { useCallback, useEffect, useRef, useState } from "react";
-import { BLANK_PAGE } from "../../../contract";
 import { peekTabCorrelationId, type Tab, takeTabCorrelationId, useTabActions } from "../../chat";
 import type { RemoteWebView } from "../webView/RemoteWebView";
 import { useWebView } from "../webView/useWebView";
@@ -9,6 +8,7 @@ import { reportToHost } from "./reportToHost";
 /** Gives a tab its web view, loads what the tab asks for, and keeps the tab's record true to the page. */
 export function useWebviewEvents(
   { id: tabId, url = "", requestedUrl, navToken = 0 }: Tab,
+  hasKeyboard: () => boolean,
   onTitleChange?: (title: string) => void,
 ) {
   const actions = useTabActions();
@@ -30,9 +30,9 @@ export function useWebviewEvents(
         // The first load goes out before the report takes the correlation id.
         load.hear(event);
         reportToHost(tabId, view, event);
-        if (event.type === "closed") void actions.handleCloseTab(tabId);
-        if (event.type === "popup")
-          void actions.handleOpenBrowserTab(BLANK_PAGE, BLANK_PAGE, undefined, event.correlationId);
+        if (event.type === "closed") actions.closePageTab(tabId);
+        // One that the agent's click opens mustn't hide the chat, or take what the user is typing there.
+        if (event.type === "popup") actions.openPopupTab(tabId, event.correlationId, hasKeyboard());
       });
       const { reload, goBack, goForward, clearHistory } = view;
       let isFirst = true;
@@ -44,7 +44,7 @@ export function useWebviewEvents(
       }
       return load.attach({ load: loadURL, reload, goBack, goForward, clearHistory });
     },
-    [load, tabId, actions],
+    [load, tabId, actions, hasKeyboard],
   );
   const view = useWebView(tabId, follow);
 

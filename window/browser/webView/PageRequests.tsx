@@ -10,10 +10,11 @@ interface PageRequestsProps {
   view: RemoteWebView;
   canvasRef: RefObject<HTMLElement | null>;
   fieldRef: RefObject<HTMLElement | null>;
+  hasKeyboard: () => boolean;
 }
 
 /** What a browser would show outside the page, so that no picture holds it: dialogs, lists, the file picker. */
-export function PageRequests({ view, canvasRef, fieldRef }: PageRequestsProps) {
+export function PageRequests({ view, canvasRef, fieldRef, hasKeyboard }: PageRequestsProps) {
   const { t } = useTranslation();
   const [asked, setAsked] = useState<{ dialog: PageDialog; key: string; hadFocus: boolean }>();
   const [list, setList] = useState<{ options: SelectOption[]; anchorRect: DOMRect }>();
@@ -25,7 +26,7 @@ export function PageRequests({ view, canvasRef, fieldRef }: PageRequestsProps) {
         const [canvas, field] = [canvasRef.current, fieldRef.current];
         if (!canvas || !field) return;
         // What the agent brings about mustn't take the keyboard from a user who writes elsewhere.
-        const hadFocus = document.activeElement === field;
+        const hadFocus = hasKeyboard();
         if (event.type === "dialog")
           setAsked(event.dialog ? { dialog: event.dialog, key: crypto.randomUUID(), hadFocus } : undefined);
         if (event.type === "hung") setHung(event.isHung);
@@ -38,7 +39,7 @@ export function PageRequests({ view, canvasRef, fieldRef }: PageRequestsProps) {
             anchorRect: event.place ? rectOf(event.place, canvas) : field.getBoundingClientRect(),
           });
       }),
-    [view, canvasRef, fieldRef],
+    [view, canvasRef, fieldRef, hasKeyboard],
   );
 
   const answer = (given: DialogAnswer) => {
@@ -63,6 +64,7 @@ export function PageRequests({ view, canvasRef, fieldRef }: PageRequestsProps) {
           ariaLabel={t("common:webView.options")}
           anchorRect={list.anchorRect}
           align="start"
+          startsAtSelected
           onClose={() => setList(undefined)}
           items={list.options.map(({ group, ...option }, index) => ({
             ...option,

@@ -14,10 +14,19 @@ interface WebViewSurfaceProps {
   isCovered: boolean;
   /** holds the keyboard's focus for the page */
   fieldRef: RefObject<HTMLTextAreaElement | null>;
+  /** whether the focus is in the page or its toolbar */
+  hasKeyboard: () => boolean;
 }
 
 /** The page's picture, which takes the pointer and the keys for it. */
-export function WebViewSurface({ view, zoom, isShown, isCovered, fieldRef }: WebViewSurfaceProps) {
+export function WebViewSurface({
+  view,
+  zoom,
+  isShown,
+  isCovered,
+  fieldRef,
+  hasKeyboard,
+}: WebViewSurfaceProps) {
   const { t } = useTranslation();
   const canvasRef = useRef<HTMLCanvasElement>(null);
 
@@ -75,7 +84,7 @@ export function WebViewSurface({ view, zoom, isShown, isCovered, fieldRef }: Web
           spellCheck={false}
         />
       </div>
-      <PageRequests view={view} canvasRef={canvasRef} fieldRef={fieldRef} />
+      <PageRequests view={view} canvasRef={canvasRef} fieldRef={fieldRef} hasKeyboard={hasKeyboard} />
     </>
   );
 }

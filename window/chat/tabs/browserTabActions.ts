@@ -1,4 +1,4 @@
-import type { PlanSeed } from "../../../contract";
+import { BLANK_PAGE, type PlanSeed } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { webviewRegistry } from "../../webViews";
 import { hostAPI } from "../hostAPI";
@@ -10,7 +10,7 @@ import { planFieldsOf, withoutPlanFields } from "./planFields";
 import { paneOf, timedId } from "./tabKinds";
 import type { Tab, TabActions } from "./types";
 
-export type BrowserTabActions = Pick<TabActions, "handleOpenBrowserTab">;
+export type BrowserTabActions = Pick<TabActions, "handleOpenBrowserTab" | "openPopupTab" | "closePageTab">;
 
 interface PageRequest {
   url: string;
@@ -108,6 +108,38 @@ export function createBrowserTabActions(tabs: TabAccess): BrowserTabActions {
   }
 
   return {
+    openPopupTab: (openerId, correlationId, isInFront) => {
+      const opener = tabs.findTab(openerId);
+      if (!opener) return;
+      const id = timedId("browser");
+      setTabCorrelationId(id, correlationId);
+      const now = Date.now();
+      const tab: Tab = {
+        id,
+        title: BLANK_PAGE,
+        type: "browser",
+        createdAt: now,
+        updatedAt: now,
+        isActive: true,
+        url: BLANK_PAGE,
+        paneId: paneOf(opener),
+        ...(opener.groupId && { groupId: opener.groupId }),
+      };
+      const { tabs: list, setSpawnedByTabId, setActiveTabId, saveTabState } = tabs.get();
+      tabs.write({ tabs: list.toSpliced(list.indexOf(opener) + 1, 0, tab) });
+      setSpawnedByTabId(id, openerId);
+      if (isInFront) setActiveTabId(id);
+      void saveTabState();
+    },
+    closePageTab: (tabId) => {
+      const { activeTabId, spawnedByTabId, dockedBrowserTabs, setActiveTabId, handleCloseTab } = tabs.get();
+      const opener = tabs.findTab(spawnedByTabId[tabId]);
+      if (opener && activeTabId === tabId)
+        setActiveTabId(
+          Object.keys(dockedBrowserTabs).find((id) => dockedBrowserTabs[id] === opener.id) ?? opener.id,
+        );
+      void handleCloseTab(tabId);
+    },
     handleOpenBrowserTab: async (url, title, sourceChatId, correlationId, planSeed) => {
       try {
         const request: PageRequest = {

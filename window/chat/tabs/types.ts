@@ -189,6 +189,10 @@ export interface TabActions {
     correlationId?: string | null,
     planSeed?: PlanSeed | null,
   ): Promise<string | undefined>;
+  /** gives the page that a browser tab's page opened a tab next to it */
+  openPopupTab(openerId: string, correlationId: string, isInFront: boolean): void;
+  /** for a page that closed itself; a pop-up in front gives way to its opener */
+  closePageTab(tabId: string): void;
   handleOpenReviewTab(chatId: string, title: string, paneId?: string): Promise<void>;
 }
 

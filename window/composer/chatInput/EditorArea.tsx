@@ -84,11 +84,24 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
   );
 }
 
+/** the chat whose composer was taken away a moment ago */
+let justLeft: string | undefined;
+
 /** The user can write at once in a chat that comes to the front, or as soon as it has a model. */
 function useFocusAtFirst(canWrite: boolean): void {
   const { chatId, editor } = useComposer();
   const isActivePane = useIsActivePane();
   const isWaiting = useRef(true);
+  useEffect(() => {
+    // A page that the agent opens has its chat drawn anew, which mustn't take the keys from a terminal.
+    if (justLeft === chatId && document.activeElement !== document.body) isWaiting.current = false;
+    return () => {
+      justLeft = chatId;
+      setTimeout(() => {
+        justLeft = undefined;
+      });
+    };
+  }, [chatId]);
   useEffect(() => {
     const { isSettingsOpen = false } = chatStore.getState().getChatStateBySession(chatId) ?? {};
     if (!isWaiting.current || !canWrite || isSettingsOpen) return;

@@ -1,4 +1,5 @@
-import { type Tab, useTabStore } from "../../chat";
+import { useEffect, useState } from "react";
+import { type Tab, type TabType, useTabStore } from "../../chat";
 import { EmptyPane } from "./EmptyPane";
 import styles from "./PaneContent.module.css";
 import type { TabKind, TabKinds } from "./tabKinds";
@@ -13,9 +14,17 @@ interface PaneContentProps {
 /** What the pane's tab holds. */
 export function PaneContent({ paneId, tab, tabKinds }: PaneContentProps) {
   const kinds = Object.entries(tabKinds);
-  const shown = useTabStore(
-    (tabs) => tab && (kinds.find(([, kind]) => kind.takesOver?.(tab, tabs))?.[0] ?? tab.type),
-  );
+  const taker = useTabStore((tabs) => tab && kinds.find(([, kind]) => kind.takesOver?.(tab, tabs))?.[0]) as
+    | TabType
+    | undefined;
+  // The user may be typing in the tab, so it stays as it is until the code that takes it over is there.
+  const [loaded, setLoaded] = useState<TabType>();
+  const takerKind = taker && tabKinds[taker];
+  useEffect(() => {
+    const takeOver = () => setLoaded(taker);
+    if (takerKind?.stays) Promise.resolve(takerKind.View.load?.()).then(takeOver, takeOver);
+  }, [taker, takerKind]);
+  const shown = taker && taker === loaded ? taker : tab?.type;
   return (
     <div className={styles.content}>
       {kinds.map(([type, kind]) => (

@@ -16,7 +16,7 @@ export interface StayingTabViewProps {
 export type TabKind =
   | { View: ComponentType<TabViewProps>; stays?: undefined; takesOver?: undefined }
   | {
-      View: ComponentType<StayingTabViewProps>;
+      View: ComponentType<StayingTabViewProps> & { load?(): Promise<unknown> };
       /** The view is hidden, not taken away: while the pane has a tab of its kind, or always. */
       stays: "whileOpen" | "always";
       /** It also draws this tab of another kind, in place of that kind's own view. */
