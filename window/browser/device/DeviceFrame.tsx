@@ -9,6 +9,8 @@ export function DeviceFrame({ viewport, children, ...bar }: BrowserViewport & { 
   const device = viewport && findDevicePreset(viewport.width, viewport.height);
   return (
     <>
+      {/* Drawn below the page, but the Tab key never gets past that. */}
+      {viewport && <DeviceBar viewport={viewport} {...bar} />}
       <div className={styles.area} data-active={viewport ? true : undefined}>
         <div className={styles.device}>
           {viewport && (
@@ -22,7 +24,6 @@ export function DeviceFrame({ viewport, children, ...bar }: BrowserViewport & { 
           </div>
         </div>
       </div>
-      {viewport && <DeviceBar viewport={viewport} {...bar} />}
     </>
   );
 }

@@ -92,9 +92,10 @@ function useFocusAtFirst(canWrite: boolean): void {
   const { chatId, editor } = useComposer();
   const isActivePane = useIsActivePane();
   const isWaiting = useRef(true);
+  const isDrawnAnew = useRef(false);
   useEffect(() => {
-    // A page that the agent opens has its chat drawn anew, which mustn't take the keys from a terminal.
-    if (justLeft === chatId && document.activeElement !== document.body) isWaiting.current = false;
+    // A page that the agent opens has its chat drawn anew, while the user types on, here or in a terminal.
+    isDrawnAnew.current = justLeft === chatId;
     return () => {
       justLeft = chatId;
       setTimeout(() => {
@@ -106,7 +107,9 @@ function useFocusAtFirst(canWrite: boolean): void {
     const { isSettingsOpen = false } = chatStore.getState().getChatStateBySession(chatId) ?? {};
     if (!isWaiting.current || !canWrite || isSettingsOpen) return;
     isWaiting.current = false;
-    if (isActivePane) editor.current?.focus();
+    if (!isActivePane) return;
+    if (!isDrawnAnew.current) editor.current?.focus();
+    else if (document.activeElement === document.body) editor.current?.focusEnd();
   }, [chatId, editor, canWrite, isActivePane]);
 }
 
