@@ -184,3 +184,24 @@ it("makes no chat by clearing or flushing one that isn't there, and counts on af
   await ask("chat:clear-chat-history", project, "a");
   expect(await chats.history(project, "a")).toEqual({ messages: [], activeBranchPath: [], revision: 2 });
 });
+
+it("moves a chat while its window still writes, and leaves nothing of it behind", async () => {
+  const other = join(project, "other");
+  await mkdir(other);
+  await say("a");
+  let written = 0;
+  const write = () =>
+    Promise.all([
+      ask("chat:save-ui-state", project, "a", { written: ++written }),
+      ask("chat:close-chat", project, "a"),
+    ]);
+  await write();
+  let isOver = false;
+  const moving = chats.move(["a"], project, other).finally(() => {
+    isOver = true;
+  });
+  while (!isOver) await write();
+  await Promise.all([moving, write()]);
+  expect(await ask("chat:get-ui-state", other, "a")).toEqual({ written });
+  expect(await readdir(chats.projectFolder(project))).not.toContain("chat-a");
+});

@@ -18,6 +18,7 @@ import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { makeFolder } from "./makeFolder";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights } from "./records/chatRights";
+import { SideRecords } from "./sideRecords/sideRecords";
 
 export interface ChatsOptions {
   profile: DataProfile;
@@ -29,6 +30,7 @@ export interface ChatsOptions {
 
 /** Keeps the conversations of every project in the project's own folder. */
 export class OpenChats implements Chats {
+  readonly sideRecords = new SideRecords();
   private readonly projects = new Map<string, Promise<ChatRecords>>();
   private readonly histories: OpenHistories;
   private readonly listeners: ((change: ChatChange) => void)[] = [];
@@ -203,33 +205,41 @@ export class OpenChats implements Chats {
   async move(chatIds: string[], from: string, to: string): Promise<void> {
     const records = await this.of(to);
     if (chatIds.some((id) => records.get(id))) throw new Error("The project has this chat already.");
-    const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
-    try {
-      for (const id of chatIds) {
-        const record = await this.record(from, id);
-        if (!record) throw new Error(`There is no chat ${id} in ${from}.`);
-        const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
-        const madeAnew = [join(source, HISTORY_FILE), join(source, "chat.json")];
-        await makeFolder(target);
-        await this.flush(from, id);
-        // A record is written through a file that comes and goes, which a copy would trip over.
-        await (await this.of(from)).betweenWrites(() =>
-          cp(source, target, { recursive: true, filter: (path) => !madeAnew.includes(path) }),
-        );
-        const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
-        await copyHistory(await this.state(from, id), copy, inJson(source), inJson(target));
-        const { grants: _grants, allowedCommands: _commands, ...kept } = record;
-        await records.create({ id, title: kept.title });
-        await records.change(id, () => kept);
-      }
-    } catch (error) {
-      for (const id of chatIds) await this.remove(to, id).catch(() => {});
-      throw error;
-    }
+    await this.sideRecords.whileCopied(
+      chatIds.map((id) => [this.folder(from, id).path, this.folder(to, id).path]),
+      async () => {
+        try {
+          for (const id of chatIds) await this.copy(id, from, to);
+        } catch (error) {
+          for (const id of chatIds) await this.remove(to, id).catch(() => {});
+          throw error;
+        }
+      },
+    );
     for (const chatId of chatIds) {
       await this.remove(from, chatId);
       this.tell({ project: to, chatId, isListChanged: true });
     }
+  }
+
+  private async copy(id: string, from: string, to: string): Promise<void> {
+    const [records, record] = [await this.of(to), await this.record(from, id)];
+    if (!record) throw new Error(`There is no chat ${id} in ${from}.`);
+    const [source, target] = [this.folder(from, id).path, this.folder(to, id).path];
+    // The record and the history are made anew. They are written through files that come and go beside them.
+    const madeAnew = [join(source, HISTORY_FILE), join(source, "chat.json")];
+    await makeFolder(target);
+    await cp(source, target, {
+      recursive: true,
+      filter: (path) => !madeAnew.some((file) => path.startsWith(file)),
+    });
+    const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
+    const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
+    await copyHistory(await this.state(from, id), copy, inJson(source), inJson(target));
+    // A title may have come meanwhile.
+    const { grants: _grants, allowedCommands: _commands, ...kept } = (await this.record(from, id)) ?? record;
+    await records.create({ id, title: kept.title });
+    await records.change(id, () => kept);
   }
 
   /** Before a project's folder is taken away: a new one in its place mustn't find these chats in memory. */

@@ -4,7 +4,6 @@ import type { RequestHandlers } from "../channels";
 import { staysInside } from "../files/disk/followLinks";
 import { isFileName } from "./chatFolder";
 import type { OpenChats } from "./openChats";
-import { SideRecords } from "./sideRecords/sideRecords";
 
 const TEST_PLAN = "__test_plan";
 
@@ -20,7 +19,7 @@ async function isHarmlessTab(tab: unknown, project: string): Promise<boolean> {
  * what somebody else has put there. A chat that has only these isn't listed.
  */
 export function sideRecordChannels(chats: OpenChats) {
-  const records = new SideRecords();
+  const records = chats.sideRecords;
   const at = (project: string, chatId: string, ...names: string[]) => {
     if (!names.every(isFileName)) throw new Error(`"${names.join("/")}" can't name a record.`);
     return join(chats.folder(project, chatId).path, "records", ...names);

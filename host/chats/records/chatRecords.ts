@@ -124,11 +124,6 @@ export class ChatRecords {
     return record;
   }
 
-  /** Runs the work while no record is being written. */
-  betweenWrites(work: () => Promise<void>): Promise<void> {
-    return this.inOrder(work);
-  }
-
   /** Writes follow one another, or an older record could end up on the disk. */
   private inOrder(write: () => Promise<void>): Promise<void> {
     const written = this.writing.then(write);

@@ -1,5 +1,5 @@
 import { readFile, rm } from "node:fs/promises";
-import { dirname } from "node:path";
+import { dirname, sep } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
@@ -11,10 +11,12 @@ const SEALED = /^\{"seal":"([\w-]+)","value":(.*)\}$/s;
 /** What a window keeps beside a chat's messages: one file for each, given back as it came. */
 export class SideRecords {
   private readonly work = new Map<string, Promise<unknown>>();
+  /** where each folder that was to be moved lies afterwards */
+  private readonly moved = new Map<string, Promise<string>>();
 
   /** null for what was never stored, or was deleted */
   read(path: string): Promise<unknown> {
-    return this.inOrder(path, async () => {
+    return this.inOrder(path, async (path) => {
       const text = await readFile(path, "utf8").catch(() => null);
       return text === null ? null : fromSteppedJson(text);
     });
@@ -22,13 +24,13 @@ export class SideRecords {
 
   /** null deletes; what is written with a seal is read with `readSealed` */
   async write(path: string, value: unknown, seal?: SealOfText): Promise<true> {
-    await this.inOrder(path, () => store(path, value, seal));
+    await this.inOrder(path, (path) => store(path, value, seal));
     return true;
   }
 
   /** `isOwn` says that it was stored with this seal, and not brought along or changed by somebody else. */
   readSealed(path: string, seal: SealOfText): Promise<{ value: unknown; isOwn: boolean }> {
-    return this.inOrder(path, async () => {
+    return this.inOrder(path, async (path) => {
       const stored = await readFile(path, "utf8").catch(() => null);
       if (stored === null) return { value: null, isOwn: true };
       const [, storedSeal, text = stored] = SEALED.exec(stored) ?? [];
@@ -38,7 +40,7 @@ export class SideRecords {
 
   /** Puts the fields over those that are there. */
   async merge(path: string, fields: Record<string, unknown>): Promise<true> {
-    await this.inOrder(path, async () => {
+    await this.inOrder(path, async (path) => {
       const text = await readFile(path, "utf8").catch(() => null);
       await store(path, { ...(text === null ? {} : ((await fromSteppedJson(text)) as object)), ...fields });
     });
@@ -47,16 +49,42 @@ export class SideRecords {
 
   /** A file that isn't a record: its text is stored as it is. */
   async writeFile(path: string, content: string): Promise<true> {
-    await this.inOrder(path, async () => {
+    await this.inOrder(path, async (path) => {
       await makeFolder(dirname(path));
       await replaceFile(path, content);
     });
     return true;
   }
 
+  /**
+   * Keeps the folders still while they are copied. A window writes late and to the place it knew: that waits,
+   * and then goes to the copy.
+   */
+  whileCopied(folders: [from: string, to: string][], copy: () => Promise<void>): Promise<void> {
+    const copied = Promise.all(this.work.values()).then(copy);
+    for (const [from, to] of folders) {
+      this.moved.delete(to);
+      this.moved.set(
+        from,
+        copied.then(
+          () => to,
+          () => from,
+        ),
+      );
+    }
+    return copied;
+  }
+
   /** What is asked of one file is done in the order in which it was asked. */
-  private inOrder<Result>(path: string, step: () => Promise<Result>): Promise<Result> {
-    const result = (this.work.get(path) ?? Promise.resolve()).then(step);
+  private inOrder<Result>(path: string, step: (path: string) => Promise<Result>): Promise<Result> {
+    for (const [from, place] of this.moved)
+      if (path.startsWith(from + sep))
+        return place.then((to) => this.enqueue(to + path.slice(from.length), step));
+    return this.enqueue(path, step);
+  }
+
+  private enqueue<Result>(path: string, step: (path: string) => Promise<Result>): Promise<Result> {
+    const result = (this.work.get(path) ?? Promise.resolve()).then(() => step(path));
     const settled = result
       .catch(() => {})
       .then(() => {
