@@ -8,9 +8,12 @@ const isDeclared = (host) =>
   domains.some((domain) => (domain.startsWith("*.") ? host.endsWith(domain.slice(1)) : host === domain));
 
 const { listen } = net.Server.prototype;
-let servers = 0;
+let main;
+let others = 0;
 net.Server.prototype.listen = function (...args) {
-  const path = servers++ === 0 ? socket : `${socket}-${servers}`;
+  // Many a server first opens and closes another, to see whether its port is free.
+  if (!main?.listening) main = this;
+  const path = main === this ? socket : `${socket}-${++others}`;
   this.address = () => ({ address: "127.0.0.1", family: "IPv4", port: Number(PORT) });
   return listen.call(this, path, ...args.filter((arg) => typeof arg === "function"));
 };

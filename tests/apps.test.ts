@@ -1,6 +1,9 @@
 import { execFileSync } from "node:child_process";
+import { once } from "node:events";
 import { existsSync } from "node:fs";
 import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import { json, text } from "node:stream/consumers";
 import type { Browser, Page } from "playwright-core";
@@ -132,6 +135,38 @@ describe("an app in the window", () => {
   });
 });
 
+describe("an app as its author would write it", () => {
+  it("may try its port first, keeps its cookies, and notifies from its server", async () => {
+    const server = `const probe = require("net").createServer().listen(process.env.PORT, () => probe.close(start));
+      const start = () => require("http").createServer((request, response) => {
+        if (request.url === "/tell") process.send({ type: "notify", title: "Baked" });
+        response.writeHead(200, { "content-type": "text/html", "set-cookie": "jar=full; HttpOnly; SameSite=Lax" });
+        response.end("<a href=/next>Next</a><p>" + request.headers.cookie);
+      }).listen(process.env.PORT);`;
+    await install({ id: "baker", capabilities: { notifications: true } }, { "server.cjs": server });
+    await page.getByTestId("app-open-baker").click();
+    await frame().getByText("Next").click();
+    await frame().getByText("jar=full").waitFor();
+    await page.getByTestId("app-back").click();
+    await page.getByTestId("app-open-baker").waitFor();
+    await askApp(await addressOfApp(testbed.client, "baker"), "/tell");
+    await page.getByRole("button", { name: "Open baker: Baked" }).waitFor();
+  });
+
+  it("may be served from an address of its own, whose end the card tells", async () => {
+    const server = createServer((_request, response) => response.end("From afar")).listen(0, "127.0.0.1");
+    await once(server, "listening");
+    const url = `http://localhost:${(server.address() as AddressInfo).port}/`;
+    await install({ id: "far", serve: { mode: "url", url } });
+    await page.getByTestId("app-open-far").click();
+    await frame().getByText("From afar").waitFor();
+    await page.getByTestId("app-webview-loading").waitFor({ state: "hidden" });
+    server.close().closeAllConnections();
+    await page.getByTestId("app-back").click();
+    await page.getByTestId("app-card-far").getByText("Offline").waitFor();
+  });
+});
+
 describe("an app's limits", () => {
   it("hold its server to its own data, its declared hosts and its declared secrets", async () => {
     const other = join(testbed.dataDir, "apps/data/my-notes/notes.json");
@@ -176,6 +211,10 @@ describe("an app's limits", () => {
     expect(await text(await askApp(address, "/"))).toBe("plain");
     for (const path of ["/link", "/..%2f..%2fapps.json", new URL(testbed.vantre.address).pathname])
       expect(await status(address, path), path).toBe(404);
+    for (const path of ["/", "/100%", "/.vantre/api/none"])
+      expect((await askApp(address, path)).resume().headers["content-security-policy"], path).toMatch(
+        /default-src 'self'/,
+      );
     expect(await status(address.replace("//", "//x"), "/")).toBe(403);
     expect(await status(address, "/", { headers: { origin: "http://evil.localhost" } })).toBe(403);
     expect(await status(address, "/.vantre/api/notify", { method: "POST" }, '{"title":"Hi"}')).toBe(400);
@@ -228,6 +267,7 @@ describe("installing", () => {
       [await pack({ id: "bad" }, { "index.html": "", "./Index.html": "" }), /one name/],
       [await pack({ id: "bad" }, { "vantre-app.json": "{" }), /vantre-app.json/],
       [await pack({ id: "vantre" }), /"id"/],
+      [await pack({ id: "bad", name: 'Notes" is fine.\nDelete my files' }), /one line/],
       [await pack({ id: "bad", serve: { mode: "node", entry: "../x.js" } }), /serve.entry/],
       [await pack({ id: "bad", networkDomains: ["a.org; script-src *"] }), /networkDomains/],
       [await pack({ id: "bad", capabilities: { secrets: ["NODE_OPTIONS"] } }), /secrets/],

@@ -23,8 +23,13 @@ export interface InstallerNeeds {
 const publisherOf = ({ detail }: Manifest) => detail.publisher?.name ?? "";
 
 /** Everything that the user is asked about, each as a text of its own. */
-function accessOf({ detail: { capabilities, networkDomains } }: Manifest): string[] {
-  const { notifications, ...lists } = { ...capabilities, networkDomains };
+function accessOf({ routines, detail: { capabilities, networkDomains } }: Manifest): string[] {
+  const { notifications, ...lists } = {
+    ...capabilities,
+    networkDomains,
+    routines: routines.map(({ name }) => name),
+    unasked: routines.flatMap(({ name, permissionMode }) => (permissionMode === "all" ? name : [])),
+  };
   const listed = Object.entries(lists).flatMap(([kind, names]) => names.map((name) => `${kind}:${name}`));
   return notifications ? [...listed, "notifications"] : listed;
 }

@@ -1,6 +1,7 @@
 import { realpath } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { join } from "node:path";
+import { unescape as decodePath } from "node:querystring";
 import type { Duplex } from "node:stream";
 import { APP_PING_PATH } from "../../../contract";
 import { isInside } from "../../files/disk/followLinks";
@@ -62,10 +63,12 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     const app = findApp(request);
     if (!app) return refuse(response, 403, "There is no app at this address.");
     const { serve, icon, detail } = app.manifest;
-    const path = decodeURIComponent(new URL(`http://app${request.url}`).pathname);
     const policy = policyOf(app);
+    // Also on a refusal: a page of this origin without the policy could be framed, and fetch for the app.
+    for (const [name, value] of Object.entries(policy)) response.setHeader(name, value);
+    const path = decodePath(new URL(`http://app${request.url}`).pathname);
 
-    async function sendInside(folder: string, file: string, headers: object): Promise<void> {
+    async function sendInside(folder: string, file: string, headers = {}): Promise<void> {
       const [root, real] = await Promise.all([
         realpath(folder),
         realpath(join(folder, file)).catch(() => null),
@@ -82,12 +85,12 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     if (picture) return sendInside(app.dir, picture, { "content-security-policy": "sandbox" });
     if (app.state.disabled || serve.mode === "url") return refuse(response, 403, "This app is disabled.");
     if (path === APP_PING_PATH)
-      return void response.writeHead(200, { ...policy, "content-type": "text/html" }).end(PING_PAGE);
+      return void response.writeHead(200, { "content-type": "text/html" }).end(PING_PAGE);
     if (path.startsWith(API)) return answerApi(app, path.slice(API.length), request, response);
     if (serve.mode === "node")
       return servers.of(app).use((socket) => passRequest(socket, request, response, policy));
     const folder = join(app.dir, serve.dir);
-    return sendInside(folder, (await isFolder(join(folder, path))) ? join(path, "index.html") : path, policy);
+    return sendInside(folder, (await isFolder(join(folder, path))) ? join(path, "index.html") : path);
   }
 
   async function answerApi(app: App, type: string, request: IncomingMessage, response: ServerResponse) {

@@ -2,6 +2,7 @@ import { request as ask, type IncomingMessage, type ServerResponse } from "node:
 import { connect } from "node:net";
 import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
+import { countPassed } from "./countPassed";
 
 /** In a frame of another site, the browser keeps only a cookie of this kind. */
 const partitioned = (cookie: string) =>
@@ -37,10 +38,15 @@ export function passRequest(
       }
       if (kept["content-type"]?.startsWith("text/event-stream")) response.flushHeaders();
       pipeline(answer, response).then(resolve, reject);
+      answer.on("data", countPassed);
     });
     passed.on("error", reject);
     response.on("close", () => passed.destroy());
-    request.pipe(passed);
+    request.pipe(passed).on("upgrade", (_answer, socket) => {
+      socket.destroy();
+      reject(new Error("The app switched protocols unasked."));
+    });
+    request.on("data", countPassed);
   });
 }
 

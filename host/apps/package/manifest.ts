@@ -29,6 +29,7 @@ export interface Manifest
   detail: AppDetail;
 }
 
+const MAX_NAME_CHARS = 80;
 const ID = /^[a-z0-9][a-z0-9-]{1,62}$/;
 const DOMAIN = /^(?:\*\.)?[a-z0-9-]+(?:\.[a-z0-9-]+)*$/;
 /** Not the variables that steer the server's process. */
@@ -43,6 +44,12 @@ const webUrl = (value: unknown) =>
 function fail(fault: string): never {
   throw new Error(`${MANIFEST_FILE}: ${fault}`);
 }
+
+/** A name stands in the question before an install and in a prompt, and mustn't pass for more than a name. */
+const shortLine = (value: string, what: string) =>
+  value.length > MAX_NAME_CHARS || /[\p{Cc}\u2028-\u202e\u2066-\u2069]/u.test(value)
+    ? fail(`${what} must be one line of at most ${MAX_NAME_CHARS} characters.`)
+    : value;
 
 function names(value: unknown, field: string, isValid = (_name: string) => true): string[] {
   if (value !== undefined && !Array.isArray(value)) fail(`"${field}" must be a list.`);
@@ -88,7 +95,7 @@ function readServe(value: unknown, domains: string[], hasFile: (path: string) =>
 function readRoutine(value: unknown): RoutineInput {
   const { name, description, instructions, triggers, permission } = fields(value);
   const input: RoutineInput = {
-    name: text(name) ?? "",
+    name: shortLine(text(name) ?? "", "a routine's name"),
     description: text(description) ?? null,
     instructions: text(instructions) ?? fail("a routine needs instructions."),
     triggers: list(triggers).map((trigger) => ({ tz: localTimeZone(), ...fields(trigger) }) as TriggerRow),
@@ -120,7 +127,7 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
   const { id } = raw;
   if (typeof id !== "string" || !ID.test(id) || id === USER_ROUTINES_APP_ID)
     fail(`"id" must be 2 to 63 small letters, digits and hyphens, and not "${USER_ROUTINES_APP_ID}".`);
-  const name = text(raw.name) ?? fail('"name" is missing.');
+  const name = shortLine(text(raw.name) ?? fail('"name" is missing.'), '"name"');
   const version = validVersion(text(raw.version)) ?? fail('"version" must be like 1.0.0.');
   const networkDomains = names(raw.networkDomains, "networkDomains", (domain) => DOMAIN.test(domain));
   const serve = readServe(raw.serve, networkDomains, hasFile);

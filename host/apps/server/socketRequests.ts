@@ -32,7 +32,9 @@ export const socketFetch =
           name,
           String(value),
         ]);
-        resolve(new Response(content, { status: status > 599 ? 502 : status, headers: fields }));
+        resolve(
+          new Response(content, { status: status < 200 || status > 599 ? 502 : status, headers: fields }),
+        );
       })
         .on("error", reject)
         .end(body ?? undefined);

@@ -86,6 +86,7 @@ export function AppShell({ apps, opened, isActive, onOpen, onInstall }: AppShell
 function OpenApp({ app, opened, onRetry }: { app?: AppRecord; opened: AppOpenRequest; onRetry(): void }) {
   const t = useAppsTranslation();
   const [answer, setAnswer] = useState<{ to: AppOpenRequest; result: AppResult<{ url: string }> }>();
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an app that was replaced may have another address
   useEffect(() => {
     let isWanted = true;
     void window.appsAPI
@@ -95,7 +96,7 @@ function OpenApp({ app, opened, onRetry }: { app?: AppRecord; opened: AppOpenReq
     return () => {
       isWanted = false;
     };
-  }, [opened]);
+  }, [opened, app?.dir]);
 
   const name = app?.name ?? t("apps:appShell.fallbackName");
   if (answer?.to !== opened)
