@@ -158,6 +158,13 @@ describe("the studio's folders", () => {
       expect(await answer).toMatchObject({ ok: false, code });
   });
 
+  it("stores no patch that a window couldn't draw", async () => {
+    for (const patch of [{ description: {} }, { archivedAt: "now" }, { pinnedChats: [..."123456"] }])
+      expect(
+        await testbed.client.request("studio:update-project-meta", join(root, "Taken"), patch as object),
+      ).toEqual({ ok: false });
+  });
+
   it("only forgets an adopted folder, and trashes an own one with its chats", async () => {
     const { request } = testbed.client;
     await request("studio:adopt-folder", testbed.project.path);

@@ -1,10 +1,11 @@
 import { constants, lstatSync, readdirSync } from "node:fs";
-import { copyFile, readFile } from "node:fs/promises";
+import { copyFile } from "node:fs/promises";
 import { basename, dirname, join, parse } from "node:path";
 import type { ShelfEntry, StudioContextListing } from "../../contract";
 import { ignoreMissing } from "../chats/ignoreMissing";
 import { makeFolder } from "../chats/makeFolder";
 import { staysInside } from "../files/disk/followLinks";
+import { readBytes } from "../files/disk/readFile";
 import { createPause } from "../storage/createPause";
 import { replaceFile } from "../storage/replaceFile";
 
@@ -76,7 +77,7 @@ const instructionsFile = (project: string) => join(project, ".vantre", "instruct
 export async function readInstructions(project: string): Promise<string> {
   const file = instructionsFile(project);
   if (!(await staysInside(file, project))) throw new Error(`${file} leads out of the project.`);
-  return (await readFile(file, "utf8").catch(ignoreMissing)) ?? "";
+  return (await readBytes(file).catch(ignoreMissing))?.toString() ?? "";
 }
 
 export async function writeInstructions(project: string, text: string): Promise<void> {

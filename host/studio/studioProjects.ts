@@ -86,12 +86,12 @@ export async function openStudioProjects(
     async patch(path: string, patch: StudioProjectPatch): Promise<boolean> {
       const project = find(path);
       const { name, description, pinned, archivedAt, pinnedChats } = patch;
-      if (!project || (pinnedChats && pinnedChats.length > MAX_PINNED_CHATS)) return false;
+      if (!project || !isSound(patch)) return false;
       if (project === loose && Object.keys(patch).some((key) => key !== "pinnedChats")) return false;
-      if (pinnedChats) project.pinnedChats = pinnedChats.map(String);
+      if (pinnedChats) project.pinnedChats = pinnedChats;
       if (name?.trim()) project.name = name.trim();
-      if (typeof description === "string") project.description = description;
-      if (typeof pinned === "boolean") project.pinned = pinned;
+      if (description !== undefined) project.description = description;
+      if (pinned !== undefined) project.pinned = pinned;
       if (archivedAt !== undefined) project.archivedAt = archivedAt ?? undefined;
       if (name !== undefined || description !== undefined) project.updatedAt = Date.now();
       await save();
@@ -114,10 +114,24 @@ export async function openStudioProjects(
   };
 }
 
+/** What is stored here is drawn in every window, at every start. */
+const isSound = ({
+  name = "",
+  description = "",
+  pinned = false,
+  archivedAt,
+  pinnedChats = [],
+}: StudioProjectPatch) =>
+  Array.isArray(pinnedChats) &&
+  pinnedChats.length <= MAX_PINNED_CHATS &&
+  [name, description, ...pinnedChats].every((text) => typeof text === "string") &&
+  typeof pinned === "boolean" &&
+  Number.isFinite(archivedAt ?? 0);
+
 const describe = (path: string, name: string, description: string): StudioProject => ({
   path,
   name: name.trim() || basename(path),
-  description,
+  description: typeof description === "string" ? description : "",
   folderName: basename(path),
   pinned: false,
   updatedAt: Date.now(),

@@ -1,5 +1,5 @@
 import { useEffect } from "react";
-import { resolvePlatform } from "../../core";
+import { resolvePlatform, useGlobalStore } from "../../core";
 import { isInTerminal } from "../../panels";
 import { dictationController } from "../../voice";
 import { hasOwnSearch } from "../../workspace";
@@ -13,6 +13,10 @@ const PANEL_OPEN_MS = 200;
 
 const raise = (name: string, detail?: object) => window.dispatchEvent(new CustomEvent(name, { detail }));
 
+/** The studio has no panel of files. */
+const canSearchFiles = (event: KeyboardEvent) =>
+  useGlobalStore.getState().workspaceMode !== "studio" && !hasOwnSearch(event);
+
 function searchFiles(mode: "all" | "filename" | "content"): void {
   useLayoutStore.getState().showTopPanel("folder");
   setTimeout(() => raise("focus-file-search", { mode }), PANEL_OPEN_MS);
@@ -20,9 +24,9 @@ function searchFiles(mode: "all" | "filename" | "content"): void {
 
 /** What each key does together with the platform's modifier. */
 const SHORTCUTS: { matches: (event: KeyboardEvent) => boolean; run: (event: KeyboardEvent) => void }[] = [
-  { matches: (event) => event.key === "f" && !hasOwnSearch(event), run: () => searchFiles("all") },
+  { matches: (event) => event.key === "f" && canSearchFiles(event), run: () => searchFiles("all") },
   {
-    matches: (event) => event.key.toLowerCase() === "e" && !hasOwnSearch(event),
+    matches: (event) => event.key.toLowerCase() === "e" && canSearchFiles(event),
     run: ({ shiftKey }) => searchFiles(shiftKey ? "content" : "filename"),
   },
   {

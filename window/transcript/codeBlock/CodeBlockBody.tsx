@@ -1,4 +1,5 @@
 import { type MouseEvent, memo, useState } from "react";
+import { useIsStudioMode } from "../../core";
 import { CodeBlockView, extensionOfLanguage } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, CopyIcon, copyText, useCopied } from "../../kit";
@@ -22,13 +23,18 @@ export interface CodeBlockBodyProps {
 /** A block of code with its language and what can be done with it. */
 export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
   const { innerCode, language, finalized, onReplaceCode } = props;
+  const hasTerminal = !useIsStudioMode();
   if (language === "mermaid" && finalized)
     return <MermaidDiagramBlock code={innerCode} onReplace={(text) => onReplaceCode?.(innerCode, text)} />;
   return (
     <div className="code-block">
       <div className="code-header">
         <span>{language || "code"}</span>
-        {props.segmentType === "terminal" ? <RunButton {...props} /> : <CopyButton code={innerCode} />}
+        {props.segmentType === "terminal" && hasTerminal ? (
+          <RunButton {...props} />
+        ) : (
+          <CopyButton code={innerCode} />
+        )}
       </div>
       <div className="code-body">
         {finalized ? (
