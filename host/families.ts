@@ -133,7 +133,7 @@ export function createHandlers(services: Services): { requests: RequestHandlers;
     sourceControl: sourceControlChannels({ ...services, hostModels }),
     speech: speechChannels(services),
     taskGraph: taskGraphChannels(services),
-    studio: studioChannels(services),
+    studio: studioChannels({ ...services, folders }),
     terminals: terminalsChannels(services),
     turns: turnsChannels(services),
     windows: windowsChannels(services),

@@ -109,6 +109,7 @@ describe("the studio in the window", () => {
     await page.getByRole("textbox", { name: "Rename" }).fill("Plan");
     await page.keyboard.press("Enter");
     await soon(() => rows.first().innerText()).toBe("Plan");
+    expect(await page.locator(":focus").innerText()).toBe("Plan");
     await choose(0, "fork");
     await soon(() => page.getByTestId("studio-header-leaf").innerText()).toBe("Plan fork 1");
 
@@ -174,10 +175,14 @@ describe("the studio's folders", () => {
     const own = join(root, "Brief");
     await request("studio:create-project", "Brief", "");
     await request("chat:create-chat", own, "Old", "old");
+    await request("set-project-dir", own);
     expect(await request("studio:remove-project", own)).toEqual({ ok: true });
     expect(await readdir(join(testbed.dataDir, "share/Trash/files"))).toEqual(["Brief"]);
     await request("studio:create-project", "Brief", "");
     expect(await request("chat:get-all-chats", own)).toEqual([]);
+    await request("set-project-dir", own);
+    await writeFile(join(own, "new.txt"), "");
+    await soon(async () => JSON.stringify(await request("read-directory", own))).toContain("new.txt");
   });
 
   it("neither reads nor replaces instructions that lead out of the project", async () => {

@@ -5,6 +5,7 @@ import { isOver } from "../agent/tasks/tasks";
 import type { RequestHandlers } from "../channels";
 import type { OpenChats } from "../chats/openChats";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
+import type { ProjectFolders } from "../files/project/projectFolders";
 import { moveToTrash } from "../files/trash/moveToTrash";
 import { ignore } from "../refuse";
 import type { Routines } from "../routines/openRoutines";
@@ -18,6 +19,7 @@ interface Services {
   turns: OpenTurns;
   agent: Pick<Agent, "tasks">;
   picker: FolderPicker;
+  folders: Pick<ProjectFolders, "close">;
   routines: Routines;
 }
 
@@ -25,7 +27,7 @@ const OK = { ok: true } as const;
 const BUSY: StudioFailure = { ok: false, code: "BUSY" };
 const failure = ({ message }: Error): StudioFailure => ({ ok: false, code: "IO_ERROR", message });
 
-export function studioChannels({ studio, chats, turns, agent, picker, routines }: Services) {
+export function studioChannels({ studio, chats, turns, agent, picker, folders, routines }: Services) {
   chats.onChange(({ project, historyRevision }) => historyRevision !== undefined && studio.touch(project));
 
   const isAtWork = (chatId: string) =>
@@ -38,7 +40,7 @@ export function studioChannels({ studio, chats, turns, agent, picker, routines }
     if (turns.isRunningIn(project.path) || (await chats.records(project.path)).some(({ id }) => isAtWork(id)))
       return BUSY;
     if (!project.external) {
-      await chats.closeProject(project.path);
+      await Promise.all([chats.closeProject(project.path), folders.close(project.path)]);
       await moveToTrash(project.path);
     }
     await studio.forget(project.path);

@@ -13,6 +13,8 @@ import { createThrottle, type Throttle } from "./throttle";
 export interface ProjectFolders {
   /** Resolves when the folder is the page's project. */
   open(caller: Caller, path: string): Promise<void>;
+  /** Before a folder is taken away: a new one in its place needs a watch of its own. */
+  close(path: string): Promise<void>;
   current(caller: Caller): string | null;
   /** The tree below a folder, as text. */
   readDirectory(caller: Caller, path: string): Promise<Uint8Array>;
@@ -107,11 +109,15 @@ export function createProjectFolders({
     const project = shared.get(path);
     if (!project || pagesOf(path).length > 0) return;
     clearTimeout(project.closeTimer);
-    project.closeTimer = setTimeout(() => {
-      shared.delete(path);
-      project.refresh.stop();
-      project.opened.then((opened) => opened.close()).catch(() => {});
-    }, LINGER_MS).unref();
+    project.closeTimer = setTimeout(() => close(path), LINGER_MS).unref();
+  }
+
+  async function close(path: string): Promise<void> {
+    const project = shared.get(path);
+    shared.delete(path);
+    clearTimeout(project?.closeTimer);
+    project?.refresh.stop();
+    await project?.opened.then((opened) => opened.close()).catch(() => {});
   }
 
   async function tellChanges(path: string, changes: FileChange[]): Promise<void> {
@@ -164,6 +170,7 @@ export function createProjectFolders({
         .catch((error) => reportProblem(`The window's project can't be remembered: ${error.message}`));
     },
 
+    close,
     current: ({ pageId }) => pages.get(pageId)?.project ?? null,
 
     readDirectory: async ({ pageId }, given) => {

@@ -1,4 +1,5 @@
-import { memo, useState } from "react";
+import { memo, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { MAX_PINNED_CHATS } from "../../../contract";
 import { useTabStore, useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
@@ -45,6 +46,7 @@ export const ChatRow = memo(function ChatRow({
   const isCurrent = useStudioPage() === "none" && isActive;
   const [doing, setDoing] = useState<"rename" | "move" | "delete">();
   const done = () => setDoing(undefined);
+  const opener = useRef<HTMLButtonElement>(null);
   const isPinned = pins.includes(id);
   const isFull = !isPinned && pins.length >= MAX_PINNED_CHATS;
 
@@ -65,7 +67,11 @@ export const ChatRow = memo(function ChatRow({
           if (event.key === "Escape") event.currentTarget.value = title;
           else if (!isCommitEnterKey(event)) return;
           event.stopPropagation();
-          event.currentTarget.blur();
+          // Or the key would go on to press the button that gets the focus.
+          event.preventDefault();
+          const field = event.currentTarget;
+          flushSync(() => field.blur());
+          opener.current?.focus();
         }}
       />
     );
@@ -74,6 +80,7 @@ export const ChatRow = memo(function ChatRow({
     <>
       <div className={styles.row} data-current={isCurrent || undefined} data-testid="studio-chat-row">
         <button
+          ref={opener}
           type="button"
           className={`${styles.name} ${styles.chat}`}
           title={title}
