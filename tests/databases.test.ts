@@ -34,6 +34,16 @@ async function expectRefusals(kind: "postgres" | "mysql", database: string): Pro
   expect((await read(kind, `/${database}?sslmode=require`)).error).toMatch(/SSL|secure/);
 }
 
+async function expectEncryption(kind: "postgres" | "mysql", secure: DatabaseServer, account: string) {
+  onTestFinished(secure.stop);
+  await secure.sql(account);
+  const url = `${kind}://safe:x@127.0.0.1:${secure.port}?sslmode=require`;
+  expect(await testbed.client.request("get-database-structure", kind, url)).toEqual({
+    database_name: "",
+    structure: {},
+  });
+}
+
 it("gives up on a server that never answers, and outlives one that hangs up", async () => {
   const manners = [(socket: Socket) => socket.on("error", () => {}), (socket: Socket) => socket.destroy()];
   const attempts = manners.map(async (manner) => {
@@ -69,6 +79,21 @@ describe("PostgreSQL", () => {
     });
     await expectRefusals("postgres", "postgres");
     expect(await testbed.client.request("db:query", "select $1::text as a", ["'"])).toEqual([{ a: "'" }]);
+  });
+
+  it("encrypts with a server that signed its own certificate", async () => {
+    await expectEncryption(
+      "postgres",
+      await startPostgres(true),
+      "create user safe password 'x'; alter database template1 rename to safe",
+    );
+    expect(
+      await testbed.client.request(
+        "db:query",
+        "select ssl from pg_stat_ssl where pid = pg_backend_pid()",
+        [],
+      ),
+    ).toEqual([{ ssl: true }]);
   });
 
   it("hands ticked tables to the model, and remembers the password only in the vault", async () => {
@@ -117,6 +142,9 @@ describe("MariaDB", () => {
         create view shop.v as select 1; create user 'a#b' identified by '${PASSWORD}'; grant all on shop.* to 'a#b'`);
       return server.stop;
     });
+
+  it("encrypts with a server that signed its own certificate", async () =>
+    expectEncryption("mysql", await startMariaDb(true), "create user safe identified by 'x' require ssl"));
 
   it("reads the tables of one database or of all, and says why it can't", async () => {
     const table = expect.stringContaining("CREATE TABLE `a.b`");
