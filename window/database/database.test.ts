@@ -38,3 +38,24 @@ it("keeps one project's tables out of the next, also those that are still on the
   const { dbState, dbStructure, selectedTables, dbSettings } = store();
   expect([dbState, dbStructure, selectedTables.size, dbSettings.host]).toEqual(["disconnected", {}, 0, ""]);
 });
+
+it("brings back a project's password once the host has opened the project", async () => {
+  let hostsProject = "/kept";
+  vi.stubGlobal("hostAPI", {
+    setDatabaseSecrets: async () => {},
+    getDatabaseSecrets: async (path: string) => {
+      if (path !== hostsProject) throw new Error("This isn't the window's project.");
+      return { password: "secret" };
+    },
+  });
+  const store = useDbSettingsStore.getState;
+  store().setCurrentPath("/kept");
+  store().setDbSettings({ ...store().dbSettings, host: "localhost", password: "secret" });
+  hostsProject = "/other";
+  store().setCurrentPath("/other");
+  const opened = new Promise((resolve) => setTimeout(resolve)).then(() => {
+    hostsProject = "/kept";
+  });
+  store().setCurrentPath("/kept", opened);
+  await expect.poll(() => store().dbSettings.password).toBe("secret");
+});

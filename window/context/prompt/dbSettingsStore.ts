@@ -30,7 +30,8 @@ interface DbSettingsStore {
   dbStructure: Record<string, string>;
   /** the tables whose definitions go to the model, in the order in which they were ticked */
   selectedTables: Set<string>;
-  setCurrentPath(path: string | null): void;
+  /** `opened` settles when the host knows of the project: before that it gives none of its secrets. */
+  setCurrentPath(path: string | null, opened?: Promise<unknown>): void;
   setDbSettings(settings: DbConnectionSettings): void;
   setDbState(state: DbState): void;
   setDbStructure(structure: Record<string, string>): void;
@@ -65,7 +66,7 @@ export const useDbSettingsStore = create<DbSettingsStore>()((set, get) => ({
   dbState: "disconnected",
   dbStructure: {},
   selectedTables: new Set(),
-  setCurrentPath: (currentPath) => {
+  setCurrentPath: (currentPath, opened) => {
     if (currentPath === get().currentPath) return;
     const stored = currentPath
       ? getProjectStorageItem<Partial<DbConnectionSettings>>(currentPath, STORAGE_KEY)
@@ -81,9 +82,12 @@ export const useDbSettingsStore = create<DbSettingsStore>()((set, get) => ({
       selectedTables: new Set(),
     });
     if (!currentPath || !stored) return;
-    window.hostAPI?.getDatabaseSecrets(currentPath).then((secrets) => {
-      if (get().dbSettings === dbSettings) set({ dbSettings: { ...dbSettings, ...secrets } });
-    }, reportFailure);
+    const read = () => window.hostAPI?.getDatabaseSecrets(currentPath);
+    read()
+      ?.catch(() => Promise.resolve(opened).then(read))
+      .then((secrets) => {
+        if (get().dbSettings === dbSettings) set({ dbSettings: { ...dbSettings, ...secrets } });
+      }, reportFailure);
   },
   setDbSettings: (dbSettings) => {
     const { currentPath } = get();

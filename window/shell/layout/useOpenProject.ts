@@ -14,8 +14,8 @@ export function useOpenProject(projectPath: string | null): void {
     chatStore.getState().setCurrentPath(projectPath);
     promptInputStore.getState().setCurrentPath(projectPath);
     fileStateStore.getState().setCurrentPath(projectPath);
-    useDbSettingsStore.getState().setCurrentPath(projectPath);
-    void useFileBrowserStore.getState().fetchDirectoryTree(projectPath);
+    const opened = useFileBrowserStore.getState().fetchDirectoryTree(projectPath);
+    useDbSettingsStore.getState().setCurrentPath(projectPath, opened);
     window.dispatchEvent(new CustomEvent("project:path-changed", { detail: { path: projectPath } }));
   }, [projectPath]);
 
