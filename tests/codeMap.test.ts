@@ -98,6 +98,33 @@ it("pages through a large area, and finds a file on its page", async () => {
   });
 });
 
+it("reads components, their files and their edges", async () => {
+  const { client } = testbed;
+  const shop = { componentId: "area:shop" };
+  const constellation = await client.request("code-map:constellation", {});
+  expect(constellation.nodes.map(({ id }) => id)).toEqual(["area:shop", "area:store"]);
+  expect(constellation.edges.map(({ kind }) => kind).sort()).toEqual(["calls", "imports"]);
+  expect(await client.request("code-map:component-files", shop)).toHaveLength(4);
+  expect((await client.request("code-map:component-graph", shop)).edges).toEqual([]);
+  expect((await client.request("code-map:export", {})).edges).toContainEqual({
+    source: "file:shop/buy.ts",
+    target: "file:store/save.ts",
+    kind: "calls",
+    weight: 1,
+  });
+});
+
+it("doesn't call a rebuild done whose answers name nothing", async () => {
+  answer = ["I'd rather not."];
+  writeSources(testbed.project.path, { "shop/f0.ts": "export function pay() {}" });
+  await testbed.client.request("code-map:rebuild", {});
+  await reaches({ curated: true, curationFailure: { kind: "other" }, build: { state: "failed" } });
+  expect(await labels()).toEqual(["The shop", "The store"]);
+  answer = null;
+  await testbed.client.request("code-map:resume", {});
+  await reaches({ freshness: { stale: false }, build: { state: "done" } });
+});
+
 it("pays nothing for a rebuild of the same code", async () => {
   const [before, calls] = [await status(), asked()];
   await testbed.client.request("code-map:rebuild", {});
@@ -117,8 +144,11 @@ it("tells the model who calls what Grep found, where that is switched on", async
 });
 
 it("follows changes, and names new areas only within the daily limit", async () => {
-  writeSources(testbed.project.path, area("mail"));
+  writeSources(testbed.project.path, { "shop/f1.ts": "// changed", ...area("mail") });
   await reaches({ freshness: { stale: true } });
+  await expect
+    .poll(() => testbed.client.request("code-map:changed-components", {}))
+    .toMatchObject([{ id: "area:shop" }]);
   await expect.poll(labels, { timeout: 60_000 }).toContain("The mail");
   const calls = asked();
   await reaches({ freshness: { stale: false }, build: { state: "done" } });
@@ -149,6 +179,13 @@ it("is drawn, drilled into and described in the window", async () => {
   await expect
     .poll(async () => (await level("area:shop")).nodes.filter(({ isPinned }) => isPinned).length)
     .toBe(4);
+  const placeOf = async () => (await level("area:shop")).nodes.find(({ node }) => node.label === "buy.ts")?.x;
+  const settled = (await placeOf()) ?? 0;
+  await node("buy.ts").hover();
+  await page.mouse.down();
+  await page.mouse.move(100, 300, { steps: 3 });
+  await page.mouse.up();
+  await expect.poll(placeOf).toBeLessThan(settled - 100);
   await map.getByRole("button", { name: "Up" }).click();
   await node("The store").dblclick();
   await node("+21 more").waitFor();

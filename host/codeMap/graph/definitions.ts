@@ -3,7 +3,7 @@ import { join } from "node:path";
 import type { Definition, Facts } from "../sources/facts";
 import { isAsRead } from "../sources/findSources";
 import { readLinkedFacts } from "../sources/storedFacts";
-import { findLinks, type Link } from "./findLinks";
+import { type Link, linkFinder } from "./findLinks";
 import { sourceFilesOf } from "./sourceFiles";
 
 const MOST_DEFINITIONS = 10;
@@ -11,11 +11,15 @@ const MOST_CALLS = 5;
 
 const callsOf = new WeakMap<Facts, Link[]>();
 
+function findCalls(root: string, facts: Facts): Link[] {
+  const linksOf = linkFinder(facts, sourceFilesOf(root, facts));
+  return [...facts].flatMap(([source, file]) => linksOf(source, file).filter(({ definition }) => definition));
+}
+
 /** Who calls the definitions that hold these lines, and whom they call; empty when the map knows nothing. */
 export async function describeCalls(root: string, store: string, lines: [path: string, line: number][]) {
   const { facts } = await readLinkedFacts(store);
-  const calls =
-    callsOf.get(facts) ?? findLinks(facts, sourceFilesOf(root, facts)).filter(({ definition }) => definition);
+  const calls = callsOf.get(facts) ?? findCalls(root, facts);
   callsOf.set(facts, calls);
   const isCurrent = (path: string) => {
     const file = facts.get(path);

@@ -1,4 +1,4 @@
-import type { Definition, Facts, FileFacts, Use } from "../sources/facts";
+import type { Definition, Facts, FileFacts, Import, Use } from "../sources/facts";
 import { languageOf } from "../sources/languages/allLanguages";
 import type { SourceFiles } from "../sources/languages/language";
 import type { EDGE_KINDS } from "./mapData";
@@ -23,7 +23,7 @@ const SELF = new Set(["this", "self", "Self", "cls", "$this", "static"]);
  * What leads from where to where. A name counts only where it's defined in the same file, imported or in the
  * same package: a guess by name alone would join parts that have nothing to do with each other.
  */
-export function findLinks(facts: Facts, project: SourceFiles): Link[] {
+export function linkFinder(facts: Facts, project: SourceFiles): (source: string, file: FileFacts) => Link[] {
   const offers = new Map<string, Map<string, Place | undefined>>();
 
   function own(path: string, name: string, withMethods: boolean): Place | undefined {
@@ -114,5 +114,23 @@ export function findLinks(facts: Facts, project: SourceFiles): Link[] {
     return links;
   }
 
-  return [...facts].flatMap(([source, file]) => linksOf(source, file));
+  return linksOf;
+}
+
+/** The files whose links can differ when these have changed, the project's files being the same. */
+export function reachedBy(changed: string[], facts: Facts, project: SourceFiles): Set<string> {
+  const offering = new Set(changed);
+  const leadsThere = ({ targets }: Import) => targets?.some((target) => offering.has(target));
+  const reexporters = [...facts].filter(([, { imports }]) => imports.some(({ isReexport }) => isReexport));
+  for (let size = 0; size < offering.size; ) {
+    size = offering.size;
+    for (const [path, { imports }] of reexporters)
+      if (imports.some((one) => one.isReexport && leadsThere(one))) offering.add(path);
+  }
+  const reached = new Set(offering);
+  for (const path of offering)
+    for (const neighbour of project.inPackage(languageOf(path)?.family ?? "", facts.get(path)?.package ?? ""))
+      reached.add(neighbour);
+  for (const [path, { imports }] of facts) if (imports.some(leadsThere)) reached.add(path);
+  return reached;
 }

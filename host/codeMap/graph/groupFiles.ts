@@ -17,7 +17,7 @@ const FEWEST_FILES = 3;
 /** Up to here an area shows its files, whatever folders they lie in. */
 const SMALL_AREA = 12;
 const MOST_FILES = 40;
-const MOST_SIBLINGS = 30;
+const MOST_SIBLINGS = 45;
 
 export const allFilesOf = ({ groups, files }: Group): number[] => [...files, ...groups.flatMap(allFilesOf)];
 

@@ -3,9 +3,12 @@ import type { Facts } from "../sources/facts";
 import { languageOf } from "../sources/languages/allLanguages";
 import type { Language, SourceFiles } from "../sources/languages/language";
 import { readAllFacts, saveLinkedFacts } from "../sources/storedFacts";
-import { findLinks } from "./findLinks";
+import { type Link, linkFinder, reachedBy } from "./findLinks";
 import { EDGE_KINDS, type FileGraph } from "./mapData";
 import { sourceFilesOf } from "./sourceFiles";
+
+/** What this thread linked last, with each file's edges: an update finds only those that a change reaches. */
+let last: { store: string; layout: string; facts: Facts; edges: number[][] } | undefined;
 
 /** Joins the files that were read into a graph; what is stored about other files goes. */
 export async function linkSources(root: string, store: string, present: string[]): Promise<FileGraph> {
@@ -22,18 +25,37 @@ export async function linkSources(root: string, store: string, present: string[]
 
   const files = [...facts.keys()];
   const places = new Map(files.map((path, place) => [path, place]));
+  const known = last?.store === store && last.layout === layout ? last : undefined;
+  const changed = files.filter((path) => facts.get(path) !== known?.facts.get(path));
+  const reached = known && reachedBy(changed, facts, project);
+  const linksOf = linkFinder(facts, project);
+  const edges = [...facts].map(([path, file], place) =>
+    known && !reached?.has(path) ? known.edges[place] : edgesOf(place, linksOf(path, file), places),
+  );
+  last = { store, layout, facts, edges };
+
+  const all = new Int32Array(edges.reduce((sum, { length }) => sum + length, 0));
+  let at = 0;
+  for (const ofFile of edges) {
+    all.set(ofFile, at);
+    at += ofFile.length;
+  }
+  return { files, edges: all };
+}
+
+function edgesOf(source: number, links: Link[], places: Map<string, number>): number[] {
   const edges: number[] = [];
   const weightAt = new Map<number, number>();
-  for (const link of findLinks(facts, project)) {
-    const [source, target] = [places.get(link.source), places.get(link.target)];
-    if (source === undefined || target === undefined || source === target) continue;
+  for (const link of links) {
+    const target = places.get(link.target);
+    if (target === undefined || target === source) continue;
     const kind = EDGE_KINDS.indexOf(link.kind);
-    const key = (source * files.length + target) * EDGE_KINDS.length + kind;
+    const key = target * EDGE_KINDS.length + kind;
     const at = weightAt.get(key) ?? edges.push(source, target, kind, 0) - 1;
     weightAt.set(key, at);
     edges[at]++;
   }
-  return { files, edges: Int32Array.from(edges) };
+  return edges;
 }
 
 /** Among the same files an import leads where it led before. */

@@ -5,19 +5,24 @@ import { expect, it, onTestFinished } from "vitest";
 import { findSources } from "../sources/findSources";
 import { readSources } from "../sources/readSources";
 import { linkSources } from "./linkSources";
-import { EDGE_KINDS, EDGE_SIZE } from "./mapData";
+import { EDGE_KINDS, EDGE_SIZE, type FileGraph } from "./mapData";
 
-async function edgesOf(project: Record<string, string>): Promise<string[]> {
+/** After the last of these states of a project, each of which is linked. */
+async function edgesOf(...states: Record<string, string>[]): Promise<string[]> {
   const store = await realpath(await mkdtemp(join(tmpdir(), "map-")));
   onTestFinished(() => rm(store, { recursive: true }));
   const root = join(store, "project");
-  for (const [path, text] of Object.entries(project)) {
-    await mkdir(dirname(join(root, path)), { recursive: true });
-    await writeFile(join(root, path), text);
+  let graph: FileGraph = { files: [], edges: new Int32Array() };
+  for (const state of states) {
+    for (const [path, text] of Object.entries(state)) {
+      await mkdir(dirname(join(root, path)), { recursive: true });
+      await writeFile(join(root, path), text);
+    }
+    const { files, unread } = await findSources(root, store, 0);
+    await readSources(root, store, unread);
+    graph = await linkSources(root, store, files);
   }
-  const { files: found } = await findSources(root, store, 0);
-  await readSources(root, store, found);
-  const { files, edges } = await linkSources(root, store, found);
+  const { files, edges } = graph;
   return Array.from({ length: edges.length / EDGE_SIZE }, (_, at) => {
     const [source, target, kind] = edges.slice(at * EDGE_SIZE);
     return `${files[source]} ${EDGE_KINDS[kind]} ${files[target]}`;
@@ -148,4 +153,32 @@ it.each<[string, Record<string, string>, string[]]>([
   ],
 ])("finds the edges of %s, and guesses none", async (_language, project, edges) => {
   expect(await edgesOf(project)).toEqual(edges);
+});
+
+it("follows a change through re-exports and packages to files that are as they were", async () => {
+  const before = {
+    "a.ts": 'import { go } from "./outer"; go();',
+    "outer.ts": 'export * from "./inner";',
+    "inner.ts": 'export * from "./go";',
+    "go.ts": "",
+    "A.java": "package p; class A { Object b = new B(); }",
+    "B.java": "package p; class B {}",
+    "same.py": "import other",
+    "other.py": "",
+  };
+  const change = { "go.ts": "export function go() {}", "B.java": "package p; class Renamed {}" };
+  const edges = await edgesOf(before, change);
+  expect(edges).toContain("a.ts calls go.ts");
+  expect(edges).toEqual(await edgesOf({ ...before, ...change }));
+});
+
+it("isn't held up by files that are nested without end", async () => {
+  const project = {
+    "deep.ts": `import "./ok"; x = ${"f(\n".repeat(60_000)}${")\n".repeat(60_000)}`,
+    "sum.cpp": `int a = ${"1+\n".repeat(200_000)}1;`,
+    "open.ts": `x = ${"f(\n".repeat(100_000)}`,
+    "a.ts": 'import "./ok";',
+    "ok.ts": "",
+  };
+  expect(await edgesOf(project)).toContain("a.ts imports ok.ts");
 });

@@ -18,6 +18,7 @@ Each area comes with a number, its folder, and its main files or the areas insid
 Give each a name of one to three plain words that its developers would recognise and that tells it from its neighbours, and one sentence on what it does.
 Answer with a JSON list only: [{"id": 1, "name": "...", "description": "..."}]`;
 
+const NAMES_NOTHING = "The model's answers name nothing.";
 const LONGEST_NAME = 40;
 const LONGEST_DESCRIPTION = 400;
 const MOST_MEMBERS = 40;
@@ -47,6 +48,7 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
 
   let done = 0;
   let hasAnswered = false;
+  let keepsOldName = false;
   for (const round of rounds) {
     const open = round
       .map(({ id, brief }) => {
@@ -72,13 +74,15 @@ export async function nameAreas({ areas, names, onlyNew, ask, onProgress }: Nami
         });
       }
       hasAnswered ||= missing.length < batch.length;
-      if (!hasAnswered && !areas.some(({ id }) => names[id]?.name))
-        throw new Error("The model's answers name nothing.");
+      if (!hasAnswered && !areas.some(({ id }) => names[id]?.name)) throw new Error(NAMES_NOTHING);
+      keepsOldName ||= missing.some(({ id }) => names[id]?.name);
       for (const { id } of missing) names[id] ??= { name: "", description: "", digest: "" };
       done += batch.length;
       await onProgress(done / areas.length);
     });
   }
+  // An area without a name shows in the status; an outdated name would pass for a fresh one.
+  if (keepsOldName && !hasAnswered) throw new Error(NAMES_NOTHING);
 }
 
 /** Record by record, so that fences, chatter and an answer that breaks off lose as little as possible. */

@@ -12,6 +12,8 @@ const treeSitter: typeof TreeSitter = require("@vscode/tree-sitter-wasm");
 const started = treeSitter.Parser.init();
 
 const LONGEST_PARSE_MS = 3000;
+/** A query takes minutes in a tree that is thousands of levels deep. */
+const DEEPEST_MATCH = 200;
 /** A file whose lines are longer than this on average was written by a program. */
 const MINIFIED_LINE = 500;
 
@@ -58,13 +60,15 @@ async function readSource(path: string, text: string): Promise<Reading> {
   if (!language || text.length / text.split("\n").length > MINIFIED_LINE) return reading;
   const { parser, query } = await readerOf(language);
   const until = performance.now() + LONGEST_PARSE_MS;
-  const tree = parser.parse(text, null, { progressCallback: () => performance.now() > until });
+  const isLate = () => performance.now() > until;
+  const tree = parser.parse(text, null, { progressCallback: isLate });
   if (!tree) {
     parser.reset();
     return reading;
   }
   try {
-    for (const { captures } of query.matches(tree.rootNode)) note(reading, language, captures);
+    const limits = { maxStartDepth: DEEPEST_MATCH, progressCallback: isLate };
+    for (const { captures } of query.matches(tree.rootNode, limits)) note(reading, language, captures);
   } finally {
     // Its memory lies outside of what is collected.
     tree.delete();

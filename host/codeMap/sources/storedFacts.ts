@@ -6,7 +6,10 @@ import { readStored, toStored } from "../storedFile";
 import type { Facts, FileFacts } from "./facts";
 
 // The facts of a project are too many for the host's loop, so the threads hand them on through the disk:
-// each batch that was read is a file, until linking puts them all into one.
+// each batch that was read is a file, until linking puts them all into one. A few changed files are kept
+// beside that one, so that saving a file doesn't write the whole project's facts again.
+
+const MOST_AMENDED = 100;
 
 export interface LinkedFacts {
   facts: Facts;
@@ -17,34 +20,52 @@ export interface LinkedFacts {
 type Entries = [string, FileFacts][];
 
 const linkedPath = (store: string) => join(store, "facts.json");
+const amendedPath = (store: string) => join(store, "amended.json");
 const batchPaths = async (store: string) =>
   (await readdir(store))
     .filter((name) => /^batch-.*\.json$/.test(name))
     .sort()
     .map((name) => join(store, name));
 
-let last: { stamp: string; linked: LinkedFacts } | undefined;
+interface Loaded {
+  stamp: string;
+  /** what the large file holds, and the id by which amendments refer to it */
+  base: { id?: string; facts: Facts };
+  linked: LinkedFacts;
+}
+
+let last: Loaded | undefined;
 
 async function stampOf(store: string): Promise<string> {
-  const found = await stat(linkedPath(store)).catch(() => null);
-  return `${store} ${found?.ino} ${found?.mtimeMs} ${found?.size}`;
+  const found = await Promise.all(
+    [linkedPath(store), amendedPath(store)].map((path) => stat(path).catch(() => null)),
+  );
+  return [store, ...found.map((file) => `${file?.ino} ${file?.mtimeMs} ${file?.size}`)].join();
 }
 
-/** The same record for as long as the file is the same. */
-export async function readLinkedFacts(store: string): Promise<LinkedFacts> {
+const entriesIn = (stored: unknown): Entries =>
+  (Array.isArray(stored) ? stored.filter(Array.isArray) : []) as Entries;
+
+async function load(store: string): Promise<Loaded> {
   const stamp = await stampOf(store);
-  if (last?.stamp === stamp) return last.linked;
-  const stored = await readStored<{ entries: Entries; layout: string }>(linkedPath(store));
-  last = { stamp, linked: { facts: new Map(stored?.entries), layout: stored?.layout ?? "" } };
-  return last.linked;
+  if (last?.stamp === stamp) return last;
+  const stored = await readStored<{ id: string; entries: Entries; layout: string }>(linkedPath(store));
+  const amended = await readStored<{ id: string; entries: Entries }>(amendedPath(store));
+  const base = { id: stored?.id, facts: new Map(entriesIn(stored?.entries)) };
+  const facts = new Map([...base.facts, ...(amended?.id === base.id ? entriesIn(amended?.entries) : [])]);
+  last = { stamp, base, linked: { facts, layout: stored?.layout ?? "" } };
+  return last;
 }
+
+/** The same records for as long as the files are the same. */
+export const readLinkedFacts = async (store: string): Promise<LinkedFacts> => (await load(store)).linked;
 
 /** With the batches that aren't linked yet. */
 export async function readAllFacts(store: string): Promise<LinkedFacts> {
   const { facts: linked, layout } = await readLinkedFacts(store);
   const facts = new Map(linked);
   for (const path of await batchPaths(store))
-    for (const [file, read] of (await readStored<Entries>(path)) ?? []) facts.set(file, read);
+    for (const [file, read] of entriesIn(await readStored(path))) facts.set(file, read);
   return { facts, layout };
 }
 
@@ -52,7 +73,15 @@ export const saveBatch = (store: string, entries: Entries): Promise<void> =>
   replaceFile(join(store, `batch-${Date.now()}-${randomUUID()}.json`), toStored(entries));
 
 export async function saveLinkedFacts(store: string, linked: LinkedFacts): Promise<void> {
-  await replaceFile(linkedPath(store), toStored({ entries: [...linked.facts], layout: linked.layout }));
-  last = { stamp: await stampOf(store), linked };
+  const { facts, layout } = linked;
+  let { base, linked: before } = await load(store);
+  const amended = [...facts].filter(([path, file]) => file !== base.facts.get(path));
+  if (layout === before.layout && amended.length <= MOST_AMENDED)
+    await replaceFile(amendedPath(store), toStored({ id: base.id, entries: amended }));
+  else {
+    base = { id: randomUUID(), facts };
+    await replaceFile(linkedPath(store), toStored({ id: base.id, entries: [...facts], layout }));
+  }
+  last = { stamp: await stampOf(store), base, linked };
   await Promise.all((await batchPaths(store)).map((path) => rm(path, { force: true })));
 }
