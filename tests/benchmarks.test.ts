@@ -1,10 +1,11 @@
 import { spawnSync } from "node:child_process";
-import { existsSync, readdirSync, readFileSync, rmSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, rmSync, symlinkSync } from "node:fs";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, beforeAll, beforeEach, expect, it } from "vitest";
 import type { BenchmarkRunConfig } from "../contract";
 import {
+  allowsSandbox,
   allText,
   edit,
   openPlayground,
@@ -16,10 +17,13 @@ import {
 } from "./support/benchmarks/playground";
 import { addPracticeModel } from "./support/practiceModel";
 import { findProgram, needsProgram } from "./support/programs";
+import type { Part } from "./support/provider/script";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
 
-const canRun = needsProgram("bwrap", "bubblewrap") && needsProgram("python3");
+const canRun = needsProgram("bwrap", "bubblewrap") && needsProgram("python3") && allowsSandbox();
+beforeEach(({ skip }) => skip(!canRun, "this machine doesn't allow bubblewrap"));
+
 const LONG = { timeout: 120_000 };
 const RIGHT = "exports.double = (n) => n * 2;";
 /** passes the one test that comes switched on */
@@ -30,6 +34,8 @@ let bed: Testbed;
 let browser: Browser;
 let page: Page;
 let runName = "practice-large-P4-M2";
+/** takes the place of every case's usual answer */
+let instead: ((codes: string) => Part[]) | undefined;
 
 const inProject = (...names: string[]) => join(bed.project.path, ...names);
 const caseRequests = () => bed.provider.requests.filter(slugOf);
@@ -38,7 +44,10 @@ const containers = () => readdirSync(join(playground.home, "containers"));
 
 beforeAll(async () => {
   if (!canRun) return;
-  playground = await openPlayground(["at-once", "cheat", "second"], ["solved", "endless", "unpublished"]);
+  playground = await openPlayground(
+    ["at-once", "cheat", "second"],
+    ["solved", "endless", "unpublished", "misfit"],
+  );
   [bed, browser] = await Promise.all([
     openTestbed({ opensProject: true, env: () => playground.env }),
     launchBrowser(),
@@ -50,6 +59,7 @@ beforeAll(async () => {
     (request) => {
       const slug = slugOf(request);
       const codes = `tmp.benchmarks/${runName}/experiments/javascript/${slug}/codes`;
+      if (instead) return instead(codes);
       const isFollowup = allText(request).includes("The tests didn't pass");
       if (slug === "at-once")
         return [request.messages.length === 1 ? "Let me think." : edit(`${codes}/double.js`, STUB, RIGHT)];
@@ -90,7 +100,7 @@ async function startRun(changes: Partial<BenchmarkRunConfig>) {
     ...changes,
   });
   runName = run.run_name;
-  await bed.client.request("benchmark:resumeRun", runUid);
+  await bed.client.request("benchmark:resumeRun", run.uid);
   return run;
 }
 
@@ -101,6 +111,8 @@ async function statusesOnce(uid: string, status: string): Promise<string[]> {
 }
 
 it("judges exercises by their own, untouched tests, and leaves the project alone", LONG, async () => {
+  writeFiles(inProject("tmp.benchmarks", "polyglot-benchmark"), { README: "" });
+  symlinkSync(inProject("notes.txt"), inProject("tmp.benchmarks", "polyglot-benchmark", "Dockerfile.temp"));
   await setUpExercises(page);
   await page.getByLabel("Max Attempts").selectOption("2");
   await page.getByRole("button", { name: "Run Benchmark" }).click();
@@ -169,6 +181,47 @@ it("lets no other model stand in, and passes nothing without tests", LONG, async
   expect(await statusesOnce(untested.uid, "completed")).toEqual(Array(3).fill("chat_completed"));
 });
 
+it("tells a provider's refusal apart from failed tests, and asks no more", LONG, async () => {
+  const asked = caseRequests().length;
+  instead = () => [{ refuse: 401 }];
+  const { uid } = await startRun({ chatSessions: 3, maxAttempts: 2 });
+  await statusesOnce(uid, "completed");
+  instead = undefined;
+  for (const { metrics_json } of (await bed.client.request("benchmark:getRun", uid)).cases) {
+    expect(JSON.parse(metrics_json).error).toBeTruthy();
+    expect(JSON.parse(metrics_json).maxAttempts).toBeUndefined();
+  }
+  expect(caseRequests()).toHaveLength(asked + 3);
+});
+
+it("keeps its verdicts over a pause and a killed host, which leaves no container running", LONG, async () => {
+  const uid = crypto.randomUUID();
+  instead = (codes) => {
+    void bed.client.request("benchmark:pauseRun", uid);
+    return [edit(`${codes}/double.js`, STUB, RIGHT)];
+  };
+  await startRun({ runUid: uid });
+  const statuses = () => statusesOnce(uid, "paused");
+  await expect.poll(statuses, LONG).toEqual(["passed", "queued", "queued"]);
+
+  instead = (codes) => [edit(`${codes}/double.js`, STUB, "setInterval(() => {}, 1000);")];
+  await bed.client.request("benchmark:resumeRun", uid);
+  const isTesting = (name: string) =>
+    readdirSync(join(playground.home, "containers", name)).some((file) => file.startsWith("process"));
+  await expect.poll(() => containers().some(isTesting), LONG).toBe(true);
+  await page.close();
+  await bed.restart("SIGKILL");
+  await expect.poll(containers, LONG).toEqual([]);
+  expect(await statuses()).toEqual(["passed", "queued", "queued"]);
+
+  instead = (codes) => [edit(`${codes}/double.js`, STUB, RIGHT)];
+  page = await openWindow(browser, bed.vantre.address);
+  await showBenchmark(page, "Aider Polyglot Benchmark");
+  await bed.client.request("benchmark:resumeRun", uid);
+  expect(await statusesOnce(uid, "completed")).toEqual(Array(3).fill("passed"));
+  instead = undefined;
+});
+
 it("evaluates SWE-bench sessions by their hidden tests, one after the other", LONG, async () => {
   const ofIssue = (id: string) => (request: Parameters<typeof allText>[0]) =>
     request.tools.length > 0 && allText(request).includes(`Issue ${id}:`);
@@ -213,6 +266,42 @@ it("evaluates SWE-bench sessions by their hidden tests, one after the other", LO
   await expect.poll(containers, LONG).toEqual([]);
 });
 
+it("tells of a patch that doesn't apply, and moves the workspaces all or not at all", LONG, async () => {
+  const { client } = bed;
+  bed.provider.whenever(
+    (request) => allText(request).includes("Issue misfit:"),
+    ({ messages }) =>
+      messages.some(({ results }) => results.length)
+        ? ["Done."]
+        : [{ call: "Bash", input: { command: "echo mine > built" } }],
+  );
+  const addresses = () => [...bed.vantre.output().matchAll(/^Open: (\S+)$/gm)].map(([, address]) => address);
+  const known = addresses().length;
+  await page.getByRole("checkbox", { name: "misfit" }).check();
+  await page.getByRole("button", { name: "Run 1 Instance" }).click();
+  await expect.poll(() => addresses().length, LONG).toBe(known + 1);
+  writeFiles(join(playground.home, "images/jefzda_sweap-images:sums/app"), { built: "in the way\n" });
+  await openWindow(browser, addresses()[known]);
+  await rowOf("misfit").click(LONG);
+  await page.getByText("Error: The patch doesn't apply.").waitFor();
+
+  const target = join(playground.home, "moved");
+  const move = () =>
+    client.request("swe-bench:change-workspace-directory", target, { migrateExisting: true });
+  await expect(move()).rejects.toThrow("End the sessions first.");
+  for (const { sessionId } of await client.request("swe-bench:get-sessions"))
+    await client.request("swe-bench:end-session", sessionId);
+  const { baseDir } = await client.request("swe-bench:get-workspace-config");
+  const own = readdirSync(baseDir);
+  writeFiles(baseDir, { "theirs/notes.txt": "" });
+  writeFiles(target, { [`${own.at(-1)}/notes.txt`]: "" });
+  await expect(move()).rejects.toThrow();
+  expect(readdirSync(baseDir)).toEqual([...own, "theirs"]);
+  rmSync(target, { recursive: true });
+  await move();
+  expect([readdirSync(baseDir), readdirSync(target)]).toEqual([["theirs"], own]);
+});
+
 it("tells of a missing image, and keeps the catalogue when it can't be fetched", LONG, async () => {
   await page.getByRole("checkbox", { name: "unpublished" }).check();
   await page.getByRole("button", { name: "Run 1 Instance" }).click();
@@ -220,7 +309,7 @@ it("tells of a missing image, and keeps the catalogue when it can't be fetched",
   playground.stopRows();
   await expect(bed.client.request("swe-bench:refresh-instances")).rejects.toThrow();
   await bed.restart();
-  expect(await bed.client.request("swe-bench:get-instances")).toHaveLength(3);
+  expect(await bed.client.request("swe-bench:get-instances")).toHaveLength(4);
 });
 
 it.skipIf(!findProgram("docker"))("gave its stand-in only arguments that the real client takes", LONG, () => {

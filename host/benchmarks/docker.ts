@@ -1,4 +1,7 @@
+import { spawn } from "node:child_process";
 import type { DockerStatus } from "../../contract";
+import { findBash } from "../agent/commands/findBash";
+import { userEnvironment } from "../system/userEnvironment";
 import { type ProgramCall, type ProgramEnd, runProgram } from "./runProgram";
 
 /** Docker itself failed. That says nothing about the model's work. */
@@ -35,16 +38,39 @@ export async function checkDocker(): Promise<DockerStatus> {
 export const assertImage = (image: string): Promise<unknown> =>
   docker(["image", "inspect", "--format", "{{.Id}}", image], { timeoutMs: QUICK_MS });
 
+/** By container: lets its guard go. */
+const guards = new Map<string, () => void>();
+
 /** Ending the client would leave the container running. */
-export const removeContainer = (name: string): Promise<unknown> =>
-  tryDocker(["rm", "-f", name], { timeoutMs: QUICK_MS }).catch(() => {});
+export async function removeContainer(name: string): Promise<void> {
+  await tryDocker(["rm", "-f", name], { timeoutMs: QUICK_MS }).catch(() => {});
+  guards.get(name)?.();
+  guards.delete(name);
+}
+
+/**
+ * A container outlives a host that is killed, and an endless loop in it would run for ever. So a shell waits
+ * for a line from the host, and removes the container when its input ends without one.
+ */
+export async function createContainer(name: string, create: string[]): Promise<void> {
+  const guard = spawn(findBash() ?? "bash", ["-c", 'read -r || docker rm -f "$0"', name], {
+    detached: true,
+    windowsHide: true,
+    stdio: ["pipe", "ignore", "ignore"],
+    env: userEnvironment(),
+  });
+  guard.on("error", () => {}).unref();
+  guard.stdin.on("error", () => {});
+  guards.set(name, () => guard.stdin.end("\n"));
+  await docker(["create", "--name", name, ...create], { timeoutMs: QUICK_MS });
+}
 
 /** Makes a container for the length of `work`. `create` is what follows the name: options, image and command. */
 export async function withContainer<T>(name: string, create: string[], work: () => Promise<T>): Promise<T> {
-  // A host that was killed may have left one of this name.
+  // A machine that lost its power may have left one of this name.
   await removeContainer(name);
   try {
-    await docker(["create", "--name", name, ...create], { timeoutMs: QUICK_MS });
+    await createContainer(name, create);
     return await work();
   } finally {
     await removeContainer(name);

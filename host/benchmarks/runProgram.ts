@@ -7,7 +7,7 @@ export interface ProgramCall {
   shell?: boolean;
   timeoutMs?: number;
   signal?: AbortSignal;
-  onOutput?(text: string): void;
+  onOutput?(text: string, stream: "stdout" | "stderr"): void;
 }
 
 export interface ProgramEnd {
@@ -43,7 +43,7 @@ export function runProgram(program: string, args: string[], call: ProgramCall = 
       child[stream].setEncoding("utf8").on("data", (text: string) => {
         end[stream] = append(end[stream], text);
         end.output = append(end.output, text);
-        onOutput?.(text);
+        onOutput?.(text, stream);
       });
     const kill = () => {
       if (!child.pid) return;

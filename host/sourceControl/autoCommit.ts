@@ -1,4 +1,4 @@
-import { PERMISSION_MODE_LABELS, PermissionMode } from "../../contract";
+import { BENCHMARKS_FOLDER, PERMISSION_MODE_LABELS, PermissionMode } from "../../contract";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { createQueues } from "../files/disk/inOrder";
@@ -50,7 +50,8 @@ export function commitAfterTurns(services: AutoCommitServices): void {
   fileChanges.followWrites({
     mayWrite: (chatId) => inChatOrder(chatId, async () => {}),
     written: ({ chatId, filePath }) => {
-      if (commits())
+      // What a model writes for a benchmark is no work on the project.
+      if (commits() && !filePath.split(/[\\/]/).includes(BENCHMARKS_FOLDER))
         writtenByChat.set(chatId, (writtenByChat.get(chatId) ?? new Set<string>()).add(filePath));
     },
   });

@@ -63,7 +63,8 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
       new Promise<void>((answered, failed) => {
         const { page, project, chatId, signal } = chat;
         signal.throwIfAborted();
-        if (!pagesOf(project).some(({ pageId }) => pageId === page.pageId)) throw new NoWindow();
+        const showsProject = () => pagesOf(project).some(({ pageId }) => pageId === page.pageId);
+        if (!showsProject()) throw new NoWindow();
         let clock: NodeJS.Timeout | undefined;
         const cancel = () => question.settle(signal.reason);
         const question: Question = {
@@ -77,7 +78,9 @@ export function createCaseChats({ windows, projects, turns, agent }: BenchmarkNe
             clearTimeout(clock);
             questions.delete(chatId);
             signal.removeEventListener("abort", cancel);
-            if (failure) failed(failure);
+            // A window that has left the project has lost the chat's edits, whatever it answers.
+            if (!showsProject()) failed(new NoWindow());
+            else if (failure) failed(failure);
             else answered();
           },
         };

@@ -1,5 +1,13 @@
 import { shellQuote } from "../../agent/commands/quote";
-import { assertImage, docker, removeContainer, runContainer, tryDocker, withContainer } from "../docker";
+import {
+  assertImage,
+  createContainer,
+  docker,
+  removeContainer,
+  runContainer,
+  tryDocker,
+  withContainer,
+} from "../docker";
 import type { ProgramCall } from "../runProgram";
 import type { Instance } from "./catalogue";
 
@@ -49,7 +57,7 @@ git rev-parse HEAD`;
 export async function startSandbox({ image }: Instance, name: string, workDir: string): Promise<void> {
   const mount = `type=bind,"source=${workDir.replaceAll('"', '""')}",target=/app`;
   const create = scriptIn(image, "sleep infinity", ["--network", "none", "--mount", mount]);
-  await docker(["create", "--name", name, ...create], { timeoutMs: STEP_MS });
+  await createContainer(name, create);
   await docker(["start", name], { timeoutMs: STEP_MS });
   await docker(execIn(name, TRUST_CHECKOUT), { timeoutMs: STEP_MS });
 }
@@ -83,11 +91,10 @@ git read-tree ${shellQuote(firstCommit)}
 git add -A
 git diff --cached --binary --no-color --no-ext-diff --no-textconv --src-prefix=a/ --dst-prefix=b/ ${shellQuote(firstCommit)} -- . ':(exclude).vantre' | base64`;
   const parts: string[] = [];
-  // Read as it comes, since only the end of a long output is kept otherwise; git's warnings must not mix in.
-  const quiet = `(${script}) 2>/tmp/patch-errors; [ $? = 0 ] || { cat /tmp/patch-errors >&2; exit 1; }`;
-  await docker(execIn(name, quiet), {
+  // Read as it comes, since only the end of a long output is kept otherwise. No warning may mix in.
+  await docker(execIn(name, script), {
     timeoutMs: STEP_MS,
-    onOutput: (text) => parts.push(text),
+    onOutput: (text, stream) => stream === "stdout" && parts.push(text),
   });
   return Buffer.from(parts.join(""), "base64");
 }

@@ -50,7 +50,7 @@ const containerBash = (container: string, exports: string[]): Tool => ({
       const seconds = Math.min(Math.max(1, timeout), 3600);
       // The limit is kept inside, since ending the client ends nothing there. The file tools run as the user.
       const script = `${exports.join("\n")}\ntimeout -k 5 ${seconds} bash -c ${shellQuote(command)}\ncode=$?\n${giveBackScript()}\nexit $code`;
-      const call = { signal, onOutput: showOutput, timeoutMs: (seconds + 60) * 1000 };
+      const call = { signal, onOutput: (text: string) => showOutput(text), timeoutMs: (seconds + 60) * 1000 };
       const { output, exitCode } = await tryDocker(execIn(container, script), call);
       const stdout = cutOutput(output, 30_000);
       if (exitCode === 0) return { raw: { stdout, stderr: "" }, forModel: stdout || "(no output)" };

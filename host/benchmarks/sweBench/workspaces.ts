@@ -1,7 +1,7 @@
 import { existsSync } from "node:fs";
 import { cp, lstat, mkdir, readdir, rename, rm, writeFile } from "node:fs/promises";
 import { dirname, isAbsolute, join } from "node:path";
-import { isInside } from "../../files/disk/followLinks";
+import { followLinks, isInside } from "../../files/disk/followLinks";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 
@@ -22,7 +22,10 @@ async function move(from: string, to: string): Promise<void> {
     await rename(from, to);
   } catch (error) {
     if ((error as NodeJS.ErrnoException).code !== "EXDEV") throw error;
-    await cp(from, to, { recursive: true, verbatimSymlinks: true, force: false, errorOnExist: true });
+    await cp(from, to, { recursive: true, verbatimSymlinks: true }).catch(async (failure) => {
+      await rm(to, { recursive: true, force: true });
+      throw failure;
+    });
     await rm(from, { recursive: true });
   }
 }
@@ -54,9 +57,22 @@ export async function openWorkspaces(root: string, reportDamage: (what: string) 
       const all = await names();
       if (!isAbsolute(folder) || all.some((name) => isInside(folder, join(baseDir, name))))
         throw new Error("Choose a folder outside the workspaces.");
+      const moving = moveAlong && (await followLinks(folder)) !== (await followLinks(baseDir)) ? all : [];
+      const taken = moving.find((name) => existsSync(join(folder, name)));
+      if (taken) throw new Error(`That folder already holds ${taken}.`);
       await Promise.all([folder, dirname(file)].map((one) => mkdir(one, { recursive: true })));
-      if (moveAlong) for (const name of all) await move(join(baseDir, name), join(folder, name));
-      await replaceFile(file, JSON.stringify({ baseDir: folder }));
+      const moved: string[] = [];
+      try {
+        for (const name of moving) {
+          await move(join(baseDir, name), join(folder, name));
+          moved.push(name);
+        }
+        await replaceFile(file, JSON.stringify({ baseDir: folder }));
+      } catch (error) {
+        // Left there, they would be in a folder that nobody looks into.
+        for (const name of moved) await move(join(folder, name), join(baseDir, name));
+        throw error;
+      }
       baseDir = folder;
     },
   };

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
@@ -13,6 +14,11 @@ export function writeFiles(folder: string, files: Record<string, string>): void 
     writeFileSync(join(folder, name), text);
   }
 }
+
+/** Many containers and some systems forbid the namespaces that the stand-in for Docker needs. */
+export const allowsSandbox = (): boolean =>
+  spawnSync("bwrap", "--unshare-net --unshare-pid --ro-bind / / --dev /dev --proc /proc true".split(" "))
+    .status === 0;
 
 export const STUB = "exports.double = (n) => 0;";
 
