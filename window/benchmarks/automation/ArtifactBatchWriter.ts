@@ -12,12 +12,21 @@ export class ArtifactBatchWriter {
   write(...write: Write): void {
     this.batch.push(write);
     clearTimeout(this.batchTimeout);
-    if (this.batch.length >= this.batchSize) void this.flush();
-    else this.batchTimeout = setTimeout(() => this.flush(), this.batchDelay);
+    if (this.batch.length >= this.batchSize) void this.processBatch();
+    else this.batchTimeout = setTimeout(() => this.processBatch(), this.batchDelay);
   }
 
-  async flush(): Promise<void> {
+  flush(): Promise<void> {
+    return this.processBatch();
+  }
+
+  getStatus(): { batchSize: number; hasTimeout: boolean } {
+    return { batchSize: this.batch.length, hasTimeout: this.batchTimeout !== undefined };
+  }
+
+  async processBatch(): Promise<void> {
     clearTimeout(this.batchTimeout);
+    this.batchTimeout = undefined;
     await Promise.allSettled(this.batch.splice(0).map((write) => this.writeFunction(...write)));
   }
 }

@@ -44,7 +44,11 @@ export async function runPrompt({ chatId, projectPath }: CaseChat, userText: str
     currentPath: projectPath,
     appDescription: "",
   });
-  assertWanted(dataOfLastReply(chatId)?.stopReason === "user_stop");
+  const { stopReason, errorMessage } = dataOfLastReply(chatId) ?? {};
+  assertWanted(stopReason === "user_stop");
+  // A provider that refuses says nothing about the model, and must not end as tests that failed.
+  if (stopReason === "error" || stopReason === "timeout")
+    throw new Error(errorMessage || "The model's request failed.");
 }
 
 export const withSlashes = (path: string): string => path.replaceAll("\\", "/");

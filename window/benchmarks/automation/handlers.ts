@@ -40,11 +40,24 @@ function holdChat({ chatId, projectPath }: CaseChat): void {
   chatStore.getState().ensureSessionInitialized(chatId);
 }
 
+async function selectFiles({ chatId, projectPath }: CaseChat, paths: string[]): Promise<void> {
+  await chatStore.getState().setSelectedPathsForChat(projectPath, chatId, paths);
+  const selected = chatStore.getState().getChatStateBySession(chatId)?.selectedPaths ?? [];
+  const missing = paths.filter((path) => !selected.includes(path));
+  if (missing.length) log("warn", "Failed to select files in chat {}: {}", chatId, JSON.stringify(missing));
+}
+
+/** Untold, the host would wait for half a minute and never learn why. */
+async function failCase(caseId: number, line: string, error: unknown): Promise<void> {
+  log("warn", line, error);
+  const patch = { status: "failed", metrics: { error: String(error) } };
+  await BenchmarkClient.updateCase(caseId, patch).catch(() => {});
+}
+
 export async function handleAutomationAddContextFiles(request: AddContextFilesRequest): Promise<void> {
   const { projectPath, chatId, artifact, context } = request;
   if (!tabsOf(projectPath))
     return log("warn", "TabStore actions not ready; cannot add context files for {}", chatId);
-  const { setSelectedPathsForChat, setSessionModelPresets } = chatStore.getState();
   try {
     holdChat(request);
     if (!context) return;
@@ -53,11 +66,13 @@ export async function handleAutomationAddContextFiles(request: AddContextFilesRe
       // The project's tree has to hear of the new files first.
       await sleep(1000);
       holdChat(request);
-      await setSelectedPathsForChat(projectPath, chatId, context.contextFilePaths);
+      await selectFiles(request, context.contextFilePaths).catch((error) =>
+        log("warn", "Failed to set context file selections: {}", error),
+      );
     }
     const large = findPreset(artifact.models.large);
     holdChat(request);
-    if (large) await setSessionModelPresets(chatId, large);
+    if (large) await chatStore.getState().setSessionModelPresets(chatId, large);
     const small = findPreset(artifact.models.small);
     const { selectedMergeModelPreset, setSelectedMergeModelPreset } = useGlobalStore.getState();
     if (small && !isSameValue(small, selectedMergeModelPreset)) setSelectedMergeModelPreset(small);
@@ -108,16 +123,13 @@ export async function handleAutomationRunArtifactChat(request: RunArtifactChatRe
     await BenchmarkClient.updateCase(caseId, { status: "waiting_for_llm" }).catch(() => {});
     await runPrompt(request, context.promptText);
   } catch (error) {
-    log("warn", "Failed to send prompt: {}", error);
-    return BenchmarkClient.updateCase(caseId, { status: "failed", metrics: { error: String(error) } }).catch(
-      () => {},
-    );
+    return failCase(caseId, "Failed to send prompt: {}", error);
   }
   try {
     await finishArtifactChat(request, false);
     window.hostAPI.benchmark.artifactFinished(runUid, caseId);
   } catch (error) {
-    log("warn", "Post-processing error after prompt: {}", error);
+    await failCase(caseId, "Post-processing error after prompt: {}", error);
   }
 }
 
@@ -132,10 +144,10 @@ export async function handleAutomationFollowupPrompt(request: FollowupPromptRequ
     holdChat(request);
     await chatStore.getState().ensureSessionHydrated(chatId);
     await runPrompt(request, promptText);
+    await finishArtifactChat(request, true);
   } catch (error) {
-    return log("warn", "Failed to send follow-up prompt: {}", error);
+    return failCase(caseId, "Failed to send follow-up prompt: {}", error);
   }
-  await finishArtifactChat(request, true).catch(() => {});
   window.hostAPI.send("automation:followup-finished", { runUid, caseId, chatId });
 }
 
@@ -148,13 +160,16 @@ export async function handleBenchmarkCloseTab({
   continueAttempts.delete(chatId);
   try {
     streamRegistry.cancelAll({ sessionId: chatId });
+    log("info", "Cancelled LLM streams for benchmark artifact {}", chatId);
     const tabs = tabsOf(projectPath);
     if (!tabs) return log("warn", "TabStore actions not ready; cannot close tab for chat {}", chatId);
-    if (!forceClose && chatStore.getState()._activeSessionId === chatId)
+    if (forceClose) log("info", "Force closing tab {} (benchmark run deletion)", chatId);
+    else if (chatStore.getState()._activeSessionId === chatId)
       return log("info", "Preserving active tab {} - user is currently viewing it", chatId);
     if (!tabs.getState().tabs.some(({ id }) => id === chatId)) return;
     await tabs.handleCloseTab(chatId);
     await tabs.saveTabState();
+    log("info", "Tab state saved after closing chat {}", chatId);
   } catch (error) {
     log("error", "Failed to close tab for chat {}: {}", chatId, error);
   }
@@ -165,10 +180,18 @@ export async function handleBenchmarkRefreshChatRegistry({
 }: {
   projectPath: string;
 }): Promise<void> {
+  if (!projectPath) return log("warn", "Cannot refresh chat registry - no project path provided");
+  log("info", "===== RECEIVED CHAT REGISTRY REFRESH EVENT for project: {} =====", projectPath);
   try {
+    const registry = getChatRegistryStore(projectPath);
+    const count = () => Object.keys(registry.getState().chatsById).length;
+    const before = count();
+    log("info", "Chat registry BEFORE refresh: {} chats", before);
     const chats = await getChatStorage(projectPath).listAllChats();
-    getChatRegistryStore(projectPath).getState().replaceAllChats(chats.map(toChatRecord));
     log("info", "Found {} chats on disk", chats.length);
+    registry.getState().replaceAllChats(chats.map(toChatRecord));
+    log("info", "Chat registry AFTER refresh: {} chats (removed {} chats)", count(), before - count());
+    log("info", "===== CHAT REGISTRY REFRESH COMPLETE =====");
   } catch (error) {
     log("error", "Failed to refresh chat registry: {}", error);
   }

@@ -1,4 +1,5 @@
 import { BENCHMARKS_FOLDER, BUILDER_IMAGE, EXERCISES_FOLDER } from "../../../contract";
+import { getHostErrorMessage } from "../../core";
 import { POLYGLOT_DOCKERFILE, POLYGLOT_TEST_SCRIPTS } from "./builderFiles";
 
 export const EXERCISES_ADDRESS = "https://github.com/Aider-AI/polyglot-benchmark";
@@ -6,19 +7,60 @@ export const EXERCISES_ADDRESS = "https://github.com/Aider-AI/polyglot-benchmark
 export const benchmarkFolder = (project: string): string =>
   `${project}/${BENCHMARKS_FOLDER}/${EXERCISES_FOLDER}`;
 
-type Print = (text: string) => void;
+export interface ProbeResult {
+  ok: boolean;
+  message: string;
+}
 
-async function hasTool(tool: string): Promise<boolean> {
-  const answer = await window.bgcmdAPI
-    .runOnce(`${tool} --version`, { cwd: "/", timeoutMs: 5000 })
-    .catch(() => null);
-  return (
-    answer !== null && /version/i.test(answer.stdout) && !/not found|is not recognized/i.test(answer.stderr)
+export interface StepContext {
+  project: string;
+  repoUrl: string;
+  print(text: string): void;
+  /** hears of each command that runs for long, so that it can be ended */
+  onJob(id: string): void;
+}
+
+const NO_PROJECT = "No project is open. Please open a project first.";
+const PROBE = { cwd: "/", timeoutMs: 5000 };
+const isWindows = () => window.hostAPI.platform === "win32";
+
+export const failedWith = (error: unknown): ProbeResult => ({
+  ok: false,
+  message: getHostErrorMessage(error),
+});
+
+export const probeTool = (tool: "git" | "docker"): Promise<ProbeResult> =>
+  window.bgcmdAPI.runOnce(`${tool} --version`, PROBE).then(
+    ({ stdout, stderr }) => ({
+      ok: /version/i.test(stdout) && !/not found|is not recognized/i.test(stderr),
+      message: `${stdout}\n${stderr}`.trim(),
+    }),
+    failedWith,
   );
+
+export const probeImage = (): Promise<ProbeResult> =>
+  window.bgcmdAPI
+    .runOnce(`docker images ${BUILDER_IMAGE} --format "{{.Repository}}"`, PROBE)
+    .then(({ stdout }) => {
+      const ok = stdout.trim() === BUILDER_IMAGE;
+      return { ok, message: `Docker image ${BUILDER_IMAGE} ${ok ? "found" : "not found"}` };
+    }, failedWith);
+
+export async function probeExercises(project: string): Promise<ProbeResult> {
+  if (!project) return { ok: false, message: "No project is open" };
+  const ok = await window.hostAPI.readDirectory(benchmarkFolder(project)).then(
+    () => true,
+    () => false,
+  );
+  return { ok, message: `Exercise repository ${ok ? "found" : "not found"}` };
 }
 
 /** Answers the exit code. A quick command's output and end can come before its id does. */
-async function runStreaming(command: string, cwd: string, print: Print): Promise<number | null> {
+async function runStreaming(
+  command: string,
+  cwd: string,
+  { print, onJob }: StepContext,
+): Promise<number | null> {
   const { onData, onExit } = window.bgcmdAPI;
   const started = window.bgcmdAPI.runStreaming(command, { cwd }).catch((error: Error) => error);
   const ifOwn = (id: string, use: () => void) => void started.then((own) => own === id && use());
@@ -26,18 +68,45 @@ async function runStreaming(command: string, cwd: string, print: Print): Promise
   try {
     return await new Promise((resolve, reject) => {
       subscriptions.push(onExit(({ id, exitCode }) => ifOwn(id, () => resolve(exitCode))));
-      void started.then((own) => own instanceof Error && reject(own));
+      void started.then((own) => (own instanceof Error ? reject(own) : onJob(own)));
     });
   } finally {
     for (const unsubscribe of subscriptions) unsubscribe();
   }
 }
 
-/** No path of the user's stands in it, so nothing needs quoting. It ends with git's exit code. */
-const cloneCommand = (): string =>
-  window.hostAPI.platform === "win32"
-    ? `cd & rmdir /S /Q ${EXERCISES_FOLDER} 2>nul & git clone -- "${EXERCISES_ADDRESS}" ${EXERCISES_FOLDER}`
-    : `echo "CWD: $PWD" && rm -rf ${EXERCISES_FOLDER} && git clone -- "${EXERCISES_ADDRESS}" ${EXERCISES_FOLDER}`;
+/** It ends with git's exit code. The Windows prompt has no quoting that holds, so what it would act on is encoded. */
+function cloneCommand(repoUrl: string): string {
+  const encoded = (mark: string) => `%${mark.charCodeAt(0).toString(16).padStart(2, "0")}`;
+  if (!isWindows())
+    return `echo "CWD: $PWD" && mkdir -p ${BENCHMARKS_FOLDER} && cd ./${BENCHMARKS_FOLDER} && rm -rf ${EXERCISES_FOLDER} && git clone -- "${repoUrl.replace(/["$`\\]/g, "\\$&")}" ${EXERCISES_FOLDER}`;
+  const clone = `${BENCHMARKS_FOLDER}\\${EXERCISES_FOLDER}`;
+  return `cd & rmdir /S /Q ${clone} 2>nul & git clone -- "${repoUrl.replace(/["%\r\n]/g, encoded)}" ${clone}`;
+}
+
+export async function buildImage(context: StepContext): Promise<void> {
+  const { project } = context;
+  if (!project) throw new Error(NO_PROJECT);
+  const folder = benchmarkFolder(project);
+  // A cloned project may bring links of these names, and writing would follow them to any file.
+  if (!isWindows()) {
+    const clear = `d=${BENCHMARKS_FOLDER}/${EXERCISES_FOLDER}; if [ -L $d ]; then rm $d; else rm -rf $d/Dockerfile.temp $d/test-scripts; fi`;
+    const { exitCode, stderr } = await window.bgcmdAPI.runOnce(clear, { cwd: project });
+    if (exitCode !== 0) throw new Error(stderr.trim());
+  }
+  // Writing makes the folders, and the image makes the scripts executable.
+  for (const [name, text] of Object.entries(POLYGLOT_TEST_SCRIPTS))
+    await window.hostAPI.writeFileContent(`${folder}/test-scripts/${name}`, text);
+  await window.hostAPI.writeFileContent(`${folder}/Dockerfile.temp`, POLYGLOT_DOCKERFILE);
+  const code = await runStreaming(`docker build -f Dockerfile.temp -t ${BUILDER_IMAGE} .`, folder, context);
+  if (code !== 0) throw new Error("Docker image build failed.");
+}
+
+export async function cloneExercises(context: StepContext): Promise<void> {
+  if (!context.project) throw new Error(NO_PROJECT);
+  const code = await runStreaming(cloneCommand(context.repoUrl), context.project, context);
+  if (code !== 0) throw new Error("Error fetching the exercise codes.");
+}
 
 /** In their order. A step throws its reason. */
 export const SETUP_STEPS = [
@@ -48,9 +117,9 @@ export const SETUP_STEPS = [
     ends: "Requirements check passed.",
     during: "checks",
     async run() {
-      const tools = ["git", "docker"];
-      const found = await Promise.all(tools.map(hasTool));
-      const missing = tools.filter((_, index) => !found[index]);
+      const tools = ["git", "docker"] as const;
+      const found = await Promise.all(tools.map(probeTool));
+      const missing = tools.filter((_, index) => !found[index].ok);
       if (missing.length) throw new Error(`Missing tools: ${missing.join(" ")}`);
     },
   },
@@ -60,15 +129,7 @@ export const SETUP_STEPS = [
     begins: "Building docker image (this can take several minutes)...",
     ends: "Docker image built successfully.",
     during: "docker build",
-    async run(project: string, print: Print) {
-      const folder = benchmarkFolder(project);
-      // Writing makes the folders, and the image makes the scripts executable.
-      for (const [name, text] of Object.entries(POLYGLOT_TEST_SCRIPTS))
-        await window.hostAPI.writeFileContent(`${folder}/test-scripts/${name}`, text);
-      await window.hostAPI.writeFileContent(`${folder}/Dockerfile.temp`, POLYGLOT_DOCKERFILE);
-      const code = await runStreaming(`docker build -f Dockerfile.temp -t ${BUILDER_IMAGE} .`, folder, print);
-      if (code !== 0) throw new Error("Docker image build failed.");
-    },
+    run: buildImage,
   },
   {
     id: "download",
@@ -76,9 +137,6 @@ export const SETUP_STEPS = [
     begins: "Downloading exercises repository...",
     ends: "Requirements setup successful.",
     during: "exercises download",
-    async run(project: string, print: Print) {
-      const code = await runStreaming(cloneCommand(), `${project}/${BENCHMARKS_FOLDER}`, print);
-      if (code !== 0) throw new Error("Error fetching the exercise codes.");
-    },
+    run: cloneExercises,
   },
 ] as const;

@@ -1,9 +1,10 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import { BENCHMARKS_FOLDER } from "../../../contract";
 import { getHostErrorMessage } from "../../core";
 import { BenchmarkClient } from "../BenchmarkClient";
 import { useOfferedModels } from "../offeredModels";
 import { benchmarkFolder, EXERCISES_ADDRESS, SETUP_STEPS } from "./setupSteps";
+import { appendOutput, useRequirements } from "./useRequirements";
 
 export type StepStatus = "running" | "ok" | "failed";
 
@@ -20,9 +21,6 @@ const DEFAULT_FORM = {
 };
 export type RunForm = typeof DEFAULT_FORM;
 
-/** An image's build prints megabytes. */
-const LONGEST_LOG = 200_000;
-
 /** The form of a run, and the pass that prepares the machine for it. Both last as long as the page is shown. */
 export function useBenchmarkRunSetup(project: string) {
   const { names: modelOptions } = useOfferedModels();
@@ -34,6 +32,13 @@ export function useBenchmarkRunSetup(project: string) {
   const [showSetupLogs, setShowSetupLogs] = useState(true);
   const [isStarting, setIsStarting] = useState(false);
   const [startError, setStartError] = useState("");
+  const [repoUrl, setRepoUrl] = useState(EXERCISES_ADDRESS);
+  const jobs = useRef<string[]>([]);
+  const [requirements, requirementActions] = useRequirements(
+    project,
+    repoUrl,
+    chosen.selectedBenchmark === "aider_polyglot",
+  );
 
   const offered = (name: string) =>
     modelOptions.includes(name)
@@ -53,19 +58,20 @@ export function useBenchmarkRunSetup(project: string) {
   const testName = typed?.name ?? proposal;
 
   async function handleSetupRequirements(): Promise<void> {
-    const print = (text: string) => setSetupLog((log) => (log + text).slice(-LONGEST_LOG));
+    const print = (text: string) => setSetupLog((log) => appendOutput(log, text));
     const say = (line: string) =>
       setSetupLog((log) => `${log}${log && !log.endsWith("\n") ? "\n" : ""}${line}\n`);
     setSetupState("running");
     setSetupLog("");
     setSetupStepStatus({});
     setShowSetupLogs(true);
+    await Promise.allSettled(jobs.current.splice(0).map((id) => window.bgcmdAPI.kill(id)));
     for (const step of SETUP_STEPS) {
       const mark = (status: StepStatus) => setSetupStepStatus((all) => ({ ...all, [step.id]: status }));
       mark("running");
       say(step.begins);
       try {
-        await step.run(project, print);
+        await step.run({ project, repoUrl, print, onJob: (id) => jobs.current.push(id) });
       } catch (error) {
         mark("failed");
         say(`Setup failed during ${step.during}. ${getHostErrorMessage(error)}`);
@@ -96,7 +102,7 @@ export function useBenchmarkRunSetup(project: string) {
         runDir: `${project}/${BENCHMARKS_FOLDER}/${runName}`,
         chatSessions: parallelChats,
         docker: { containerName: "polyglot-runner" },
-        repoUrl: EXERCISES_ADDRESS,
+        repoUrl,
         maxAttempts,
         activateChatTab: form.activateChatTab,
         buildAndTest: form.buildAndTest,
@@ -114,6 +120,8 @@ export function useBenchmarkRunSetup(project: string) {
   return [
     {
       ...form,
+      ...requirements,
+      repoUrl,
       testName,
       modelOptions,
       setupState,
@@ -126,8 +134,10 @@ export function useBenchmarkRunSetup(project: string) {
     {
       change: (fields: Partial<RunForm>) => setChosen((before) => ({ ...before, ...fields })),
       setTestName: (name: string) => setTyped({ name, insteadOf: basis }),
+      ...requirementActions,
+      setRepoUrl,
       setShowSetupLogs,
-      handleSetupRequirements,
+      handleSetupRequirements: () => handleSetupRequirements().then(requirementActions.runCheck),
       handleRunBenchmark,
       canRunBenchmark: setupState === "success" && form.selectedLanguages.length > 0 && large !== "",
     },

@@ -11,11 +11,12 @@ export function readList(json: string): string[] {
 
 export const runName = ({ run_name, uid }: BenchmarkRun): string => run_name || uid.slice(0, 8);
 
-export function startDate({ started_at }: BenchmarkRun): string {
-  if (!started_at) return "";
-  const date = new Date(started_at);
-  return `${date.toLocaleDateString()} ${date.toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" })}`;
-}
+// Made once: a working run draws its date at every event, and making a format takes milliseconds.
+const DATE = new Intl.DateTimeFormat();
+const TIME = new Intl.DateTimeFormat([], { hour: "2-digit", minute: "2-digit" });
+
+export const startDate = ({ started_at }: BenchmarkRun): string =>
+  started_at ? `${DATE.format(started_at)} ${TIME.format(started_at)}` : "";
 
 export const dollars = (amount: number): string => `$${amount.toFixed(4)}`;
 export const seconds = (time: number): string => `${Math.round(time)}s`;

@@ -103,7 +103,13 @@ export function useSweBenchRunner() {
     setPreparing(
       new Map(batch.map(({ instance_id }) => [instance_id, { step: "Preparing...", progress: 0 }])),
     );
-    const prepared = await Promise.all(batch.map((instance) => api().prepareSession(instance, options)));
+    const preparing = batch.map((instance) => api().prepareSession(instance, options));
+    const prepared = await Promise.all(preparing).catch((failure) => {
+      // No window will open for the others, and nothing else would end them.
+      for (const one of preparing)
+        one.then(({ sessionId }) => api().endSession(sessionId)).then(refreshSessions, () => {});
+      throw failure;
+    });
     for (const { sessionId } of prepared) {
       // The next one may wait for a free place, and the user must be able to end what takes it.
       await refreshSessions();

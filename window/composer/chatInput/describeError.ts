@@ -1,8 +1,4 @@
-import { getErrorMessage } from "../../core";
+import { getHostErrorMessage } from "../../core";
 
 /** What a failure says to the user, without the road on which it came from the host. */
-export const describeError = (error: unknown): string =>
-  (getErrorMessage(error) || String(error)).replace(
-    /^Error invoking remote method '[^']*': (?:Error: )?/,
-    "",
-  );
+export const describeError = (error: unknown): string => getHostErrorMessage(error) || String(error);

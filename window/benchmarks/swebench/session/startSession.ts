@@ -42,12 +42,18 @@ orchestrationService.on("workflow_completed", ({ sessionId: chatId }) => {
   const tracked = trackedSweBenchSessions.get(chatId);
   if (!tracked) return;
   const { startTime, ...session } = tracked;
+  const { instanceId } = session;
+  const codingDurationMs = Date.now() - startTime;
+  log("info", "Workflow completed for benchmark session: chatId={}, instanceId={}", chatId, instanceId);
+  log(
+    "info",
+    "Workflow completed: instanceId={}, duration={}ms - notifying main process",
+    instanceId,
+    codingDurationMs,
+  );
   trackedSweBenchSessions.delete(chatId);
-  window.hostAPI.sweBench.notifyWorkflowCompleted({
-    chatId,
-    ...session,
-    codingDurationMs: Date.now() - startTime,
-  });
+  window.hostAPI.sweBench.notifyWorkflowCompleted({ chatId, ...session, codingDurationMs });
+  log("info", "Main process notified for evaluation: instanceId={}", instanceId);
 });
 orchestrationService.on("workflow_failed", ({ sessionId, error }) => {
   const tracked = trackedSweBenchSessions.get(sessionId);
@@ -82,13 +88,18 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
     const preset = findPreset([modelName]);
     if (!preset) throw new Error(`Model ${modelName} not found in providers.`);
 
+    log("info", "Model preset prepared: {} (reasoning: {})", preset.model, reasoningEffort || "default");
+
     const title = `[SWE-Bench] ${instanceId}`;
+    log("info", "Creating chat for session {} with title: {}", sessionId, title);
     const chats = chatStore.getState();
     chatId = await getChatStorage(workDir).createChat(title);
+    log("info", "Created chat via ChatStorage: {}", chatId);
     const tab = chatTab(chatId, title);
     tabs.addTab(tab);
     chats.setSessionProject(chatId, workDir);
     chats.ensureSessionInitialized(chatId);
+    log("info", "Chat session initialized: {}", chatId);
     getChatRegistryStore(workDir)
       .getState()
       .upsertChats([{ id: chatId, title, createdAt: Date.now(), updatedAt: Date.now() }]);
@@ -98,11 +109,15 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
       ...preset,
       ...(reasoningEffort && { reasoning_effort: reasoningEffort }),
     });
+    log("info", "Model presets persisted for chat: {}", chatId);
     tabs.setActiveTabId(chatId);
     chats.setActiveSession(chatId);
     await tabs.saveTabState();
+    log("info", "Chat tab created and activated: {}", chatId);
 
     trackedSweBenchSessions.set(chatId, { instanceId, workDir, startTime: Date.now() });
+    log("info", "Tracking benchmark session: chatId={}, instanceId={}", chatId, instanceId);
+    log("info", "Sending problem statement to LLM (benchmark mode)...");
     await orchestrationService.handleUserMessage({
       sessionId: chatId,
       userText: buildSweBenchPrompt(problemStatement),
@@ -111,7 +126,9 @@ export async function handleSweBenchSessionStarted(start: SweBenchSessionStart):
       appDescription: "",
       benchmarkMode: true,
     });
+    log("info", "Problem statement sent successfully (benchmark mode active)");
   } catch (error) {
+    log("error", "Failed to handle session started: {}", getHostErrorMessage(error));
     // Untold, the host would keep the session's place taken for ever.
     reportFailure(chatId, instanceId, getHostErrorMessage(error));
   }
