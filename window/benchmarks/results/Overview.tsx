@@ -44,6 +44,17 @@ const Swatch = ({ colour }: { colour: string }) => (
   <i className={styles.swatch} style={{ background: colour }} />
 );
 
+/** In per cent of the turn. Each edge is two arcs, since one can't draw a whole ring. */
+function slicePath(from: number, length: number): string {
+  const at = (radius: number, share: number) => {
+    const angle = ((from + length * share) / 50) * Math.PI;
+    return `${60 + radius * Math.cos(angle)} ${60 + radius * Math.sin(angle)}`;
+  };
+  const outer = `A50 50 0 0 1 ${at(50, 0.5)} A50 50 0 0 1 ${at(50, 1)}`;
+  const inner = `A15 15 0 0 0 ${at(15, 0.5)} A15 15 0 0 0 ${at(15, 0)}`;
+  return `M${at(50, 0)} ${outer} L${at(15, 1)} ${inner} Z`;
+}
+
 function StatusRing({ slices, total }: { slices: ChartData["statusPieData"]; total: number }) {
   const [hovered, setHovered] = useState<number>();
   const colour = (index: number) => `hsl(${(137.5 * index) % 360}, 70%, 60%)`;
@@ -56,18 +67,13 @@ function StatusRing({ slices, total }: { slices: ChartData["statusPieData"]; tot
     <div className={styles.ring}>
       <svg width={120} height={120} viewBox="0 0 120 120" aria-hidden>
         {slices.map(({ status, percentage }, index) => (
-          // A stroke from radius 15 to 50, of which one dash is drawn.
-          <circle
+          <path
             key={status}
-            cx={60}
-            cy={60}
-            r={32.5}
-            fill="none"
-            stroke={colour(index)}
-            strokeWidth={35}
-            pathLength={100}
-            strokeDasharray={`${percentage} 100`}
-            strokeDashoffset={-slices.slice(0, index).reduce((sum, before) => sum + before.percentage, 0)}
+            d={slicePath(
+              slices.slice(0, index).reduce((sum, before) => sum + before.percentage, 0),
+              percentage,
+            )}
+            fill={colour(index)}
             {...hover(index)}
           />
         ))}
