@@ -56,8 +56,7 @@ it("loses nothing that was acknowledged, whenever it is killed", async () => {
       }
     });
     await expect.poll(() => acknowledged).toBeGreaterThan(3 + round * 7);
-    await vantre.stop("SIGKILL");
-    await expect(writing).rejects.toThrow("connection");
+    await Promise.all([expect(writing).rejects.toThrow("connection"), vantre.stop("SIGKILL")]);
     await page.close();
 
     vantre = await startVantre(folder.path);
