@@ -12,6 +12,7 @@ import type { Caller } from "../channels";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
 import type { ContentServer } from "./contentServer";
 import { contentType } from "./contentType";
+import { sendFile } from "./sendFile";
 import { windowPolicy } from "./windowPolicy";
 
 interface WindowServerOptions {
@@ -103,14 +104,15 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (request.method === "POST" && path === "start") return serveStartReads(url, response);
     if (request.method !== "GET" || path.startsWith("..") || path.startsWith(sep)) return refuse(response);
     if (path === "index.html") return servePage(url, response);
-    const file = await readFile(join(root, path)).catch(() => null);
-    if (!file) return void response.writeHead(404).end();
-    response.writeHead(200, {
+    const headers = {
       ...SAFE,
       "Content-Type": contentType(path),
       ...(path.endsWith(".html") ? pageHeaders : KEPT),
-    });
-    response.end(file);
+    };
+    // Streamed: each run of a routine loads the window anew, and the allocator keeps what whole files took.
+    await sendFile(request, response, join(root, path), headers).catch(() =>
+      response.headersSent ? response.destroy() : response.writeHead(404).end(),
+    );
   }
 
   async function servePage(url: URL, response: ServerResponse): Promise<void> {
