@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
-import { readdir, readFile, rm, stat } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, stat, symlink } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
 import { fakeEngineAt, type Hub, installFakeEngine, putModel, startHub, tinyModel } from "./support/engine";
@@ -116,6 +116,14 @@ describe("with a stand-in for the engine", () => {
     expect((await install()).phase).toBe("ready");
     expect(hub.starts).toEqual([0, CONTENT.length / 2]);
     expect((await readFile(file())).equals(CONTENT)).toBe(true);
+  });
+
+  it("tells a disk that fills midway, and uninstalls what has come", async () => {
+    await mkdir(at(MODEL), { recursive: true });
+    await symlink("/dev/full", `${file()}.part`);
+    expect(await install()).toMatchObject({ resumable: true, error: expect.stringContaining("disk is full") });
+    await bed.client.request("local-llm:uninstall", MODEL);
+    expect(await readdir(at())).toEqual([]);
   });
 
   it.each([

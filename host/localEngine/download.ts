@@ -1,8 +1,9 @@
 import { createHash } from "node:crypto";
+import { once } from "node:events";
 import { createReadStream, createWriteStream } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
-import { pipeline } from "node:stream/promises";
+import { finished } from "node:stream/promises";
 import { hostFetch } from "../network/hostFetch";
 import type { HubFile } from "./hub";
 import { partOf, sizeOf } from "./modelFiles";
@@ -62,22 +63,29 @@ async function completePart({ file, signal, onProgress }: Download, part: string
     });
     if (!body || (status !== 200 && status !== 206)) {
       await body?.cancel();
+      // The hub has nothing after what lies here, so every try from there would end the same way.
+      if (status === 416) await rm(part, { force: true });
       throw new Error(`the hub answered ${status}.`);
     }
     // A server that doesn't know ranges sends the whole file.
     if (status === 200) [hash, bytes] = [createHash("sha256"), 0];
-    await pipeline(
-      async function* () {
-        for await (const chunk of body as unknown as AsyncIterable<Uint8Array>) {
-          watch.refresh();
-          take("downloading", chunk);
-          // It's wrong already, and mustn't fill the disk.
-          if (bytes > file.bytes) return;
-          yield chunk;
-        }
-      },
-      createWriteStream(part, { flags: bytes ? "a" : "w", flush: true, ...BUFFER }),
-    );
+    const written = createWriteStream(part, { flags: bytes ? "a" : "w", flush: true, ...BUFFER });
+    // A failure is awaited below, but may come before that.
+    const closed = finished(written);
+    closed.catch(() => {});
+    try {
+      for await (const chunk of body as unknown as AsyncIterable<Uint8Array>) {
+        watch.refresh();
+        take("downloading", chunk);
+        // It's wrong already, and mustn't fill the disk.
+        if (bytes > file.bytes || written.errored) break;
+        if (!written.write(chunk)) await once(written, "drain");
+      }
+    } finally {
+      // What came before a break is kept too.
+      written.end();
+      await closed;
+    }
   } finally {
     clearTimeout(watch);
   }

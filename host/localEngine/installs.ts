@@ -31,6 +31,8 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
 
   async function fetchModel(model: CatalogueModel, signal: AbortSignal): Promise<void> {
     const { id: modelId, displayName: message, primaryFile: fileName } = model;
+    // Another model's crash would stand above the progress as if it were this one's.
+    if (engine.state().status === "crashed") await engine.stop();
     tell({ phase: "selecting", modelId, message, files: [{ fileName, state: "pending" }] });
     const file = await findHubFile(model, signal);
     const path = files.pathOf(model);
@@ -113,11 +115,12 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
       return done;
     },
     async uninstall(modelId: string): Promise<void> {
-      const model = await files.find(modelId);
-      if (!model) throw new Error(`There is no installed model "${modelId}".`);
+      // A model of the catalogue may lie there in part.
+      if (!inCatalogue(modelId) && !(await files.find(modelId)))
+        throw new Error(`There is no installed model "${modelId}".`);
       if (running?.modelId === modelId) await cancel();
       if (engine.state().modelId === modelId) await engine.stop();
-      await files.remove(model);
+      await files.remove(modelId);
       // The windows read the list of models again when they hear of it.
       if (!running) tell(IDLE);
     },

@@ -43,7 +43,8 @@ export function openModelFiles(dataDir: string) {
     pathOf,
     /** Looks among the listed folders, so that an id can't name any other place. */
     find: async (id: string) => (await installed()).find(({ modelId }) => modelId === id),
-    remove: ({ directory }: ModelOnDisk) => rm(directory, { recursive: true, force: true, maxRetries: 3 }),
+    /** The id must be a found one, or one of the catalogue. */
+    remove: (id: string) => rm(join(root, id), { recursive: true, force: true, maxRetries: 3 }),
     async presentBytes(): Promise<Record<string, number>> {
       const present = async (model: CatalogueModel) =>
         (await sizeOf(pathOf(model))) ? model.roughBytes : sizeOf(partOf(pathOf(model)));

@@ -1,7 +1,7 @@
 import http, { type IncomingMessage } from "node:http";
 import https from "node:https";
 import type { Socket } from "node:net";
-import { pipeline, Readable, type Transform } from "node:stream";
+import { finished, pipeline, type Readable, type Transform } from "node:stream";
 import { createBrotliDecompress, createUnzip } from "node:zlib";
 import { agentFor } from "./agentFor";
 
@@ -13,6 +13,7 @@ export interface Outgoing {
 }
 
 const CONNECT_LIMIT_MS = 15_000;
+const READ_AHEAD_BYTES = 1024 * 1024;
 
 /** One request and its answer, which may take as long as it likes once the connection stands. */
 export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Response> {
@@ -80,8 +81,28 @@ function toResponse(message: IncomingMessage, url: URL, method: string): Respons
   return Object.defineProperty(response, "url", { value: url.href });
 }
 
-/** Left to itself, Node counts chunks in place of bytes, and reads a gigabyte ahead of a slow reader. */
-const toWebStream = (bytes: Readable) =>
-  Readable.toWeb(bytes, {
-    strategy: { highWaterMark: 1024 * 1024, size: (chunk: Uint8Array) => chunk.byteLength },
-  }) as ReadableStream<Uint8Array>;
+/** Node's own conversion copies every chunk, which doubles the garbage of a large download. */
+function toWebStream(bytes: Readable): ReadableStream<Uint8Array> {
+  let isCancelled = false;
+  return new ReadableStream<Uint8Array>(
+    {
+      start(controller) {
+        bytes.on("data", (chunk: Buffer) => {
+          if (isCancelled) return;
+          controller.enqueue(chunk);
+          if ((controller.desiredSize ?? 0) <= 0) bytes.pause();
+        });
+        finished(bytes, (error) => {
+          if (error) controller.error(error);
+          else if (!isCancelled) controller.close();
+        });
+      },
+      pull: () => void bytes.resume(),
+      cancel() {
+        isCancelled = true;
+        bytes.destroy();
+      },
+    },
+    { highWaterMark: READ_AHEAD_BYTES, size: (chunk) => chunk.byteLength },
+  );
+}

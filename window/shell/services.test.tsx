@@ -42,12 +42,14 @@ describe("updates", () => {
     host.answer("updater:restart", () => {});
     const card = () => screen.queryByTestId("update-card-dock")?.textContent;
     const progress = { percent: 42.5, transferred: 1536, total: 3 * 2 ** 20, bytesPerSecond: 2 * 2 ** 20 };
-    render(<Updates />);
+    render(<Updates isOnboardingDone />);
     await emit("update-error", { error: "Of no download" });
     await emit("update-available", { version: "2.0", releaseNotes: " ", expand: false });
     fireEvent.click(await screen.findByRole("button", { name: "Update available · v2.0" }, LOADING));
     expect(card()).toContain("No release notes provided.");
+    screen.getByRole("button", { name: "Download" }).focus();
     await press("Download");
+    expect(screen.getByTestId("update-card-dock").contains(document.activeElement)).toBe(true);
     await emit("update-download-progress", progress);
     await emit("update-available", { version: "2.0" });
     expect(card()).toMatch(/Downloading · 43%.*2 KB \/ 3\.0 MB2\.0 MB\/s/);
@@ -66,10 +68,10 @@ describe("updates", () => {
     ]);
   });
 
-  it("shows this version's notes once after an upgrade, and not at a first start", async () => {
-    const start = async () => {
+  it("shows this version's notes once after an upgrade, and neither at a first start nor over the onboarding", async () => {
+    const start = async (isOnboardingDone = true) => {
       cleanup();
-      render(<Updates />);
+      render(<Updates isOnboardingDone={isOnboardingDone} />);
       await act(() => vi.dynamicImportSettled());
       await act(() => vi.dynamicImportSettled());
       return screen.queryByRole("dialog")?.textContent;
@@ -78,6 +80,8 @@ describe("updates", () => {
     appStorage.setItem("lastSeenVersion", "0.0.1");
     expect(await start()).toContain(`Version ${version}`);
     expect(await start()).toBeUndefined();
+    appStorage.setItem("lastSeenVersion", "0.0.1");
+    expect(await start(false)).toBeUndefined();
   });
 
   it("has the host apply the choice of beta versions", async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { appStorage, getProjectStoreState, useGlobalStore } from "../../core";
+import { appStorage, getProjectStoreState, hostOffers, useGlobalStore } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
@@ -136,6 +136,7 @@ export function RealtimeOnboarding({
   const whyNotSpeak = canListen
     ? (!mayListen || state.hasMicrophoneFailed) && t("companion:onboarding.noMicrophone")
     : t("companion:noRecognition");
+  const wayOn = hostOffers("account") ? "common:auth.continueWithoutSignIn" : "companion:onboarding.later";
   const shownNotice = isPrepared && !hasBegun && notice;
 
   return (
@@ -212,7 +213,7 @@ export function RealtimeOnboarding({
             {t("companion:onboarding.skip")}
           </button>
           <button type="button" onClick={goOnWithout}>
-            {t(isPlanner ? "common:buttons.cancel" : "common:auth.continueWithoutSignIn")}
+            {t(isPlanner ? "common:buttons.cancel" : wayOn)}
           </button>
         </div>
       </div>

@@ -52,7 +52,7 @@ export function AppRoot() {
       {gate.isDone && (projectPath || isStudio ? <AppLayout projectPath={projectPath} /> : <Landing />)}
       <Onboarding {...gate} />
       {Object.entries(WINDOW_OVERLAYS).map(([name, Overlay]) => (
-        <Overlay key={name} />
+        <Overlay key={name} isOnboardingDone={gate.isDone} />
       ))}
     </>
   );

@@ -15,7 +15,7 @@ import { Updates } from "../updates/Updates";
 // Always mounted, so each is small: it listens, and draws nothing until it's called for.
 
 /** In every main window, with or without a project. */
-export const WINDOW_OVERLAYS: Record<string, ComponentType> = {
+export const WINDOW_OVERLAYS: Record<string, ComponentType<{ isOnboardingDone: boolean }>> = {
   AppSettings,
   SwitchProjectConfirmModal,
   AppCloseUnsavedModal,

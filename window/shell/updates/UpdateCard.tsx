@@ -1,3 +1,4 @@
+import { useLayoutEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { type TextKey, useTranslation } from "../../i18n";
 import {
@@ -37,12 +38,13 @@ const formatByteSize = (bytes: number) => (bytes < 1024 ? `${bytes} B` : inKbOrM
 
 export function UpdateCard(props: UpdateCardProps) {
   const { phase, version, progress, collapsed, onCollapse, onClose } = props;
+  const dock = useKeptFocus();
   const { t } = useTranslation();
   const { kicker, Mark, isPending } = PHASES[phase];
   const text = phase === "downloading" ? `${t(kicker)} · ${Math.round(progress?.percent ?? 0)}%` : t(kicker);
   const pillText = version ? `${text} · v${version}` : text;
   return createPortal(
-    <div className={styles.dock} data-testid="update-card-dock">
+    <div ref={dock} className={styles.dock} data-testid="update-card-dock">
       {collapsed && isPending ? (
         <button
           type="button"
@@ -79,6 +81,16 @@ export function UpdateCard(props: UpdateCardProps) {
     </div>,
     document.body,
   );
+}
+
+/** Card, pill and phases take each other's place, and the button that was pressed goes with them. */
+function useKeptFocus() {
+  const dock = useRef<HTMLDivElement>(null);
+  const hadFocus = dock.current?.contains(document.activeElement);
+  useLayoutEffect(() => {
+    if (hadFocus && document.activeElement === document.body) dock.current?.querySelector("button")?.focus();
+  });
+  return dock;
 }
 
 function Body({ phase, releaseNotes, progress, error }: UpdateState) {

@@ -7,14 +7,14 @@ const UpdateCard = lazyView(async () => (await import("./UpdateCard")).UpdateCar
 const UpdateNotification = lazyView(async () => (await import("./UpdateNotification")).UpdateNotification);
 
 /** Tells of a version that could be had, and of what is new in the one that runs. */
-export function Updates() {
+export function Updates({ isOnboardingDone }: { isOnboardingDone: boolean }) {
   const [update, setUpdate] = useUpdateEvents();
   const { changelog, close } = useChangelogOnUpgrade();
   const showFailure = (error: unknown) =>
     setUpdate({ phase: "error", version: update?.version, error: getErrorMessage(error), collapsed: false });
   return (
     <>
-      {changelog && <UpdateNotification changelog={changelog} onClose={close} />}
+      {changelog && isOnboardingDone && <UpdateNotification changelog={changelog} onClose={close} />}
       {update && (
         <UpdateCard
           {...update}
