@@ -57,3 +57,17 @@ export function reasonKeyForRunNote(note: string | null | undefined): RunFailure
     null
   );
 }
+
+/** The notes that name what a routine needs and no longer has. */
+export const GONE_NOTES = {
+  folder: (path: string) => `The folder ${path} isn't there any more.`,
+  branch: (name: string) => `The branch "${name}" isn't there any more.`,
+  model: (name: string) =>
+    `The model ${name} can't be used any more. Open the routine, pick a model, and run it again.`,
+};
+
+export const isGoneNote = (note: string): boolean =>
+  Object.values(GONE_NOTES).some((noteOf) => {
+    const [start, end] = noteOf("\0").split("\0");
+    return note.startsWith(start) && note.endsWith(end);
+  });

@@ -125,6 +125,29 @@ test("a failed run says why: the provider refused, or its model is gone", async 
   expect(provider.requests).toHaveLength(asked);
 });
 
+test("an archived project's routine is skipped, which is told once, until the project is back", async () => {
+  const { client, provider } = bed;
+  const made = await client.request("studio:create-project", "Books", "");
+  if (!made.ok) throw new Error(made.code);
+  const { path } = made.value;
+  await client.request("studio:write-instructions", path, "Count in guineas.");
+  const routineId = await add({ targetProject: path });
+  await client.request("studio:update-project-meta", path, { archivedAt: Date.now() });
+  const skipped = { status: "stopped", note: ROUTINE_FAILURE_MESSAGES.projectArchived };
+  expect([await runToEnd(client, routineId), await runToEnd(client, routineId)]).toMatchObject([
+    skipped,
+    skipped,
+  ]);
+
+  await client.request("studio:update-project-meta", path, { archivedAt: null });
+  provider.nextRound("Counted.");
+  expect((await runToEnd(client, routineId)).status).toBe("done");
+  expect(provider.requests.at(-1)?.system).toContain("Count in guineas.");
+  expect(client.events("routines:notify").filter(({ code }) => code === "projectArchivedSkip")).toHaveLength(
+    1,
+  );
+});
+
 test.each(["run", "chat"])("a stop of the %s ends its command", async (what) => {
   const routineId = await add();
   const ended = nextEnd(bed.client, routineId);

@@ -47,10 +47,14 @@ test("a routine is made of a template, run, watched, stopped and read", async ()
     { name: "Morning brief", permission_mode: "readonly", model_preset: null, target_project: null },
   ]);
 
-  provider.nextRound("Looking at the news. ", { silence: true });
+  provider.nextRound("Looking at the news.\n\n```bash\nrm -r old\n```\n\nAnd then some more. ", {
+    silence: true,
+  });
   await press(page, "Run now");
   await page.getByTestId("routine-last-run-open").click();
-  await page.getByTestId("routine-run-viewer").getByText("Looking at the").waitFor();
+  await page.getByTestId("routine-run-viewer").getByText("And then").waitFor();
+  // It would run in this window's project, whichever the run's is.
+  expect(await page.getByRole("dialog").getByRole("button", { name: /Run$/ }).count()).toBe(0);
   expect(await page.getByTestId("routine-run-viewer-open-in-project").isDisabled()).toBe(true);
   await page.keyboard.press("Escape");
   await page.getByTestId("routine-last-run-stop").click();

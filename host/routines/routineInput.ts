@@ -14,9 +14,22 @@ export interface CheckedInput {
   triggers: RoutineTrigger[];
 }
 
+/** What is stored is drawn by every window, so one value of another type would break the list for good. */
+const TEXTS = [
+  "name",
+  "description",
+  "instructions",
+  "targetProject",
+  "targetBranch",
+  "notificationsJson",
+  "behaviorJson",
+] as const;
+
 /** What an input makes of a routine with these triggers; throws, in words for the user, when it can't be one. */
 export function checkInput(input: RoutineInput, before: readonly RoutineTrigger[] = []): CheckedInput {
   const { name, permissionMode, targetProject, triggers } = input;
+  const odd = TEXTS.find((key) => typeof (input[key] ?? "") !== "string");
+  if (odd) throw new Error(`"${odd}" of a routine must be a text.`);
   if (!name?.trim()) throw new Error("A routine needs a name.");
   if (permissionMode !== "readonly" && permissionMode !== "all")
     throw new Error(`The permission "${permissionMode}" isn't known.`);

@@ -67,10 +67,17 @@ export async function openRoutineStore(
   return {
     all: () => [...routines.values()],
     get: (routineId) => routines.get(routineId),
-    add: (stored) => {
+    add: async (stored) => {
       routines.set(stored.routine.id, stored);
       keepHistory(stored.routine.id, []);
-      return save();
+      try {
+        await save();
+      } catch (error) {
+        // The user is told that it wasn't saved, so it must not run.
+        routines.delete(stored.routine.id);
+        histories.delete(stored.routine.id);
+        throw error;
+      }
     },
     remove: async (routineId) => {
       const history = histories.get(routineId);

@@ -1,4 +1,4 @@
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
@@ -56,7 +56,7 @@ async function startHost() {
     send.mock.calls.filter(([, channel]) => channel === wanted).map((call) => call[2]);
   const openWindow = () =>
     windows.connect({ windowId: "1", pageId: "1", role: "main" }, { send() {}, close() {} });
-  return { routines, projects, pages, sent, openWindow };
+  return { routines, projects, pages, sent, openWindow, owners: needs.owners };
 }
 
 beforeEach(async () => {
@@ -104,9 +104,30 @@ test.each<[string, Partial<RoutineInput>]>([
   ["a relative project", { targetProject: "app" }],
   ["no trigger", { triggers: [] }],
   ["an unknown time zone", { triggers: [{ kind: "daily", tz: "Mars/Olympus" }] }],
+  ["a description that is no text", { description: {} as string }],
+  ["a time that no calendar has", { triggers: [{ kind: "once", runAt: 1e20, tz: "UTC" }] }],
   ["a time that has passed", { triggers: [{ kind: "once", runAt: 1000, tz: "UTC" }] }],
 ])("%s is refused", async (_case, fields) => {
   await expect(add(fields)).rejects.toThrow();
+  expect(host.routines.all()).toEqual([]);
+});
+
+test("a routine that couldn't be saved isn't kept", async () => {
+  await mkdir(join(folder, "routines", "routines.json"));
+  await expect(add()).rejects.toThrow();
+  expect(host.routines.all()).toEqual([]);
+});
+
+test("a disabled app's routine doesn't run, and can be deleted only when the app is gone", async () => {
+  const { id } = await host.routines.create(routineInput({ ...HOURLY, targetProject: folder }), "shelf");
+  host.owners.appState = () => "disabled";
+  await wakeAt("09:00");
+  await vi.waitFor(() => expect(nextDue(id)).toBe("10:00"));
+  expect(await host.routines.runNow(id, null)).toMatchObject({ started: false });
+  expect(runs(id)).toEqual([]);
+  await expect(host.routines.remove(id)).rejects.toThrow("installed app");
+  host.owners.appState = () => null;
+  await host.routines.remove(id);
   expect(host.routines.all()).toEqual([]);
 });
 

@@ -5,6 +5,7 @@ import type { ProjectBranches, Routine, RoutineRun, RoutineTrigger } from "../..
 import { createBridge } from "../bridge";
 import { createFakeTransport } from "../bridge/fakeTransport";
 import { ProjectProvider } from "../core";
+import { LastRunResult } from "./detail/LastRunResult";
 import { useWatchedChat } from "./detail/useWatchedChat";
 import { RoutineEditor } from "./editor/RoutineEditor";
 import { useRoutinesStore } from "./stores/routinesStore";
@@ -86,4 +87,11 @@ test("one failed read doesn't hide a live transcript for good", async () => {
   expect(result.current).toEqual({ error: "Busy" });
   await act(() => vi.advanceTimersByTimeAsync(2000));
   expect(result.current).toEqual({ isEmpty: true });
+});
+
+test("a run whose chat is gone isn't said to have produced nothing", async () => {
+  vi.spyOn(window.hostAPI, "chatGetChatMessages").mockResolvedValue([]);
+  const run = { id: "run", status: "done", chat_session_id: "chat" } as RoutineRun;
+  render(<LastRunResult run={run} projectPath="/gone" cache={new Map()} />);
+  expect(await screen.findByText("Output unavailable")).toBeTruthy();
 });

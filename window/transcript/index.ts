@@ -13,7 +13,7 @@ export {
 } from "./chatContext/chatSelectors";
 export { ChatSessionContainer } from "./chatView/ChatSessionContainer";
 export { ChatUI } from "./chatView/ChatUI";
-export { CodeBlockBody, type CodeBlockBodyProps } from "./codeBlock/CodeBlockBody";
+export { CodeBlockBody, type CodeBlockBodyProps, OffersRunContext } from "./codeBlock/CodeBlockBody";
 export { followAgents } from "./followAgents";
 export * from "./format/amounts";
 export * from "./format/durations";

@@ -108,6 +108,8 @@ function readRoutine(value: unknown): RoutineInput {
     notificationsJson: null,
     behaviorJson: null,
   };
+  // The manifest is read at every start, and a time that has passed would make the whole app faulty.
+  if (input.triggers.some(({ kind }) => kind === "once")) fail("a routine's trigger can't be \"once\".");
   try {
     checkInput(input);
   } catch (error) {

@@ -14,17 +14,20 @@ export function moveOn(trigger: RoutineTrigger, now: number): RoutineTrigger {
   return next === undefined ? { ...trigger, enabled: 0 } : { ...trigger, enabled: 1, next_due_at: next };
 }
 
+const isTime = (value: unknown): value is number =>
+  typeof value === "number" && !Number.isNaN(new Date(value).getTime());
+
 /**
  * A row as it's stored; throws for one that would never fire. A row that the routine had before keeps its
  * time, so that a change of name neither loses a due run nor fires a spent "once" again.
  */
 export function toTrigger(row: TriggerRow, before: readonly RoutineTrigger[], now: number): RoutineTrigger {
   const tz = row.tz ?? "";
-  if (!isTimeZone(tz)) throw new Error(`The time zone "${tz}" isn't known.`);
+  if (typeof tz !== "string" || !isTimeZone(tz)) throw new Error(`The time zone "${tz}" isn't known.`);
   const fields = {
     kind: row.kind,
     cron: cronOfTrigger(row),
-    run_at: row.kind === "once" && Number.isFinite(row.runAt) ? (row.runAt as number) : null,
+    run_at: row.kind === "once" && isTime(row.runAt) ? row.runAt : null,
     params_json: row.params ? JSON.stringify(row.params) : null,
     tz,
   };

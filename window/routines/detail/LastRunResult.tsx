@@ -25,9 +25,11 @@ function useFinalText({
   const [result, setResult] = useState<Result>(() => (cache.has(id) ? { text: cache.get(id) } : "loading"));
   useEffect(() => {
     if (status !== "done" || cache.has(id)) return;
-    const read = async () => {
+    const read = async (): Promise<Result> => {
       const messages =
         chatId && projectPath ? await window.hostAPI.chatGetChatMessages(projectPath, chatId) : [];
+      // Its chat was deleted, or went with its worktree; the run may well have said something.
+      if (chatId && messages.length === 0) return "error";
       const text = extractFinalRunText(messages);
       cache.set(id, text);
       return { text };

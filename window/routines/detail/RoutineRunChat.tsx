@@ -3,7 +3,7 @@ import { getChatRegistryStore, getCurrentTabStoreActions, isSameProjectPath } fr
 import { getProjectStoreState, useCurrentProjectPath } from "../../core";
 import { Trans, useTranslation } from "../../i18n";
 import { Button, CloseIcon, EyeIcon, IconButton, ModalPortal } from "../../kit";
-import { ChatIdProvider, ChatMessages, ReadOnlyTranscriptContext } from "../../transcript";
+import { ChatIdProvider, ChatMessages, OffersRunContext, ReadOnlyTranscriptContext } from "../../transcript";
 import { sleep } from "../executor/sleep";
 import { Chip, Cut, InfoLine, Loading, Muted } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
@@ -131,7 +131,9 @@ function Transcript({
   return (
     <ChatIdProvider chatId={chatId} paneId="routine-run">
       <ReadOnlyTranscriptContext value={true}>
-        <ChatMessages />
+        <OffersRunContext value={false}>
+          <ChatMessages />
+        </OffersRunContext>
       </ReadOnlyTranscriptContext>
     </ChatIdProvider>
   );

@@ -1,4 +1,4 @@
-import { type ModelPreset, parseJsonRecord, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
+import { GONE_NOTES, type ModelPreset, parseJsonRecord, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
 import { resolveEffectiveMainPreset } from "../../catalogue";
 import { getActiveMainPreset, useGlobalStore } from "../../core";
 import { showLocalServer } from "../../models";
@@ -27,9 +27,5 @@ export async function chooseRunModel(json: string | null): Promise<ModelPreset> 
   const preset = usable(stored);
   if (preset) return preset;
   const name = modelPresetLabel(stored, useGlobalStore.getState().providers);
-  throw new Error(
-    name
-      ? `The model ${name} can't be used any more. Open the routine, pick a model, and run it again.`
-      : ROUTINE_FAILURE_MESSAGES.noModel,
-  );
+  throw new Error(name ? GONE_NOTES.model(name) : ROUTINE_FAILURE_MESSAGES.noModel);
 }

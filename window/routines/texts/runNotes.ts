@@ -1,4 +1,9 @@
-import { ROUTINE_FAILURE_MESSAGES, type RunFailureReason, reasonKeyForRunNote } from "../../../contract";
+import {
+  isGoneNote,
+  ROUTINE_FAILURE_MESSAGES,
+  type RunFailureReason,
+  reasonKeyForRunNote,
+} from "../../../contract";
 import { i18n } from "../../i18n";
 import { tidyRunErrorText } from "../../kit";
 
@@ -42,6 +47,8 @@ export function describeRunError(error: unknown): string | null {
 
 /** A run's note in the user's language, as far as its reason is known. */
 export function runNoteText(note: string | null): string | null {
+  // A name may hold any word of a provider's failure, such as "dns" or "rate-limit".
+  if (note && isGoneNote(note)) return note;
   const described = reasonKeyForRunNote(note) ? note : describeRunError(note);
   const reason = reasonKeyForRunNote(described);
   return reason ? i18n.t(`routines:note.${reason}`) : described;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineTrigger } from "../../../contract";
+import { GONE_NOTES, ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineTrigger } from "../../../contract";
 import { formatCadence } from "./cadence";
 import { runNoteText } from "./runNotes";
 import { formatTimeAgo, formatTimeUntil } from "./times";
@@ -15,6 +15,8 @@ test.each([
   ["at run (file.ts:3:9", NOTES.genericFailure],
   ["Refused sk-abcdef1234567890", NOTES.genericFailure],
   ["Sent with password = swordfish", NOTES.genericFailure],
+  [GONE_NOTES.folder("/work/dns-zones"), "The folder /work/dns-zones isn't there any more."],
+  [GONE_NOTES.branch("rate-limit"), `The branch "rate-limit" isn't there any more.`],
   ["  ", null],
 ])("the note %s reads %s", (note, text) => {
   expect(runNoteText(note)).toBe(text);

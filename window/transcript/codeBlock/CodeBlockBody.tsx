@@ -1,4 +1,4 @@
-import { type MouseEvent, memo, useState } from "react";
+import { createContext, type MouseEvent, memo, useContext, useState } from "react";
 import { useIsStudioMode } from "../../core";
 import { CodeBlockView, extensionOfLanguage } from "../../edits";
 import { useTranslation } from "../../i18n";
@@ -20,21 +20,21 @@ export interface CodeBlockBodyProps {
   onReplaceCode?(oldCode: string, newCode: string): void;
 }
 
+/** Off around a chat that may be another project's: "Run" uses the terminal of the one that is open. */
+export const OffersRunContext = createContext(true);
+
 /** A block of code with its language and what can be done with it. */
 export const CodeBlockBody = memo((props: CodeBlockBodyProps) => {
   const { innerCode, language, finalized, onReplaceCode } = props;
   const hasTerminal = !useIsStudioMode();
+  const canRun = useContext(OffersRunContext) && hasTerminal && props.segmentType === "terminal";
   if (language === "mermaid" && finalized)
     return <MermaidDiagramBlock code={innerCode} onReplace={(text) => onReplaceCode?.(innerCode, text)} />;
   return (
     <div className="code-block">
       <div className="code-header">
         <span>{language || "code"}</span>
-        {props.segmentType === "terminal" && hasTerminal ? (
-          <RunButton {...props} />
-        ) : (
-          <CopyButton code={innerCode} />
-        )}
+        {canRun ? <RunButton {...props} /> : <CopyButton code={innerCode} />}
       </div>
       <div className="code-body">
         {finalized ? (
