@@ -121,7 +121,10 @@ describe("with a stand-in for the engine", () => {
   it("tells a disk that fills midway, and uninstalls what has come", async () => {
     await mkdir(at(MODEL), { recursive: true });
     await symlink("/dev/full", `${file()}.part`);
-    expect(await install()).toMatchObject({ resumable: true, error: expect.stringContaining("disk is full") });
+    expect(await install()).toMatchObject({
+      resumable: true,
+      error: expect.stringContaining("disk is full"),
+    });
     await bed.client.request("local-llm:uninstall", MODEL);
     expect(await readdir(at())).toEqual([]);
   });

@@ -3,12 +3,11 @@ import announcements from "./en/announcements.json";
 import apps from "./en/apps.json";
 import chat from "./en/chat.json";
 import common from "./en/common.json";
-import companion from "./en/companion.json";
 import fileBrowser from "./en/fileBrowser.json";
 import routines from "./en/routines.json";
 import settings from "./en/settings.json";
 
-const en = { common, companion, chat, settings, fileBrowser, routines, announcements, apps };
+const en = { common, chat, settings, fileBrowser, routines, announcements, apps };
 
 export type Namespaces = typeof en;
 

@@ -30,17 +30,19 @@ export function CompanionConfirmationToastHost() {
           key={shown.token}
           role="dialog"
           inert={isLeaving}
-          aria-label={t("companion:confirm.label")}
+          aria-label={t("common:companion.confirm.label")}
           aria-describedby={`companion-toast-body-${shown.token}`}
           data-companion-target="companion-confirmation-toast"
           className={styles.toast}
         >
           <strong className={styles.head}>
-            <SparkleIcon /> {t("companion:confirm.wants", { verb: shown.verb })}
+            <SparkleIcon /> {t("common:companion.confirm.wants", { verb: shown.verb })}
           </strong>
-          <small className={styles.action}>{t("companion:confirm.action", { id: shown.actionId })}</small>
+          <small className={styles.action}>
+            {t("common:companion.confirm.action", { id: shown.actionId })}
+          </small>
           <p id={`companion-toast-body-${shown.token}`}>
-            {t("companion:confirm.question", { verb: shown.verb })}
+            {t("common:companion.confirm.question", { verb: shown.verb })}
           </p>
           <div className={styles.buttons}>
             <Button id={`companion-toast-deny-${shown.token}`} onClick={() => shown.answer("deny")}>
@@ -48,7 +50,7 @@ export function CompanionConfirmationToastHost() {
             </Button>
             <Button onClick={() => shown.answer("always")}>{t("common:buttons.alwaysAllow")}</Button>
             <Button variant="primary" onClick={() => shown.answer("allow")}>
-              {t("companion:confirm.allow")}
+              {t("common:companion.confirm.allow")}
             </Button>
           </div>
         </div>
@@ -81,7 +83,7 @@ function DestructiveConfirmationModal({
       onCancel={decline}
       title={
         <span className={styles.head}>
-          <WarningIcon /> {t("companion:confirm.wants", { verb })}.
+          <WarningIcon /> {t("common:companion.confirm.wants", { verb })}.
         </span>
       }
       actions={
@@ -101,31 +103,31 @@ function DestructiveConfirmationModal({
       }
     >
       <div className={styles.body} data-companion-target="companion-destructive-modal">
-        <small className={styles.action}>{t("companion:confirm.action", { id: item.actionId })}</small>
+        <small className={styles.action}>{t("common:companion.confirm.action", { id: item.actionId })}</small>
         {item.destructiveDetail}
         {item.bodyPreview && (
           <figure>
-            <figcaption>{t("companion:confirm.messageToSend")}</figcaption>
+            <figcaption>{t("common:companion.confirm.messageToSend")}</figcaption>
             <pre>{item.bodyPreview}</pre>
           </figure>
         )}
         {phrase && (
           <>
             <span id={`destructive-hint-${token}`}>
-              {t("companion:confirm.hint")} <code>{phrase}</code>:
+              {t("common:companion.confirm.hint")} <code>{phrase}</code>:
             </span>
             <Input
               value={typed}
               autoComplete="off"
               autoCorrect="off"
               spellCheck={false}
-              aria-label={t("companion:confirm.typePhrase", { phrase })}
+              aria-label={t("common:companion.confirm.typePhrase", { phrase })}
               aria-describedby={`destructive-hint-${token}`}
               aria-invalid={typed ? !matches : undefined}
               onChange={({ target }) => setTyped(target.value)}
             />
             <span role="status" className={styles.unseen}>
-              {matches && t("companion:confirm.matches")}
+              {matches && t("common:companion.confirm.matches")}
             </span>
           </>
         )}

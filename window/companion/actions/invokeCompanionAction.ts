@@ -14,10 +14,10 @@ import { useCompanionBreadcrumbStore } from "./breadcrumbStore";
 import { askToAllow, askToConfirm } from "./confirmationStores";
 
 const DESTRUCTIVE: Partial<Record<CompanionActionId, { detail: TextKey; phrase?: string }>> = {
-  "companion.auth.signOut": { detail: "companion:confirm.signOut", phrase: "SIGN OUT" },
-  "companion.chat.delete": { detail: "companion:confirm.deleteChat", phrase: "DELETE" },
-  "companion.generation.forceStop": { detail: "companion:confirm.forceStop" },
-  "companion.chat.sendOnBehalf": { detail: "companion:confirm.sendOnBehalf", phrase: "SEND" },
+  "companion.auth.signOut": { detail: "common:companion.confirm.signOut", phrase: "SIGN OUT" },
+  "companion.chat.delete": { detail: "common:companion.confirm.deleteChat", phrase: "DELETE" },
+  "companion.generation.forceStop": { detail: "common:companion.confirm.forceStop" },
+  "companion.chat.sendOnBehalf": { detail: "common:companion.confirm.sendOnBehalf", phrase: "SEND" },
 };
 const BECAME_BUSY = "a generation started while you were deciding — try again once it finishes";
 
@@ -128,7 +128,7 @@ async function runCompanionAction(id: CompanionActionId, args: Arguments): Promi
     };
     append(activeChatId(), {
       kind: "info",
-      text: i18n.t("companion:actions.done", { summary }),
+      text: i18n.t("common:companion.actions.done", { summary }),
       undo: undo && undoAndReport,
     });
     report(id, { status: "done" });
@@ -136,7 +136,10 @@ async function runCompanionAction(id: CompanionActionId, args: Arguments): Promi
   } catch (error) {
     const message = getErrorMessage(error);
     const { verb } = COMPANION_ACTION_RULES[id];
-    append(activeChatId(), { kind: "error", text: i18n.t("companion:actions.failed", { verb, message }) });
+    append(activeChatId(), {
+      kind: "error",
+      text: i18n.t("common:companion.actions.failed", { verb, message }),
+    });
     report(id, { status: "run-error", errorCode: "run-error" });
     return { ok: false, code: "run-error", message };
   }

@@ -24,17 +24,19 @@ export function composeWorkspaceGreeting(facts: OnboardingFacts): string {
   const kind = kindOf(outcome?.toLowerCase() ?? "", specifics, stack);
   const remark = (["hobby", "work", "school"] as const).find((known) => known === context);
   const opening = [
-    i18n.t(outcome ? "companion:greeting.openingFor" : "companion:greeting.opening", { outcome }),
-    remark && i18n.t(`companion:greeting.context.${remark}`),
+    i18n.t(outcome ? "common:companion.greeting.openingFor" : "common:companion.greeting.opening", {
+      outcome,
+    }),
+    remark && i18n.t(`common:companion.greeting.context.${remark}`),
   ];
   const tips = [
-    `1. ${i18n.t("companion:greeting.tipPanel", { name: companionNameOrDefault(companionName) })}`,
-    `2. ${i18n.t(kind === "code" ? "companion:greeting.tipCommands" : "companion:greeting.tipFiles")}`,
+    `1. ${i18n.t("common:companion.greeting.tipPanel", { name: companionNameOrDefault(companionName) })}`,
+    `2. ${i18n.t(kind === "code" ? "common:companion.greeting.tipCommands" : "common:companion.greeting.tipFiles")}`,
   ];
   return [
     opening.filter(Boolean).join(" "),
     (facts.tempo ?? facts.unconfirmed?.tempo) !== "terse" && tips.join("\n"),
-    i18n.t(`companion:greeting.firstMove.${kind === "code" && stack ? "stack" : kind}`, { stack }),
+    i18n.t(`common:companion.greeting.firstMove.${kind === "code" && stack ? "stack" : kind}`, { stack }),
   ]
     .filter(Boolean)
     .join("\n\n");

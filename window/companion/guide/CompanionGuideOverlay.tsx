@@ -72,7 +72,7 @@ function Spotlight({ targetId }: { targetId: string }) {
           <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={dismiss} />
         </header>
         <p>{narration}</p>
-        {!rect && <p>{t("companion:guide.notInView")}</p>}
+        {!rect && <p>{t("common:companion.guide.notInView")}</p>}
         <Button variant="primary" autoFocus onClick={advancePath}>
           {t(path.length > 1 ? "common:buttons.next" : "common:buttons.gotIt2")}
         </Button>

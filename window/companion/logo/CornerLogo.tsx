@@ -33,8 +33,8 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
         <span
           role="img"
           className={styles.muted}
-          aria-label={t("companion:corner.muted")}
-          title={t("companion:corner.muted")}
+          aria-label={t("common:companion.corner.muted")}
+          title={t("common:companion.corner.muted")}
         >
           <CloseIcon size={12} />
         </span>
@@ -44,7 +44,7 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
           <IconButton
             data-testid="companion-mode-toggle"
             icon={isVoiced ? SpeakerIcon : KeyboardIcon}
-            label={t(isVoiced ? "companion:corner.toText" : "companion:corner.toVoice")}
+            label={t(isVoiced ? "common:companion.corner.toText" : "common:companion.corner.toVoice")}
             onClick={() => getCompanionSessionController().setMode(isVoiced ? "text" : "voice")}
           />
         </span>

@@ -16,10 +16,10 @@ export function ConversationArea({ talk, state }: { talk: OnboardingTalk; state:
     if (conversationId && inputMode === "type") field.current?.focus();
   }, [conversationId, inputMode]);
 
-  const agent = state.companionName ?? t("companion:onboarding.assistant");
+  const agent = state.companionName ?? t("common:companion.onboarding.assistant");
   const entry = (id: string, role: "user" | "agent", words: string, isPartial?: true) => (
     <p key={id} data-role={role} data-partial={isPartial}>
-      <small>{role === "user" ? t("companion:onboarding.you") : agent}</small>
+      <small>{role === "user" ? t("common:companion.onboarding.you") : agent}</small>
       {words}
     </p>
   );
@@ -39,7 +39,7 @@ export function ConversationArea({ talk, state }: { talk: OnboardingTalk; state:
           <span
             role="img"
             className={styles.dots}
-            aria-label={t("companion:onboarding.thinking", { name: agent })}
+            aria-label={t("common:companion.onboarding.thinking", { name: agent })}
           >
             •••
           </span>
@@ -56,15 +56,15 @@ export function ConversationArea({ talk, state }: { talk: OnboardingTalk; state:
       <p className={styles.hint} aria-live="polite">
         {inputMode === "speak" &&
           (micState === "listening" || micState === "speaking") &&
-          t(`companion:onboarding.${micState}`)}
+          t(`common:companion.onboarding.${micState}`)}
       </p>
       <form className={styles.typing} onSubmit={send}>
         <input
           ref={field}
           value={text}
           disabled={!conversationId}
-          aria-label={t("companion:onboarding.reply")}
-          placeholder={`${t("companion:onboarding.reply")}…`}
+          aria-label={t("common:companion.onboarding.reply")}
+          placeholder={`${t("common:companion.onboarding.reply")}…`}
           onChange={({ target }) => setText(target.value)}
         />
         <button type="submit" className={styles.primary} disabled={!conversationId || !text.trim()}>
@@ -84,7 +84,7 @@ function QuestionChips({ questions, onSubmit }: QuestionChipsProps) {
   const { t } = useTranslation();
   const [chosen, setChosen] = useState<Record<number, string>>({});
   return (
-    <fieldset className={styles.chips} aria-label={t("companion:onboarding.questions")}>
+    <fieldset className={styles.chips} aria-label={t("common:companion.onboarding.questions")}>
       {questions.map(({ question, options }, at) => (
         <div key={question} className={styles.buttons}>
           <p>{question}</p>

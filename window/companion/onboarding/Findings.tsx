@@ -18,23 +18,29 @@ export function ProbeGlyph({ probe }: { probe: Probe }) {
     .at(0);
   const { name, projectCount, topProjects = [], topicCount } = { ...snapshots.local, ...snapshots.web };
   const rows = [
-    [t("companion:probe.name"), name],
+    [t("common:companion.probe.name"), name],
     [
-      t("companion:probe.projects", { count: projectCount ?? 0 }),
+      t("common:companion.probe.projects", { count: projectCount ?? 0 }),
       projectCount &&
-        t("companion:probe.found", { number: projectCount, names: topProjects.slice(0, 3).join(", ") }),
+        t("common:companion.probe.found", {
+          number: projectCount,
+          names: topProjects.slice(0, 3).join(", "),
+        }),
     ],
-    [t("companion:probe.topics"), topicCount && t("companion:probe.signals", { number: topicCount })],
+    [
+      t("common:companion.probe.topics"),
+      topicCount && t("common:companion.probe.signals", { number: topicCount }),
+    ],
   ].filter(([, value]) => value);
   return (
-    <section role="status" aria-label={t("companion:probe.label")} className={styles.probe}>
-      <h2>{t("companion:probe.heading")}</h2>
+    <section role="status" aria-label={t("common:companion.probe.label")} className={styles.probe}>
+      <h2>{t("common:companion.probe.heading")}</h2>
       <p>
         {removal
-          ? t(`companion:probe.${removal}`)
+          ? t(`common:companion.probe.${removal}`)
           : focus
-            ? t(`companion:probe.${focus}`)
-            : t("companion:probe.done")}
+            ? t(`common:companion.probe.${focus}`)
+            : t("common:companion.probe.done")}
       </p>
       {!removal && (
         <div className={styles.dots}>
@@ -45,7 +51,7 @@ export function ProbeGlyph({ probe }: { probe: Probe }) {
       )}
       {!focus && rows.length > 0 && (
         <details open>
-          <summary>{t("companion:probe.summary")}</summary>
+          <summary>{t("common:companion.probe.summary")}</summary>
           {rows.map(([label, value]) => (
             <p key={label}>
               <small>{label}</small>
@@ -55,14 +61,18 @@ export function ProbeGlyph({ probe }: { probe: Probe }) {
         </details>
       )}
       {removal ? (
-        <button type="button" aria-label={t("companion:probe.restartLabel")} onClick={probe.run}>
-          {t("companion:probe.restart")}
+        <button type="button" aria-label={t("common:companion.probe.restartLabel")} onClick={probe.run}>
+          {t("common:companion.probe.restart")}
         </button>
       ) : (
         // The scan is over in a moment, so the way to undo it has to stay.
         (focus || rows.length > 0) && (
-          <button type="button" aria-label={focus && t("companion:probe.stopLabel")} onClick={probe.stop}>
-            {t(focus ? "common:buttons.stop" : "companion:probe.remove")}
+          <button
+            type="button"
+            aria-label={focus && t("common:companion.probe.stopLabel")}
+            onClick={probe.stop}
+          >
+            {t(focus ? "common:buttons.stop" : "common:companion.probe.remove")}
           </button>
         )
       )}
@@ -82,9 +92,9 @@ export function FindingsDeck({ findings }: Pick<TalkState, "findings">) {
         return (
           <p key={id} className={styles.card} data-depth={depth} aria-hidden={depth > 0}>
             <small>
-              <CheckIcon size={12} /> {t(`companion:slots.${name}.label`, name.replaceAll("_", " "))}
+              <CheckIcon size={12} /> {t(`common:companion.slots.${name}.label`, name.replaceAll("_", " "))}
             </small>
-            <b>{/^\w+$/.test(text) ? t(`companion:slots.${name}.${text}`, text) : text}</b>
+            <b>{/^\w+$/.test(text) ? t(`common:companion.slots.${name}.${text}`, text) : text}</b>
           </p>
         );
       })}

@@ -25,17 +25,20 @@ export function PermissionNotice({
   if (searchesWeb === undefined) return null;
   return (
     <div role="dialog" aria-labelledby={titleId} className={styles.notice}>
-      <h1 id={titleId}>{t(`companion:notices.${kind}.title`)}</h1>
+      <h1 id={titleId}>{t(`common:companion.notices.${kind}.title`)}</h1>
       <p>
-        {t(`companion:notices.${kind}.body`, { recogniser, provider: activeModels().mainPreset?.provider })}
+        {t(`common:companion.notices.${kind}.body`, {
+          recogniser,
+          provider: activeModels().mainPreset?.provider,
+        })}
       </p>
-      {kind === "disk" && searchesWeb && <p>{t("companion:notices.disk.search")}</p>}
+      {kind === "disk" && searchesWeb && <p>{t("common:companion.notices.disk.search")}</p>}
       <div className={styles.buttons}>
         <button type="button" onClick={() => onAnswer(false)}>
-          {t(`companion:notices.${kind}.decline`)}
+          {t(`common:companion.notices.${kind}.decline`)}
         </button>
         <button type="button" className={styles.primary} onClick={() => onAnswer(true)}>
-          {t(`companion:notices.${kind}.allow`)}
+          {t(`common:companion.notices.${kind}.allow`)}
         </button>
       </div>
     </div>

@@ -130,13 +130,15 @@ export function RealtimeOnboarding({
       title={whyNot || undefined}
       onClick={onClick}
     >
-      <ToggleIcon size={14} /> {t(`companion:onboarding.${name}`)}
+      <ToggleIcon size={14} /> {t(`common:companion.onboarding.${name}`)}
     </button>
   );
   const whyNotSpeak = canListen
-    ? (!mayListen || state.hasMicrophoneFailed) && t("companion:onboarding.noMicrophone")
-    : t("companion:noRecognition");
-  const wayOn = hostOffers("account") ? "common:auth.continueWithoutSignIn" : "companion:onboarding.later";
+    ? (!mayListen || state.hasMicrophoneFailed) && t("common:companion.onboarding.noMicrophone")
+    : t("common:companion.noRecognition");
+  const wayOn = hostOffers("account")
+    ? "common:auth.continueWithoutSignIn"
+    : "common:companion.onboarding.later";
   const shownNotice = isPrepared && !hasBegun && notice;
 
   return (
@@ -144,7 +146,7 @@ export function RealtimeOnboarding({
       ref={overlay}
       role="dialog"
       tabIndex={-1}
-      aria-label={t("companion:onboarding.label")}
+      aria-label={t("common:companion.onboarding.label")}
       inert={isOver}
       data-leaving={isLeaving || undefined}
       className={styles.overlay}
@@ -156,16 +158,16 @@ export function RealtimeOnboarding({
         <b>{t("common:sidePanel.vantreAlt")}</b>
         {hasBegun && (
           <>
-            <fieldset aria-label={t("companion:onboarding.inputMode")}>
+            <fieldset aria-label={t("common:companion.onboarding.inputMode")}>
               {toggle("speak", MicrophoneIcon, () => talk.switchInput("speak"), whyNotSpeak)}
               {toggle("type", KeyboardIcon, () => talk.switchInput("type"))}
             </fieldset>
-            <fieldset aria-label={t("companion:onboarding.outputMode")}>
+            <fieldset aria-label={t("common:companion.onboarding.outputMode")}>
               {toggle(
                 "hear",
                 SpeakerIcon,
                 () => talk.switchOutput("hear"),
-                !canSpeak && t("companion:onboarding.noVoice"),
+                !canSpeak && t("common:companion.onboarding.noVoice"),
               )}
               {toggle("read", FileIcon, () => talk.switchOutput("read"))}
             </fieldset>
@@ -177,8 +179,9 @@ export function RealtimeOnboarding({
       <div className={styles.stage}>
         {!shownNotice && (
           <h1 className={styles.headline}>
-            {t(`companion:onboarding.${mode}.before`)} <em>{t(`companion:onboarding.${mode}.accent`)}</em>
-            {t(`companion:onboarding.${mode}.after`)}
+            {t(`common:companion.onboarding.${mode}.before`)}{" "}
+            <em>{t(`common:companion.onboarding.${mode}.accent`)}</em>
+            {t(`common:companion.onboarding.${mode}.after`)}
           </h1>
         )}
         <OrbAnchor isActive={!isOver} />
@@ -191,9 +194,9 @@ export function RealtimeOnboarding({
         )}
         {!hasModel && !hasBegun && (
           <>
-            <p className={styles.lead}>{t("companion:onboarding.noModel")}</p>
+            <p className={styles.lead}>{t("common:companion.onboarding.noModel")}</p>
             <button type="button" className={styles.primary} onClick={showModels}>
-              {t("companion:onboarding.setUpModel")}
+              {t("common:companion.onboarding.setUpModel")}
             </button>
           </>
         )}
@@ -209,8 +212,8 @@ export function RealtimeOnboarding({
           </p>
         )}
         <div className={`${styles.buttons} ${styles.ways}`}>
-          <button type="button" aria-description={t("companion:onboarding.skipLabel")} onClick={skip}>
-            {t("companion:onboarding.skip")}
+          <button type="button" aria-description={t("common:companion.onboarding.skipLabel")} onClick={skip}>
+            {t("common:companion.onboarding.skip")}
           </button>
           <button type="button" onClick={goOnWithout}>
             {t(isPlanner ? "common:buttons.cancel" : wayOn)}

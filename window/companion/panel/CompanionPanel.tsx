@@ -48,14 +48,14 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
   }, CLEAR_ARMED_MS);
 
   return (
-    <aside className={styles.panel} aria-label={t("companion:panel.label")}>
+    <aside className={styles.panel} aria-label={t("common:companion.panel.label")}>
       <header className={styles.header}>
         <span className={styles.dot} data-live={panelStatus === "ready" || undefined} />
         <h2>
-          {t("common:sidePanel.companionAlt")} <span>· {t("companion:panel.model")}</span>
+          {t("common:sidePanel.companionAlt")} <span>· {t("common:companion.panel.model")}</span>
         </h2>
         <Segmented
-          label={t("companion:panel.mode")}
+          label={t("common:companion.panel.mode")}
           value={mode}
           onChange={chooseMode}
           options={(["voice", "text"] as const).map((id) => ({
@@ -65,13 +65,13 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
         />
         <IconButton
           icon={TrashIcon}
-          label={t(clear.isArmed ? "companion:panel.confirmClear" : "companion:panel.clear")}
-          tooltip={clear.isArmed ? { content: t("companion:panel.clickAgain") } : undefined}
+          label={t(clear.isArmed ? "common:companion.panel.confirmClear" : "common:companion.panel.clear")}
+          tooltip={clear.isArmed ? { content: t("common:companion.panel.clickAgain") } : undefined}
           aria-expanded={clear.isArmed}
           disabled={panelStatus === "connecting" || panelStatus === "idle"}
           onClick={clear.click}
         />
-        <IconButton icon={CloseIcon} label={t("companion:panel.close")} onClick={onRequestClose} />
+        <IconButton icon={CloseIcon} label={t("common:companion.panel.close")} onClick={onRequestClose} />
       </header>
       {panelError && (
         <div role="alert" className={styles.error}>
@@ -84,12 +84,12 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
       <CompanionTranscript />
       <LastAction />
       <div className={styles.row}>
-        <span role="status">{t(`companion:panel.status.${statusOf(state, hears)}`)}</span>
-        {hears && <span>{t("companion:panel.closeHint")}</span>}
+        <span role="status">{t(`common:companion.panel.status.${statusOf(state, hears)}`)}</span>
+        {hears && <span>{t("common:companion.panel.closeHint")}</span>}
       </div>
       {mode === "voice" && (!canListen || hasDevice === false) && (
         <div className={styles.row}>
-          {t(canListen ? "companion:panel.noMicrophone" : "companion:noRecognition")}
+          {t(canListen ? "common:companion.panel.noMicrophone" : "common:companion.noRecognition")}
           {!canListen && <Button onClick={openVoiceSettings}>{t("common:buttons.openSettings")}</Button>}
         </div>
       )}
@@ -125,8 +125,8 @@ function MessageField({ session }: { session?: PanelSession }) {
         ref={field}
         value={text}
         disabled={!isLive}
-        placeholder={t("companion:panel.placeholder")}
-        aria-label={t("companion:panel.field")}
+        placeholder={t("common:companion.panel.placeholder")}
+        aria-label={t("common:companion.panel.field")}
         onChange={({ target }) => setText(target.value)}
       />
       <Button
@@ -134,7 +134,7 @@ function MessageField({ session }: { session?: PanelSession }) {
         variant="primary"
         disabled={!isLive || isBusy}
         aria-busy={isBusy}
-        title={isBusy ? t("companion:panel.wait") : undefined}
+        title={isBusy ? t("common:companion.panel.wait") : undefined}
       >
         {t("common:buttons.send")}
       </Button>

@@ -35,7 +35,9 @@ export function CompanionTranscript() {
         <Bubble key={id} from={role} text={text} />
       ))}
       {livePartial && <Bubble from="partial" text={livePartial} />}
-      {messages.length === 0 && !livePartial && <Bubble from="system" text={t("companion:panel.empty")} />}
+      {messages.length === 0 && !livePartial && (
+        <Bubble from="system" text={t("common:companion.panel.empty")} />
+      )}
     </div>
   );
 }

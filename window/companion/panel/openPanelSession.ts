@@ -40,7 +40,9 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
     if (!isAnswering) voice.giveTurnToUser();
     voice.listen().catch(() => {
       voice.giveTurnToAgent();
-      setState({ panelError: { message: i18n.t("companion:panel.noMicrophone"), code: "mic-unavailable" } });
+      setState({
+        panelError: { message: i18n.t("common:companion.panel.noMicrophone"), code: "mic-unavailable" },
+      });
     });
   }
 

@@ -64,7 +64,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     }),
     on("companion:user-transcript-dropped", () => {
       setState({ livePartial: null });
-      controller.addTurn("system", i18n.t("companion:panel.notCaught"));
+      controller.addTurn("system", i18n.t("common:companion.panel.notCaught"));
     }),
     on("companion:agent-transcript-delta", ({ delta }) => {
       answerId ??= controller.startTurn({ from: "assistant" });
@@ -83,8 +83,8 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     ),
     on("companion:ask-heavy-requested", ({ question }) => {
       const short = question.length > 100 ? `${question.slice(0, 100)}…` : question;
-      const shown = short ? `“${short}”` : i18n.t("companion:panel.noQuestion");
-      controller.addTurn("system", i18n.t("companion:panel.askingHeavy", { question: shown }));
+      const shown = short ? `“${short}”` : i18n.t("common:companion.panel.noQuestion");
+      controller.addTurn("system", i18n.t("common:companion.panel.askingHeavy", { question: shown }));
     }),
     on("companion:close-requested", view.onCloseRequested),
     on("companion:error", ({ message, code }) =>
@@ -119,7 +119,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       greeting: onboardingFacts && composeWorkspaceGreeting({ ...onboardingFacts, companionName }),
       ...activeModels(),
     });
-    if (!answer.conversationId) throw new Error(answer.error ?? i18n.t("companion:panel.startFailed"));
+    if (!answer.conversationId) throw new Error(answer.error ?? i18n.t("common:companion.panel.startFailed"));
     conversationId = answer.conversationId;
     if (tourOffer) controller.markTourOffered();
     setState({ panelStatus: "ready" });
@@ -151,12 +151,13 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
         setState({ panelError: { message }, isAwaitingReply: false });
         return false;
       };
-      if (new TextEncoder().encode(text).length > MOST_BYTES) return fail(i18n.t("companion:panel.tooLong"));
+      if (new TextEncoder().encode(text).length > MOST_BYTES)
+        return fail(i18n.t("common:companion.panel.tooLong"));
       setState({ isAwaitingReply: true });
       const answer = await invokeIpc("companion:submit-text", { conversationId, text }).catch(
         () => undefined,
       );
-      return answer?.ok || fail(answer?.error ?? i18n.t("companion:panel.sendFailed"));
+      return answer?.ok || fail(answer?.error ?? i18n.t("common:companion.panel.sendFailed"));
     },
     end(): void {
       command("end");

@@ -73,10 +73,10 @@ export function CompanionSettingsPage() {
             <SettingRow key={id}>
               <SettingLabel>{id}</SettingLabel>
               <Button
-                aria-label={t("companion:settings.revokeAction", { id })}
+                aria-label={t("common:companion.settings.revokeAction", { id })}
                 onClick={() => invokeIpc("companion:always-allow:remove", id)}
               >
-                {t("companion:settings.revoke")}
+                {t("common:companion.settings.revoke")}
               </Button>
             </SettingRow>
           ))}
@@ -158,7 +158,7 @@ function ConfirmedButton({ name, act }: { name: ButtonName; act(): Promise<void>
             </>
           }
         >
-          {t(`settings:companion.${name}.modal.body`)} {t("companion:settings.talksToo")}
+          {t(`settings:companion.${name}.modal.body`)} {t("common:companion.settings.talksToo")}
         </ConfirmModal>
       )}
     </>
