@@ -17,7 +17,7 @@ import { openTestbed, type Testbed } from "./support/testbed";
 let bed: Testbed;
 
 beforeAll(async () => {
-  bed = await openTestbed();
+  bed = await openTestbed({ env: (HOME) => ({ HOME }) });
   await addPracticeModel(bed.client);
 });
 afterAll(() => bed.close());
