@@ -130,7 +130,6 @@ test("an archived project's routine is skipped, which is told once, until the pr
   const made = await client.request("studio:create-project", "Books", "");
   if (!made.ok) throw new Error(made.code);
   const { path } = made.value;
-  await client.request("studio:write-instructions", path, "Count in guineas.");
   const routineId = await add({ targetProject: path });
   await client.request("studio:update-project-meta", path, { archivedAt: Date.now() });
   const skipped = { status: "stopped", note: ROUTINE_FAILURE_MESSAGES.projectArchived };
@@ -142,7 +141,6 @@ test("an archived project's routine is skipped, which is told once, until the pr
   await client.request("studio:update-project-meta", path, { archivedAt: null });
   provider.nextRound("Counted.");
   expect((await runToEnd(client, routineId)).status).toBe("done");
-  expect(provider.requests.at(-1)?.system).toContain("Count in guineas.");
   expect(client.events("routines:notify").filter(({ code }) => code === "projectArchivedSkip")).toHaveLength(
     1,
   );

@@ -16,6 +16,8 @@ export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boo
   const { kind, name, scope, version, trashId } = lastAction;
   const isRemoval = kind === "uninstalled";
   const where = t(`settings:skills.preview.ribbon.${kind === "updated" ? "updatedIn" : "availableIn"}`);
+  // In German it's the second half of a compound, "-Bereich".
+  const hint = t("settings:marketplacePreviewPane.ribbon.scopeTypeHint", { name });
   return (
     <div
       key={trashId ?? name}
@@ -32,7 +34,7 @@ export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boo
         <Text>
           {isRemoval
             ? t("settings:skillsSettingsTab.removedFromScope", { scope: scopeWord(scope) })
-            : `${where} ${scopeWord(scope)} ${t("settings:marketplacePreviewPane.ribbon.scopeTypeHint", { name })}`}
+            : `${where} ${scopeWord(scope)}${hint.startsWith("-") ? "" : " "}${hint}`}
         </Text>
       </div>
       {!isRemoval && (

@@ -1,0 +1,50 @@
+import { expect, test } from "vitest";
+
+type Table = { [name: string]: string | Table };
+
+const FILES = import.meta.glob<Table>("./*/*.json", { eager: true, import: "default" });
+const LANGUAGES = [...new Set(Object.keys(FILES).map((path) => path.split("/")[1]))];
+
+const rowsOf = (table: Table, path: string): [key: string, text: string][] =>
+  Object.entries(table).flatMap(([name, row]) =>
+    typeof row === "string" ? [[path + name, row] as [string, string]] : rowsOf(row, `${path}${name}.`),
+  );
+
+const textsOf = (language: string) =>
+  Object.entries(FILES).flatMap(([path, table]) => {
+    const [, folder, namespace] = path.replace(/\.json$/, "").split("/");
+    return folder === language ? rowsOf(table, `${namespace}:`) : [];
+  });
+
+/** What the views rely on, whatever the words: placeholders, tags, line breaks and outer blanks. */
+function formOf(text: string): string {
+  const marks = text.match(/\{\{.+?\}\}|<\/?\w+\/?>|\n/g) ?? [];
+  return JSON.stringify([text.match(/^ */)?.[0], ...marks.toSorted(), text.match(/ *$/)?.[0], text === ""]);
+}
+
+/** The rows whose form is their language's own. */
+const OWN_FORMS: Record<string, string[]> = {
+  // Nouns take no plural ending, and a full-width parenthesis brings its own space.
+  ja: [
+    "chat:toolCall.lineCount",
+    "settings:hooks.projectSectionHint",
+    "settings:hooks.dialog.scopeProjectNone",
+  ],
+  fr: [
+    // A space stands before a question mark.
+    "common:companion.onboarding.planner.after",
+    // The singular also serves a count of 0.
+    "settings:companion.forgetAllFacts.result.success_one",
+  ],
+};
+
+test.each(LANGUAGES.filter((language) => language !== "en"))(
+  "the tables of %s have the keys and forms of English",
+  (language) => {
+    const english = new Map(textsOf("en"));
+    const texts = textsOf(language);
+    expect(texts.map(([key]) => key)).toEqual([...english.keys()]);
+    const differing = texts.filter(([key, text]) => formOf(text) !== formOf(english.get(key) ?? ""));
+    expect(differing.map(([key]) => key).toSorted()).toEqual((OWN_FORMS[language] ?? []).toSorted());
+  },
+);
