@@ -50,7 +50,13 @@ export function StudioSidebarFooter({ onOpenHelp }: { onOpenHelp(): void }) {
         ]}
       >
         {(trigger) => (
-          <button type="button" className={styles.item} data-testid="studio-account" {...trigger}>
+          <button
+            type="button"
+            className={styles.item}
+            data-testid="studio-account"
+            data-companion-target="settings-icon"
+            {...trigger}
+          >
             <span className={styles.avatar} aria-hidden="true">
               {[...shownName][0].toUpperCase()}
             </span>
