@@ -48,7 +48,7 @@ export async function companion(): Promise<Figure[]> {
       const what = `longest task over 50 ms in 10 s of the first run (reduced motion: ${reducedMotion})`;
       figures.push({ what, value: await page.evaluate<number>(LONGEST_TASK), limit: 50, unit: "ms" });
       if (reducedMotion === "no-preference") {
-        await page.getByRole("button", { name: "Continue without signing in" }).click();
+        await page.getByRole("button", { name: "Set up later" }).click();
         await page.getByTestId("vantre-orb-stage").waitFor({ state: "detached" });
         const value = await page.evaluate<number>(FRAMES_IN_A_SECOND);
         figures.push({ what: "animation frames after the orb has gone", value, limit: 0, unit: "" });

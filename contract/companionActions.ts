@@ -7,7 +7,7 @@ z.config({ jitless: true });
 
 export interface CompanionActionRule<Schema extends z.ZodType = z.ZodType> {
   requiresConfirmation: ActionTier;
-  /** completes "Companion wants to …" */
+  /** for the model; the user reads the window's texts */
   verb: string;
   schema: Schema;
   /** refused while the active chat answers */

@@ -92,6 +92,15 @@ export interface CompanionNudge {
   suggestedActionId?: string;
 }
 
+export interface TurnEnd {
+  chatId: string;
+  /** every window that has the chat reports the same turn */
+  replyId: string;
+  hasFailed: boolean;
+  /** what a nudge would say, in the user's language */
+  suggestionText: string;
+}
+
 export type ConversationPhase = "transcribing" | "thinking" | "speaking" | "ready";
 
 export interface DestructiveOutcome {
@@ -118,6 +127,10 @@ export interface OnboardingStart extends ConversationModels {
   voice: string;
   probeInFlight: boolean;
   freshStart: boolean;
+  /** of the interface: the agent speaks before the user has said a word */
+  language: string;
+  /** what is asked in place of a model without tools; the first option is the yes */
+  workspaceOffer: OnboardingQuestion;
 }
 
 export interface OnboardingQuestion {
@@ -155,6 +168,11 @@ export interface VoiceRequests {
   "companion:end"(conversation: In): Answer;
   "companion:cancel-response"(conversation: In): Answer;
   "companion:get-project-context"(query: { projectRoot: string }): Answer<ProjectFindings>;
+  /** no data for a path that leads out of the project, also through a link */
+  "companion:locate-file"(query: {
+    projectRoot: string;
+    path: string;
+  }): Answer<{ path: string; name: string }>;
   "companion:generate-entry-greeting"(
     query: ConversationModels & {
       projectRoot: string;
@@ -173,7 +191,7 @@ export interface VoiceRequests {
   "companion:nudge-acknowledged"(nudgeId: string): Answer;
   "companion:get-active-nudge"(): Answer<{ nudge: CompanionNudge | null }>;
   /** a turn of a chat has ended */
-  "companion:observe-event"(event: { chatId: string; hasFailed: boolean }): Answer;
+  "companion:observe-event"(event: TurnEnd): Answer;
   "companion:get-state"(): Answer;
   "companion:list-features"(): Answer;
   "companion:lookup-feature"(): Answer;

@@ -64,6 +64,8 @@ it("offers a workspace by itself to a user whose model has no tools, and never t
     voice: "jess",
     probeInFlight: false,
     freshStart: true,
+    language: "de",
+    workspaceOffer: { question: "Anlegen?", options: [{ label: "Ja" }, { label: "Nein" }] },
   });
   await client.request("profile:realtime-onboarding-set-output-mode", { conversationId, mode: "read" });
   await expect.poll(() => client.events("profile:realtime-onboarding-audio-done")).toHaveLength(1);

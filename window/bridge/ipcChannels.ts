@@ -264,6 +264,7 @@ export const INVOKABLE = [
   "companion:push-models",
   "companion:build-system-prompt",
   "companion:get-project-context",
+  "companion:locate-file",
   "companion:generate-entry-greeting",
   "companion:always-allow:list",
   "companion:always-allow:add",

@@ -1,11 +1,15 @@
 import { useEffect } from "react";
 import { chatStore } from "../chat";
+import { i18n, useTranslation } from "../i18n";
 import { CompanionConfirmationToastHost, DestructiveConfirmHost } from "./actions/Confirmations";
+import styles from "./actions/Confirmations.module.css";
 import { CompanionGuideOverlay } from "./guide/CompanionGuideOverlay";
-import { followNudges } from "./nudgeStore";
+import { followNudges, useCompanionNudgeStore } from "./nudgeStore";
 
 /** What floats over a project's window while the companion is switched on. */
 export function CompanionSurfaces() {
+  const { t } = useTranslation();
+  const hasNudge = useCompanionNudgeStore(({ nudge }) => nudge !== null);
   useEffect(followNudges, []);
   useEffect(reportTurns, []);
   return (
@@ -13,6 +17,9 @@ export function CompanionSurfaces() {
       <CompanionConfirmationToastHost />
       <DestructiveConfirmHost />
       <CompanionGuideOverlay />
+      <span aria-live="polite" aria-atomic="true" className={styles.unseen}>
+        {hasNudge && t("common:companion.nudge.available")}
+      </span>
     </>
   );
 }
@@ -21,8 +28,12 @@ export function CompanionSurfaces() {
 function reportTurns(): () => void {
   const report = (_event: unknown, { chatId, isGenerating }: { chatId: string; isGenerating: boolean }) => {
     const chat = chatStore.getState().getChatStateBySession(chatId);
-    if (chat && !isGenerating)
-      window.hostAPI.companion.observeEvent({ chatId, hasFailed: chat.hasError }).catch(() => {});
+    const replyId = chatStore.getState().getActiveBranchLeafMessageId(chatId);
+    if (!chat || !replyId || isGenerating) return;
+    const suggestionText = i18n.t("common:companion.nudge.failedTurns");
+    window.hostAPI.companion
+      .observeEvent({ chatId, replyId, hasFailed: chat.hasError, suggestionText })
+      .catch(() => {});
   };
   window.hostAPI.onChatGeneratingChanged(report);
   return () => window.hostAPI.removeChatGeneratingChangedListener(report);

@@ -1,7 +1,9 @@
 import { create } from "zustand";
 import { type CompanionNudge, isCompanionActionId, isRecord } from "../../contract";
-import { LogCategory, logger } from "../core";
+import { getErrorMessage, LogCategory, logger } from "../core";
 import { useCompanionCaptionStore } from "./logo/captionStore";
+
+const RETRY_MS = 50;
 
 interface NudgeState {
   nudge: CompanionNudge | null;
@@ -28,13 +30,33 @@ export const useCompanionNudgeStore = create<NudgeState>()((set, get) => ({
     const id = get().nudge?.id;
     if (!id) return;
     get().setNudge(null);
-    window.hostAPI.companion
-      .acknowledgeNudge(id)
-      .catch((error) =>
-        logger.warn(LogCategory.RENDERER, "[Companion] acknowledgeNudge failed: {}", String(error)),
-      );
+    void tellAcknowledged(id);
   },
 }));
+
+/** A second failure is left to the host, where a nudge expires by itself. */
+async function tellAcknowledged(id: string): Promise<void> {
+  const { acknowledgeNudge } = window.hostAPI.companion;
+  try {
+    await acknowledgeNudge(id);
+  } catch (error) {
+    logger.warn(
+      LogCategory.RENDERER,
+      "[Companion] acknowledgeNudge IPC failed, retrying after {}ms: {}",
+      RETRY_MS,
+      getErrorMessage(error),
+    );
+    await new Promise((resolve) => setTimeout(resolve, RETRY_MS));
+    if ((useCompanionNudgeStore.getState().nudge?.id ?? id) !== id) return;
+    await acknowledgeNudge(id).catch((again) =>
+      logger.error(
+        LogCategory.RENDERER,
+        "[Companion] acknowledgeNudge retry also failed; engine TTL will recover: {}",
+        getErrorMessage(again),
+      ),
+    );
+  }
+}
 
 export function followNudges(): () => void {
   const { companion } = window.hostAPI;

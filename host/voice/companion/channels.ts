@@ -1,6 +1,8 @@
+import { basename, resolve } from "node:path";
 import { isLocalEndpoint, normalizeCompanionConfig } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
 import type { Services } from "../../families";
+import { followLinks, staysInside } from "../../files/disk/followLinks";
 import type { HostModels } from "../../models/hostModels";
 import { askOnce, NO_MODEL, talkingModel } from "../conversation/askOnce";
 import { createPageConversations } from "../conversation/pageConversations";
@@ -88,6 +90,12 @@ export function companionChannels(services: Services & { hostModels: HostModels 
       const data = await readProjectContext(projectRoot);
       return data ? { ok: true, data } : { ok: false, error: `there is no folder ${projectRoot}` };
     },
+    "companion:locate-file": async (_page, { projectRoot, path }) => {
+      const place = await followLinks(resolve(projectRoot, path));
+      return (await staysInside(place, projectRoot))
+        ? { ok: true, data: { path: place, name: basename(path) } }
+        : { ok: false, error: `${path} is not in the project` };
+    },
     "companion:generate-entry-greeting": async (_page, query) => {
       const preset = talkingModel(query);
       if (!preset || (query.activeProviderIsLocal && !isLocalEndpoint(preset.apiEndpoint))) return NO_MODEL;
@@ -111,8 +119,8 @@ export function companionChannels(services: Services & { hostModels: HostModels 
       nudges.acknowledge(id);
       return OK;
     },
-    "companion:observe-event": (_page, { chatId, hasFailed }) => {
-      nudges.observeTurn(chatId, hasFailed);
+    "companion:observe-event": (_page, turn) => {
+      nudges.observeTurn(turn);
       return OK;
     },
     // Nothing is kept of these, and no view asks them.

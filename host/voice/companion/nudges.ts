@@ -1,12 +1,13 @@
 import { randomUUID } from "node:crypto";
-import type { CompanionConfig, CompanionNudge } from "../../../contract";
+import type { CompanionConfig, CompanionNudge, TurnEnd } from "../../../contract";
 import type { Windows } from "../../windows/windows";
 
 const LIFE_MS = 600_000;
 
 /** The companion speaks up by itself for one reason: two turns of a chat have failed in a row. */
 export function createNudges(windows: Windows, config: () => CompanionConfig) {
-  const failures = new Map<string, number>();
+  /** by chat: the replies that have failed since the last good one */
+  const failures = new Map<string, Set<string>>();
   /** stays after the user has seen it, for the conversation that follows */
   let held: { nudge: CompanionNudge; isSeen: boolean; timer: NodeJS.Timeout } | undefined;
 
@@ -25,20 +26,15 @@ export function createNudges(windows: Windows, config: () => CompanionConfig) {
     acknowledge(id: string): void {
       if (held?.nudge.id === id) held.isSeen = true;
     },
-    observeTurn(chatId: string, hasFailed: boolean): void {
+    observeTurn({ chatId, replyId, hasFailed, suggestionText }: TurnEnd): void {
       if (!hasFailed) return void failures.delete(chatId);
-      const count = (failures.get(chatId) ?? 0) + 1;
-      failures.set(chatId, count);
+      const failed = failures.get(chatId) ?? new Set();
+      if (failed.has(replyId)) return;
+      failures.set(chatId, failed.add(replyId));
       const { enabled, muted, enableProactiveNudges } = config();
-      if (count !== 2 || !enabled || muted || !enableProactiveNudges) return;
+      if (failed.size !== 2 || !enabled || muted || !enableProactiveNudges) return;
       withdraw();
-      const nudge = {
-        id: randomUUID(),
-        triggerKey: "failed-turns",
-        suggestionText:
-          "The last two turns of your chat failed. Shall we check the model's settings, or try another one?",
-        ts: Date.now(),
-      };
+      const nudge = { id: randomUUID(), triggerKey: "failed-turns", suggestionText, ts: Date.now() };
       held = { nudge, isSeen: false, timer: setTimeout(withdraw, LIFE_MS).unref() };
       windows.broadcast("companion:proactive-nudge", { kind: "raise", nudge });
     },

@@ -13,6 +13,16 @@ const OVERTAKEN = { ok: false, code: "overtaken", message: "The user went on bef
 type ToolCall = Extract<ModelPart, { type: "tool-call" }>;
 type Utterance = ReturnType<Conversation["beginUtterance"]>;
 
+/** The window has a text for each code. */
+class AnswerError extends Error {
+  constructor(
+    readonly code: string,
+    message: string,
+  ) {
+    super(message);
+  }
+}
+
 const refusesTools = (error: unknown) =>
   error instanceof ModelCallError &&
   [400, 404, 422, 500, 501].includes(error.details.status ?? 0) &&
@@ -195,7 +205,8 @@ export class Conversation {
           return this.askModel([], utterance, signal);
         });
         if (calls.length === 0) {
-          if (round === 1 && !utterance.hasText) throw new Error("The model gave no answer.");
+          if (round === 1 && !utterance.hasText)
+            throw new AnswerError("no-answer", "The model gave no answer.");
           break;
         }
         const results: ContentBlock[] = [];
@@ -213,7 +224,8 @@ export class Conversation {
         }
         this.history.push({ role: "user", content: results });
         if (isLast) break;
-        if (round === MOST_ROUNDS) throw new Error("The model kept calling tools, and was stopped.");
+        if (round === MOST_ROUNDS)
+          throw new AnswerError("too-many-rounds", "The model kept calling tools, and was stopped.");
       }
     } catch (error) {
       failure = error as Error;
@@ -221,7 +233,8 @@ export class Conversation {
     await utterance.finish();
     if (signal.aborted) tell.cancelled?.();
     else {
-      if (failure) tell.error(failure.message, "model-failed");
+      if (failure)
+        tell.error(failure.message, failure instanceof AnswerError ? failure.code : "model-failed");
       this.handOver();
     }
     afterAnswer?.(signal.aborted ? "cancelled" : failure ? "failed" : "answered");

@@ -16,11 +16,6 @@ import { describeFacts } from "../profile/openProfile";
 
 const text = { type: "string" };
 const listOf = (items: object) => ({ type: "array", items });
-const YES = "Create the workspace";
-const OFFER = {
-  question: "Shall I set up a workspace for this?",
-  options: [{ label: YES }, { label: "Not yet" }],
-};
 
 const isQuestion = (value: unknown): value is OnboardingQuestion =>
   isRecord(value) &&
@@ -142,7 +137,7 @@ export function createOnboarding(
 
   const prompt = (hasTools: boolean) =>
     [
-      "You welcome a user to Vantre, a workspace in which they work on projects with AI agents. Your words may be read aloud: be warm and brief, write no lists, ask one question at a time, and speak the user's language. Lines that begin with SYSTEM_STATUS come from the program.",
+      `You welcome a user to Vantre, a workspace in which they work on projects with AI agents. Your words may be read aloud: be warm and brief, write no lists, ask one question at a time, and speak the user's language, which is "${start.language}" until they use another. Lines that begin with SYSTEM_STATUS come from the program.`,
       hasTools
         ? `Find out, and note each with record_fact: ${open(start.requiredSlots)}. The companion name is what they want to call you. Keep the outcome in their own words.\nOnly if it comes up: ${open(start.optionalSlots)}.\nAfter three questions at most, or as soon as they want to begin, call setup_workspace. If they want no workspace, call wrap_up.`
         : "Ask what they want to work on, then say in one sentence what you understood. The program offers them a workspace for it. You have no tools.",
@@ -153,10 +148,14 @@ export function createOnboarding(
     const outcome = lastWords;
     lastWords = "";
     await record(OUTCOME_SLOT, outcome, true);
-    send("profile:realtime-onboarding-question-request", { callId: offerId, args: { questions: [OFFER] } });
+    send("profile:realtime-onboarding-question-request", {
+      callId: offerId,
+      args: { questions: [start.workspaceOffer] },
+    });
   }
 
-  const showError = (message: string) => send("profile:realtime-onboarding-error", { message });
+  const showError = (message: string, code?: string) =>
+    send("profile:realtime-onboarding-error", { message, code });
   const conversation = new Conversation({
     callModel,
     speech,
@@ -211,7 +210,7 @@ export function createOnboarding(
       if (conversation.settleCall(callId, output) || callId === setupId) return;
       const result = JSON.stringify(output);
       if (callId !== offerId) conversation.note(`SYSTEM_STATUS: A late result of your call: ${result}`, true);
-      else if (result.includes(`"answer":"${YES}"`))
+      else if (result.includes(`"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`))
         requestWorkspace(setupId, String(filledSlots[OUTCOME_SLOT].value));
     },
   };

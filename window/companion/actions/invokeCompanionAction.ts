@@ -12,6 +12,7 @@ import { i18n, type TextKey } from "../../i18n";
 import { ACTION_RUNS, type ActionOutcome, activeChatId, isGenerating } from "./actionRuns";
 import { useCompanionBreadcrumbStore } from "./breadcrumbStore";
 import { askToAllow, askToConfirm } from "./confirmationStores";
+import { ActionFailure, verbOf } from "./wording";
 
 const DESTRUCTIVE: Partial<Record<CompanionActionId, { detail: TextKey; phrase?: string }>> = {
   "companion.auth.signOut": { detail: "common:companion.confirm.signOut", phrase: "SIGN OUT" },
@@ -50,7 +51,7 @@ function refuse(id: CompanionActionId, code: string, message: string, details?: 
 /** The one way to run an action: its arguments are checked, and the user is asked where its tier says so. */
 export async function invokeCompanionAction(id: string, given: unknown): Promise<ActionResult> {
   if (!isKnownAction(id)) return { ok: false, code: "unknown-action-id" };
-  const { schema, requiresConfirmation: tier, verb } = COMPANION_ACTION_RULES[id];
+  const { schema, requiresConfirmation: tier } = COMPANION_ACTION_RULES[id];
   const { data: args, error } = (schema as z.ZodType<Arguments>).safeParse(isRecord(given) ? given : {});
   if (error)
     return refuse(id, "schema-validation-failed", "args did not match action schema", z.flattenError(error));
@@ -62,7 +63,7 @@ export async function invokeCompanionAction(id: string, given: unknown): Promise
     );
   if (tier === "tier-3") return putToUser(id, args);
   if (tier === "tier-2" && !config().alwaysAllowedActions.includes(id)) {
-    const answer = await askToAllow({ actionId: id, verb });
+    const answer = await askToAllow({ actionId: id, verb: verbOf(id) });
     if (!answer)
       return refuse(id, "confirmation-queue-full", "too many confirmations pending — please clear one first");
     if (answer === "deny") return refuse(id, "user-denied", "user denied the action");
@@ -85,7 +86,7 @@ function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
     typeof args.chatId === "string" && getChatRegistryStore().getState().getChat(args.chatId)?.title;
   const asked = askToConfirm({
     actionId,
-    verb: COMPANION_ACTION_RULES[actionId].verb,
+    verb: verbOf(actionId),
     destructiveDetail: `${title ? `“${title}”\n` : ""}${i18n.t(wording.detail)}`,
     confirmationText: wording.phrase,
     bodyPreview: typeof args.text === "string" ? args.text : undefined,
@@ -128,17 +129,17 @@ async function runCompanionAction(id: CompanionActionId, args: Arguments): Promi
     };
     append(activeChatId(), {
       kind: "info",
-      text: i18n.t("common:companion.actions.done", { summary }),
+      text: i18n.t("common:companion.actions.done", { summary: summary() }),
       undo: undo && undoAndReport,
     });
     report(id, { status: "done" });
-    return { ok: true, summary };
+    return { ok: true, summary: summary("en") };
   } catch (error) {
     const message = getErrorMessage(error);
-    const { verb } = COMPANION_ACTION_RULES[id];
+    const shown = error instanceof ActionFailure ? error.wording() : message;
     append(activeChatId(), {
       kind: "error",
-      text: i18n.t("common:companion.actions.failed", { verb, message }),
+      text: i18n.t("common:companion.actions.failed", { verb: verbOf(id), message: shown }),
     });
     report(id, { status: "run-error", errorCode: "run-error" });
     return { ok: false, code: "run-error", message };

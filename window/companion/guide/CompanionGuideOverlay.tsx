@@ -5,7 +5,7 @@ import { Button, CloseIcon, IconButton, prefersReducedMotion } from "../../kit";
 import { useSettingsModalStore } from "../../settings";
 import styles from "./CompanionGuideOverlay.module.css";
 import { useCompanionGuideStore } from "./guideStore";
-import { findTarget, UI_ELEMENT_CATALOGUE } from "./uiTargets";
+import { findTarget } from "./uiTargets";
 
 const MARGIN = 4;
 const GAP = 12;
@@ -57,7 +57,7 @@ function Spotlight({ targetId }: { targetId: string }) {
     left: Math.max(GAP, Math.min((left + right - CARD_WIDTH) / 2, innerWidth - CARD_WIDTH - GAP)),
     ...(top < innerHeight / 2 ? { top: bottom + GAP } : { bottom: innerHeight - top + GAP }),
   };
-  const name = UI_ELEMENT_CATALOGUE.find(({ id }) => id === targetId)?.name;
+  const name = t(`common:companion.targets.${targetId}`, targetId);
   return (
     <>
       <div

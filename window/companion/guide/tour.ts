@@ -1,4 +1,5 @@
 import type { CompanionProjectContext, TourOffer, WorkStyle, WorkStyleAxis } from "../../../contract";
+import { i18n } from "../../i18n";
 import { UI_ELEMENT_CATALOGUE } from "./uiTargets";
 
 type Points = Partial<Record<string, number>>;
@@ -48,7 +49,9 @@ export function pickTourTargets(style: WorkStyle, context: CompanionProjectConte
   const best = UI_ELEMENT_CATALOGUE.toSorted((a, b) => score(b.id) - score(a.id)).slice(0, 3);
   return {
     targetIds: best.map(({ id }) => id),
-    narration: `Three things worth knowing for this project: ${best.map(({ name }) => name).join(", ")}.`,
+    narration: i18n.t("common:companion.guide.tour", {
+      names: best.map(({ id }) => i18n.t(`common:companion.targets.${id}`)).join(", "),
+    }),
   };
 }
 

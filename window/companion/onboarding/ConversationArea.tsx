@@ -2,6 +2,7 @@ import { type FormEvent, useEffect, useLayoutEffect, useRef, useState } from "re
 import type { OnboardingQuestion } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { useFollowBottom } from "../../kit";
+import { activeModels } from "../session/activeModels";
 import type { OnboardingTalk, TalkState } from "./OnboardingTalk";
 import styles from "./RealtimeOnboarding.module.css";
 
@@ -54,6 +55,11 @@ export function ConversationArea({ talk, state }: { talk: OnboardingTalk; state:
         />
       )}
       <p className={styles.hint} aria-live="polite">
+        {!conversationId && !state.startError && (
+          <span className={styles.connecting}>
+            {t("common:companion.onboarding.connecting", { provider: activeModels().mainPreset?.provider })}
+          </span>
+        )}
         {inputMode === "speak" &&
           (micState === "listening" || micState === "speaking") &&
           t(`common:companion.onboarding.${micState}`)}

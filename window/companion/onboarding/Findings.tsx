@@ -1,4 +1,6 @@
+import { useState } from "react";
 import { useStore } from "zustand";
+import type { ProbeStatus } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { CheckIcon } from "../../kit";
 import type { Probe } from "./createProbe";
@@ -6,16 +8,24 @@ import styles from "./Findings.module.css";
 import type { TalkState } from "./OnboardingTalk";
 
 const SHOWN_STAGES = ["scrape", "search", "scan"] as const;
+type Stage = (typeof SHOWN_STAGES)[number];
 
 /** How the background research stands, and what it found. */
 export function ProbeGlyph({ probe }: { probe: Probe }) {
   const { t } = useTranslation();
   const { isVisible, stages, snapshots, removal } = useStore(probe.store);
+  const [isOpen, setOpen] = useState(true);
   if (!isVisible) return null;
-  const statusOf = (key: (typeof SHOWN_STAGES)[number]) => stages[key] ?? "pending";
-  const focus = ["running", "pending"]
-    .flatMap((status) => SHOWN_STAGES.filter((key) => statusOf(key) === status))
-    .at(0);
+  const statusOf = (key: Stage) => stages[key] ?? "pending";
+  const having = (status: ProbeStatus) => SHOWN_STAGES.filter((key) => statusOf(key) === status);
+  const isAtWork = having("running").length + having("pending").length > 0;
+  const focus =
+    having("running").at(0) ?? having("failed").at(-1) ?? having("done").at(-1) ?? having("pending")[0];
+  function describe(key: Stage): string {
+    const [label, status] = [t(`common:companion.probe.stages.${key}`), statusOf(key)];
+    if (status === "failed" || status === "skipped") return t(`common:companion.probe.${status}`, { label });
+    return status === "done" ? label : `${label}…`;
+  }
   const { name, projectCount, topProjects = [], topicCount } = { ...snapshots.local, ...snapshots.web };
   const rows = [
     [t("common:companion.probe.name"), name],
@@ -35,23 +45,29 @@ export function ProbeGlyph({ probe }: { probe: Probe }) {
   return (
     <section role="status" aria-label={t("common:companion.probe.label")} className={styles.probe}>
       <h2>{t("common:companion.probe.heading")}</h2>
-      <p>
-        {removal
-          ? t(`common:companion.probe.${removal}`)
-          : focus
-            ? t(`common:companion.probe.${focus}`)
-            : t("common:companion.probe.done")}
+      <p
+        title={t(
+          `common:companion.probe.${statusOf("search") === "skipped" ? "tooltip" : "tooltipWithSearch"}`,
+        )}
+      >
+        {isAtWork && !removal ? describe(focus) : t(`common:companion.probe.${removal ?? "done"}`)}
       </p>
       {!removal && (
         <div className={styles.dots}>
           {SHOWN_STAGES.map((key) => (
-            <span key={key} data-status={statusOf(key)} />
+            <span
+              key={key}
+              role="img"
+              aria-label={describe(key)}
+              title={describe(key)}
+              data-status={statusOf(key)}
+            />
           ))}
         </div>
       )}
-      {!focus && rows.length > 0 && (
-        <details open>
-          <summary>{t("common:companion.probe.summary")}</summary>
+      {!isAtWork && rows.length > 0 && (
+        <details open={isOpen} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+          <summary>{t(`common:companion.probe.${isOpen ? "hide" : "show"}`)}</summary>
           {rows.map(([label, value]) => (
             <p key={label}>
               <small>{label}</small>
@@ -66,13 +82,13 @@ export function ProbeGlyph({ probe }: { probe: Probe }) {
         </button>
       ) : (
         // The scan is over in a moment, so the way to undo it has to stay.
-        (focus || rows.length > 0) && (
+        (isAtWork || rows.length > 0) && (
           <button
             type="button"
-            aria-label={focus && t("common:companion.probe.stopLabel")}
+            aria-label={isAtWork ? t("common:companion.probe.stopLabel") : undefined}
             onClick={probe.stop}
           >
-            {t(focus ? "common:buttons.stop" : "common:companion.probe.remove")}
+            {t(isAtWork ? "common:buttons.stop" : "common:companion.probe.remove")}
           </button>
         )
       )}

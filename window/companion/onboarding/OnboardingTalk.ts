@@ -9,6 +9,7 @@ import {
 import { getErrorMessage } from "../../core";
 import { VoiceLoop } from "../audio/VoiceLoop";
 import type { MicState } from "../orb/orbStageStore";
+import { describeFailure } from "../session/describeFailure";
 
 export interface TalkState {
   conversationId?: string;
@@ -212,7 +213,9 @@ export class OnboardingTalk {
     this.on(api.onRealtimeOnboardingQuestionRequest, ({ callId, args }) =>
       set({ question: { callId, ...args } }),
     );
-    this.on(api.onRealtimeOnboardingError, ({ message }) => set({ error: message }));
+    this.on(api.onRealtimeOnboardingError, ({ message, code }) =>
+      set({ error: describeFailure(code, message) }),
+    );
     this.on(api.onRealtimeOnboardingFactRecorded, ({ fact }) => {
       if (fact.slot === COMPANION_NAME_SLOT) set({ companionName: companionNameOrDefault(fact.value) });
       set(({ findings }) => ({ findings: [...findings, { id: crypto.randomUUID(), ...fact }].slice(-4) }));

@@ -33,6 +33,7 @@ export interface OnboardingProps {
   isLeaving: boolean;
   /** a dialog lies above it */
   isCovered: boolean;
+  isPickingFolder: boolean;
   onPickingFolder(isPicking: boolean): void;
   onComplete(): void;
   onExit(): void;
@@ -47,6 +48,7 @@ export function RealtimeOnboarding({
   isOver,
   isLeaving,
   isCovered,
+  isPickingFolder,
   onPickingFolder,
   onComplete,
   onExit,
@@ -212,8 +214,13 @@ export function RealtimeOnboarding({
           </p>
         )}
         <div className={`${styles.buttons} ${styles.ways}`}>
-          <button type="button" aria-description={t("common:companion.onboarding.skipLabel")} onClick={skip}>
-            {t("common:companion.onboarding.skip")}
+          <button
+            type="button"
+            aria-description={t("common:companion.onboarding.skipLabel")}
+            disabled={isPickingFolder}
+            onClick={skip}
+          >
+            {t(`common:companion.onboarding.${isPickingFolder ? "opening" : "skip"}`)}
           </button>
           <button type="button" onClick={goOnWithout}>
             {t(isPlanner ? "common:buttons.cancel" : wayOn)}

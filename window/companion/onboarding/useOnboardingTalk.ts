@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { COMPANION_NAME_SLOT, OUTCOME_SLOT } from "../../../contract";
 import { useGlobalStore } from "../../core";
+import { i18n } from "../../i18n";
 import { useSpeechStatus } from "../../voice";
 import { useOrbStageStore } from "../orb/orbStageStore";
 import { activeModels } from "../session/activeModels";
@@ -57,6 +58,13 @@ export function useOnboardingTalk(options: TalkOptions) {
           voice: useGlobalStore.getState().companionConfig.defaultVoice,
           probeInFlight: mayProbe,
           freshStart: isPlanner,
+          language: i18n.language,
+          workspaceOffer: {
+            question: i18n.t("common:companion.onboarding.offer.question"),
+            options: (["yes", "no"] as const).map((name) => ({
+              label: i18n.t(`common:companion.onboarding.offer.${name}`),
+            })),
+          },
         },
         useSpeechStatus.getState().canSpeak,
       )

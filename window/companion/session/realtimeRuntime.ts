@@ -11,6 +11,7 @@ import { buildCompanionTourOffer } from "../guide/tour";
 import { UI_ELEMENT_CATALOGUE } from "../guide/uiTargets";
 import { activeModels } from "./activeModels";
 import { getCompanionSessionController } from "./CompanionSessionController";
+import { describeFailure } from "./describeFailure";
 import type { CompanionProjectHistory } from "./histories";
 import { useCompanionSessionStore } from "./sessionStore";
 
@@ -88,7 +89,11 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
     }),
     on("companion:close-requested", view.onCloseRequested),
     on("companion:error", ({ message, code }) =>
-      setState({ panelStatus: "error", panelError: { message, code }, livePartial: null }),
+      setState({
+        panelStatus: "error",
+        panelError: { message: describeFailure(code, message), code },
+        livePartial: null,
+      }),
     ),
     on("companion:phase", ({ phase }) => {
       setState({ panelStatus: "ready", ...(phase !== "speaking" && { speakStartedAt: 0 }) });
@@ -119,7 +124,10 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       greeting: onboardingFacts && composeWorkspaceGreeting({ ...onboardingFacts, companionName }),
       ...activeModels(),
     });
-    if (!answer.conversationId) throw new Error(answer.error ?? i18n.t("common:companion.panel.startFailed"));
+    if (!answer.conversationId)
+      throw new Error(
+        describeFailure(answer.code, answer.error ?? i18n.t("common:companion.panel.startFailed")),
+      );
     conversationId = answer.conversationId;
     if (tourOffer) controller.markTourOffered();
     setState({ panelStatus: "ready" });
@@ -157,7 +165,10 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       const answer = await invokeIpc("companion:submit-text", { conversationId, text }).catch(
         () => undefined,
       );
-      return answer?.ok || fail(answer?.error ?? i18n.t("common:companion.panel.sendFailed"));
+      return (
+        answer?.ok ||
+        fail(describeFailure(answer?.code, answer?.error ?? i18n.t("common:companion.panel.sendFailed")))
+      );
     },
     end(): void {
       command("end");

@@ -39,6 +39,7 @@ export function CompanionSettingsPage() {
   const { t } = useTranslation();
   const { enabled, alwaysAllowedActions } = useCompanionConfig();
   const mode = useCompanionSessionStore((state) => state.mode);
+  const nameOf = (id: string) => t(`common:${id.replace(".", ".verbs.")}`, id);
   return (
     <SettingsPage>
       <Switch id="enabled" name="enableCompanion" field="enabled" />
@@ -71,9 +72,9 @@ export function CompanionSettingsPage() {
           )}
           {alwaysAllowedActions.map((id) => (
             <SettingRow key={id}>
-              <SettingLabel>{id}</SettingLabel>
+              <SettingLabel className={styles.action}>{nameOf(id)}</SettingLabel>
               <Button
-                aria-label={t("common:companion.settings.revokeAction", { id })}
+                aria-label={t("common:companion.settings.revokeAction", { id: nameOf(id) })}
                 onClick={() => invokeIpc("companion:always-allow:remove", id)}
               >
                 {t("common:companion.settings.revoke")}

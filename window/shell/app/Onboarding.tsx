@@ -22,6 +22,7 @@ export function Onboarding({ mode, isOver, onComplete, onExit }: ReturnType<type
       {shown && (
         <RealtimeOnboarding
           mode={shown}
+          isPickingFolder={isPicking}
           {...{ isOver, isLeaving, isCovered, onPickingFolder, onComplete, onExit }}
         />
       )}

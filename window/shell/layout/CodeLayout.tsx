@@ -13,8 +13,9 @@ export function CodeLayout({ projectPath }: { projectPath: string }) {
   const { leftWidth, setLeftWidth, setTopCollapsed, scmOpen, setScmOpen } = useLayoutStore();
   const isTopCollapsed = useIsTopCollapsed();
   const orbStage = useOrbStageStore(({ stage }) => stage);
+  const isAssembling = ["farewell", "hold", "entering", "docked"].includes(orbStage);
   return (
-    <div className={styles.layout} data-orb={orbStage}>
+    <div className={styles.layout} data-orb={orbStage} data-assembling={isAssembling}>
       <SidePanelColumn />
       <ResizableSplitPane
         left={<SidePanelZones projectPath={projectPath} />}

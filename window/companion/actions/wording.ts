@@ -1,0 +1,30 @@
+import type { CompanionActionId } from "../../../contract/companionActions";
+import { i18n, type TextKey } from "../../i18n";
+
+type After<Key, Start extends string> = Key extends `${Start}${infer Rest}` ? Rest : never;
+
+export type OutcomeName = After<TextKey, "common:companion.outcomes.">;
+
+/** Gives a text in a language; without one, in the user's. The model is told in English. */
+export type Wording = (lng?: "en") => string;
+
+/** A value may be a wording itself. */
+export const outcome =
+  (name: OutcomeName, values: Record<string, string | number | Wording> = {}): Wording =>
+  (lng) => {
+    const filled = Object.entries(values).map(([key, value]) => [
+      key,
+      typeof value === "function" ? value(lng) : value,
+    ]);
+    return i18n.t(`common:companion.outcomes.${name}`, { ...Object.fromEntries(filled), lng });
+  };
+
+export class ActionFailure extends Error {
+  constructor(readonly wording: Wording) {
+    super(wording("en"));
+  }
+}
+
+/** Completes "Companion wants to …". */
+export const verbOf = (id: CompanionActionId): string =>
+  i18n.t(`common:companion.verbs.${id.replace("companion.", "") as After<CompanionActionId, "companion.">}`);
