@@ -134,7 +134,10 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     vault,
     log,
     owners: {
-      isArchived: (project) => Boolean(studio.get(project)?.archivedAt),
+      studioState: (project) => {
+        const record = studio.get(project);
+        return record ? (record.archivedAt ? "archived" : "active") : null;
+      },
       appState: appStore.appState,
     },
     reportDamage: tellUser,

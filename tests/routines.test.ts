@@ -1,6 +1,6 @@
 import { execFileSync } from "node:child_process";
 import { existsSync } from "node:fs";
-import { readFile } from "node:fs/promises";
+import { cp, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import {
@@ -144,6 +144,23 @@ test("an archived project's routine is skipped, which is told once, until the pr
   expect(client.events("routines:notify").filter(({ code }) => code === "projectArchivedSkip")).toHaveLength(
     1,
   );
+});
+
+test("a run follows the instructions of a studio project, and those of no other folder", async () => {
+  const { client, provider, project } = bed;
+  const made = await client.request("studio:create-project", "Letters", "");
+  if (!made.ok) throw new Error(made.code);
+  await client.request("studio:write-instructions", made.value.path, "Sign as the owl.");
+  await cp(
+    join(made.value.path, ".vantre", "instructions.md"),
+    join(project.path, ".vantre", "instructions.md"),
+  );
+  const isTold = async (targetProject: string) => {
+    provider.nextRound("Signed.");
+    await runToEnd(client, await add({ targetProject }));
+    return provider.requests.at(-1)?.system.includes("Sign as the owl.");
+  };
+  expect([await isTold(made.value.path), await isTold(project.path)]).toEqual([true, false]);
 });
 
 test.each(["run", "chat"])("a stop of the %s ends its command", async (what) => {

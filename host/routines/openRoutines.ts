@@ -9,6 +9,7 @@ import {
   type Routine,
   type RoutineInput,
   type RoutineRun,
+  type RoutineTrigger,
   type RunNowResult,
   USER_ROUTINES_APP_ID,
 } from "../../contract";
@@ -130,6 +131,21 @@ export async function openRoutines(
     scheduler?.wake();
   }
 
+  /** The user is told when a change wasn't saved, so then it must not hold. */
+  async function change(stored: StoredRoutine, fields: Partial<Routine>, triggers: RoutineTrigger[]) {
+    const before = { routine: { ...stored.routine }, triggers: stored.triggers };
+    Object.assign(stored.routine, fields);
+    stored.triggers = triggers;
+    await announce(
+      store.save().catch((error) => {
+        Object.assign(stored.routine, before.routine);
+        // Times that the scheduler has spent meanwhile stay spent.
+        if (stored.triggers === triggers) stored.triggers = before.triggers;
+        throw error;
+      }),
+    );
+  }
+
   const routines: Routines = {
     all: store.all,
     runsOf: store.runsOf,
@@ -149,9 +165,7 @@ export async function openRoutines(
     async update(routineId, input) {
       const stored = get(routineId);
       const { fields, triggers } = checkInput(input, stored.triggers);
-      Object.assign(stored.routine, fields);
-      stored.triggers = triggers;
-      await announce(store.save());
+      await change(stored, fields, triggers);
       return stored.routine;
     },
     onRunSaved: (listener) => void runListeners.push(listener),
@@ -164,15 +178,13 @@ export async function openRoutines(
     },
     async setEnabled(routineId, enabled) {
       const stored = get(routineId);
+      let { triggers } = stored;
       if (enabled && !stored.routine.enabled) {
         // What fell into the pause isn't caught up.
-        stored.triggers = stored.triggers.map((trigger) =>
-          trigger.enabled ? moveOn(trigger, Date.now()) : trigger,
-        );
+        triggers = triggers.map((trigger) => (trigger.enabled ? moveOn(trigger, Date.now()) : trigger));
         stored.failedTries = 0;
       }
-      stored.routine.enabled = enabled ? 1 : 0;
-      await announce(store.save());
+      await change(stored, { enabled: enabled ? 1 : 0 }, triggers);
     },
     runNow: async (routineId, project) => runner.runNow(get(routineId), project),
     findActiveRun: runner.find,

@@ -35,7 +35,7 @@ async function startHost() {
     } as unknown,
     vault: { secrets: () => ["hunter2"] },
     log: { warn: () => {} },
-    owners: { isArchived: () => false, appState: () => null },
+    owners: { studioState: () => null, appState: () => null },
     reportDamage: () => {},
   } as RoutinesNeeds;
   const routines = await openRoutines(needs, {
@@ -112,10 +112,16 @@ test.each<[string, Partial<RoutineInput>]>([
   expect(host.routines.all()).toEqual([]);
 });
 
-test("a routine that couldn't be saved isn't kept", async () => {
+test("a routine or a change that couldn't be saved isn't kept", async () => {
+  const id = await add({ permissionMode: "readonly" });
+  const before = structuredClone(host.routines.all());
+  await allSaved();
+  await rm(join(folder, "routines", "routines.json"));
   await mkdir(join(folder, "routines", "routines.json"));
   await expect(add()).rejects.toThrow();
-  expect(host.routines.all()).toEqual([]);
+  await expect(host.routines.update(id, routineInput(HOURLY))).rejects.toThrow();
+  await expect(host.routines.setEnabled(id, false)).rejects.toThrow();
+  expect(host.routines.all()).toEqual(before);
 });
 
 test("a disabled app's routine doesn't run, and can be deleted only when the app is gone", async () => {

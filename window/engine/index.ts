@@ -10,6 +10,7 @@ export { executeMainPrompt, type MainPromptRequest } from "./outside/executeMain
 export { type FileViewMode, getFileViewMode, setFileViewMode } from "./outside/fileViewModes";
 export { buildAgenticSystemPrompt } from "./prompts/buildAgenticSystemPrompt";
 export { forgetCompanionName } from "./prompts/companionName";
+export { buildProjectInstructionsSection } from "./prompts/projectInstructions";
 export type { PromptContext } from "./prompts/promptContext";
 export { isStudioPromptKey, systemPromptKeyFor } from "./prompts/systemPromptKeyFor";
 export { PhoneChatOfferBanner } from "./remote/PhoneChatOfferBanner";

@@ -13,6 +13,7 @@ const LONGEST_MS = 60 * 60_000;
 export interface RunSteps {
   windows: Pick<Windows, "send">;
   chatWork: ChatWork;
+  studioProject: string | null;
   /** stores that the run has begun, and makes its folder */
   begin(): Promise<Place>;
   openPage(folder: string): Promise<RunPage>;
@@ -139,6 +140,7 @@ export class ActiveRun {
         modelPreset: model_preset,
         permissionMode: permission_mode,
         targetProject: folder,
+        studioProject: this.steps.studioProject,
       });
     });
     this.takeReport = undefined;

@@ -21,7 +21,8 @@ const MOST_FAILED_TRIES = 3;
 
 /** What routines have to know of the studio's projects and of apps. */
 export interface RoutineOwners {
-  isArchived(project: string): boolean;
+  /** null for a folder that is no project of the studio */
+  studioState(project: string): "active" | "archived" | null;
   /** null for an app that isn't installed */
   appState(appId: string): "enabled" | "disabled" | null;
 }
@@ -98,13 +99,15 @@ export function createRunner(needs: RunnerNeeds) {
       note: null,
     };
     const onDisk = Promise.all([store.saveRun(record), alsoStored]);
+    const studioState = project && owners.studioState(project);
     const run: ActiveRun = new ActiveRun(record, routine, {
       windows,
       chatWork: needs.chatWork,
+      studioProject: studioState ? project : null,
       begin: async () => {
         await onDisk;
         windows.broadcast("routines:changed");
-        if (project && owners.isArchived(project)) run.end(stopped("projectArchived"));
+        if (studioState === "archived") run.end(stopped("projectArchived"));
         if (run.isOver) throw new Error("The run is over.");
         return preparePlace(routine, record.id, project, needs.worktrees);
       },

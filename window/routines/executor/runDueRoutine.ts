@@ -20,7 +20,7 @@ const MODES = new Map<string, PermissionMode>([
 
 /** Carries one run out in this page, and reports how it ends. `signal`: the host has stopped it. */
 export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promise<void> {
-  const { runId, prompt, targetProject } = due;
+  const { runId, prompt, targetProject, studioProject } = due;
   const report = (progress: RunProgress) => window.routinesAPI.reportRun({ runId, ...progress });
   try {
     const mode = MODES.get(due.permissionMode);
@@ -46,7 +46,15 @@ export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promi
     logger.info(LogCategory.ROUTINES, "Executor started run {} in session {}", runId, chatId);
 
     const heartbeat = () => void report({ heartbeat: true }).catch(() => {});
-    const note = await failureOfTurn({ chatId, prompt, mode, targetProject, signal, heartbeat });
+    const note = await failureOfTurn({
+      chatId,
+      prompt,
+      mode,
+      targetProject,
+      studioProject,
+      signal,
+      heartbeat,
+    });
     // In a window that stands in, the user can stop the chat itself.
     if (!note && lastReplyOf(chatId)?.messageData.stopReason === "user_stop")
       await window.routinesAPI.stopRun(runId);

@@ -1,7 +1,12 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, expandSlashCommandAsync, getCurrentTabStoreActions } from "../../chat";
 import { LogCategory, logger } from "../../core";
-import { orchestrationService } from "../../engine";
+import {
+  buildProjectInstructionsSection,
+  isStudioPromptKey,
+  orchestrationService,
+  systemPromptKeyFor,
+} from "../../engine";
 import { fetchSkills } from "../../extensions";
 import { lastReplyOf, turnProgressFingerprint } from "./lastReply";
 import { sleep } from "./sleep";
@@ -19,6 +24,7 @@ export interface UnattendedTurn {
   prompt: string;
   mode: PermissionMode;
   targetProject: string | null;
+  studioProject: string | null;
   /** the run was stopped */
   signal: AbortSignal;
   heartbeat(): void;
@@ -34,15 +40,23 @@ export async function runUnattendedTurn(turn: UnattendedTurn): Promise<"ended" |
   }
 }
 
-async function send({ chatId, prompt, mode, targetProject, signal }: UnattendedTurn): Promise<"ended"> {
+/** Only the studio's prompts hold a project's instructions, and a chat without a composer gets none of those. */
+async function preambleOf({ chatId, studioProject }: UnattendedTurn): Promise<string> {
+  if (!studioProject || isStudioPromptKey(systemPromptKeyFor({ sessionId: chatId }))) return PREAMBLE;
+  return `${await buildProjectInstructionsSection(studioProject)}\n\n${PREAMBLE}`;
+}
+
+async function send(turn: UnattendedTurn): Promise<"ended"> {
+  const { chatId, prompt, mode, targetProject, signal } = turn;
   // The page may have loaded a moment ago, and the prompt lists the skills.
   await fetchSkills();
   const userText = await expandSlashCommandAsync(prompt);
+  const systemPreamble = await preambleOf(turn);
   if (signal.aborted) return "ended";
   await orchestrationService.handleUserMessage({
     sessionId: chatId,
     userText,
-    systemPreamble: PREAMBLE,
+    systemPreamble,
     currentPath: targetProject ?? getCurrentTabStoreActions()?.getState().currentPath ?? undefined,
     workflowMode: "agentic",
     fileEditingAllowed: allowsFileWrites(mode),
