@@ -27,8 +27,10 @@ export function modelPresetLabel(
   const model = provider?.models.find(({ id }) => id === preset.model_id);
   const listedName = model?.displayName || model?.name;
   if (listedName) return provider?.name ? `${provider.name} ${listedName}` : listedName;
-  const readableId = UUID_PATTERN.test(preset.model_id ?? "") ? null : preset.model_id;
-  return preset.displayName || preset.name || preset.model || readableId || null;
+  // The host stores a preset as it came, and what is no text would break every view that draws it.
+  const isText = (value: unknown): value is string => typeof value === "string" && value !== "";
+  const readableId = isText(preset.model_id) && !UUID_PATTERN.test(preset.model_id) ? preset.model_id : null;
+  return [preset.displayName, preset.name, preset.model].find(isText) ?? readableId;
 }
 
 export const modelPresetJsonLabel = (

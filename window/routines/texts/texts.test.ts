@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { GONE_NOTES, ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineTrigger } from "../../../contract";
 import { formatCadence } from "./cadence";
+import { modelPresetJsonLabel } from "./labels";
 import { runNoteText } from "./runNotes";
 import { formatTimeAgo, formatTimeUntil } from "./times";
 
@@ -39,4 +40,13 @@ test.each([
   [24 * 3600, "1d ago", "in 1d"],
 ])("%i seconds are %s, or %s", (seconds, ago, until) => {
   expect([formatTimeAgo(0, seconds * 1000), formatTimeUntil(seconds * 1000, 0)]).toEqual([ago, until]);
+});
+
+test.each([
+  ['{"displayName":"Old One","model_id":"old"}', "Old One"],
+  ['{"name":{"first":"Old"},"model_id":"old"}', "old"],
+  ['{"model_id":"0b1c2d3e-0000-4000-8000-0123456789ab"}', null],
+  ['{"model_id":{}}', null],
+])("the model %s, which no provider lists, is called %s", (json, label) => {
+  expect(modelPresetJsonLabel(json, [])).toBe(label);
 });
