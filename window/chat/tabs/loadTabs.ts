@@ -159,12 +159,16 @@ function showOnly(
   tabs: TabAccess,
   projectPath: string,
   list: Tab[],
-  activeTabId: string | null,
+  usualTabId: string | null,
   knownIds: ReadonlySet<string>,
 ): void {
-  tabs.write({ tabs: mergeInFlightChatTabs(list, tabs.get(), knownIds), activeTabId });
+  const merged = mergeInFlightChatTabs(list, tabs.get(), knownIds);
+  // A tab that the user has opened meanwhile is what its pane shows, so it stays the active one.
+  const chosen = merged.find(({ id }) => id === tabs.get().activeTabId && !knownIds.has(id));
+  const activeTabId = chosen?.id ?? usualTabId;
+  tabs.write({ tabs: merged, activeTabId });
   showActiveChat(tabs, projectPath);
-  syncOpenChats(tabs, projectPath, new Set(activeTabId ? [activeTabId] : []));
+  syncOpenChats(tabs, projectPath, new Set(usualTabId ? [usualTabId] : []));
 }
 
 /** also when the active tab is the same as before, which nobody is told of */

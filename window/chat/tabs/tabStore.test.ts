@@ -338,3 +338,14 @@ describe("what a chat opens", () => {
     expect(tabs().dockedBrowserTabs).toEqual({ b: next });
   });
 });
+
+it("keeps a tab active that was opened while a project without a layout was loading", async () => {
+  saved = null;
+  transport.answer("chat:get-active-chats", () => [{ id: "a", title: "a", createdAt: 1, updatedAt: 1 }]);
+  const restored = ensureTabsRestored(store);
+  await Promise.resolve();
+  const opened = tabs().openSingletonTab("routines", "Scheduled");
+  await restored;
+  expect(ids()).toEqual(["a", opened]);
+  expect(tabs().activeTabId).toBe(opened);
+});
