@@ -40,32 +40,40 @@ async function installing(): Promise<Figure[]> {
   const run = promisify(execFile);
   return withHost({ HF_ENDPOINT: hub.address, VANTRE_LLAMA_SERVER: "" }, async (client, dataDir, pid) => {
     await installFakeEngine(dataDir, hub.address);
-    const plain = await timeOf(async () => {
+    const memory = () =>
+      Number(readFileSync(`/proc/${pid}/status`, "utf8").match(/VmRSS:\s*(\d+)/)?.[1]) / 1024;
+    /** Keeps asking the host something else until the work is done. */
+    async function during(work: () => Promise<unknown>) {
+      const before = memory();
+      let [grown, slowest, isOver] = [0, 0, false];
+      const took = timeOf(work);
+      const end = () => (isOver = true);
+      took.then(end, end);
+      while (!isOver) {
+        slowest = Math.max(slowest, await timeOf(() => client.request("local-llm:get-engine-state")));
+        grown = Math.max(grown, memory() - before);
+        await sleep(20);
+      }
+      return { took: await took, grown, slowest };
+    }
+    const plain = await during(async () => {
       await run(process.execPath, ["-e", PLAIN_DOWNLOAD, `${hub.address}/store`, join(dataDir, "plain")]);
       await run("sha256sum", [join(dataDir, "plain")]);
     });
-    const memory = () =>
-      Number(readFileSync(`/proc/${pid}/status`, "utf8").match(/VmRSS:\s*(\d+)/)?.[1]) / 1024;
-    const before = memory();
-    let [most, slowest, took] = [before, 0, 0];
-    const start = performance.now();
-    // Starting the engine is no part of it.
-    client.on("local-llm:progress", ({ phase }) => {
-      if (phase === "launching" || phase === "failed") took ||= performance.now() - start;
-    });
-    const installed = client.request("local-llm:install", null);
-    while (!took) {
-      slowest = Math.max(slowest, await timeOf(() => client.request("local-llm:get-engine-state")));
-      most = Math.max(most, memory());
-      await sleep(20);
-    }
-    const { error } = await installed;
-    if (error) throw new Error(error);
-    const what = `install 1 GB, checked (a plain download and sha256sum: ${plain.toFixed(0)} ms)`;
+    const { took, grown, slowest } = await during(
+      () =>
+        new Promise<void>((resolve, reject) => {
+          // Starting the engine is no part of it.
+          client.on("local-llm:progress", ({ phase }) => phase === "launching" && resolve());
+          client.request("local-llm:install", null).then(({ error }) => reject(new Error(error)), reject);
+        }),
+    );
+    const what = `install 1 GB, checked (a plain download and sha256sum: ${plain.took.toFixed(0)} ms)`;
+    const other = `the slowest other request meanwhile (beside the plain download: ${plain.slowest.toFixed(0)} ms)`;
     return [
-      { what, value: took, limit: 1.3 * plain, unit: "ms" },
-      { what: "more memory in the host meanwhile", value: most - before, limit: 50, unit: "MB" },
-      { what: "the slowest other request meanwhile", value: slowest, limit: 50, unit: "ms" },
+      { what, value: took, limit: 1.3 * plain.took, unit: "ms" },
+      { what: "more memory in the host meanwhile", value: grown, limit: 50, unit: "MB" },
+      { what: other, value: slowest, limit: 50, unit: "ms" },
     ] satisfies Figure[];
   }).finally(hub.stop);
 }

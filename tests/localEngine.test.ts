@@ -1,6 +1,6 @@
 import { randomBytes } from "node:crypto";
 import { existsSync } from "node:fs";
-import { mkdir, readdir, readFile, rm, stat, symlink } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, stat, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
 import { fakeEngineAt, type Hub, installFakeEngine, putModel, startHub, tinyModel } from "./support/engine";
@@ -153,7 +153,8 @@ describe("with a stand-in for the engine", () => {
 
   it("serves the user's own files one at a time, and takes no id for a path", async () => {
     await Promise.all([putModel(bed.dataDir, "one", "GGUF"), putModel(bed.dataDir, "two", "GGUF")]);
-    await install("one");
+    await writeFile(at("one", "._one-Q8_0.gguf"), "broken");
+    expect((await install("one")).phase).toBe("ready");
     const { pid, flags } = await fakeEngineAt((await engine()).baseUrl);
     expect(flags.join(" ")).toMatch(/--host 127\.0\.0\.1 .*--cors-origins localhost/);
     await install("two");

@@ -4,6 +4,7 @@ import { createReadStream, createWriteStream } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 import { finished } from "node:stream/promises";
+import { countPassed } from "../network/countPassed";
 import { hostFetch } from "../network/hostFetch";
 import type { HubFile } from "./hub";
 import { partOf, sizeOf } from "./modelFiles";
@@ -46,6 +47,7 @@ async function completePart({ file, signal, onProgress }: Download, part: string
   let bytes = 0;
   const take = (phase: "downloading" | "verifying", chunk: Uint8Array) => {
     hash.update(chunk);
+    countPassed(chunk);
     bytes += chunk.length;
     onProgress(phase, bytes);
   };

@@ -22,7 +22,9 @@ export async function findHubFile(model: CatalogueModel, signal: AbortSignal): P
   });
   const listing: unknown = await response.json().catch(() => null);
   if (!response.ok) throw new Error(`${host} answered ${response.status} when asked for ${repository}.`);
-  const file = (Array.isArray(listing) ? listing : [])
+  // Such as the sign-in page of a hotel's network, or an answer that broke off.
+  if (!Array.isArray(listing)) throw new Error(`${host} sent no list of the files in ${repository}.`);
+  const file = listing
     .filter(isRecord)
     .find(({ path }) => String(path).toLowerCase() === primaryFile.toLowerCase());
   if (!file) throw new Error(`${host} lists no file ${primaryFile} in ${repository}.`);

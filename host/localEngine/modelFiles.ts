@@ -25,7 +25,8 @@ export function openModelFiles(dataDir: string) {
   async function read(modelId: string): Promise<ModelOnDisk[]> {
     const directory = join(root, modelId);
     const known = inCatalogue(modelId);
-    const files = (await namesIn(directory)).filter((name) => /\.gguf$/i.test(name));
+    // macOS leaves a hidden "._" twin beside each file on a stick, and that sorts first.
+    const files = (await namesIn(directory)).filter((name) => /^[^.].*\.gguf$/i.test(name));
     // A model in several files is started by its first; a projector for pictures is no model.
     const file =
       files.find((name) => name === known?.primaryFile) ?? files.find((name) => !/^mmproj/i.test(name));

@@ -2,7 +2,7 @@ import { request as ask, type IncomingMessage, type ServerResponse } from "node:
 import { connect } from "node:net";
 import type { Duplex } from "node:stream";
 import { pipeline } from "node:stream/promises";
-import { countPassed } from "./countPassed";
+import { countPassed } from "../../network/countPassed";
 
 /** In a frame of another site, the browser keeps only a cookie of this kind. */
 const partitioned = (cookie: string) =>
