@@ -108,6 +108,9 @@ describe("with a stand-in for the engine", () => {
     hub.mishaps.push("stall", "noRanges");
     const first = install();
     await expect.poll(async () => (await stat(`${file()}.part`)).size).toBe(CONTENT.length / 2);
+    await expect
+      .poll(() => bed.client.events("local-llm:progress").at(-1))
+      .toMatchObject({ receivedBytes: CONTENT.length / 2, bytesPerSecond: 0 });
     await expect(install("qwen3-8b")).rejects.toThrow("Another model");
     await bed.client.request("local-llm:cancel");
     expect((await first).phase).toBe("idle");

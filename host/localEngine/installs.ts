@@ -61,7 +61,14 @@ export function createInstalls({ dataDir, files, engine, onProgress }: InstallSe
         files: [{ fileName, state: phase }],
       });
     };
-    await download({ file, path, signal, onProgress: report });
+    // Without it, a download that stalls would go on showing the speed that it last had.
+    let newest: Parameters<typeof report> | undefined;
+    const again = setInterval(() => newest && report(...newest), TELL_EVERY_MS);
+    const hear: typeof report = (...now) => {
+      newest = now;
+      report(...now);
+    };
+    await download({ file, path, signal, onProgress: hear }).finally(() => clearInterval(again));
   }
 
   async function bringUp(modelId: string, signal: AbortSignal): Promise<LocalInstallProgress> {
