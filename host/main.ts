@@ -129,6 +129,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     dataDir,
     windows,
     projects,
+    chats,
     turns,
     agent,
     vault,

@@ -73,21 +73,27 @@ test("a read-only routine can't write", async () => {
   expect(existsSync(join(bed.project.path, "forbidden.txt"))).toBe(false);
 });
 
-test("a run lasts until the chat has taken up what its background agent found", async () => {
-  const { provider } = bed;
-  const says = (text: string) => (request: (typeof provider.requests)[number]) =>
-    request.messages.at(-1)?.text.includes(text) ?? false;
-  provider.whenever(says("Count the owls."), [{ pause: 1000 }, "Seven owls."]);
-  provider.nextRound({
-    call: "SpawnAgent",
-    input: { name: "counter", prompt: "Count the owls.", background: true },
-  });
-  provider.nextRound("I have asked for it.");
-  provider.nextRound("The count is in.");
-  const run = await runToEnd(bed.client, await add());
-  expect(run.status).toBe("done");
-  expect(await transcriptOf(run)).toContain("The count is in.");
-});
+test.each([
+  ["done", "The count is in.", "The count is in."],
+  ["failed", { refuse: 400, message: "No more counting" }, "No more counting"],
+] as const)(
+  "a run lasts until the chat has taken up what its background agent found, and is %s",
+  async (status, lastRound, text) => {
+    const { provider } = bed;
+    const says = (text: string) => (request: (typeof provider.requests)[number]) =>
+      request.messages.at(-1)?.text.includes(text) ?? false;
+    provider.whenever(says("Count the owls."), [{ pause: 1000 }, "Seven owls."]);
+    provider.nextRound({
+      call: "SpawnAgent",
+      input: { name: "counter", prompt: "Count the owls.", background: true },
+    });
+    provider.nextRound("I have asked for it.");
+    provider.nextRound(lastRound);
+    const run = await runToEnd(bed.client, await add());
+    expect(run.status).toBe(status);
+    expect(await transcriptOf(run)).toContain(text);
+  },
+);
 
 test("a run on another branch works in a worktree, and leaves the checkout alone", async () => {
   const git = (...args: string[]) =>
@@ -163,16 +169,21 @@ test("a run follows the instructions of a studio project, and those of no other 
   expect([await isTold(made.value.path), await isTold(project.path)]).toEqual([true, false]);
 });
 
-test.each(["run", "chat"])("a stop of the %s ends its command", async (what) => {
-  const routineId = await add();
-  const ended = nextEnd(bed.client, routineId);
-  const command = await startEndlessRun(routineId);
-  const [{ id, chat_session_id }] = await runsOf(bed.client, routineId);
-  if (what === "run") await bed.client.request("routines:stopRun", id);
-  else await bed.client.request("workflow:cancelled", chat_session_id as string);
-  expect(await ended).toMatchObject({ status: "stopped", note: ROUTINE_FAILURE_MESSAGES.stoppedByYou });
-  await expect.poll(() => processesWith(command)).toEqual([]);
-});
+test.each(["a stop of the run", "a stop of the chat", "deleting the chat"])(
+  "%s ends its command",
+  async (what) => {
+    const routineId = await add();
+    const ended = nextEnd(bed.client, routineId);
+    const command = await startEndlessRun(routineId);
+    const [{ id, chat_session_id }] = await runsOf(bed.client, routineId);
+    const chatId = chat_session_id as string;
+    if (what === "a stop of the run") await bed.client.request("routines:stopRun", id);
+    else if (what === "a stop of the chat") await bed.client.request("workflow:cancelled", chatId);
+    else await bed.client.request("chat:delete-chat", bed.project.path, chatId);
+    expect(await ended).toMatchObject({ status: "stopped", note: ROUTINE_FAILURE_MESSAGES.stoppedByYou });
+    await expect.poll(() => processesWith(command)).toEqual([]);
+  },
+);
 
 test("an agent sets a routine up once the user has seen all that it may do", async () => {
   const { client, provider, project } = bed;

@@ -16,6 +16,7 @@ import {
 import type { Agent } from "../agent/openAgent";
 import type { Log } from "../application/log";
 import type { Caller } from "../channels";
+import type { Chats } from "../chats/chats";
 import type { Vault } from "../settings/openVault";
 import type { OpenTurns } from "../turns/openTurns";
 import type { WindowProjects } from "../windows/windowProjects";
@@ -37,6 +38,7 @@ export interface RoutinesNeeds {
   dataDir: string;
   windows: Windows;
   projects: WindowProjects;
+  chats: Pick<Chats, "history" | "record" | "onChange">;
   turns: OpenTurns;
   agent: Pick<Agent, "tasks" | "notifications" | "tools">;
   vault: Pick<Vault, "secrets">;
@@ -68,7 +70,7 @@ export async function openRoutines(
   needs: RoutinesNeeds,
   browser = createExecutorBrowser(join(needs.dataDir, "routines", "browser")),
 ): Promise<Routines> {
-  const { windows, projects, turns, agent, owners } = needs;
+  const { windows, projects, chats, turns, agent, owners } = needs;
   const folder = join(needs.dataDir, "routines");
   const reportFailure = (error: unknown) =>
     needs.log.warn(LogCategory.ROUTINES, "A routine met a failure: {}", error);
@@ -92,7 +94,7 @@ export async function openRoutines(
     pages,
     worktrees,
     owners,
-    chatWork: createChatWork(turns, agent),
+    chatWork: createChatWork(turns, agent, chats),
     notices: createNotices(windows),
     currentProject: async () => lastBound ?? shownProjects().at(-1) ?? projects.lastClosed(),
     secrets: needs.vault.secrets,
@@ -117,6 +119,12 @@ export async function openRoutines(
     const run = runner.find((record) => record.chat_session_id === chatId);
     // The run's own page stops a turn that has stalled, and reports that itself.
     return by && run && !run.isIn(by) && run.stop();
+  });
+  // A run whose chat is deleted would work on and leave no record of it.
+  chats.onChange(({ project, chatId, isListChanged }) => {
+    const run = isListChanged && runner.find((record) => record.chat_session_id === chatId);
+    if (run && run.folder === project)
+      chats.record(project, chatId).then((record) => (record ? undefined : run.stop()), reportFailure);
   });
 
   function get(routineId: string): StoredRoutine {

@@ -27,6 +27,7 @@ async function startHost() {
     dataDir: folder,
     windows,
     projects,
+    chats: { onChange: () => {} } as unknown,
     turns: new OpenTurns(windows),
     agent: {
       tools: createToolTable([]),

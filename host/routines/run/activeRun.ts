@@ -114,7 +114,9 @@ export class ActiveRun {
     // Only this page takes up what the chat's agents still bring.
     this.isTurnDone = true;
     await Promise.race([this.steps.chatWork.rests(chatId, this.ending.signal), (await this.opened)?.gone]);
-    return DONE;
+    // The turn that took it up isn't watched by the page, and may have failed.
+    const note = await this.steps.chatWork.lastFailure(this.folder, chatId);
+    return note ? { status: "failed", note } : DONE;
   }
 
   private async runInNewPage(folder: string): Promise<Reported> {

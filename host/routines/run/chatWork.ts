@@ -1,5 +1,7 @@
 import { setTimeout as sleep } from "node:timers/promises";
+import { type AssistantMessageData, ROUTINE_FAILURE_MESSAGES } from "../../../contract";
 import type { Agent } from "../../agent/openAgent";
+import type { Chats } from "../../chats/chats";
 import type { OpenTurns } from "../../turns/openTurns";
 
 const POLL_MS = 50;
@@ -13,6 +15,8 @@ const LAST_WRITES_MS = 5000;
 export interface ChatWork {
   /** resolves when no turn, no agent and no notification is left, or with the signal */
   rests(chatId: string, signal: AbortSignal): Promise<void>;
+  /** the note for a last reply that failed, else null */
+  lastFailure(project: string, chatId: string): Promise<string | null>;
   /** ends its commands and agents, and gives its page a moment to store the reply */
   end(chatId: string): Promise<void>;
 }
@@ -20,6 +24,7 @@ export interface ChatWork {
 export function createChatWork(
   turns: Pick<OpenTurns, "running" | "stop">,
   { tasks, notifications }: Pick<Agent, "tasks" | "notifications">,
+  chats: Pick<Chats, "history">,
 ): ChatWork {
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null ||
@@ -38,6 +43,13 @@ export function createChatWork(
         else if (performance.now() - workedAt >= restNeeded(chatId)) return;
         await sleep(POLL_MS);
       }
+    },
+    async lastFailure(project, chatId) {
+      const { messages } = await chats.history(project, chatId);
+      const reply = messages.findLast(({ isUser, isCompact }) => !isUser && !isCompact);
+      const { stopReason, errorMessage } = (reply?.messageData ?? {}) as Partial<AssistantMessageData>;
+      if (stopReason === "timeout") return errorMessage || ROUTINE_FAILURE_MESSAGES.modelQuiet;
+      return stopReason === "error" ? errorMessage || ROUTINE_FAILURE_MESSAGES.endedWithError : null;
     },
     async end(chatId) {
       await turns.stop(chatId, { keepBackgroundTasks: false });
