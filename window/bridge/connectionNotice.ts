@@ -5,13 +5,14 @@ import type { ConnectionState } from "./socketTransport";
 /** A connection that is back by then was never missed. */
 const PATIENCE_MS = 1500;
 
-const TEXTS: Record<Exclude<ConnectionState, "connected">, string> = {
-  connecting: "Vantre doesn't answer. Trying to reach it again…",
-  lost: "Vantre has stopped. Start it again to go on; your unsaved text is kept.",
-  replaced: "Vantre was started again and goes on in its new window. You can close this one.",
-  "taken-over": "This window was opened a second time and goes on there.",
-  quit: "Vantre has quit. You can close this window.",
-};
+type NoticeText = Exclude<ConnectionState, "connected"> | "goOnHere";
+
+let textOf: (name: NoticeText) => string = (name) => name;
+
+/** The texts lie above the bridge, so the window's entry hands them down before the socket can say anything. */
+export function setConnectionTexts(read: typeof textOf): void {
+  textOf = read;
+}
 
 /** Tells the user when the window has lost its host, why, and what to do. */
 export function createConnectionNotice(): (state: ConnectionState) => void {
@@ -26,8 +27,8 @@ export function createConnectionNotice(): (state: ConnectionState) => void {
     if (state === "replaced") closePage();
     const show = () => {
       remove = showNotice({
-        text: TEXTS[state],
-        action: state === "taken-over" ? { label: "Go on here", run: reloadPage } : undefined,
+        text: textOf(state),
+        action: state === "taken-over" ? { label: textOf("goOnHere"), run: reloadPage } : undefined,
       });
     };
     if (state === "connecting") timer = window.setTimeout(show, PATIENCE_MS);

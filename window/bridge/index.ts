@@ -1,3 +1,4 @@
+export { setConnectionTexts } from "./connectionNotice";
 export { contentAddress } from "./contentAddress";
 export { type Bridge, createBridge } from "./createBridge";
 export { decodeHtml } from "./decodeHtml";

@@ -1,15 +1,16 @@
+import { i18n, type TextKey } from "../../i18n";
 import type { LocalEngineReason } from "../localModels";
 
 export type UnavailabilityReason =
   "provider_not_found" | "model_not_found" | "api_key_removed" | "not_chat_model" | LocalEngineReason;
 
-const MESSAGES: Partial<Record<string, string>> = {
-  provider_not_found: "Provider removed",
-  model_not_found: "Model deprecated or removed",
-  api_key_removed: "API key removed",
-  local_engine_stopped: "Local engine stopped — start it to use this model",
-  local_engine_starting: "Local engine starting…",
-} satisfies Partial<Record<UnavailabilityReason, string>>;
+const MESSAGES: Partial<Record<string, TextKey>> = {
+  provider_not_found: "chat:modelSelector.reason.providerRemoved",
+  model_not_found: "chat:modelSelector.reason.modelRemoved",
+  api_key_removed: "chat:modelSelector.reason.keyRemoved",
+  local_engine_stopped: "chat:modelSelector.reason.namedEngineStopped",
+  local_engine_starting: "chat:modelSelector.reason.namedEngineStarting",
+} satisfies Partial<Record<UnavailabilityReason, TextKey>>;
 
 export const getUnavailabilityReasonMessage = (reason: string | null | undefined): string =>
-  MESSAGES[reason ?? ""] ?? "Model unavailable";
+  i18n.t(MESSAGES[reason ?? ""] ?? "chat:modelSelector.reason.unavailable");

@@ -25,7 +25,7 @@ export function VoiceButton() {
     if (isProcessing) return t("common:status.processing");
     const voiceModeDescription = t("chat:input.voice.modeDescription");
     if (isListening) return voiceModeDescription;
-    const modifier = platform === "darwin" ? "Right ⌥" : "Right Ctrl";
+    const modifier = t("chat:input.voice.rightKey", { key: platform === "darwin" ? "⌥" : "Ctrl" });
     return t("chat:input.voice.holdHint", { voiceModeDescription, modifier });
   };
 

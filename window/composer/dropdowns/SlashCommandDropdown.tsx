@@ -64,7 +64,7 @@ function CommandTitle({ name, type, source, manualOnly, argumentHint }: SlashCom
           colour={sourceBadge.mcp}
           title={t("chat:slashCommandDropdown.manualOnlyHint", { command: name })}
         >
-          Manual
+          {t("settings:skills.manualBadge")}
         </Badge>
       )}
       {argumentHint && <span className={styles.argument}>{argumentHint}</span>}

@@ -49,7 +49,8 @@ export function MergedText({ block: { filename, state }, text, isShown }: Merged
       )}
       {state === "merging" && (
         <p className={styles.note}>
-          {t("chat:merge.status.mergingChanges")} (since {new Date().toLocaleTimeString()})
+          {t("chat:merge.status.mergingChanges")}{" "}
+          {t("chat:merge.status.since", { time: new Date().toLocaleTimeString() })}
         </p>
       )}
     </div>

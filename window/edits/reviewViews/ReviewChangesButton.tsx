@@ -69,7 +69,9 @@ export function ReviewChangesButton({ chatId }: { chatId: string }) {
                 fileLabel,
               })
         }
-        aria-label={isAccepted ? `Review accepted, ${fileLabel}` : t("chat:review.label")}
+        aria-label={
+          isAccepted ? t("chat:reviewChangesButton.acceptedLabel", { fileLabel }) : t("chat:review.label")
+        }
         onClick={() => openReview(chatId)}
       >
         {isAccepted ? <CheckIcon size={13} className={styles.accepted} /> : <DiffIcon size={13} />}

@@ -1,5 +1,6 @@
 import { type ChatSessionState, chatStore } from "../../chat";
 import { isDesktopSubmissionCancelled } from "../../context";
+import { i18n } from "../../i18n";
 import { failureText } from "../stream/readFailure";
 
 /** Shows the chat as working for this turn, unless it does already. */
@@ -16,6 +17,6 @@ export function markGeneratingWithToken(
 /** A message that the user took back leaves no trace; any other failure shows in its chat. */
 export function reportQueuedSubmissionFailure(chatId: string, error: unknown): void {
   if (isDesktopSubmissionCancelled(error)) return;
-  const lastErrorMessage = failureText(error, "The message could not be sent.");
+  const lastErrorMessage = failureText(error, i18n.t("chat:errors.notSent"));
   chatStore.getState().updateChatState({ hasError: true, lastErrorMessage }, chatId);
 }

@@ -1,5 +1,6 @@
 import { chatStore, streamRegistry } from "../../chat";
 import { type LLMResult, pendingInjections, releaseUnappliedSteers } from "../../context";
+import { i18n } from "../../i18n";
 import { failureText } from "../stream/readFailure";
 import { failUnfinishedAnswer } from "./failUnfinishedAnswer";
 import { runOverflowLadder } from "./overflow/runOverflowLadder";
@@ -74,7 +75,7 @@ async function open(config: LoopConfig, request: LoopRequest): Promise<TurnCall>
     streamRegistry.register({ requestId: call.requestId, sessionId, messageId, preset: opening.preset });
     return call;
   } catch (error) {
-    const stopContext = { error: failureText(error, "The request could not be prepared.") };
+    const stopContext = { error: failureText(error, i18n.t("chat:errors.notPrepared")) };
     await finalizeAssistantMessage(sessionId, messageId, { stopReason: "error", stopContext });
     throw error;
   }

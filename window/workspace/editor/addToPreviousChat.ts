@@ -1,6 +1,7 @@
 import type { editor } from "monaco-editor";
 import { promptInputStore, type Tab, type TabStore, type TabStoreState } from "../../chat";
 import { codeReferenceToken, makeCodeReference, selectionToLineRange } from "../../files";
+import { i18n } from "../../i18n";
 import { pathOfEditor } from "./shownEditors";
 
 const HAS_CHAT = "vantreHasParentChat";
@@ -31,7 +32,7 @@ export function addToPreviousChat(codeEditor: editor.IStandaloneCodeEditor, tabs
 
   codeEditor.addAction({
     id: "vantre.addToPreviousChat",
-    label: "Add to previous chat",
+    label: i18n.t("fileBrowser:editor.addToPreviousChat"),
     contextMenuGroupId: "8_5_vantre",
     contextMenuOrder: 1,
     precondition: HAS_CHAT,
