@@ -6,7 +6,8 @@ export default defineConfig({
   // The page lives under an address that changes with every start, so it names its files relatively.
   base: "./",
   plugins: [react()],
-  css: { modules: { generateScopedName: "[name]__[local]" } },
+  // Style sheets of different rooms share file names; the hash keeps their classes apart.
+  css: { modules: { generateScopedName: "[name]__[local]_[hash:base64:4]" } },
   worker: { format: "es" },
   build: {
     outDir: "../dist/window",

@@ -25,6 +25,8 @@ export type SpeechConfig = Partial<Record<SpeechUse, SpeechChoice>>;
 /** What a window may know of a service: no key. */
 export interface SpeechServiceInfo {
   name: string;
+  /** no server, but the system's own voice, which the window names in its language */
+  isSystemVoice?: boolean;
   /** whether what it gets stays on this machine */
   isLocal: boolean;
   /** the vault's name for the key of an address; it names the server, so no other one gets that key */

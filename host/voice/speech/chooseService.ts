@@ -43,7 +43,7 @@ export function chooseService(use: SpeechUse, settings: Settings, vault: Vault):
   });
   const systemVoice = () =>
     use === "speak" && hasSystemVoice()
-      ? { info: { name: "System voice", isLocal: true, hasKey: false } }
+      ? { info: { name: "System voice", isSystemVoice: true, isLocal: true, hasKey: false } }
       : null;
 
   function ofProvider(id: string): SpeechService | null {

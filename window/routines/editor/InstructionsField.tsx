@@ -51,7 +51,7 @@ export function InstructionsField({ form, change }: FormFieldsProps) {
           <SearchableSelect
             ariaLabel={t("routines:editor.permissionsAria")}
             searchable={false}
-            maxWidth={230}
+            maxWidth={280}
             value={form.permission}
             options={[
               { value: "all", label: t("routines:editor.permissionEverything"), icon: WheelIcon },

@@ -5,6 +5,7 @@ import { AppBehaviorSection } from "./AppBehaviorSection";
 import { BetaUpdatesSection } from "./BetaUpdatesSection";
 import { ChatManagementSection } from "./ChatManagementSection";
 import { ClearCacheSection } from "./ClearCacheSection";
+import { LanguageSection } from "./LanguageSection";
 import { NotificationsSection } from "./NotificationsSection";
 import { StudioThemeSection } from "./StudioThemeSection";
 import { WebSearchSection } from "./WebSearchSection";
@@ -14,6 +15,7 @@ export const GeneralSettingsPage = () => (
   <SettingsPage>
     <WorkspaceModeSection />
     <StudioThemeSection />
+    <LanguageSection />
     <ChatManagementSection />
     <NotificationsSection />
     <AppBehaviorSection />

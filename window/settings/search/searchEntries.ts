@@ -1,3 +1,4 @@
+import { UI_LANGUAGE_NATIVE_NAMES } from "../../../contract";
 import type { SettingsTab } from "../settingsTabs";
 
 export interface SettingsSearchEntry {
@@ -55,6 +56,13 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
     label: "Workspace mode",
     section: "Workspace",
     keywords: ["studio", "code", "projects", "language"],
+  },
+  {
+    id: "setting-language",
+    tab: "general",
+    label: "Language",
+    section: "Language",
+    keywords: ["locale", "translation", ...Object.values(UI_LANGUAGE_NATIVE_NAMES)],
   },
   {
     id: "setting-studio-theme",

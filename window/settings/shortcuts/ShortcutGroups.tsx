@@ -6,6 +6,8 @@ import styles from "./ShortcutGroups.module.css";
 /** Every shortcut, by the part of the window in which it works. */
 export function ShortcutGroups() {
   const { t } = useTranslation();
+  const nameOf = (key: string) =>
+    key.replace(/^Right (.+)/, (_, name) => t("chat:input.voice.rightKey", { key: name }));
   return Object.entries(KEYBOARD_SHORTCUTS).map(([title, actions]) => (
     <section key={title} className={styles.group}>
       <SectionHeader>{t(`settings:shortcuts.sections.${toSectionKey(title)}`, title)}</SectionHeader>
@@ -17,7 +19,7 @@ export function ShortcutGroups() {
               {keys.map((key, index) => (
                 <span key={key}>
                   {index > 0 && "+ "}
-                  <kbd className={styles.key}>{key}</kbd>
+                  <kbd className={styles.key}>{nameOf(key)}</kbd>
                 </span>
               ))}
             </dd>

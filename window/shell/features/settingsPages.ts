@@ -48,7 +48,7 @@ export const SETTINGS_PAGES: SettingsPages = {
   code_map: { title: "settings:tabs.codeMap", icon: GraphIcon, Page: CodeMapSettingsPage },
   code: { title: "settings:tabs.code", icon: CodeIcon, Page: CodeSettingsPage },
   terminal: { title: "settings:tabs.terminal.alt", icon: TerminalIcon, Page: TerminalSettingsPage },
-  companion: { title: "common:sidePanel.companionAlt", icon: SparkleIcon, Page: CompanionSettingsPage },
+  companion: { title: "settings:tabs.companion.alt", icon: SparkleIcon, Page: CompanionSettingsPage },
   permissions: { title: "settings:tabs.permissions", icon: LockIcon, Page: PermissionsSettingsPage },
   benchmark: { title: "settings:tabs.benchmark.alt", icon: ChartIcon, Page: BenchmarkSettingsTab },
 };

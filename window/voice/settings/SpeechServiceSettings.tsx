@@ -153,7 +153,9 @@ function Service({ use }: { use: SpeechUse }) {
       )}
       <SettingDescription>
         {service
-          ? t(`${TEXTS}.${use}.${service.isLocal ? "local" : "remote"}`, { name: service.name })
+          ? t(`${TEXTS}.${use}.${service.isLocal ? "local" : "remote"}`, {
+              name: service.isSystemVoice ? t(`${TEXTS}.systemVoice`) : service.name,
+            })
           : t(chosen ? `${TEXTS}.incomplete` : `${TEXTS}.${use}.none`)}
       </SettingDescription>
       {result && result !== "testing" && (

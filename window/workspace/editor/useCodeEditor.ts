@@ -2,6 +2,7 @@ import type { editor } from "monaco-editor";
 import { type RefObject, useEffect, useState } from "react";
 import { useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
+import { i18n } from "../../i18n";
 import { loadCodeEditor } from "../../kit";
 import { addToPreviousChat } from "./addToPreviousChat";
 import { CODE_EDITOR_OPTIONS } from "./codeEditorOptions";
@@ -41,7 +42,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
         copyWithReference(created);
         created.addAction({
           id: "vantre.format",
-          label: "Format Document",
+          label: i18n.t("settings:shortcuts.actions.format"),
           keybindings: [monaco.KeyMod.Shift | monaco.KeyMod.Alt | monaco.KeyCode.KeyF],
           run: (self) => self.getAction("editor.action.formatDocument")?.run(),
         });
