@@ -59,10 +59,10 @@ test("a chosen language shows in every window, and alone from the first frame of
   expect(shown.match(/Source Control|Loading|what would you like/)).toBeNull();
 
   const loaded = (await Promise.all(scripts)).join();
-  expect(
-    loaded
-      .match(/\bgreeting:[`"].{6}/g)
-      ?.map((row) => row.slice(-6))
-      .toSorted(),
-  ).toEqual(["Hallo,", "Hi, wh"]);
+  // The row that every language has, as the bundle writes it.
+  const greetings = [...loaded.matchAll(/\bgreeting:[`"]([^`"]+)[`"],shortcuts:/g)].map(([, text]) => text);
+  expect(greetings.toSorted()).toEqual([
+    "Hallo, woran möchtest du arbeiten?",
+    "Hi, what would you like to work on?",
+  ]);
 });

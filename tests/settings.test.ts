@@ -22,9 +22,11 @@ afterEach(async () => {
 
 it("shows a change in every window at once and keeps it over a restart", async () => {
   const [one, two] = [await openWindow(browser, vantre.address), await openWindow(browser, vantre.address)];
-  const seen = two.evaluate(
-    () => new Promise((resolve) => window.storeAPI.onStoreChange((change) => resolve(change))),
-  );
+  // The second window must be listening before the first one writes.
+  const watch = await two.evaluateHandle(() => ({
+    change: new Promise((resolve) => window.storeAPI.onStoreChange((change) => resolve(change))),
+  }));
+  const seen = watch.evaluate(({ change }) => change);
   await one.evaluate(async () => {
     await window.storeAPI.set("preferences", { theme: "light" });
     await window.storeAPI.setApiKey("1", "secret-key");

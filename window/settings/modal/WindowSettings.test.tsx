@@ -42,7 +42,7 @@ test("opens where it is asked to, and again where it was; Escape closes it unles
   ask("open-settings", { tab: "system-prompts" });
   expect(useSettingsModalStore.getState().activeTab).toBe("llm_providers");
 
-  const search = screen.getByRole("combobox") as HTMLInputElement;
+  const search = screen.getByRole("combobox", { name: /^Search settings/ }) as HTMLInputElement;
   search.focus();
   fireEvent.change(search, { target: { value: "theme" } });
   fireEvent.keyDown(search, { key: "Escape" });
@@ -61,7 +61,7 @@ test("a found setting opens its page; one whose section isn't shown isn't offere
     </ProjectProvider>,
   );
   ask("open-settings", { tab: "general" });
-  const search = screen.getByRole("combobox");
+  const search = screen.getByRole("combobox", { name: /^Search settings/ });
   act(() => search.focus());
   fireEvent.change(search, { target: { value: "project description" } });
   expect(screen.getByText("No settings found")).toBeTruthy();
