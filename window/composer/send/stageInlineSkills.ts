@@ -9,6 +9,7 @@ import {
 import { type InlineSkillActivation, PromptBuilder } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { useSkillsStore } from "../../extensions";
+import { i18n } from "../../i18n";
 import { SendRefusal } from "./sendRefusal";
 
 export interface StagedSkills {
@@ -47,13 +48,15 @@ export async function stageInlineSkills(chatId: string, prompt: string): Promise
 
 async function loadSkill(name: string, chatId: string): Promise<InlineSkillActivation> {
   const invoke = window.hostAPI?.skills?.invoke;
-  if (!invoke) throw new SendRefusal("Skills API is not available");
+  if (!invoke) throw new SendRefusal(i18n.t("chat:skill.unavailable"));
   const answer = await invoke(name, chatId).catch((error) => {
     logger.error(LogCategory.RENDERER, "[skillActivation] skills.invoke threw: {}", String(error));
-    throw new SendRefusal(`Failed to invoke skill: ${getErrorMessage(error)}`);
+    throw new SendRefusal(i18n.t("chat:skill.invokeFailed", { error: getErrorMessage(error) }));
   });
-  if ("error" in answer) throw new SendRefusal(`Could not load skill "${name}": ${answer.error}`);
-  if (!answer.skillContent || !answer.wrappedBlock) throw new SendRefusal(`Could not load skill: ${name}`);
+  if ("error" in answer)
+    throw new SendRefusal(i18n.t("chat:skill.loadFailed", { name, error: answer.error }));
+  if (!answer.skillContent || !answer.wrappedBlock)
+    throw new SendRefusal(i18n.t("chat:skill.empty", { name }));
   return { name, version: answer.skillContent.version, wrappedBlock: answer.wrappedBlock };
 }
 

@@ -178,10 +178,15 @@ function Amounts({ data }: { data: AssistantMessageData }) {
       )}
       {tokens && (
         <Metric title={estimated}>
-          {isEstimation && "~"}[in: {formatTokenCount(tokens.input)}, out: {formatTokenCount(tokens.output)}]
+          {isEstimation && "~"}[
+          {t("chat:footnote.tokens", {
+            input: formatTokenCount(tokens.input),
+            output: formatTokenCount(tokens.output),
+          })}
+          ]
         </Metric>
       )}
-      {cacheRate > 0 && <Metric>[{Math.round(cacheRate)}% cached]</Metric>}
+      {cacheRate > 0 && <Metric>[{t("chat:footnote.cached", { percent: Math.round(cacheRate) })}]</Metric>}
     </>
   );
 }
