@@ -1,11 +1,14 @@
-import { mkdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { createServer } from "node:http";
+import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
-import { afterAll, afterEach, beforeAll, describe, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, describe, expect, it, onTestFinished } from "vitest";
 import { joinPcm, tone } from "../host/voice/speech/pcm";
 import { writeWav } from "../host/voice/speech/wav";
 import { microphoneFlags } from "./support/microphone";
 import { addPracticeModel } from "./support/practiceModel";
+import { connectClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, makeFolder, openWindow } from "./support/vantre";
 
@@ -46,9 +49,19 @@ async function tell(text: string): Promise<void> {
     .click();
 }
 
+const useSpeech = () => {
+  const service = { address: bed.provider.address };
+  return bed.client.request("store:set", "speechConfig", { listen: service, speak: service });
+};
+
+async function openSettings(): Promise<void> {
+  await page.getByTestId("side-panel-button-settings").click();
+  await page.getByTestId("settings-tab-companion").click();
+}
+
 describe("the first run", () => {
-  async function arrive(prepare?: () => Promise<unknown>): Promise<void> {
-    bed = await openTestbed({ env: (dataDir) => ({ HOME: join(dataDir, "home") }) });
+  async function arrive(prepare?: () => Promise<unknown>, env = {}): Promise<void> {
+    bed = await openTestbed({ env: (dataDir) => ({ HOME: join(dataDir, "home"), ...env }) });
     await mkdir(join(bed.dataDir, "home", "code", "engine", ".git"), { recursive: true });
     await writeFile(join(bed.dataDir, "home", ".gitconfig"), "[user]\nname = Ada Byron\n");
     await bed.client.request("store:set", "onboardingDone", false);
@@ -124,8 +137,7 @@ describe("the first run", () => {
     await said("Answer to first");
     expect(lastRequest()).toContain("herons");
 
-    await page.getByTestId("side-panel-button-settings").click();
-    await page.getByTestId("settings-tab-companion").click();
+    await openSettings();
     await button("Forget everything").click();
     await button("Yes, forget everything").click();
     await page.getByText("no longer knows anything about you").waitFor();
@@ -139,6 +151,86 @@ describe("the first run", () => {
     await said("Answer to third");
     expect(JSON.stringify(provider.requests.slice(before))).not.toMatch(/herons|Byron/);
     expect(await readFile(join(bed.dataDir, "profile.json"), "utf8")).not.toMatch(/herons|Byron/);
+  });
+
+  it("listens and speaks once it may, searches the web only after saying so, and takes its findings back", async () => {
+    const searches: string[] = [];
+    const search = createServer((request, response) => {
+      searches.push(decodeURIComponent(request.url ?? ""));
+      response.setHeader("content-type", "application/json");
+      response.end(JSON.stringify({ web: { results: [{ title: "Notes on the engine" }] } }));
+    });
+    onTestFinished(() => void search.close());
+    await new Promise<void>((resolve) => search.listen(0, "127.0.0.1", resolve));
+    await arrive(
+      async () => {
+        await addPracticeModel(bed.client);
+        await useSpeech();
+        await bed.client.request("store:setServiceApiKey", "braveSearch", "search-key");
+        bed.provider.speech.recognise = () => "A map of ponds";
+        bed.provider.nextRound("Welcome. What are you making?");
+        bed.provider.whenever(
+          ({ messages }) => JSON.stringify(messages).includes("A map of ponds"),
+          ["Ponds, how nice."],
+        );
+      },
+      { VANTRE_SEARCH_ADDRESS: `http://127.0.0.1:${(search.address() as AddressInfo).port}/` },
+    );
+    await page.emulateMedia({ reducedMotion: "reduce" });
+    await button("Allow microphone").click();
+    await page.getByText("It also searches the web for your name").waitFor();
+    expect([searches, bed.provider.requests]).toEqual([[], []]);
+    await button("Allow file access").click();
+    await said("A map of ponds");
+    await said("Ponds, how nice.");
+    expect(bed.provider.speech.spoken[0].input).toBe("Welcome.");
+    expect(searches).toEqual([expect.stringContaining("Ada+Byron")]);
+    const profile = () => readFile(join(bed.dataDir, "profile.json"), "utf8");
+    await expect.poll(profile).toContain("Notes on the engine");
+
+    await button("Type").click();
+    await button("Remove what I found").click();
+    await page.getByText("Stopped — removed what I found.").waitFor();
+    expect(await profile()).not.toMatch(/engine|Byron/);
+    await page.getByLabel("Type your reply").fill("Go on");
+    await page.keyboard.press("Enter");
+    await expect.poll(lastRequest).toContain("Go on");
+    expect(lastRequest()).not.toMatch(/engine|Byron/);
+  });
+
+  it("plans a workspace from the landing, after a failure and with a model that has no tools", async () => {
+    await arrive(async () => {
+      await addPracticeModel(bed.client);
+      await bed.client.request("store:set", "onboardingDone", true);
+      bed.provider.whenever(({ messages }) => messages[0].text.startsWith("Suggest a folder"), ["ponds"]);
+    });
+    const { provider } = bed;
+    await page.emulateMedia({ reducedMotion: "reduce" });
+    const create = page.getByRole("button", { name: "Create a new workspace" });
+    provider.next("What shall it be?");
+    await create.click();
+    await said("What shall it be?");
+    await page.keyboard.press("Escape");
+    await page.getByRole("log").waitFor({ state: "detached" });
+
+    provider.next({ refuse: 401, message: "This key has expired" });
+    await create.click();
+    await page.getByRole("alert").getByText("This key has expired").waitFor();
+    provider.next({ refuse: 400, message: "tools are not supported" });
+    provider.next("What will you make?");
+    await button("Retry").click();
+    await said("What will you make?");
+    await page.getByLabel("Type your reply").fill("A map of ponds");
+    await page.keyboard.press("Enter");
+    await button("Create the workspace").click();
+    await button("Submit").click();
+    await expect.poll(() => page.title()).toContain("ponds");
+    await expect
+      .poll(() =>
+        JSON.stringify(provider.requests.find(({ tools }) => tools.includes("Read"))?.messages ?? ""),
+      )
+      .toContain("A map of ponds");
+    await page.getByTestId("vantre-orb-stage").waitFor({ state: "detached" });
   });
 });
 
@@ -189,6 +281,8 @@ describe("the companion", () => {
     const attach = (file_path: string) =>
       act("companion_input_attach", { attachments: [{ file_path }] }, "Allow");
     expect(await attach(join(folder.path, "secret.txt"))).toContain("run-error");
+    await symlink(folder.path, join(bed.project.path, "link"));
+    expect(await attach("link/secret.txt")).toContain("is not in the project");
     expect(await attach("notes.txt")).toContain("attached 1");
 
     expect(await act("companion_chat_sendOnBehalf", { text: "Hello from me" })).toContain(
@@ -215,12 +309,96 @@ describe("the companion", () => {
     await page.getByTestId("settings-tab-general").waitFor();
   });
 
+  it("asks and reports in the user's language, and tells the model in English", async () => {
+    await openPanel(() => bed.client.request("store:set", "preferences", { language: "de", theme: "light" }));
+    bed.provider.nextRound({ call: "companion_mute", input: { enabled: true } });
+    bed.provider.nextRound("Erledigt.");
+    await page.getByLabel("Nachricht an den Companion").fill("Ruhe");
+    await page.keyboard.press("Enter");
+    await page.getByText("Der Companion möchte: die Stummschaltung ändern").waitFor();
+    await button("Erlauben").click();
+    await said("Erledigt.");
+    await page.getByText("↳ Companion: stummgeschaltet").waitFor();
+    expect(lastRequest()).toContain("muted Companion");
+  });
+
+  it("speaks up after two failed turns, and opens the next talk with that", async () => {
+    await openPanel(async () => {
+      await useSpeech();
+      bed.provider.speech.recognise = () => "";
+      bed.provider.whenever(
+        ({ tools }) => tools.includes("Read"),
+        [{ refuse: 400, message: "Out of order" }],
+      );
+    });
+    await button("Close Companion panel").click();
+    const badge = page.getByTestId("companion-nudge-badge");
+    for (const turns of [1, 2]) {
+      expect(await badge.count()).toBe(0);
+      await page.locator('[data-companion-target="chat-input"] [contenteditable]').fill("Hello");
+      await page.keyboard.press("Enter");
+      await expect
+        .poll(() => bed.client.events("chat:generating-changed").filter((turn) => !turn.isGenerating))
+        .toHaveLength(turns);
+    }
+    await badge.waitFor();
+    await page.getByText("Companion has a suggestion available").waitFor({ state: "attached" });
+    await button("Switch to text mode").waitFor();
+    expect(bed.provider.speech.spoken[0].input).toContain("two turns of your chat failed");
+    await button("Switch to text mode").click();
+    await expect.poll(() => setting("companionConfig")).toMatchObject({ responseMode: "text" });
+    await page.getByTestId("side-panel-button-companion").click();
+    await said("two turns of your chat failed");
+    expect(await badge.count()).toBe(0);
+  });
+
+  it("follows the project's tone, previews a voice, and starts afresh after Clear and Redo", async () => {
+    await openPanel(async () => {
+      await bed.client.request("store:set", "speechConfig", { speak: { address: bed.provider.address } });
+      await bed.client.request("profile:setWorkStyleAxis", { axis: "tone", value: "casual" });
+      bed.provider.whenever(
+        ({ tools }) => tools.includes("list_chats"),
+        ({ messages }) => [`Answer to ${messages.at(-1)?.text}`],
+      );
+    });
+    await openSettings();
+    await button("Preview nova").click();
+    await expect.poll(() => bed.provider.speech.spoken).toMatchObject([{ voice: "nova" }]);
+    bed.provider.speech.voice = () => ({ status: 401, message: "No voice today" });
+    await button("Preview echo").click();
+    await page.getByText(/Couldn't play preview.*No voice today/).waitFor();
+    await page.getByRole("radio", { name: "Formal" }).click();
+    await button("Reset Tone to global").waitFor();
+    await page.keyboard.press("Escape");
+    await tell("first");
+    await said("Answer to first");
+    expect(lastRequest()).toMatch(/tone: \\"formal/);
+    expect(await bed.client.request("profile:getWorkStyle")).toMatchObject({ tone: { value: "casual" } });
+
+    await button("Clear conversation").click();
+    await button("Confirm clear conversation").click();
+    await said("ready when you are");
+    await tell("second");
+    await said("Answer to second");
+    expect(lastRequest()).not.toContain("Answer to first");
+    expect(JSON.stringify(await setting("companionSessions"))).not.toContain("first");
+
+    await page.emulateMedia({ reducedMotion: "reduce" });
+    await openSettings();
+    await button("Start onboarding again").click();
+    await button("Restart onboarding").click();
+    await button("Allow file access").waitFor();
+    // The restart has sent the test's client away too.
+    bed.client = await connectClient(bed.vantre.address);
+    expect(await bed.client.request("profile:getCardInputs")).toEqual([]);
+    expect(JSON.stringify((await setting("companionSessions")) ?? "")).not.toContain("second");
+    await button("Set up later").click();
+    await page.getByTestId("side-panel-button-folder").click();
+  });
+
   it("answers a spoken turn aloud, and stops when the user talks over it", async () => {
     await openPanel(async () => {
-      await bed.client.request("store:set", "speechConfig", {
-        listen: { address: bed.provider.address },
-        speak: { address: bed.provider.address },
-      });
+      await useSpeech();
       bed.provider.speech.recognise = () => (talks().length ? "Stop that" : "Tell me a story");
       bed.provider.speech.voice = () => writeWav(tone(60_000), 24_000);
       bed.provider.nextRound("Once upon a **time**. ", { silence: true });

@@ -17,6 +17,8 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
   const { muted, defaultVoice } = useCompanionConfig();
   const isVoiced = useCompanionSessionStore(({ mode }) => mode !== "text") && !muted;
   useEffect(() => {
+    // Said once, however often the chat is drawn anew.
+    if (!speaking) return;
     if (!isVoiced || !text) return setSpeaking(false);
     let isCurrent = true;
     void speakText(text, { voiceName: defaultVoice }).then(() => isCurrent && setSpeaking(false));
@@ -24,7 +26,7 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
       isCurrent = false;
       stopSpeech();
     };
-  }, [text, isVoiced, defaultVoice, setSpeaking]);
+  }, [text, speaking, isVoiced, defaultVoice, setSpeaking]);
 
   return (
     <div className={styles.corner} inert={!isShown}>
@@ -45,7 +47,10 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
             data-testid="companion-mode-toggle"
             icon={isVoiced ? SpeakerIcon : KeyboardIcon}
             label={t(isVoiced ? "common:companion.corner.toText" : "common:companion.corner.toVoice")}
-            onClick={() => getCompanionSessionController().setMode(isVoiced ? "text" : "voice")}
+            onClick={() => {
+              void getCompanionSessionController().setMode(isVoiced ? "text" : "voice");
+              setSpeaking(!isVoiced);
+            }}
           />
         </span>
       )}

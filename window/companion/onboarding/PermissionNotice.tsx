@@ -23,16 +23,14 @@ export function PermissionNotice({
     );
   }, []);
   if (searchesWeb === undefined) return null;
+  const provider = activeModels().mainPreset?.provider;
+  const [what, wayOut] = t(`common:companion.notices.${kind}.body`, { recogniser, provider }).split("\n\n");
   return (
     <div role="dialog" aria-labelledby={titleId} className={styles.notice}>
       <h1 id={titleId}>{t(`common:companion.notices.${kind}.title`)}</h1>
-      <p>
-        {t(`common:companion.notices.${kind}.body`, {
-          recogniser,
-          provider: activeModels().mainPreset?.provider,
-        })}
-      </p>
+      <p>{what}</p>
       {kind === "disk" && searchesWeb && <p>{t("common:companion.notices.disk.search")}</p>}
+      {wayOut && <p>{wayOut}</p>}
       <div className={styles.buttons}>
         <button type="button" onClick={() => onAnswer(false)}>
           {t(`common:companion.notices.${kind}.decline`)}

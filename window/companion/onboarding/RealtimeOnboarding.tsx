@@ -205,13 +205,18 @@ export function RealtimeOnboarding({
         {hasBegun && <ConversationArea talk={talk} state={state} />}
         {(state.error || state.startError) && (
           <p role="alert" className={styles.error}>
-            {state.error ?? state.startError}{" "}
-            {state.startError && (
-              <button type="button" onClick={retry}>
-                {t("common:buttons.retry")}
-              </button>
-            )}
+            {state.error ?? state.startError}
           </p>
+        )}
+        {(state.error || state.startError) && state.log.length === 0 && (
+          <div className={styles.buttons}>
+            <button type="button" onClick={retry}>
+              {t("common:buttons.retry")}
+            </button>
+            <button type="button" onClick={showModels}>
+              {t("common:companion.onboarding.setUpModel")}
+            </button>
+          </div>
         )}
         <div className={`${styles.buttons} ${styles.ways}`}>
           <button

@@ -48,14 +48,12 @@ function AuroraOrb() {
   const box = useRef<HTMLDivElement>(null);
   const [isDrawn, setDrawn] = useState(true);
   useEffect(() => {
-    // A canvas of its own each time: one whose context was released can't get another.
+    // A canvas of its own each time: one that was handed to a thread can't be handed on again.
     const canvas = document.createElement("canvas");
     canvas.width = canvas.height = Math.round(ORB_STAGE_SIZE * Math.min(2, devicePixelRatio));
     canvas.dataset.testid = "aurora-orb-canvas";
     box.current?.replaceChildren(canvas);
-    const stop = drawOrb(canvas);
-    setDrawn(stop !== undefined);
-    return stop;
+    return drawOrb(canvas, () => setDrawn(false));
   }, []);
   return isDrawn ? <div key="canvas" ref={box} /> : <div className={styles.disc} />;
 }

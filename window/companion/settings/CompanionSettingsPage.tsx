@@ -47,7 +47,7 @@ export function CompanionSettingsPage() {
         <ConfirmedButton name="redoOnboarding" act={redoOnboarding} />
       </Section>
       <ForgetEverything />
-      <DisabledSection disabled={!enabled} aria-disabled={!enabled}>
+      <DisabledSection className={styles.group} disabled={!enabled} aria-disabled={!enabled}>
         <Switch id="muted" name="muteCompanion" field="muted" />
         <Section id="voice-mode" name="voiceMode">
           <Segmented
