@@ -210,6 +210,8 @@ describe("the first run", () => {
     provider.next("What shall it be?");
     await create.click();
     await said("What shall it be?");
+    // While it speaks, Escape only interrupts it.
+    await page.locator('[data-testid="aurora-orb"][data-state="idle"]').waitFor();
     await page.keyboard.press("Escape");
     await page.getByRole("log").waitFor({ state: "detached" });
 

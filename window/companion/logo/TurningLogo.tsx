@@ -11,6 +11,9 @@ export function everyFrame(draw: (time: number) => void): () => void {
   return () => cancelAnimationFrame(frame);
 }
 
+/** More than half of each line is blank at every angle, and would be laid out with each picture. */
+const withoutMargins = (picture: string) => picture.replace(/^ {44}| {44}$/gm, "");
+
 /** `step` is the turn of one picture, of which there are thirty a second. */
 export function TurningLogo({ step, className }: { step: number; className: string }) {
   const text = useRef<HTMLPreElement>(null);
@@ -18,7 +21,7 @@ export function TurningLogo({ step, className }: { step: number; className: stri
   useEffect(() => {
     let angle = 0;
     let drawnAt = 0;
-    const draw = () => text.current?.replaceChildren(renderBreathingAscii(angle));
+    const draw = () => text.current?.replaceChildren(withoutMargins(renderBreathingAscii(angle)));
     draw();
     if (isStill) return;
     return everyFrame((time) => {
