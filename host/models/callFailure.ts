@@ -29,8 +29,7 @@ export function callFailure(thrown: unknown, apiKey = ""): ModelCallError {
   if (!status) return failed(failure.message ?? String(thrown));
   return failed(refusalWords(responseBody) ?? failure.message ?? "", {
     status,
-    retryAfterMs: retryAfter(responseHeaders, responseBody),
-    quota: quotaOf(responseBody),
+    ...limitsIn(responseBody, responseHeaders),
   });
 }
 
@@ -46,8 +45,8 @@ export function brokenAnswer(event: unknown, hasBegun: boolean, apiKey = ""): Mo
   const { message, type, code, metadata }: Failure = typeof raw === "string" ? { message: raw } : raw;
   const words = withoutKey(withVendorWords(message ?? JSON.stringify(raw), metadata), apiKey);
   const kind = String(type ?? code ?? "");
-  const status = Number(code) >= 400 && Number(code) < 600 ? Number(code) : STATUS_OF_KIND[kind];
-  if (!hasBegun && status) return new ModelCallError(words, { status });
+  const status = [code, type].map(Number).find((one) => one >= 400 && one < 600) ?? STATUS_OF_KIND[kind];
+  if (!hasBegun && status) return new ModelCallError(words, { status, ...limitsIn(JSON.stringify(raw)) });
   const isKnown = /^(api_error|server_error|internal_server_error)$/.test(kind);
   return new ModelCallError(isKnown ? `[${kind}] ${words}` : `[api_error] ${kind} ${words}`);
 }
@@ -90,7 +89,7 @@ function connectionError(failure: Failure): string | undefined {
 function refusalWords(body: string): string | undefined {
   try {
     const parsed = JSON.parse(body);
-    const error = (Array.isArray(parsed) ? parsed[0] : parsed).error ?? parsed;
+    const error = (Array.isArray(parsed) ? parsed[0] : parsed).error ?? parsed.response?.error ?? parsed;
     const message = typeof error === "string" ? error : (error.message ?? error.detail);
     if (typeof message !== "string" || !message) return body.slice(0, 2000) || undefined;
     const code = typeof error.code === "string" && !message.includes(error.code) ? `(${error.code}) ` : "";
@@ -104,6 +103,12 @@ function withVendorWords(message: string, metadata: Failure["metadata"]): string
   if (!metadata?.raw) return message;
   const raw = typeof metadata.raw === "string" ? metadata.raw : JSON.stringify(metadata.raw);
   return `${message}: ${refusalWords(raw) ?? raw.slice(0, 2000)}`;
+}
+
+function limitsIn(body: string, headers: Record<string, string> = {}): ModelCallError["details"] {
+  // A gateway passes the vendor's JSON on as a text within its own.
+  const plain = body.replaceAll("\\", "");
+  return { retryAfterMs: retryAfter(headers, plain), quota: quotaOf(plain) };
 }
 
 /** Google words all its limits alike; only the names of the quotas tell them apart. */
@@ -122,6 +127,8 @@ function retryAfter(headers: Record<string, string>, body: string): number | und
     const until = Number.isNaN(seconds) ? Date.parse(wait) - Date.now() : seconds * 1000;
     if (until >= 0) return until;
   }
-  const [, amount, unit] = /(?:retryDelay"?:\s*"|try again in )([\d.]+)(ms|s)/.exec(body) ?? [];
-  return amount ? Number(amount) * (unit === "ms" ? 1 : 1000) : undefined;
+  // Google's words come first, and are exact where its field is rounded down.
+  const [, minutes = 0, amount, unit] =
+    /(?:retryDelay"?:\s*"|(?:try again|retry) in )(?:(\d+)m)?([\d.]+)(ms|s)/i.exec(body) ?? [];
+  return amount ? Number(minutes) * 60_000 + Number(amount) * (unit === "ms" ? 1 : 1000) : undefined;
 }

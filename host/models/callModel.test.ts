@@ -368,6 +368,42 @@ describe("a server that the user added", () => {
     expect(provider.requests.map(({ body }) => body.max_tokens)).toEqual([expect.any(Number), 1800]);
   });
 
+  it.each<[string, Part, string]>([
+    ["inside the stream", { errorEvent: "Unknown: reasoning_effort", type: "400" }, "reasoning_effort"],
+    [
+      "in other words",
+      { refuse: 400, message: "No reasoning levels (reasoning_effort)" },
+      "reasoning_effort",
+    ],
+    ["of the count of tokens", { refuse: 422, message: "Not permitted: stream_options" }, "stream_options"],
+  ])("leaves out only what is named by a refusal %s", async (what, refusal, field) => {
+    provider.next(refusal);
+    const model = preset({ ...thinking, model: `deepseek-v4 ${what}` });
+    await run({ preset: model, tools: [READ], messages: [user("Hi"), assistant("Yes?"), user("Go")] });
+    const { [field]: refused, ...rest } = provider.requests[0].body;
+    expect(refused).toBeDefined();
+    expect(provider.requests[1].body).toEqual(rest);
+  });
+
+  it("tells how long the limit of the vendor behind a gateway holds", async () => {
+    const details = [{ violations: [{ quotaId: "RequestsPerMinute" }] }, { retryDelay: "0s" }];
+    const raw = JSON.stringify({ error: { message: "Check your billing. Please retry in 0.8s.", details } });
+    provider.next({ refuse: 429, message: "Provider returned error", more: { metadata: { raw } } });
+    expect((await failure()).details).toEqual({ status: 429, quota: "passing", retryAfterMs: 800 });
+  });
+
+  it("gets the last words of a reply that is taken up again after the results that they rest on", async () => {
+    const call = { type: "tool_use", id: "a", name: "Read", input: {} } as const;
+    const messages = [
+      user("Hi"),
+      assistant([call, { type: "text", text: "It says" }]),
+      user([{ type: "tool_result", tool_use_id: "a", content: "alpha" }]),
+    ];
+    await run({ tools: [READ], messages });
+    const told = provider.requests[0].messages.map(({ text, results }) => results[0]?.text ?? text);
+    expect(told).toEqual(["Hi", "", "alpha", "It says", "Continue."]);
+  });
+
   it("tells what the vendor behind a gateway said", async () => {
     const metadata = { raw: JSON.stringify({ error: { message: "prompt is too long" } }) };
     provider.next({ refuse: 400, message: "Provider returned error", more: { metadata } });

@@ -44,6 +44,7 @@ export function createCallModel(
     const isChat = protocol === "openai-chat-completions";
     const held: Partial<Record<Extra, boolean>> = {
       reasoning: preset.supportsReasoningEffort === true,
+      usage: isChat,
       "bare answers": reader.reasoning === "as it came",
       "returned reasoning": prompt.some(({ providerOptions }) => providerOptions?.openaiCompatible),
     };
@@ -51,16 +52,16 @@ export function createCallModel(
       limit: options.maxOutputTokens ?? Number.POSITIVE_INFINITY,
       holds: (extra: Extra) => !refused.has(extra) && held[extra] !== false,
       async send() {
-        const model = await languageModel(route, preset);
+        const model = await languageModel(route, preset, !refused.has("usage"));
         const { stream } = await model.doStream({
           prompt,
           ...options,
           tools: tools.map((tool) => functionTool(tool, protocol)),
-          includeRawChunks: isChat,
+          includeRawChunks: isChat || protocol === "google",
           abortSignal: call.signal,
         });
         const toolNames = new Map(tools.map(({ name }) => [wireToolName(name), name]));
-        return readAnswer(stream, { stateOwner: reader.stateOwner, toolNames, apiKey: preset.apiKey });
+        return begun(readAnswer(stream, { stateOwner: reader.stateOwner, toolNames, apiKey: preset.apiKey }));
       },
     };
   }
@@ -113,6 +114,19 @@ export function createCallModel(
       if (!call.signal.aborted) throw callFailure(error, apiKey);
     }
   };
+}
+
+/** Waits for the first part: a gateway says 200 at once, and tells of a refusal in the stream. */
+async function begun(parts: AsyncGenerator<ModelPart>): Promise<AsyncIterable<ModelPart>> {
+  const first = await parts.next();
+  return (async function* () {
+    try {
+      if (!first.done) yield first.value;
+      yield* parts;
+    } finally {
+      await parts.return(undefined);
+    }
+  })();
 }
 
 const functionTool = (

@@ -2,7 +2,8 @@
  * What a request can do without, when a server refuses it. "bare answers" are earlier answers that come back
  * without reasoning, so a server that refuses those gets more, not less.
  */
-export type Extra = "sampling" | "reasoning" | "summary" | "thoughts" | "returned reasoning" | "bare answers";
+export type Extra =
+  "sampling" | "reasoning" | "summary" | "thoughts" | "returned reasoning" | "bare answers" | "usage";
 
 /** Words of refusals, the narrower ones first. */
 const REFUSALS: [Extra, RegExp][] = [
@@ -14,6 +15,8 @@ const REFUSALS: [Extra, RegExp][] = [
   ],
   // signed or encrypted reasoning that no longer fits, such as after a shortened history
   ["thoughts", /signature|encrypted.content|thinking.{0,20} blocks?\b|bound to a different/i],
+  ["usage", /stream_options|include_usage/],
+  ["reasoning", /reasoning.?effort/i],
   ["returned reasoning", /reasoning(?!.?effort)/i],
   ["reasoning", /reasoning|thinking|effort/i],
   ["sampling", /temperature|top_p/i],

@@ -9,6 +9,7 @@ import type { Route } from "./route";
 export async function languageModel(
   { protocol, base }: Route,
   preset: ModelPreset,
+  includeUsage: boolean,
 ): Promise<LanguageModelV3> {
   const settings = { baseURL: base, apiKey: preset.apiKey ?? "", fetch: providerFetch as typeof fetch };
   switch (protocol) {
@@ -32,7 +33,7 @@ export async function languageModel(
         ...settings,
         // the package looks under this name for the marks that Gemini models want back on their calls
         name: "google",
-        includeUsage: true,
+        includeUsage,
         transformRequestBody: isOpenAIReasoningModel(preset.model) ? renameLimit : undefined,
       })(preset.model);
     }

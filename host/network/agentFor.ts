@@ -1,14 +1,15 @@
 import http from "node:http";
 import https from "node:https";
-import { proxyFor } from "./proxyFor";
 
 /** Long enough for the pauses between the rounds of an agent. */
 const KEPT = { keepAlive: true, timeout: 60_000 };
 const agents = new Map<string, Promise<http.Agent>>();
 
-/** The connections to an address: direct, or through the proxy that the environment names for it. */
-export function agentFor(url: URL): Promise<http.Agent> {
-  const proxy = proxyFor(url);
+/** Never the words of the server that was meant: a proxy's 403 says nothing of a key. */
+export const proxyError = (what: string): Error => new Error(`Connection error: the proxy ${what}.`);
+
+/** The connections to an address: direct, or through a proxy. */
+export function agentFor(url: URL, proxy: string): Promise<http.Agent> {
   const key = `${url.protocol} ${proxy}`;
   const agent = agents.get(key) ?? createAgent(proxy, url.protocol === "https:");
   agents.set(key, agent);
@@ -17,8 +18,8 @@ export function agentFor(url: URL): Promise<http.Agent> {
 
 async function createAgent(proxy: string, isSecure: boolean): Promise<http.Agent> {
   if (!proxy) return new (isSecure ? https : http).Agent(KEPT);
-  if (!URL.canParse(proxy)) throw new Error("The proxy that the environment names is no address.");
-  if (proxy.startsWith("socks")) return new (await import("socks-proxy-agent")).SocksProxyAgent(proxy, KEPT);
+  if (!URL.canParse(proxy)) throw proxyError("has no valid address");
+  if (/^socks/i.test(proxy)) return new (await import("socks-proxy-agent")).SocksProxyAgent(proxy, KEPT);
   return isSecure
     ? new (await import("https-proxy-agent")).HttpsProxyAgent(proxy, KEPT)
     : new (await import("http-proxy-agent")).HttpProxyAgent(proxy);

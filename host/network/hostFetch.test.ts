@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type RequestListener, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { hostname } from "node:os";
 import { text } from "node:stream/consumers";
 import { gzipSync } from "node:zlib";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -41,8 +42,29 @@ it.each<[string, Record<string, string>, string, string]>([
   });
   for (const [name, value] of Object.entries(env))
     vi.stubEnv(name, value.replace("@", new URL(proxy.address).host));
-  await hostFetch(address);
+  await hostFetch(address).catch(() => {});
   expect(seen).toBe(asked);
+});
+
+it.each([
+  ["https://a.invalid/", 403],
+  ["https://a.invalid/", 407],
+  ["http://a.invalid/", 407],
+])("doesn't take a proxy's refusal for the answer of %s: %i", async (address, status) => {
+  const logins: string[] = [];
+  const note = ({ headers }: IncomingMessage) =>
+    logins.push(atob(headers["proxy-authorization"]?.slice(6) ?? ""));
+  const proxy = await serve((request, response) => {
+    note(request);
+    response.writeHead(status).end();
+  });
+  proxy.server.on("connect", (request, socket) => {
+    note(request);
+    socket.end(`HTTP/1.1 ${status} No\r\n\r\n`);
+  });
+  vi.stubEnv("ALL_PROXY", proxy.address.replace("//", "//me:p%40ss100%x@"));
+  await expect(hostFetch(address)).rejects.toThrow(`Connection error: the proxy answered ${status}`);
+  expect(logins).toEqual(["me:p@ss100%x"]);
 });
 
 it.each([
@@ -54,6 +76,11 @@ it.each([
   ["corp.invalid:8443", "https://corp.invalid/", false],
   ["192.0.2.0/24", "http://192.0.2.7:8000/", true],
   ["192.0.2.0/24", "https://corp.invalid/", false],
+  ["192.0.2.0/-1", "http://192.0.2.7/", false],
+  ["other;192.0.*", "http://192.0.2.7/", true],
+  ["[2001:db8::1]:80", "http://[2001:db8::1]/", true],
+  ["corp.invalid", "https://corp.invalid./", true],
+  ["", `http://${hostname()}:8000/`, true],
   ["*", "https://corp.invalid/", true],
 ])("with NO_PROXY=%j, goes to %s directly: %s", (exempt, address, isDirect) => {
   vi.stubEnv("ALL_PROXY", "socks5://proxy.invalid");

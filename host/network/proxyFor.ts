@@ -1,4 +1,5 @@
 import { BlockList, isIP } from "node:net";
+import { hostname as machineName, networkInterfaces } from "node:os";
 import { isThisMachine } from "./isThisMachine";
 
 const variable = (name: string): string =>
@@ -7,26 +8,36 @@ const variable = (name: string): string =>
 /** The address of the proxy that the environment names for an address, read as curl reads it; "" for none. */
 export function proxyFor(url: URL): string {
   const proxy = variable(`${url.protocol.slice(0, -1)}_proxy`) || variable("all_proxy");
-  if (!proxy || isThisMachine(url)) return "";
+  if (!proxy || isThisMachine(url) || isOwnAddress(bareHost(url))) return "";
   const exempt = variable("no_proxy")
     .toLowerCase()
-    .split(/[,\s]+/);
+    .split(/[,;\s]+/);
   if (exempt.some((entry) => entry && covers(entry, url))) return "";
-  return proxy.includes("://") ? proxy : `http://${proxy}`;
+  // A password may hold a "%" that escapes nothing.
+  return (proxy.includes("://") ? proxy : `http://${proxy}`).replace(/%(?![0-9a-f]{2})/gi, "%25");
 }
 
+/** Without the brackets of a number and the closing dot of a name. */
+export const bareHost = ({ hostname }: URL): string => hostname.replace(/^\[|[\].]$/g, "");
+
+const isOwnAddress = (host: string): boolean =>
+  isIP(host)
+    ? Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === host))
+    : host === machineName().toLowerCase();
+
 /** An entry is "*", a range of numbers, or a name with everything below it and perhaps a port. */
-function covers(entry: string, { hostname, port, protocol }: URL): boolean {
-  const host = hostname.replace(/^\[|\]$/g, "");
+function covers(entry: string, url: URL): boolean {
+  const host = bareHost(url);
   const [network, bits] = entry.split("/");
   if (bits && isIP(network)) {
     const family = isIP(network) === 6 ? "ipv6" : "ipv4";
-    if (!(Number(bits) <= (family === "ipv6" ? 128 : 32))) return false;
+    if (!/^\d+$/.test(bits) || Number(bits) > (family === "ipv6" ? 128 : 32)) return false;
     const range = new BlockList();
     range.addSubnet(network, Number(bits), family);
     return range.check(host, family);
   }
-  const name = entry.replace(/^\*?\./, "");
-  const withPort = `${host}:${port || (protocol === "https:" ? 443 : 80)}`;
+  if (/^(\d+\.)+\*$/.test(entry)) return isIP(host) === 4 && host.startsWith(entry.slice(0, -1));
+  const name = entry.replace(/^\*?\.|[[\]]|\.$/g, "");
+  const withPort = `${host}:${url.port || (url.protocol === "https:" ? 443 : 80)}`;
   return entry === "*" || [host, withPort].some((own) => own === name || own.endsWith(`.${name}`));
 }

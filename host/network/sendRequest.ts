@@ -1,9 +1,11 @@
 import http, { type IncomingMessage } from "node:http";
 import https from "node:https";
-import type { Socket } from "node:net";
+import { isIP, type Socket } from "node:net";
 import { finished, pipeline, type Readable, type Transform } from "node:stream";
+import { checkServerIdentity } from "node:tls";
 import { createBrotliDecompress, createUnzip } from "node:zlib";
-import { agentFor } from "./agentFor";
+import { agentFor, proxyError } from "./agentFor";
+import { bareHost, proxyFor } from "./proxyFor";
 
 export interface Outgoing {
   method: string;
@@ -19,10 +21,14 @@ const READ_AHEAD_BYTES = 1024 * 1024;
 export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Response> {
   const { body, signal, ...head } = outgoing;
   if (!/^https?:$/.test(url.protocol)) throw new TypeError(`${url.protocol} addresses can't be fetched.`);
-  const agent = await agentFor(url);
+  const proxy = proxyFor(url);
+  const options: https.RequestOptions = { ...head, agent: await agentFor(url, proxy) };
+  // The proxies' packages forget a host that is a number, and the certificate would be held against "localhost".
+  if (proxy && isIP(bareHost(url)))
+    options.checkServerIdentity = (_name, certificate) => checkServerIdentity(bareHost(url), certificate);
   signal?.throwIfAborted();
   return new Promise((resolve, reject) => {
-    const request = (url.protocol === "https:" ? https : http).request(url, { ...head, agent });
+    const request = (url.protocol === "https:" ? https : http).request(url, options);
     let answer: IncomingMessage | undefined;
     const fail = (error: Error) => {
       (answer ?? request).destroy(error);
@@ -39,12 +45,17 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
       if (socket.connecting) socket.once("connect", () => clearTimeout(timer));
       else clearTimeout(timer);
     });
+    request.on("proxyConnect", ({ statusCode }: { statusCode?: number }) => {
+      // Only a tunnel is answered.
+      if (statusCode !== undefined && statusCode !== 200) fail(proxyRefusal(statusCode));
+    });
     request.on("close", () => {
       clearTimeout(timer);
       signal?.removeEventListener("abort", abort);
     });
     request.on("response", (message) => {
       answer = message;
+      if (proxy && message.statusCode === 407) return fail(proxyRefusal(407));
       try {
         resolve(toResponse(message, url, head.method));
       } catch (error) {
@@ -54,10 +65,19 @@ export async function sendRequest(url: URL, outgoing: Outgoing): Promise<Respons
     request.on("error", (error: NodeJS.ErrnoException) => {
       // The server closed a resting connection just as it was used again: nothing was lost.
       if (!answer && request.reusedSocket && error.code === "ECONNRESET") resolve(sendRequest(url, outgoing));
+      else if (proxy && !request.socket && !error.code) reject(proxyError(`failed (${error.message})`));
       else reject(error);
     });
     request.end(body);
   });
+}
+
+function proxyRefusal(status: number): Error {
+  const error = proxyError(
+    status ? `answered ${status} ${http.STATUS_CODES[status] ?? ""}`.trim() : "speaks no HTTP",
+  );
+  // It didn't get through, which may pass.
+  return status >= 500 ? Object.assign(error, { code: "ECONNREFUSED" }) : error;
 }
 
 /** Nobody is asked to compress, and some servers do it all the same. */

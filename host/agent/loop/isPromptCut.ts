@@ -6,6 +6,8 @@ import { MEDIA_TOKENS, mediaCount } from "./tokenSize";
 const SMALLEST_WINDOW = 2048;
 /** No tokenizer needs so much less than the estimate. */
 const FAR_BELOW = 0.7;
+/** A count that hits the window to the token is hardly chance. */
+const BELOW = 0.95;
 
 /**
  * Some servers drop what doesn't fit their window and say nothing. It shows in their count: it stops at a
@@ -16,10 +18,11 @@ export function isPromptCut(
   conversation: Conversation,
   preset: ModelPreset,
 ): boolean {
-  if (!counted || counted >= conversation.tokens * FAR_BELOW || habitsOf(preset).protocol) return false;
+  if (!counted || counted >= conversation.tokens * BELOW || habitsOf(preset).protocol) return false;
   const window = 2 ** Math.round(Math.log2(counted));
   if (window < SMALLEST_WINDOW || counted < window * 0.85 || counted > window + 16) return false;
   // A model that sees no pictures was sent none.
   const media = conversation.messages.reduce((sum, { content }) => sum + mediaCount(content), 0);
-  return counted < (conversation.tokens - media * MEDIA_TOKENS) * FAR_BELOW;
+  const share = counted === window || counted === window - 1 ? BELOW : FAR_BELOW;
+  return counted < (conversation.tokens - media * MEDIA_TOKENS) * share;
 }

@@ -48,15 +48,16 @@ function answerResults(turns: Turn[], { protocol }: Reader): Turn[] {
       asked.isOfThisRun ? [] : asked.parts.splice(asked.parts.findLastIndex(isCall) + 1);
     if (!rest.length && next && !next.isOfThisRun) next.parts.unshift(...takeClosing());
     // The other protocols take what belongs to results in one message with them.
-    if (!rest.length || (!turn.isSpoken && protocol !== "openai-chat-completions")) return [turn];
+    if (rest.length && !turn.isSpoken && protocol !== "openai-chat-completions") return [turn];
     const closing = takeClosing();
+    if (!rest.length && !closing.length) return [turn];
     return [
       { role: "user", parts: results },
       {
         role: "assistant",
         parts: closing.length ? closing : [{ type: "text", text: "I have the results." }],
       },
-      { role: "user", parts: rest },
+      rest.length ? { role: "user", parts: rest } : said("Continue."),
     ];
   });
 }
