@@ -1,7 +1,5 @@
 import type { Chromium } from "../host/chromium/startChromium";
 
-export type BarePage = Awaited<ReturnType<typeof openBarePage>>;
-
 /**
  * A page that nobody listens in on. Playwright has the browser copy every frame of a socket to it, which costs
  * more than what is measured when much travels.

@@ -21,7 +21,7 @@ export interface AuthAccount {
   plan?: string | null;
 }
 
-export interface AuthRefusal {
+interface AuthRefusal {
   ok: false;
   error?: { code?: string; message?: string };
 }

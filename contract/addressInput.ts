@@ -30,7 +30,7 @@ export const isLoopbackHost = (host: string): boolean =>
   LOOPBACK.test(host.toLowerCase().replace(/^\[|\]$/g, ""));
 
 /** Machines on the user's own network rarely offer an encrypted connection. */
-export function defaultSchemeForHost(hostName: string, hasPort: boolean): "http" | "https" {
+function defaultSchemeForHost(hostName: string, hasPort: boolean): "http" | "https" {
   const host = hostName.toLowerCase();
   const isNear =
     isLoopbackHost(host) ||

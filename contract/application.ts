@@ -2,7 +2,7 @@ import type { LogLevel } from "./logLevels";
 
 /** The window itself, the log, updates, reports, quitting, and the built-in documentation. */
 
-export interface LogEntry {
+interface LogEntry {
   level: LogLevel;
   category: string;
   /** a template with "{}" for each argument */

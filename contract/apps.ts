@@ -1,6 +1,6 @@
 /** Local apps: small web programs that are installed from one file and run in a tab. */
 
-export interface AppCapabilities {
+interface AppCapabilities {
   routines: string[];
   events: string[];
   notifications: boolean;

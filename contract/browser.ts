@@ -65,7 +65,7 @@ export interface BrowserRequests {
   "browser:viewport:get"(tabId: string): Viewport | null;
 }
 
-export type BrowserNavigation = { tabId: string; url?: string } & (
+type BrowserNavigation = { tabId: string; url?: string } & (
   | { type: "did-navigate" | "did-navigate-in-page" | "dom-ready" }
   | { type: "did-fail-load"; errorCode: number; errorDescription: string }
 );

@@ -149,7 +149,7 @@ export interface CacheMetrics {
   [field: string]: unknown;
 }
 
-export interface FileSelectData {
+interface FileSelectData {
   filesSelected: string[];
   thoughtProcess: ReasoningPart[];
   fileSelectTime: number;
@@ -174,7 +174,7 @@ export interface StoredToolResult {
   outputFile?: string;
 }
 
-export interface ReasoningBlockContent {
+interface ReasoningBlockContent {
   reasoningText: ReasoningPart[];
   reasoningTime: number;
   isStreaming: boolean;
@@ -191,7 +191,7 @@ export interface FileEditContent {
 }
 
 /** One stored tool of a "tool_group" segment. */
-export interface ToolGroupEntry {
+interface ToolGroupEntry {
   type: "tool";
   data: ToolEventContent & { modelType?: string };
   [field: string]: unknown;

@@ -180,7 +180,7 @@ export interface ChatRequests {
 }
 
 /** A request to open a new chat with a prepared prompt. */
-export interface StartNewChatRequest {
+interface StartNewChatRequest {
   title?: string;
   prompt?: string;
   autoSend?: boolean;

@@ -5,7 +5,7 @@ import type { ActionTier } from "./voice";
 // The window's policy forbids the code that zod would compile.
 z.config({ jitless: true });
 
-export interface CompanionActionRule<Schema extends z.ZodType = z.ZodType> {
+interface CompanionActionRule<Schema extends z.ZodType = z.ZodType> {
   requiresConfirmation: ActionTier;
   /** for the model; the user reads the window's texts */
   verb: string;

@@ -17,7 +17,7 @@ export interface CompanionConfig {
   cornerRetired: boolean;
 }
 
-export const DEFAULT_COMPANION_CONFIG: Readonly<CompanionConfig> = Object.freeze({
+const DEFAULT_COMPANION_CONFIG: Readonly<CompanionConfig> = Object.freeze({
   enabled: false,
   muted: false,
   defaultVoice: "jess",

@@ -5,7 +5,7 @@ export type DbType = "postgres" | "mysql";
 /** The statement that creates each table, by the table's name. */
 export type DbStructure = Record<string, string>;
 
-export interface DbSecrets {
+interface DbSecrets {
   password: string;
   sshPassword: string;
   sshPrivateKey: string;

@@ -20,7 +20,7 @@ export const GLOBAL_DICTATION_HOOK_ERRORS = [
   "ACCESSIBILITY_PERMISSION_REQUIRED",
   "INJECTION_FAILED",
 ] as const;
-export type GlobalDictationHookError = (typeof GLOBAL_DICTATION_HOOK_ERRORS)[number];
+type GlobalDictationHookError = (typeof GLOBAL_DICTATION_HOOK_ERRORS)[number];
 
 /** Without a code, nothing is wrong. */
 export interface HookStatus {
@@ -36,7 +36,7 @@ export interface RecordedShortcut {
   errorCode?: GlobalDictationHookError;
 }
 
-export type DictationStatus = "recording" | "queued" | "transcribing" | "done" | "silent" | "failed";
+type DictationStatus = "recording" | "queued" | "transcribing" | "done" | "silent" | "failed";
 
 export interface DictationHistoryEntry {
   id: string;

@@ -54,11 +54,11 @@ export const hooksIn = (stored: unknown): Hook[] => (Array.isArray(stored) ? sto
 
 type Conditioned = Pick<Hook, "event" | "match" | "matches">;
 
-export const hookConditions = ({ match, matches = [] }: Conditioned): HookMatch[] =>
+const hookConditions = ({ match, matches = [] }: Conditioned): HookMatch[] =>
   match ? [match, ...matches] : matches;
 
 /** The condition that binds a hook to one tool. */
-export function hookTrigger(hook: Conditioned): HookMatch | undefined {
+function hookTrigger(hook: Conditioned): HookMatch | undefined {
   if (hook.event !== "tool_after") return undefined;
   const first = hookConditions(hook).find(({ field, isRegex }) => field === "toolName" && !isRegex);
   return first?.pattern ? first : undefined;

@@ -171,7 +171,6 @@ export * from "./records";
 export * from "./routineFailures";
 export * from "./routineRecords";
 export type * from "./routines";
-export * from "./samplingParams";
 export type * from "./settings";
 export * from "./sideWorkModels";
 export * from "./skills";

@@ -58,7 +58,7 @@ export interface LocalHardwareProfile {
   memoryBytes: number;
 }
 
-export interface LocalInstallFile {
+interface LocalInstallFile {
   fileName: string;
   state: "pending" | "downloading" | "verifying" | "done" | "adopted" | "failed";
   integrity?: "size-only";

@@ -18,7 +18,7 @@ export const mcpTransportOf = ({ type, url, command }: McpServerConfig): string 
   type ?? (url && !command ? "http" : "stdio");
 
 /** "project" is the project's .mcp.json, "local" this user's own for one project, "default" built in. */
-export type McpScope = "project" | "local" | "user" | "default";
+type McpScope = "project" | "local" | "user" | "default";
 export type McpOwnScope = Exclude<McpScope, "default">;
 
 export type McpServerStatus =
@@ -35,7 +35,7 @@ export interface McpResource {
   description?: string;
 }
 
-export interface McpPrompt {
+interface McpPrompt {
   name: string;
   description?: string;
   arguments?: { name: string; required?: boolean }[];

@@ -19,14 +19,6 @@ export const PERMISSION_MODE_LABELS: Record<PermissionMode, string> = {
   4: "Vantre take the wheel",
 };
 
-export const PERMISSION_MODE_DESCRIPTIONS: Record<PermissionMode, string> = {
-  0: "Read-only, no writes or tool calls",
-  1: "Ask before every agent action",
-  2: "Ask before writes and tool calls",
-  3: "Write files, ask before tool calls",
-  4: "No brakes",
-};
-
 export const isValidPermissionMode = (value: unknown): value is PermissionMode =>
   Number.isInteger(value) && (value as number) >= 0 && (value as number) <= 4;
 

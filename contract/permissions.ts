@@ -80,7 +80,7 @@ export interface PermissionResponse {
   customResult?: string;
 }
 
-export interface ChatPermissions {
+interface ChatPermissions {
   permissionMode: PermissionMode;
   fileEditingAllowed: boolean;
   /** the chat has no stored record yet; it will start in `newChatPermissionMode` */

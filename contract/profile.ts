@@ -1,6 +1,6 @@
 /** What the program has learnt about its user. */
 
-export type FactSource = "onboarding" | "probe" | "settings";
+type FactSource = "onboarding" | "probe" | "settings";
 
 export interface ProfileFact {
   key: string;

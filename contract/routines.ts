@@ -151,7 +151,7 @@ export type RunProgress =
   /** `deferred`: no chat was made, so nothing has run */
   | { status: "done" | "failed"; note: string | null; deferred?: true };
 
-export type RunReport = { runId: string } & RunProgress;
+type RunReport = { runId: string } & RunProgress;
 
 export interface SchedulePreview {
   kind: TriggerKind;

@@ -3,7 +3,7 @@
 /** Other tools whose skill folders are read too. */
 export const EXTERNAL_SKILL_SOURCES = ["claude", "cursor", "agents"] as const;
 export type ExternalSkillSource = (typeof EXTERNAL_SKILL_SOURCES)[number];
-export type SkillFamily = "vantre" | ExternalSkillSource;
+type SkillFamily = "vantre" | ExternalSkillSource;
 /** A family that isn't named is on. */
 export type SkillSourceSwitches = Partial<Record<ExternalSkillSource, boolean>>;
 

@@ -1,5 +1,5 @@
 /** Which model a sub-agent runs on: the helper model, one chosen for it, or the agent's own choice. */
-export const SUBAGENT_MODEL_MODES = ["helper", "custom", "llm"] as const;
+const SUBAGENT_MODEL_MODES = ["helper", "custom", "llm"] as const;
 export type SubagentModelMode = (typeof SUBAGENT_MODEL_MODES)[number];
 
 export const DEFAULT_SUBAGENT_MAX_TURNS = 100;

@@ -103,7 +103,7 @@ export interface TurnEnd {
 
 export type ConversationPhase = "transcribing" | "thinking" | "speaking" | "ready";
 
-export interface DestructiveOutcome {
+interface DestructiveOutcome {
   status: "T3_CONFIRMED" | "T3_DECLINED" | "T3_FAILED";
   actionId: string;
   errorMessage?: string;

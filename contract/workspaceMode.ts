@@ -1,6 +1,6 @@
-export const WORKSPACE_MODES = ["code", "studio"] as const;
+const WORKSPACE_MODES = ["code", "studio"] as const;
 export type WorkspaceMode = (typeof WORKSPACE_MODES)[number];
-export const DEFAULT_WORKSPACE_MODE: WorkspaceMode = "code";
+const DEFAULT_WORKSPACE_MODE: WorkspaceMode = "code";
 
 export const normalizeWorkspaceMode = (value: unknown): WorkspaceMode =>
   WORKSPACE_MODES.find((mode) => mode === value) ?? DEFAULT_WORKSPACE_MODE;

@@ -40,7 +40,7 @@ export function isEvictableToolResult(
   );
 }
 
-export function countTextLines(text: string): number {
+function countTextLines(text: string): number {
   let breaks = 0;
   for (let at = text.indexOf("\n"); at >= 0; at = text.indexOf("\n", at + 1)) breaks++;
   return breaks + (text && !text.endsWith("\n") ? 1 : 0);
@@ -48,7 +48,7 @@ export function countTextLines(text: string): number {
 
 const kilobytes = (text: string): string => Math.max(1, Math.round(text.length / 1024)).toLocaleString();
 
-export function describeOmittedSize(text: string): string {
+function describeOmittedSize(text: string): string {
   const lines = omittedLines(text);
   const count = lines === undefined ? "" : `, ${lines.toLocaleString()} ${lines === 1 ? "line" : "lines"}`;
   return `not shown: ${kilobytes(text)} KB${count} omitted`;

@@ -29,7 +29,7 @@ const BASH_TOOLS = new Set(["bash", "safe_bash"]);
 const TASK_OUTPUT_TOOLS = new Set(["checktaskoutput", "waitfortask", "spawnagent"]);
 export const ALWAYS_EVICTABLE_TOOLS = new Set(["grep", "glob", "invoke_skill"]);
 /** What they answered can't be had again, or must stay in view. */
-export const NEVER_EVICTED_TOOLS = new Set(
+const NEVER_EVICTED_TOOLS = new Set(
   `write edit notebookedit askuserquestion reportfinding reportblocked submitrevisionverdict websearch tool_search
   openbrowsertab browsersetviewport browserclearmemory listtasks stoptask messageagent startnewchat mcp_server_add
   mcp_server_remove mcp_server_list mcp_server_status inspectdagtask createplan createtask updatetask completetask

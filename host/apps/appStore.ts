@@ -8,7 +8,7 @@ import { readRecordFile } from "../storage/readRecordFile";
 import type { Manifest } from "./package/manifest";
 import { readAppFolder } from "./package/readAppFolder";
 
-export interface Installation {
+interface Installation {
   /** its folder below `installed/<id>/` */
   number: number;
   /** as the user allowed it: what is changed in the folder afterwards gives no more access */
@@ -17,7 +17,7 @@ export interface Installation {
 }
 
 /** What belongs to an id. It outlives an uninstall, as the app's data does. */
-export interface AppState {
+interface AppState {
   /** names the app's origin: its storage in the browser, and its secret */
   label: string;
   /** whose data it is; "" for a package that named no publisher */
@@ -28,7 +28,7 @@ export interface AppState {
   tools?: ServerTool[];
 }
 
-export interface TrashEntry {
+interface TrashEntry {
   appId: string;
   at: number;
   /** absent where only data was thrown away */

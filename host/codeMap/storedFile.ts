@@ -15,7 +15,7 @@ export async function readStored<Content>(path: string): Promise<Content | undef
   }
 }
 
-export interface StoredFile<Content> {
+interface StoredFile<Content> {
   content: Content;
   save(): Promise<void>;
 }

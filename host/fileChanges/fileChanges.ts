@@ -30,20 +30,20 @@ export interface FileChanges {
   forget(chatId: string): Promise<void>;
 }
 
-export interface WriteFollower {
+interface WriteFollower {
   /** the chat's next write or command waits for it */
   mayWrite(chatId: string): Promise<void>;
   written(file: ChatFile): void;
 }
 
-export interface ChatFile {
+interface ChatFile {
   chatId: string;
   /** absolute */
   filePath: string;
 }
 
 /** Settle each one, with `finish` once the file is written, else with `cancel`. */
-export interface ChatWrite {
+interface ChatWrite {
   finish(): Promise<void>;
   /** Forgets the snapshot, unless the file was changed meanwhile. */
   cancel(): Promise<void>;

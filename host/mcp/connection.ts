@@ -28,7 +28,7 @@ export const idleRecord = ({ name, scope, config, state }: ServerEntry): McpServ
 });
 
 /** What keeps a server from being started at all. */
-export function faultOf({ fault }: ServerEntry, { config, missing }: FilledConfig): string | undefined {
+function faultOf({ fault }: ServerEntry, { config, missing }: FilledConfig): string | undefined {
   if (fault) return fault;
   if (!["stdio", "http", "sse"].includes(config.type ?? "")) return `Unknown transport type: ${config.type}`;
   if (missing.length) return `No secret or environment variable is set for ${missing.join(", ")}.`;

@@ -43,7 +43,7 @@ const OPTION_KEYS: Record<Protocol, string> = {
 };
 
 /** `max_tokens` is the context window; an answer that could fill it would leave no room for the question. */
-export function outputLimit({
+function outputLimit({
   max_tokens: window,
   max_completion_tokens: limit = 0,
 }: ModelPreset): number | undefined {

@@ -18,7 +18,7 @@ export interface Settings {
   onChange(listener: (change: SettingsChange) => void): void;
 }
 
-export interface SettingsChange {
+interface SettingsChange {
   key: string;
   /** nothing when the key was deleted */
   value: unknown;
@@ -28,7 +28,7 @@ export interface SettingsChange {
  * How the program starts and ends. The host applies these two switches, so it keeps them itself: a
  * window shows them among the preferences, but what it writes there doesn't change them.
  */
-export interface AppBehavior {
+interface AppBehavior {
   startOnBoot: boolean;
   minimizeToTray: boolean;
 }

@@ -29,7 +29,7 @@ export function shortenDiff(patch: string, room = DIFF_CHARS): string {
   return files.map(({ text }) => text).join("");
 }
 
-export const cleanMessage = (answer: string): string =>
+const cleanMessage = (answer: string): string =>
   answer
     .replace(/<think>.*?<\/think>/s, "")
     .trim()

@@ -3,7 +3,7 @@ import { posix, win32 } from "node:path";
 import type { TerminalProfile } from "../../contract";
 
 /** What finding shells needs of a system. */
-export interface ShellSystem {
+interface ShellSystem {
   platform: string;
   env: NodeJS.ProcessEnv;
   /** where a program really lies; nothing when it can't be run */

@@ -1,6 +1,6 @@
 import type { Part, ScriptedProvider, SeenRequest } from "./provider";
 
-export type Role = "discovery" | "implementation" | "revision";
+type Role = "discovery" | "implementation" | "revision";
 
 export interface ChildTurn {
   role: Role;

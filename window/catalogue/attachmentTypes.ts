@@ -59,12 +59,9 @@ const mimesOf = (list: readonly AttachmentType[]) => [...new Set(list.map(({ mim
 export const TEXT_ATTACHMENT_EXTENSIONS: readonly string[] = extensionsOf(TEXT_ATTACHMENT_TYPES);
 export const TEXT_ATTACHMENT_MIMES: readonly string[] = mimesOf(TEXT_ATTACHMENT_TYPES);
 export const DOCUMENT_ATTACHMENT_EXTENSIONS: readonly string[] = extensionsOf(DOCUMENT_ATTACHMENT_TYPES);
-export const DOCUMENT_ATTACHMENT_MIMES: readonly string[] = mimesOf(DOCUMENT_ATTACHMENT_TYPES);
 
 export const documentExtForMime = (mime: string | null | undefined): string | null =>
   DOCUMENT_ATTACHMENT_TYPES.find((type) => type.mime === mime?.toLowerCase())?.extension ?? null;
-
-export const isDocumentMime = (mime: string | null | undefined): boolean => documentExtForMime(mime) !== null;
 
 export const isVideoMime = (mime: string | null | undefined): boolean =>
   VIDEO_ATTACHMENT_TYPES.includes(mime?.toLowerCase() ?? "");

@@ -24,7 +24,7 @@ export function parseModelInfoList<Parsed>(
   return byName;
 }
 
-export function readModelInfoBudget(info: unknown): TokenBudget | undefined {
+function readModelInfoBudget(info: unknown): TokenBudget | undefined {
   if (!isRecord(info)) return undefined;
   const window =
     positiveIntegerOrUndefined(info.max_input_tokens) ?? positiveIntegerOrUndefined(info.max_tokens);

@@ -4,7 +4,7 @@ type TierRow = readonly [provider: string, model: string, sweBench: number, cost
 export type ModelTier = "large" | "medium" | "small";
 
 /** Ranks models for the default choice: a benchmark's percentage against dollars per million tokens. */
-export const MODEL_TIERS: Readonly<Record<ModelTier, readonly TierRow[]>> = {
+const MODEL_TIERS: Readonly<Record<ModelTier, readonly TierRow[]>> = {
   large: [
     ["Anthropic", "claude-opus-4-6", 80.8, 30],
     ["Anthropic", "claude-opus-4-5", 80.9, 30],

@@ -1,8 +1,6 @@
 import { isLocalEndpoint, type ModelPreset, type ModelProvider } from "../../contract";
 
-/** The key sent to a local or custom server that has none. */
-export const NO_API_KEY_PLACEHOLDER = "not-needed";
-export const DEMO_PROVIDER_ID = "demo";
+const DEMO_PROVIDER_ID = "demo";
 
 export { isLocalEndpoint };
 

@@ -32,7 +32,7 @@ export function checkModelBudget(max_tokens?: number, max_completion_tokens?: nu
   };
 }
 
-export const defaultBudgetForModel = (modelId?: string): Required<TokenBudget> | undefined => {
+const defaultBudgetForModel = (modelId?: string): Required<TokenBudget> | undefined => {
   const id = modelId?.toLowerCase() ?? "";
   return Object.hasOwn(VANTRE_MODEL_BUDGETS, id) ? VANTRE_MODEL_BUDGETS[id as VantreModelId] : undefined;
 };

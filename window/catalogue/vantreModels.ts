@@ -13,7 +13,7 @@ export const VANTRE_MODEL_BUDGETS: Record<VantreModelId, Budget> = {
   "vantre-small": { max_tokens: 262_144, max_completion_tokens: 32_000 },
 };
 
-export const VANTRE_IMAGE_MODEL_IDS: readonly VantreModelId[] = KNOWN_VANTRE_IDS;
+export const VANTRE_IMAGE_MODEL_IDS: readonly VantreModelId[] = [...KNOWN_VANTRE_IDS];
 export const VANTRE_VIDEO_MODEL_IDS: readonly VantreModelId[] = [
   "vantre-small",
   "vantre-large",

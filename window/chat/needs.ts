@@ -15,7 +15,7 @@ export interface ToolCallOfReply {
 }
 
 /** From `window/context`: which tool results a prompt can do without. */
-export interface ContextServices {
+interface ContextServices {
   collectToolCallsOfMessage(data: AssistantMessageData): ToolCallOfReply[];
   isNeverEvictedTool(toolName: string): boolean;
   isEvictableToolResult(
@@ -39,7 +39,7 @@ export interface ContextServices {
 }
 
 /** From `window/edits`: the file diffs of chats and what is remembered of their review. */
-export interface EditServices {
+interface EditServices {
   ensureFileDiffSync(openChatIds: ReadonlySet<string>, projectPath?: string | null): Promise<void>;
   setFileDiffProject(projectPath: string): void;
   loadFileDiffsOfChat(chatId: string): void;
@@ -50,7 +50,7 @@ export interface EditServices {
   resetReviewScroll(chatId: string): void;
 }
 
-export interface FirstMessage {
+interface FirstMessage {
   sessionId: string;
   userText: string;
   llmTextOverride?: string;
@@ -60,7 +60,7 @@ export interface FirstMessage {
   permissionMode?: PermissionMode;
 }
 
-export interface GroupNamingAgent {
+interface GroupNamingAgent {
   run(
     input: { groupId: string; tabTitles: string[] },
     context: {
@@ -75,7 +75,7 @@ export interface GroupNamingAgent {
 }
 
 /** From `window/engine`: the turns of chats and their agents. */
-export interface EngineServices {
+interface EngineServices {
   handleUserMessage(message: FirstMessage): Promise<unknown>;
   /** of the chat's running workflow; nothing happens without one */
   updatePermissionModeForSession(chatId: string, mode: PermissionMode): void;
@@ -87,7 +87,7 @@ export interface EngineServices {
 }
 
 /** From `window/workspace` and `window/studio`. */
-export interface WorkspaceServices {
+interface WorkspaceServices {
   clearTabStatus(tabId: string): void;
   confirmClose(tab: { tabId: string; tabTitle: string }): Promise<"keep" | "close" | "always">;
   touchStudioChat(projectPath: string, chatId: string, time: number): void;

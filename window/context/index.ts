@@ -1,19 +1,13 @@
 export { formatTokenCount } from "../catalogue";
-export { CONTEXT_RECOVERY_TOOL, isContextRecoveryEvent } from "./budget/contextRecovery";
-export { estimateSegmentTokens, estimateToolCallTokens, listContextUnits } from "./budget/contextUnits";
+export { CONTEXT_RECOVERY_TOOL } from "./budget/contextRecovery";
 export * from "./budget/dropOldestMessages";
 export { estimateTokensForTextCached } from "./budget/hostEstimates";
 export { estimateImageTokens } from "./budget/imageEstimates";
-export { resolveIntraTurnCutIndex } from "./budget/intraTurnCut";
 export { estimateMessagesTokens } from "./budget/messageEstimates";
 export * from "./budget/tailFloor";
-export {
-  estimateTextTokens,
-  estimateTokensForProvider,
-  estimateTokensLocally,
-} from "./budget/textEstimates";
+export { estimateTokensForProvider } from "./budget/textEstimates";
 export * from "./budget/tokenRatio";
-export { collectToolCallsOfMessage, type ToolCallRecord } from "./budget/toolCalls";
+export { collectToolCallsOfMessage } from "./budget/toolCalls";
 export type * from "./budget/types";
 export * from "./budget/userText";
 export * from "./client/admission/chatTurnReservation";
@@ -24,16 +18,10 @@ export {
   classifySubscriptionError,
   isConnectionErrorText,
   isContextWindowExceededError,
-  isModelNotFoundError,
-  isOutputTruncatedError,
-  isPreviousResponseMissingText,
-  isProviderAbortText,
   isRegionBlockedError,
   isRequestTooLargeError,
   isTransientNetworkError,
-  isVerbatimErrorText,
 } from "./client/errors/errorKinds";
-export { providerErrorText } from "./client/errors/errorText";
 export {
   extractProviderErrorMessage,
   splitAttemptsSuffix,
@@ -41,7 +29,7 @@ export {
 } from "./client/errors/providerWords";
 export type * from "./client/errors/types";
 export * from "./client/inlineSkillEvents";
-export { type RemoteSessionStore, useRemoteSessionStore } from "./client/remoteSession/remoteSessionStore";
+export { useRemoteSessionStore } from "./client/remoteSession/remoteSessionStore";
 export type * from "./client/remoteSession/types";
 export * from "./client/request/chatStateAdapters";
 export { extractFilePathsFromText } from "./client/request/filePathsInText";
@@ -56,63 +44,42 @@ export { queuedDrafts } from "./client/steering/queuedDrafts";
 export { useQueueMarksStore } from "./client/steering/queueMarksStore";
 export { reclaimQueuedIntoComposer } from "./client/steering/reclaim";
 export { sendAllQueuedNow, sendQueuedNow } from "./client/steering/sendNow";
-export { resteerRetractedSurvivors, steerQueuedIntoTurn } from "./client/steering/steer";
+export { steerQueuedIntoTurn } from "./client/steering/steer";
 export type * from "./client/steering/types";
-export { retractInjection, withdrawQueuedMessage } from "./client/steering/withdraw";
+export { withdrawQueuedMessage } from "./client/steering/withdraw";
 export { CompactionService } from "./compaction/CompactionService";
 export * from "./compaction/messageSummary/MessageSummarizer";
-export {
-  estimateHistoryTokensForReclaim,
-  estimatePromptTokensCalibrated,
-} from "./compaction/runners/estimatePrompt";
+export { estimatePromptTokensCalibrated } from "./compaction/runners/estimatePrompt";
 export { runHousekeepingCompaction } from "./compaction/runners/runHousekeepingCompaction";
 export { runInterTurnCompaction } from "./compaction/runners/runInterTurnCompaction";
-export { cloneIntraTurnSummary, runIntraTurnCompaction } from "./compaction/runners/runIntraTurnCompaction";
+export { runIntraTurnCompaction } from "./compaction/runners/runIntraTurnCompaction";
 export { stopCompacting } from "./compaction/runners/whileCompacting";
-export {
-  chooseCompactionModel,
-  resolveCompactionModelPreset,
-} from "./compaction/summarizer/chooseCompactionModel";
+export { resolveCompactionModelPreset } from "./compaction/summarizer/chooseCompactionModel";
 export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcriptBudget";
 export type * from "./compaction/types";
 export { contextForChat } from "./contextForChat";
 export { getHelperModel } from "./helperModel";
-export { modelLabelForPreset, modelLabelForSession } from "./modelLabels";
+export { modelLabelForSession } from "./modelLabels";
 export { type ContextNeeds, connectContext } from "./needs";
 export { createPacer, mapInSlices } from "./pacing";
 export { attachedFileRefTag, inlineAttachedFileText } from "./prompt/attachments/attachedFileTags";
 export { attachmentToContentBlocks } from "./prompt/attachments/attachmentBlocks";
 export { extractedAttachmentText } from "./prompt/attachments/extractedText";
-export { imageDataUrlToBlock, supportedImageMime } from "./prompt/attachments/imageBlocks";
+export { imageDataUrlToBlock } from "./prompt/attachments/imageBlocks";
 export * from "./prompt/attachments/limits";
-export { toPromptPath } from "./prompt/attachments/promptPaths";
 export type * from "./prompt/attachments/types";
 export { type DbConnectionSettings, type DbState, useDbSettingsStore } from "./prompt/dbSettingsStore";
-export type { EstimationOptions } from "./prompt/estimationText";
 export { PromptBuilder } from "./prompt/PromptBuilder";
 export { buildDocsIndexSection } from "./prompt/system/docsIndexSection";
 export { buildGitStatusSection } from "./prompt/system/gitStatusSection";
 export { MAIN_PROMPT_TEMPLATE } from "./prompt/system/mainPromptTemplate";
 export { buildAsciiFolderTree, listProjectFilePaths, projectFolderName } from "./prompt/system/projectFiles";
-export { projectSkillsDir, userSkillsDir } from "./prompt/system/skillsFolders";
+export { projectSkillsDir } from "./prompt/system/skillsFolders";
 export type * from "./prompt/types";
-export { getFileSummaries } from "./prompt/utility/fileSelection";
 export { FILE_SELECTION_TEMPLATE } from "./prompt/utility/fileSelectionTemplate";
 export * from "./tools/chatFolders";
-export { isExplorationTool } from "./tools/explorationTools";
-export { toolResultPayloadToText } from "./tools/payloadText";
 export * from "./tools/replySegments";
-export {
-  type ExtractedImage,
-  extractImagesFromToolResult,
-  stubMediaInToolResult,
-} from "./tools/resultImages";
 export * from "./tools/ToolCallClassifier";
-export {
-  isToolResultError,
-  toolErrorMessage,
-  toolErrorResultJson,
-} from "./tools/toolErrors";
+export { toolErrorMessage } from "./tools/toolErrors";
 export * from "./tools/touchedPaths";
-export { truncateMiddle } from "./tools/truncateMiddle";
 export { isReviewedEditResult, reviewedEditResult } from "./tools/unmadeEdits";

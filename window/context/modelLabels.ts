@@ -4,7 +4,7 @@ import { useChatStore } from "../chat";
 import { useGlobalStore } from "../core";
 
 /** How messages name the model that wrote them: "Provider · Model". */
-export function modelLabelForPreset(
+function modelLabelForPreset(
   preset: ModelPreset | null | undefined,
   providers: readonly ModelProvider[],
 ): string | undefined {

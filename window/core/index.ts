@@ -3,24 +3,24 @@ import "./theme/followTheme";
 
 export * from "../logger";
 export * from "./account/accountStore";
-export type { AuthStage, AuthState, RestartWork } from "./account/state";
-export { type DebouncedCall, debounceLatest } from "./debounceLatest";
-export { getErrorMessage, getHostErrorMessage, getHttpStatusFromError } from "./errors/readErrors";
+export type { AuthState } from "./account/state";
+export { debounceLatest } from "./debounceLatest";
+export { getErrorMessage, getHostErrorMessage } from "./errors/readErrors";
 export { getActiveMainPreset, getActiveMergePreset } from "./global/activePresets";
 export * from "./global/hooks";
-export { hydrateSettingsStore } from "./global/hydration/hydrateSettingsStore";
+
 export {
   adoptMergePreset,
   resolveStoredMergePreset,
   resolveStoredPreset,
   revertMergePresetToGlobal,
 } from "./global/hydration/storedPresets";
-export { type StoreHydration, useStoreHydration } from "./global/hydration/useStoreHydration";
+export { useStoreHydration } from "./global/hydration/useStoreHydration";
 export { useStoreSync } from "./global/hydration/useStoreSync";
 export { isSameValue } from "./global/isSameValue";
 export { logChatDiagnostic } from "./global/logChatDiagnostic";
-export { type CoreNeeds, connectCore } from "./global/roomsAbove";
-export type { GlobalState, GlobalStore, LocalServerConnectionState } from "./global/state";
+export { connectCore } from "./global/roomsAbove";
+export type { GlobalState, LocalServerConnectionState } from "./global/state";
 export { useGlobalStore } from "./global/store";
 export { switchWorkspaceMode } from "./global/switchWorkspaceMode";
 export { useCrossWindowSync } from "./global/sync/useCrossWindowSync";
@@ -35,20 +35,19 @@ export * from "./paths/normalizePath";
 export * from "./paths/platform";
 export { getProjectStoreState, subscribeToProjectStoreChanges } from "./project/currentProject";
 export * from "./project/ProjectProvider";
-export type { ProjectActions, ProjectFields, ProjectState } from "./project/projectStore";
+
 export {
   isRecentProject,
-  promoteRecentProject,
   type RecentProject,
   rememberRecentProject,
 } from "./project/recentProjects";
 export * from "./settings/diffConfig";
-export { getStoreApi, invokeIpc, isDevInstance } from "./settings/host";
+export { getStoreApi, invokeIpc } from "./settings/host";
 export { hostOffers } from "./settings/hostOffers";
 export { saveCompanionConfig } from "./settings/saveCompanionConfig";
-export { savePreference, savePreferences } from "./settings/savePreferences";
-export { DEFAULT_ORCHESTRATION_MODELS, toStoredModelChoice } from "./settings/storedModelChoice";
-export { dictationSwitchPatch, readGlobalDictationSettings, saveVoiceConfig } from "./settings/voiceConfig";
+export { savePreference } from "./settings/savePreferences";
+export { DEFAULT_ORCHESTRATION_MODELS } from "./settings/storedModelChoice";
+
 export { appStorage } from "./storage/appStorage";
 export * from "./storage/projectStorage";
 export { writeLocalStorage } from "./storage/writeLocalStorage";

@@ -1,4 +1,4 @@
-export interface Connect<Services> {
+interface Connect<Services> {
   /** takes all of them, so that a forgotten one doesn't compile */
   (services: Services): void;
   /** for tests, and for the stores of one room that each bring their share */

@@ -27,7 +27,7 @@ export const log = (
   logger[level](LogCategory.DATABASE, `(${operation}) ${message}${" {}".repeat(values.length)}`, ...values);
 
 /** Nothing when the attempt ends here; the state says why. */
-export function computeConnectionString(settings: DbConnectionSettings, ssl: SslMode): string | undefined {
+function computeConnectionString(settings: DbConnectionSettings, ssl: SslMode): string | undefined {
   const { setDbState, setDbSettings } = useDbSettingsStore.getState();
   const operation = "computeConnectionString";
   setDbState("connecting");

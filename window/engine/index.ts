@@ -1,17 +1,16 @@
-export { agentRegistry, registerAgents } from "./agents/agentRegistry";
-export type { AgentContext, AgentResult, PromptSettings } from "./agents/types";
-export { connectEngine, type EngineNeeds, type QuestionDialogProps } from "./needs";
-export { type OrchestrationService, orchestrationService } from "./orchestration/orchestrationService";
-export { reportQueuedSubmissionFailure } from "./orchestration/turnMark";
-export type { ContinueOptions, UserTurnRequest } from "./orchestration/types";
-export { BuildPlanButton, planTabHeaderAction } from "./outside/BuildPlanButton";
+export { registerAgents } from "./agents/agentRegistry";
+
+export { connectEngine, type EngineNeeds } from "./needs";
+export { orchestrationService } from "./orchestration/orchestrationService";
+export { planTabHeaderAction } from "./outside/BuildPlanButton";
+
 export { deliverUserMessage } from "./outside/deliverUserMessage";
-export { executeMainPrompt, type MainPromptRequest } from "./outside/executeMainPrompt";
+export { executeMainPrompt } from "./outside/executeMainPrompt";
 export { type FileViewMode, getFileViewMode, setFileViewMode } from "./outside/fileViewModes";
 export { buildAgenticSystemPrompt } from "./prompts/buildAgenticSystemPrompt";
 export { forgetCompanionName } from "./prompts/companionName";
 export { buildProjectInstructionsSection } from "./prompts/projectInstructions";
-export type { PromptContext } from "./prompts/promptContext";
+
 export { isStudioPromptKey, systemPromptKeyFor } from "./prompts/systemPromptKeyFor";
 export { PhoneChatOfferBanner } from "./remote/PhoneChatOfferBanner";
 export { RemoteTurnPanel } from "./remote/RemoteTurnPanel";
@@ -27,7 +26,7 @@ export {
 } from "./reply/segmentFolding";
 export { stripThinkTags } from "./reply/stripThinkTags";
 export { buildResponseContent, subagentAssistantId } from "./reply/subagentReply";
-export { toolCallIdOf, toolEventKey } from "./reply/toolCallIds";
+export { toolCallIdOf } from "./reply/toolCallIds";
 export { engineForChat, engineForContext } from "./servicesBelow";
-export type { WorkflowEventName, WorkflowEvents } from "./workflow/events";
+export type { WorkflowEvents } from "./workflow/events";
 export { orchestratorEngine } from "./workflow/orchestratorEngine";

@@ -2,7 +2,7 @@ import type { ComponentType } from "react";
 import type { QuestionAnswer, QuestionItem } from "../../contract";
 import { createNeeds } from "../core";
 
-export interface QuestionDialogProps {
+interface QuestionDialogProps {
   questions: QuestionItem[];
   /** under which the unfinished answers are kept */
   draftKey: string;

@@ -1,4 +1,3 @@
-import { Button, type ButtonProps } from "./Button";
 import styles from "./ModalElements.module.css";
 import { styledElement } from "./styledElement";
 
@@ -6,11 +5,3 @@ export const ModalOverlay = styledElement("div", styles.overlay);
 export const ModalContent = styledElement("div", styles.content, { role: "dialog", "aria-modal": true });
 export const ModalTitle = styledElement("h3", styles.title);
 export const ModalButtons = styledElement("div", styles.buttons);
-
-interface ModalButtonProps extends Omit<ButtonProps, "variant"> {
-  primary?: boolean;
-}
-
-export const ModalButton = ({ primary = false, className = "", ...props }: ModalButtonProps) => (
-  <Button className={`${primary ? styles.primary : styles.plain} ${className}`} {...props} />
-);

@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import { radioGroupArrowNav } from "./radioGroupArrowNav";
 import styles from "./Segmented.module.css";
 
-export interface ChoiceOption<Id extends string = string> {
+interface ChoiceOption<Id extends string = string> {
   id: Id;
   label: ReactNode;
   icon?: ReactNode;

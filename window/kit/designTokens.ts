@@ -58,11 +58,3 @@ export const designTokens = {
     blur: { glass: "blur(12px)" },
   },
 } as const;
-
-/** For text that shows code, paths, keys or error details: ligatures would change how it reads. */
-export const monospaceFontStyle = {
-  fontFamily: designTokens.typography.fontFamilyMonospace,
-  fontVariantLigatures: "none",
-} as const;
-
-export const monospaceFontCss = `font-family:${designTokens.typography.fontFamilyMonospace};font-variant-ligatures:none;`;

@@ -8,7 +8,7 @@ const variables = (group: string, tokens: Tokens): string[] =>
   );
 
 /** The design tokens for style sheets, named by their innermost group: `--vantre-spacing-sm`, `--vantre-radius-md`. */
-export const designTokensCss = `:root {\n${Object.entries(designTokens)
+const designTokensCss = `:root {\n${Object.entries(designTokens)
   .flatMap(([group, tokens]) => variables(group, tokens))
   .join("\n")}\n}`;
 

@@ -1,7 +1,7 @@
 // The window's icons, by what they mean here. One line each, which the formatter keeps sorted by the drawing's name.
 // Each is taken from its own file, so that neither the bundle nor a test loads the whole set.
 
-export type { LucideIcon as Icon, LucideProps as IconProps } from "lucide-react";
+export type { LucideIcon as Icon } from "lucide-react";
 export { default as ArchiveIcon } from "lucide-react/icons/archive";
 export { default as ArrowDownIcon } from "lucide-react/icons/arrow-down";
 export { default as ArrowLeftIcon } from "lucide-react/icons/arrow-left";

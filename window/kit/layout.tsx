@@ -37,7 +37,6 @@ export const DisabledSection = ({ disabled, ...props }: DisabledSectionProps) =>
 );
 
 export const Input = styledElement("input", styles.input);
-export const TableInput = styledElement("input", `${styles.input} ${styles.tableInput}`);
 export const NumberInputNoArrows = styledElement("input", `${styles.input} ${styles.numberInput}`, {
   type: "number",
 });

@@ -33,7 +33,7 @@ export function scrollIntoViewWithRetry(
 }
 
 /** Whether the list came to rest in time. */
-export function waitForScrollSettle(
+function waitForScrollSettle(
   scroller: Element,
   isCancelled: () => boolean,
   timeoutMs = SETTLE_MS,

@@ -5,7 +5,7 @@ export const TRANSIENT_TOAST_DURATION_MS = 4000;
 
 export type ToastLevel = "info" | "success" | "error";
 
-export interface TransientToast {
+interface TransientToast {
   id: string;
   message: string;
   level: ToastLevel;

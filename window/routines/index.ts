@@ -11,12 +11,8 @@
 export * from "./apps/appsCache";
 export { useAppsTranslation } from "./apps/useAppsTranslation";
 export { listenForRuns } from "./executor/listenForRuns";
-export { connectRoutines, type RoutinesNeeds } from "./needs";
+export { connectRoutines } from "./needs";
 export { followRoutines } from "./stores/followRoutines";
 export { useRoutinesStore } from "./stores/routinesStore";
-export type { RoutineDraft, RoutinesView } from "./stores/routinesView";
 export { isRoutineUnread, useRoutineUnreadStore } from "./stores/unreadStore";
-export { formatCadence, summarizeTriggers } from "./texts/cadence";
-export { projectDisplayName, routineStatus } from "./texts/labels";
-export { formatTimeAgo, formatTimeUntil } from "./texts/times";
 export * from "./views";

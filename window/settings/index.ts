@@ -4,12 +4,5 @@ export type { SettingsPages } from "./modal/settingsPages";
 export { WindowSettings } from "./modal/WindowSettings";
 export { SignInRequiredNotice, useSignInRequiredGuard } from "./phoneAccess/signInGuard";
 export { readSettingsTab, SettingsTab } from "./settingsTabs";
-export {
-  altKeyGlyph,
-  isMacPlatform,
-  KEYBOARD_SHORTCUTS,
-  modKeyGlyph,
-  toSectionKey,
-} from "./shortcuts/keyboardShortcuts";
 export { ShortcutGroups } from "./shortcuts/ShortcutGroups";
 export * from "./views";

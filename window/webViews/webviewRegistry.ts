@@ -18,7 +18,7 @@ export interface WebView {
 
 const MOVING_MS = 30_000;
 
-export class WebviewRegistry {
+class WebviewRegistry {
   private readonly views = new Map<string, WebView>();
   private readonly moving = new Map<string, ReturnType<typeof setTimeout>>();
   private readonly viewports = new Map<string, Viewport>();

@@ -1,5 +1,5 @@
 /** A word of a command, or the sign of a redirection. */
-export interface Word {
+interface Word {
   /** as it was written */
   source: string;
   /** equal for words that mean the same to the shell, however they are quoted */

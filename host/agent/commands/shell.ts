@@ -27,7 +27,7 @@ while :; do
 done
 `;
 
-export interface ShellRun {
+interface ShellRun {
   /** the command's process group; null when the shell had ended */
   group: Promise<number | null>;
   stdout: Readable;

@@ -1,5 +1,5 @@
 /** One program call of a shell line: its words without quotes, redirections among them. */
-export interface CommandPart {
+interface CommandPart {
   words: string[];
 }
 

@@ -14,7 +14,7 @@ export interface UsageTotals {
 
 type Counted = ModelUsage & Required<Pick<ModelUsage, "inputTokens" | "outputTokens" | "cachedInputTokens">>;
 
-export interface RoundUsage {
+interface RoundUsage {
   usage: Counted;
   /** the provider told no figures */
   estimated: boolean;

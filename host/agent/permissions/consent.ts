@@ -7,7 +7,7 @@ import { ruleFor } from "./modeRules";
 import { ABORTED_BY_USER, type GivenAnswer, type PermissionRequests } from "./permissionRequests";
 import type { ProjectGrants } from "./projectPermissions";
 
-export interface AskingCall {
+interface AskingCall {
   id: string;
   name: string;
   args: Record<string, unknown>;
@@ -126,7 +126,7 @@ const refusalOf = (info: PermissionInfo): string =>
     ? "That lies outside the project, and this chat may only read inside it. The user can choose another mode for the chat."
     : "This chat may only read: it changes no files and runs no commands. The user can choose another mode for the chat.";
 
-export function answersText(
+function answersText(
   info: Extract<PermissionInfo, { type: "question" }>,
   { userAnswers, userAnswer, autoAnswered }: GivenAnswer,
 ): string {

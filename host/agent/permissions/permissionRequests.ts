@@ -22,7 +22,7 @@ const DANGER_ANSWER_MS = 5 * 60_000;
 /** A window holds an agent's question only once it shows the agent, so the question is asked again. */
 const ASK_AGAIN_MS = 5000;
 
-export interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
+interface NewRequest extends Omit<PermissionRequest, "requestId" | "isLive"> {
   /** the mode in force, which may change while the question is open */
   mode(): PermissionMode;
   /** called when the windows know of the request */

@@ -12,7 +12,7 @@ import { Slots } from "./slots";
 import type { Tasks } from "./tasks";
 import { workAgent } from "./workAgent";
 
-export interface NewAgent {
+interface NewAgent {
   name: string;
   prompt: string;
   background: boolean;
@@ -38,7 +38,7 @@ export interface AgentRecord {
   metadata?: Record<string, unknown>;
 }
 
-export interface StartedAgent {
+interface StartedAgent {
   record: AgentRecord;
   ended: Promise<AgentRecord>;
   /** the user let it go on without the call that waits for it */

@@ -7,7 +7,7 @@ import type { Notifications } from "./notifications";
 import { readOutput } from "./readOutput";
 import type { Tasks } from "./tasks";
 
-export interface BackgroundCommand {
+interface BackgroundCommand {
   command: string;
   cwd: string;
   env: Record<string, string>;

@@ -6,7 +6,7 @@ import { replaceFile } from "../../storage/replaceFile";
 import type { Windows } from "../../windows/windows";
 
 /** How a running task is reached. */
-export interface TaskControl {
+interface TaskControl {
   /** resolves when it has really ended */
   stop(): Promise<void>;
   /** lets the call that waits for the task go on without it */

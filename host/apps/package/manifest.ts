@@ -67,7 +67,7 @@ function innerPath(value: unknown): string | undefined {
   return parts.includes("..") ? undefined : parts.join("/");
 }
 
-export const isDeclaredHost = (host: string, domains: string[]): boolean =>
+const isDeclaredHost = (host: string, domains: string[]): boolean =>
   domains.some((domain) => (domain.startsWith("*.") ? host.endsWith(domain.slice(1)) : host === domain));
 
 export const isLoopback = (host: string): boolean =>

@@ -6,7 +6,7 @@ import { readCommandFile } from "./commandFile";
 import type { CommandFolder } from "./commandFolders";
 
 /** Those that the program carries out itself; they work in every chat, also without a project. */
-export const BUILT_IN: SlashCommand[] = [
+const BUILT_IN: SlashCommand[] = [
   {
     name: "docs",
     type: "builtin",

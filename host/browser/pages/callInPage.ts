@@ -5,7 +5,7 @@ import type { Session } from "../../chromium/protocol";
 export const thrownText = ({ exception, text }: Protocol.Runtime.ExceptionDetails): string =>
   exception?.description ?? (exception?.value === undefined ? text : String(exception.value));
 
-export function valueOrThrow<Value>({ result, exceptionDetails }: Protocol.Runtime.EvaluateResponse): Value {
+function valueOrThrow<Value>({ result, exceptionDetails }: Protocol.Runtime.EvaluateResponse): Value {
   if (exceptionDetails) throw new Error(thrownText(exceptionDetails));
   return result.value;
 }

@@ -1,7 +1,7 @@
 import type { KeyInput } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 
-export const MODIFIERS = { alt: 1, control: 2, meta: 4, shift: 8 } as const;
+const MODIFIERS = { alt: 1, control: 2, meta: 4, shift: 8 } as const;
 const COMMAND = process.platform === "darwin" ? MODIFIERS.meta : MODIFIERS.control;
 
 export type Key = Omit<KeyInput, "type" | "isDown">;

@@ -19,8 +19,6 @@ const WINDOW_ANSWERS_MS = 10_000;
 /** A download is a write outside the project. */
 export const savesDownloads = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
-export type AgentPages = ReturnType<typeof createAgentPages>;
-
 /** Which page a chat's tools work on: that of its tab, or one without a tab where no window shows the chat. */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
   const { handovers } = views;

@@ -3,7 +3,7 @@ import { languageOf } from "../sources/languages/allLanguages";
 import type { SourceFiles } from "../sources/languages/language";
 import type { EDGE_KINDS } from "./mapData";
 
-export interface Place {
+interface Place {
   path: string;
   definition: Definition;
 }

@@ -2,7 +2,7 @@ import { digestOf } from "../digestOf";
 import { type Area, addTo } from "../graph/mapData";
 import { inBatches } from "../inBatches";
 
-export interface AreaName {
+interface AreaName {
   /** empty when the model was asked and gave none */
   name: string;
   description: string;

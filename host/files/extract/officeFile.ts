@@ -30,7 +30,7 @@ export function openOfficeFile(bytes: Uint8Array): OfficeFile {
   };
 }
 
-export type Attributes = Record<string, string>;
+type Attributes = Record<string, string>;
 
 interface XmlReader {
   open?(name: string, attributes: Attributes): void;

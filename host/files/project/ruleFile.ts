@@ -23,7 +23,7 @@ export function readRuleFile(path: string): RuleFile | null {
  * Most rules speak of names, wherever they occur. Their verdict is remembered by name, and the few that
  * speak of paths are only asked as deep as they reach: that is what keeps large projects fast.
  */
-export function parseRules(text: string): RuleFile | null {
+function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));
   if (rules.length === 0) return null;
   const all = ignore().add(rules);

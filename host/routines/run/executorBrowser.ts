@@ -3,7 +3,7 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 
 const IDLE_MS = 60_000;
 
-export interface BrowserPage {
+interface BrowserPage {
   /** settles when it has crashed, or is closed */
   gone: Promise<void>;
   close(): Promise<void>;

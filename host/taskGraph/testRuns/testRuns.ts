@@ -7,7 +7,7 @@ import type { Shells } from "../../agent/commands/shells";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type Printed, readPrinted } from "./readPrinted";
 
-export interface TestRun {
+interface TestRun {
   script: string;
   project: string;
   pageId?: string;

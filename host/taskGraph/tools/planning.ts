@@ -10,7 +10,7 @@ export function planOf(graphs: Graphs, chatId: string): Plan {
   return plan;
 }
 
-export function taskOf({ tasks }: Plan, taskId: string): PlannedTask {
+function taskOf({ tasks }: Plan, taskId: string): PlannedTask {
   const task = tasks.get(taskId);
   if (!task)
     throw new ToolError(`The plan has no task "${taskId}". It has: ${[...tasks.keys()].join(", ")}.`);

@@ -2,7 +2,7 @@ import type { ConversationPhase, ModelPreset } from "../../../contract";
 import type { CallModel, ModelMessage, ModelTool } from "../../models/modelCall";
 import type { Speech } from "../speech/createSpeech";
 
-export interface ToolContext {
+interface ToolContext {
   signal: AbortSignal;
   /** sends a request to the window and waits for its result */
   askWindow(send: (callId: string) => void): Promise<unknown>;
@@ -18,7 +18,7 @@ export interface ConversationTool extends ModelTool {
 }
 
 /** What a conversation tells its page, in the page's own events. */
-export interface Audience {
+interface Audience {
   phase?(phase: ConversationPhase): void;
   partial(text: string): void;
   heard(text: string): void;

@@ -12,8 +12,7 @@ import { Problems, type WireForm } from "./wire/form";
 import { google } from "./wire/google";
 import { openaiResponses } from "./wire/openaiResponses";
 
-export type { ListedModel } from "./listings";
-export type { Part, Script, SeenMessage, SeenRequest, Stop, Usage } from "./script";
+export type { Part, SeenRequest } from "./script";
 export { VENDORS, type Vendor } from "./vendors";
 
 const FORMS: WireForm[] = [anthropicMessages, chatCompletions, openaiResponses, google];

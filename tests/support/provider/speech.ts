@@ -10,7 +10,7 @@ export interface SeenRecording {
   seconds: number;
 }
 
-export interface SeenSpeech {
+interface SeenSpeech {
   host: string;
   key: string;
   model: string;

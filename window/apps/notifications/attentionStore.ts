@@ -36,7 +36,7 @@ export function setVisibleAppId(visibleAppId: string | null): void {
   if (visibleAppId) forgetNotices(visibleAppId);
 }
 
-export function hearNotice(notice: AppNotification): void {
+function hearNotice(notice: AppNotification): void {
   const { id, appId, shownAs } = notice;
   const { visibleAppId, unread } = getState();
   const isInApp = shownAs === "in-app";

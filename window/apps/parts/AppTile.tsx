@@ -8,7 +8,7 @@ type Face = Pick<AppRecord, "name"> & Partial<Pick<AppRecord, "id" | "mark" | "i
 
 export const shortCount = (count: number): number | string => (count > 99 ? "99+" : count);
 
-export function appMonogram({ name, mark }: Face): string {
+function appMonogram({ name, mark }: Face): string {
   const start = (text: string, length: number) => [...text].slice(0, length).join("");
   if (mark?.trim()) return start(mark.trim(), 2);
   const [first, second] = name.trim().split(/\s+/);

@@ -14,7 +14,7 @@ export const toShownCase = (row: BenchmarkCase): ShownCase => ({
 export const attemptOf = ({ _metrics: { outerAttempt, attempt, passedAttempt } }: ShownCase): number =>
   outerAttempt || attempt || passedAttempt || 0;
 
-export const TESTING = ["testing", "running", "awaiting_build"];
+const TESTING = ["testing", "running", "awaiting_build"];
 export const PROMPTING = ["waiting_for_llm", "send_prompt", "prompting"];
 
 function failureOf({ _metrics: { error, maxAttempts } }: ShownCase) {

@@ -1,6 +1,6 @@
-export const COMMON_DEV_SERVER_PORTS = [3000, 5173, 8080, 4200, 3001, 5174, 8000];
+const COMMON_DEV_SERVER_PORTS = [3000, 5173, 8080, 4200, 3001, 5174, 8000];
 
-export function portOfUrl(url: string): number | undefined {
+function portOfUrl(url: string): number | undefined {
   if (!URL.canParse(url)) return undefined;
   const { port, protocol } = new URL(url);
   return Number(port) || (protocol === "https:" ? 443 : 80);

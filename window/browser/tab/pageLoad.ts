@@ -3,7 +3,7 @@ import { BLANK_PAGE, ERROR_PAGE, type WebViewEvent } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 
-export type BrowserLoadState = "idle" | "loading" | "loaded" | "error";
+type BrowserLoadState = "idle" | "loading" | "loaded" | "error";
 
 export interface LoadError {
   code: number;

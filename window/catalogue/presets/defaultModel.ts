@@ -21,7 +21,7 @@ export interface DefaultModelChoice {
   details?: string;
 }
 
-export interface ProviderWithModel {
+interface ProviderWithModel {
   provider: ModelProvider;
   model: ProviderModel;
 }
@@ -76,7 +76,7 @@ function chooseMergeModel(valid: ModelProvider[]): DefaultModelChoice {
   };
 }
 
-export const findVantreSmallProvider = (
+const findVantreSmallProvider = (
   providers: readonly ModelProvider[],
   accepts: (provider: ModelProvider) => boolean = () => true,
 ): ProviderWithModel | null =>
@@ -85,7 +85,7 @@ export const findVantreSmallProvider = (
   ) ?? null;
 
 /** The one model that a local server was set up for. */
-export function findLocalFallbackModel(providers: readonly ModelProvider[]): ProviderWithModel | null {
+function findLocalFallbackModel(providers: readonly ModelProvider[]): ProviderWithModel | null {
   for (const provider of providers) {
     if (provider.id !== LOCAL_PROVIDER.id || !provider.isLocal) continue;
     const { models } = provider;

@@ -25,7 +25,7 @@ const startsWord = (name: string, index: number): boolean =>
   index === 0 || !/[a-z0-9]/i.test(name[index - 1]);
 
 /** 0, or 1 to 29 for a name that holds the query's characters in order. */
-export function subsequenceMatchScore(query: string, name: string): number {
+function subsequenceMatchScore(query: string, name: string): number {
   if (query === "" || query.length > name.length) return 0;
   const places: number[] = [];
   for (const character of query) {
@@ -67,7 +67,7 @@ export function damerauLevenshteinDistance(a: string, b: string): number {
 }
 
 /** 0, 22 or 28 for a name, or the part after its colon, that is a typo or two away. */
-export function typoMatchScore(query: string, name: string): number {
+function typoMatchScore(query: string, name: string): number {
   if (query.length < 2 || query.length > 8) return 0;
   const allowed = query.length >= 4 ? 2 : 1;
   const ownName = name.includes(":") ? name.slice(name.indexOf(":") + 1) : "";

@@ -7,7 +7,7 @@ export interface ConversationMutation {
   activePath?: ActivePathChange;
 }
 
-export interface MessageUpdate {
+interface MessageUpdate {
   messageId: string;
   fields: FieldChange[];
 }
@@ -20,7 +20,7 @@ export interface FieldChange {
 
 export type PresenceValue = { exists: true; value: unknown } | { exists: false };
 
-export interface MessageDelete {
+interface MessageDelete {
   messageId: string;
   before: ChatMessage;
 }

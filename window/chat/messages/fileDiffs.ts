@@ -7,7 +7,7 @@ interface DiffOfCall {
   diffId: { filepath: string; toolCallId?: string };
 }
 
-export function normalizeDiffPath(path: string | null | undefined, foldCase = true): string {
+function normalizeDiffPath(path: string | null | undefined, foldCase = true): string {
   const plain = (path ?? "").replaceAll("\\", "/").replace(/^\.\//, "");
   return foldCase && hostAPI().platform !== "linux" ? plain.toLowerCase() : plain;
 }

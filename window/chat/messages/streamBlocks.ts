@@ -24,7 +24,7 @@ export interface FileBlockData {
   toolCallId?: string;
 }
 
-export interface ReasoningBlockData {
+interface ReasoningBlockData {
   reasoningTime?: number;
   isStreaming?: boolean;
   modelUsed?: string;

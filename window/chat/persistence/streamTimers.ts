@@ -1,6 +1,6 @@
 /** How long streamed updates are collected: until they pause, but never longer than the maximum. */
-export const STREAM_UPSERT_DEBOUNCE_MS = 1500;
-export const STREAM_UPSERT_MAX_WAIT_MS = 2000;
+const STREAM_UPSERT_DEBOUNCE_MS = 1500;
+const STREAM_UPSERT_MAX_WAIT_MS = 2000;
 
 export function createStreamTimers(flush: () => void) {
   let idle = setTimeout(flush, STREAM_UPSERT_DEBOUNCE_MS);

@@ -131,5 +131,3 @@ export interface ModelConfigs {
     validationStatuses: KeyValidationStates,
   ): Promise<{ main: ModelPreset | null; merge: ModelPreset | null }>;
 }
-
-export interface ChatPersistence extends MessageWrites, SideRecords, ModelConfigs {}

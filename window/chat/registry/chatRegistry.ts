@@ -43,7 +43,7 @@ const isOrdinary = ({ deletedAt, sessionType }: ChatRecord): boolean =>
   !deletedAt && (!sessionType || sessionType === "normal");
 
 /** The chats of one project that the window knows, and what the user does with them. */
-export function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
+function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
   return createStore<ChatRegistry>()((set, get) => {
     const storage = (): ChatStorage => getChatStorage(projectPath ?? "");
     const list = (filter: (record: ChatRecord) => boolean) =>
@@ -227,9 +227,6 @@ export const useChatRegistry = <Slice>(
 export const useChatRegistryActions = (
   projectPath?: string | null,
 ): Omit<ChatRegistry, "chatsById" | "pagination"> => getChatRegistryStore(projectPath).getInitialState();
-
-export const useGetChat = (projectPath?: string | null): ChatRegistry["getChat"] =>
-  useChatRegistryActions(projectPath).getChat;
 
 connectStoresAbove.some({
   upsertChatRecord: (projectPath, record) =>

@@ -16,7 +16,7 @@ export interface ApprovedPlan {
   [field: string]: unknown;
 }
 
-export interface TransientRetryWait {
+interface TransientRetryWait {
   attempt: number;
   maxAttempts: number;
   kind: string;

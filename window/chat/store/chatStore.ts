@@ -82,9 +82,6 @@ export const chatStore: ChatStoreApi = create<ChatStore>()(
   }),
 );
 
-export const conversationAcknowledger: HistoryLink["acknowledger"] = (projectPath, chatId) =>
-  history.acknowledger(projectPath, chatId);
-
 export const useGeneratingSessionIds = (): string[] =>
   chatStore(({ generatingSessionIds }) => generatingSessionIds);
 export const useErrorSessionIds = (): string[] => chatStore(({ errorSessionIds }) => errorSessionIds);

@@ -11,7 +11,7 @@ import { replaceMessages } from "../messages/messageList";
 import { needs } from "../needs";
 import type { StoreParts } from "./parts";
 
-export interface EvictionReport {
+interface EvictionReport {
   count: number;
   toolCallIds: string[];
   totalEligible: number;
@@ -21,7 +21,7 @@ export interface EvictionReport {
   protectedCount: number;
 }
 
-export interface EvictionSweep {
+interface EvictionSweep {
   count: number;
   toolCallIds: string[];
   messagesProcessed: number;

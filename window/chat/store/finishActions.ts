@@ -31,7 +31,7 @@ export interface Finalisation {
   isContinuation?: boolean;
 }
 
-export interface DiscardedUsage {
+interface DiscardedUsage {
   cost?: number;
   promptTokens?: number;
   completionTokens?: number;

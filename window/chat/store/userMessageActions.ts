@@ -15,7 +15,7 @@ import { chatPersistence } from "../persistence/chatPersistence";
 import { appendNode, hostAppendsNodes, requireAppended } from "./appendNode";
 import type { StoreParts } from "./parts";
 
-export interface NewUserMessage {
+interface NewUserMessage {
   text?: string;
   /** sent to the model in place of the text */
   llmTextOverride?: string;
@@ -35,7 +35,7 @@ export interface NewUserMessage {
   continuesTurn?: boolean;
 }
 
-export interface UserMessageChange {
+interface UserMessageChange {
   variants?: Record<string, UserMessageVariant>;
   text?: string;
   images?: string[];

@@ -8,7 +8,7 @@ export const LIVE_STREAM_STATUSES: readonly StreamStatus[] = ["starting", "strea
 
 const hasEnded = (status: StreamStatus): boolean => !LIVE_STREAM_STATUSES.includes(status);
 
-export interface StreamMeta {
+interface StreamMeta {
   lastToolEvent?: unknown;
   /** the request can take messages that the user sends while it runs */
   acceptsUserInjections?: boolean;
@@ -162,5 +162,4 @@ export function createStreamRegistry() {
   return { onEvent, register, update, get, list, cancel, cancelAll, cancelAllAndWait, emit };
 }
 
-export type StreamRegistry = ReturnType<typeof createStreamRegistry>;
 export const streamRegistry = createStreamRegistry();

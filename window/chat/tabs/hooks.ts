@@ -33,9 +33,3 @@ export const useActiveTabIdByPane = (): Record<string, string | null> => useFiel
 export const useUnsavedFiles = (): ReadonlySet<string> => useField("unsavedFiles");
 export const useIsWaitingForInitialChat = (): boolean => useField("isWaitingForInitialChat");
 export const useDockedBrowserTabs = (): Record<string, string> => useField("dockedBrowserTabs");
-export const useTabWorkspaceMode = (): TabStoreFields["workspaceMode"] => useField("workspaceMode");
-
-export const useIsTabActive = (): TabActions["isTabActive"] => useTabActions().isTabActive;
-export const useGetTabsForPane = (): TabActions["getTabsForPane"] => useTabActions().getTabsForPane;
-export const useMoveTabToPane = (): TabActions["moveTabToPane"] => useTabActions().moveTabToPane;
-export const useMoveGroupToPane = (): TabActions["moveGroupToPane"] => useTabActions().moveGroupToPane;

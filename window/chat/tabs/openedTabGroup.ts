@@ -9,11 +9,7 @@ interface NewGroup {
 }
 
 /** Gathers a chat, the tab it came from and the tab that it opened. Answers a group that this made. */
-export function applyOpenBrowserTabGrouping(
-  tabs: TabAccess,
-  sourceId: string,
-  newId: string,
-): NewGroup | null {
+function applyOpenBrowserTabGrouping(tabs: TabAccess, sourceId: string, newId: string): NewGroup | null {
   const source = tabs.findTab(sourceId);
   if (!source) return null;
   const { addTabToGroup, createGroup, clearSpawnedByForTab, spawnedByTabId } = tabs.get();

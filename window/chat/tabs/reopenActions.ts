@@ -12,7 +12,7 @@ import type { ClosedTabEntry, Tab, TabActions } from "./types";
 export type ReopenActions = Pick<TabActions, "reopenLastClosedTab">;
 
 /** Whether what a closed tab showed is still there; when that can't be told, it counts as there. */
-export async function tabExistsOnDisk(tab: Tab, projectPath: string): Promise<boolean> {
+async function tabExistsOnDisk(tab: Tab, projectPath: string): Promise<boolean> {
   try {
     if (tab.type === "chat") return (await getChatStorage(projectPath).fetchChatsByIds([tab.id])).length > 0;
     if (tab.type === "file")

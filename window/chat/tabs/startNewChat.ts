@@ -16,7 +16,7 @@ export interface StartNewChatDetail extends AddChatOptions {
 }
 
 /** A requested model thinks as hard as the same model did in the chat it comes from. */
-export function resolveSpawnedMainModelPreset(
+function resolveSpawnedMainModelPreset(
   requested: ModelPreset | null | undefined,
   base: ModelPreset | null,
 ): ModelPreset | null {

@@ -30,11 +30,5 @@ export const getTabsInPane = (tabs: readonly Tab[], paneId: string): Tab[] =>
 export const pickActiveTabId = (tabs: readonly Tab[], tabId: string | null | undefined): string | null =>
   (tabs.find(({ id }) => id === tabId) ?? tabs[0])?.id ?? null;
 
-export const isTabActiveAndFocused = (
-  tabId: string,
-  activeId: string | null | undefined,
-  paneHasFocus: boolean,
-): boolean => paneHasFocus && tabId === activeId;
-
 export const resolvePaneId = (paneId?: string | null, fallback?: string | null): string =>
   paneId || fallback || ROOT_PANE_ID;

@@ -73,7 +73,7 @@ export interface AddChatOptions {
   onTabCreated?(chatId: string): void;
 }
 
-export interface PromoteToTabRequest {
+interface PromoteToTabRequest {
   taskId?: string;
   sessionId: string;
   name: string;

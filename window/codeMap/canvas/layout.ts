@@ -29,7 +29,7 @@ const CONTEXT_ROW = 120;
 const isPlaced = ({ isPinned, isSettlePinned }: CodeMapLayoutNode) => isPinned || isSettlePinned;
 
 /** Settles the nodes that have no place yet, in one go; answers whether there were any. */
-export function seedCircleLayout(
+function seedCircleLayout(
   nodes: CodeMapLayoutNode[],
   edges: CodeMapEdge[],
   width: number,

@@ -44,7 +44,7 @@ function scoreTourTarget(
 }
 
 /** The three things that this user is likeliest to want to see in this project. */
-export function pickTourTargets(style: WorkStyle, context: CompanionProjectContext): TourOffer {
+function pickTourTargets(style: WorkStyle, context: CompanionProjectContext): TourOffer {
   const score = (id: string) => scoreTourTarget(id, style, context);
   const best = UI_ELEMENT_CATALOGUE.toSorted((a, b) => score(b.id) - score(a.id)).slice(0, 3);
   return {

@@ -3,7 +3,7 @@ import { create } from "zustand";
 export type OrbStage =
   "hidden" | "onboarding" | "preload" | "farewell" | "hold" | "entering" | "docked" | "gone";
 export type MicState = "idle" | "listening" | "thinking" | "speaking";
-export type Rect = Pick<DOMRect, "x" | "y" | "width" | "height">;
+type Rect = Pick<DOMRect, "x" | "y" | "width" | "height">;
 
 interface OrbState {
   stage: OrbStage;

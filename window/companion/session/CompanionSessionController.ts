@@ -3,12 +3,12 @@ import { saveCompanionConfig } from "../../core";
 import { type CompanionProjectHistory, changeHistory, readHistories } from "./histories";
 import { hydrateMode, useCompanionSessionStore } from "./sessionStore";
 
-export const COMPANION_MESSAGE_LIMIT = 500;
+const COMPANION_MESSAGE_LIMIT = 500;
 const SOFT_PAUSE_MS = 30_000;
 const IDLE_CLOSE_MS = 300_000;
 const RECAP_MS = 3000;
 
-export interface CompanionRuntime {
+interface CompanionRuntime {
   start(saved: Partial<CompanionProjectHistory>): Promise<void>;
   requestRecap(): Promise<string>;
   end(): void;
@@ -22,7 +22,7 @@ const completed = (messages: CompanionMessage[]) =>
   messages.map((message) => ({ ...message, isComplete: true }));
 
 /** Owns the transcript, the life of a session and what is kept of it. */
-export class CompanionSessionController {
+class CompanionSessionController {
   private runtime?: CompanionRuntime;
   private timer?: ReturnType<typeof setTimeout>;
   /** openings and closings follow one another */

@@ -19,7 +19,7 @@ export function ingestionContextFor(chatId: string): IngestionContext | null {
   };
 }
 
-export const isDuplicateAttachment = (
+const isDuplicateAttachment = (
   attachments: readonly FileAttachment[],
   { name, fileSize, fileType }: FileAttachment,
 ): boolean =>

@@ -61,7 +61,7 @@ async function loadSkill(name: string, chatId: string): Promise<InlineSkillActiv
 }
 
 /** The skills whose instructions the next prompt holds already: not those of other branches or summarised ones. */
-export function collectLoadedSkillNames(chatId: string): Set<string> {
+function collectLoadedSkillNames(chatId: string): Set<string> {
   const { getMessages, getBranchSelections } = chatStore.getState();
   const sent = PromptBuilder.getEffectiveChatHistoryForTokenCounting(
     getMessages(chatId),

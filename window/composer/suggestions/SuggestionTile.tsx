@@ -14,7 +14,7 @@ interface SuggestionTileProps {
 
 const TOOLTIP_CHARS = 280;
 
-export function clampSuggestionTooltip(prompt: string): string {
+function clampSuggestionTooltip(prompt: string): string {
   const text = prompt.trim();
   return text.length > TOOLTIP_CHARS ? `${text.slice(0, TOOLTIP_CHARS)}…` : text;
 }

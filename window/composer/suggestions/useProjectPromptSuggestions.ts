@@ -15,7 +15,7 @@ export interface ProjectPromptSuggestions {
 }
 
 /** What the window says about itself whenever it asks the host for suggestions. */
-export const suggestionRequestOptions = (): SuggestionContext => ({
+const suggestionRequestOptions = (): SuggestionContext => ({
   projectDescription: getProjectStoreState()?.projectDescription ?? "",
   locale: i18n.language,
   activeProviderIsLocal: isActiveProviderLocal(),

@@ -18,7 +18,7 @@ interface AttachmentTokens {
   imageTokens: number;
 }
 
-export function estimateExtractedAttachmentTokens(
+function estimateExtractedAttachmentTokens(
   attachment: FileAttachment,
   capabilities: ModelCapabilities = {},
 ): AttachmentTokens {

@@ -1,7 +1,7 @@
 import type { TextKey } from "../../i18n";
 
 /** Where the tokens of the next request come from, in the order in which they are shown. */
-export const MAIN_PROMPT_PARTS = [
+const MAIN_PROMPT_PARTS = [
   "appDesc",
   "directoryTree",
   "dbTables",
@@ -12,7 +12,7 @@ export const MAIN_PROMPT_PARTS = [
   "template",
   "chatHistory",
 ] as const;
-export type MainPromptPart = (typeof MAIN_PROMPT_PARTS)[number];
+type MainPromptPart = (typeof MAIN_PROMPT_PARTS)[number];
 export type MainPromptTokens = Record<MainPromptPart, number>;
 
 export const TOKEN_BREAKDOWN_LABELS: Readonly<Record<string, TextKey>> = {

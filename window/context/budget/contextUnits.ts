@@ -17,7 +17,7 @@ import type { ContextUnit, ContextUnitDetails } from "./types";
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : "");
 
-export function estimateSegmentTokens(segment: ResponseContentItem): number {
+function estimateSegmentTokens(segment: ResponseContentItem): number {
   switch (segment.type) {
     case "raw_text":
     case "reasoning_block":
@@ -171,7 +171,7 @@ export const toolCallIdsBeforeUnit = (data: AssistantMessageData, index: number)
   ),
 ];
 
-export const isNonReasoningSegment = ({ type }: Pick<ResponseContentItem, "type">): boolean =>
+const isNonReasoningSegment = ({ type }: Pick<ResponseContentItem, "type">): boolean =>
   type !== "reasoning_block";
 
 export const isToolFileEditSegment = (segment: ResponseContentItem): boolean =>

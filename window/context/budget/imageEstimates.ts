@@ -9,11 +9,11 @@ interface Size {
 
 const UNKNOWN_SIZE: Size = { width: 1024, height: 1024 };
 
-export const estimateAnthropicImageTokens = (width: number, height: number): number =>
+const estimateAnthropicImageTokens = (width: number, height: number): number =>
   Math.ceil((width * height) / 750);
 
 const GOOGLE_TILE = 384;
-export const estimateGoogleImageTokens = (width: number, height: number): number =>
+const estimateGoogleImageTokens = (width: number, height: number): number =>
   258 * Math.ceil(Math.max(width, 1) / GOOGLE_TILE) * Math.ceil(Math.max(height, 1) / GOOGLE_TILE);
 
 /** These models count patches of 32 pixels, at a price of their own. */

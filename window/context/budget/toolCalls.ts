@@ -58,7 +58,7 @@ function readToolCalls(data: AssistantMessageData): ToolCallRecord[] {
     .map((call) => completed(call, stored.get(call.toolCallId ?? "")));
 }
 
-export const resultEvents = (data: AssistantMessageData): ToolEventContent[] =>
+const resultEvents = (data: AssistantMessageData): ToolEventContent[] =>
   (data.responseContent ?? []).flatMap((segment) => {
     const events: (ToolEventContent | undefined)[] =
       segment.type === "tool_event"

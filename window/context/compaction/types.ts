@@ -2,7 +2,7 @@ import type { ChatMessage, CondensedTranscriptEntry, ModelPreset, ProviderMessag
 import type { CompactMessage } from "../../chat";
 import type { BranchSelections } from "../prompt/types";
 
-export interface CompactableRange {
+interface CompactableRange {
   fromMessageId: string;
   toMessageId: string;
   /** in the order of the branch */
@@ -107,7 +107,7 @@ export type InterTurnOutcome =
   | { kind: "skipped"; reason: string; status: "none" | "nothing-new" }
   | { kind: "failed"; reason: string };
 
-export type IntraTurnSkip = Exclude<IntraTurnGateStatus, "ok"> | "no-assistant-data" | "net-negative";
+type IntraTurnSkip = Exclude<IntraTurnGateStatus, "ok"> | "no-assistant-data" | "net-negative";
 
 export type IntraTurnOutcome =
   | {

@@ -2,7 +2,7 @@ import type { AssistantMessageData, ChatMessage, ResponseContentItem } from "../
 import { type AssistantMessage, isAssistantMessage } from "../../chat";
 import { createCondensedRepresentation, isExplorationToolName } from "./explorationTools";
 
-export interface HistoryToolCall {
+interface HistoryToolCall {
   id: string;
   name: string;
   args: Record<string, unknown>;

@@ -19,10 +19,10 @@ export const isExplorationTool = (name: unknown, isEvicted = false): boolean =>
 
 const countFilledLines = (result: unknown): number =>
   typeof result === "string" ? result.split("\n").filter((line) => line.trim()).length : 0;
-export const countGrepMatches = countFilledLines;
-export const countGlobFiles = countFilledLines;
+const countGrepMatches = countFilledLines;
+const countGlobFiles = countFilledLines;
 
-export function countDiscoveredTargets(result: unknown): number {
+function countDiscoveredTargets(result: unknown): number {
   if (typeof result !== "string") return countTargets(result);
   try {
     return countTargets(JSON.parse(result));

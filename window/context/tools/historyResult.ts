@@ -69,7 +69,7 @@ export function condenseCoveredToolResult(result: HistoryResult): string {
 }
 
 /** For a long output whose whole text is in a file; nothing for any other result. */
-export function condenseSpilledToolResult({
+function condenseSpilledToolResult({
   toolName,
   resultPayload,
   outputFile,

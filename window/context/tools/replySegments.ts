@@ -5,9 +5,8 @@ import type { ResponseContentItem, ToolEventContent } from "../../../contract";
 type Segments = readonly ResponseContentItem[] | null | undefined;
 type SegmentTypes = ReadonlySet<string>;
 
-export const TEXT_SEGMENT_TYPES: SegmentTypes = new Set(["raw_text"]);
-export const TEXT_AND_REASONING_SEGMENT_TYPES: SegmentTypes = new Set(["raw_text", "reasoning_block"]);
-export const TOOL_ACTIVITY_SEGMENT_TYPES: SegmentTypes = new Set(["tool_event", "tool_group", "file_edit"]);
+const TEXT_AND_REASONING_SEGMENT_TYPES: SegmentTypes = new Set(["raw_text", "reasoning_block"]);
+const TOOL_ACTIVITY_SEGMENT_TYPES: SegmentTypes = new Set(["tool_event", "tool_group", "file_edit"]);
 
 export const eventsOf = (segments: readonly ResponseContentItem[]): ToolEventContent[] =>
   segments.flatMap((segment) => {

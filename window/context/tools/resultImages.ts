@@ -12,7 +12,7 @@ export interface ExtractedImage {
   fileSize?: number;
 }
 
-export const stripDataUrlPrefix = (text: string): string =>
+const stripDataUrlPrefix = (text: string): string =>
   text.replace(/^\s*data:[^,]*?;base64,/i, "").replace(/\s+/g, "");
 
 const textOf = (value: unknown): string | undefined =>

@@ -4,7 +4,7 @@ import { jsonText } from "./jsonText";
 const CANCELLED_MESSAGE =
   "The user cancelled this tool call in order to send you a new message. The tool did not complete — do not assume it succeeded or that its side effects happened. Read the user's message that follows and act on it; re-run the tool only if the user's message still calls for it.";
 
-export function errorTextOf(value: unknown): string | undefined {
+function errorTextOf(value: unknown): string | undefined {
   if (value === undefined || value === null || value === false) return undefined;
   if (typeof value === "string") return value.trim() ? value : undefined;
   if (value === true) return "tool_error";

@@ -1,6 +1,6 @@
 import type { AuthAccount, AuthResult, RestartCheck } from "../../../contract";
 
-export type AuthStage = "loading" | "authenticated" | "skipped" | "needsVerification" | "unauthenticated";
+type AuthStage = "loading" | "authenticated" | "skipped" | "needsVerification" | "unauthenticated";
 
 /** The work that a restart of the application would end. */
 export type RestartWork = Extract<RestartCheck, object>["needsConfirmation"];

@@ -9,7 +9,6 @@ const field =
   (): GlobalStore[Name] =>
     useGlobalStore((state) => state[name]);
 
-export const useIsLightTheme = (): boolean => useGlobalStore(({ theme }) => theme === "light");
 export const useIsStudioMode = (): boolean =>
   useGlobalStore(({ workspaceMode }) => workspaceMode === "studio");
 export const useVerticalTabRailWidth = (paneId: string): number =>
@@ -37,18 +36,14 @@ export const useEnableMcpResourceMentions = field("enableMcpResourceMentions");
 export const useEnableTabNotificationSound = field("enableTabNotificationSound");
 export const useEnableTabVerticalLayout = field("enableTabVerticalLayout");
 export const useEnableWebSearch = field("enableWebSearch");
-export const useExpandedProviders = field("expandedProviders");
 export const useGlobalDictationEnabled = field("globalDictationEnabled");
 export const useGlobalDictationShortcut = field("globalDictationShortcut");
 export const useHasBraveSearchApiKey = field("hasBraveSearchApiKey");
-export const useIsAddingModel = field("isAddingModel");
 export const useLocalServerConnectionState = field("localServerConnectionState");
 export const useMinimizeToTray = field("minimizeToTray");
 export const useOrchestrationModels = field("orchestrationModels");
 export const usePendingFileAssociationPath = field("pendingFileAssociationPath");
-export const useProviderApiKeys = field("providerApiKeys");
 export const useProviders = field("providers");
-export const useRemoveProvider = field("removeProvider");
 export const useSelectedMergeModelPreset = field("selectedMergeModelPreset");
 export const useSendCuedMessagesAfterTurn = field("sendCuedMessagesAfterTurn");
 export const useSetApiKeyValidationStatus = field("setApiKeyValidationStatus");
@@ -68,14 +63,9 @@ export const useSetEnableMcpResourceMentions = field("setEnableMcpResourceMentio
 export const useSetEnableTabNotificationSound = field("setEnableTabNotificationSound");
 export const useSetEnableTabVerticalLayout = field("setEnableTabVerticalLayout");
 export const useSetEnableWebSearch = field("setEnableWebSearch");
-export const useSetExpandedProviders = field("setExpandedProviders");
 export const useSetGlobalDictationEnabled = field("setGlobalDictationEnabled");
 export const useSetGlobalDictationShortcut = field("setGlobalDictationShortcut");
-export const useSetIsAddingModel = field("setIsAddingModel");
 export const useSetMinimizeToTray = field("setMinimizeToTray");
-export const useSetOrchestrationModels = field("setOrchestrationModels");
-export const useSetPendingFileAssociationPath = field("setPendingFileAssociationPath");
-export const useSetProviderApiKeys = field("setProviderApiKeys");
 export const useSetProviders = field("setProviders");
 export const useSetSelectedMergeModelPreset = field("setSelectedMergeModelPreset");
 export const useSetSendCuedMessagesAfterTurn = field("setSendCuedMessagesAfterTurn");
@@ -95,10 +85,6 @@ export const useSubagentMaxTurnsEnabled = field("subagentMaxTurnsEnabled");
 export const useSubagentModelMode = field("subagentModelMode");
 export const useSubagentModelPreset = field("subagentModelPreset");
 export const useTheme = field("theme");
-export const useToggleTheme = field("toggleTheme");
-export const useUpdateApiKeyValidationStatus = field("updateApiKeyValidationStatus");
-export const useUpdateLocalServerConnectionState = field("updateLocalServerConnectionState");
 export const useUpdateModelOnProvider = field("updateModelOnProvider");
-export const useUpdateProviderApiKey = field("updateProviderApiKey");
 export const useUpdateProviderFields = field("updateProviderFields");
 export const useWorkspaceMode = field("workspaceMode");

@@ -186,7 +186,8 @@ test("a chosen local model is there again when its server is", async () => {
   const { core, store, global } = await openScriptedWindow();
   const choice = { providerId: "4", modelId: "local-1" };
   Object.assign(store, { selectedModelPreset: choice, selectedSubagentModelPreset: choice });
-  await core.hydrateSettingsStore();
+  const { hydrateSettingsStore } = await import("./hydration/hydrateSettingsStore");
+  await hydrateSettingsStore();
   global().updateProviderApiKey("1", "cloud-key");
   expect(core.getActiveMainPreset()).toBeNull();
   global().setProviders([localServer()]);

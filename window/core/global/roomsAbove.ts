@@ -2,7 +2,7 @@ import type { CompanionResponseMode, ModelSelection, WorkspaceMode } from "../..
 import { createNeeds } from "../needs";
 
 /** What the settings set in motion in rooms above this one. */
-export interface CoreNeeds {
+interface CoreNeeds {
   /** the model requests under way in this window */
   liveModelRequests(): { requestId: string; sessionId: string; preset?: ModelSelection }[];
   /** a short notice that goes away by itself */

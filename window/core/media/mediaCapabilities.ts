@@ -1,6 +1,6 @@
 import type { ModelCapabilities, ModelPreset } from "../../../contract";
 
-export const MEDIA_KINDS = ["image", "video", "pdf", "audio"] as const;
+const MEDIA_KINDS = ["image", "video", "pdf", "audio"] as const;
 export type MediaKind = (typeof MEDIA_KINDS)[number];
 export type MediaSupport = "supported" | "unsupported" | "unknown";
 

@@ -13,9 +13,9 @@ import {
   withoutPane,
 } from "./paneTree";
 
-export const MAX_PANES = 8;
-export const MIN_PANE_RATIO = 0.15;
-export const MAX_PANE_RATIO = 0.85;
+const MAX_PANES = 8;
+const MIN_PANE_RATIO = 0.15;
+const MAX_PANE_RATIO = 0.85;
 
 export interface PaneLayoutState extends PaneLayout {
   /** Puts a new pane beside this one, or below it, and gives its id; null when there is no room. */

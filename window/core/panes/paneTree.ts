@@ -34,10 +34,9 @@ export const listPaneLeafIds = (node: PaneNode): string[] =>
 
 export const countPaneLeaves = (node: PaneNode): number => listPaneLeafIds(node).length;
 
-export const firstLeafId = (node: PaneNode): string =>
-  node.type === "leaf" ? node.id : firstLeafId(node.first);
+const firstLeafId = (node: PaneNode): string => (node.type === "leaf" ? node.id : firstLeafId(node.first));
 
-export function findPaneParent(
+function findPaneParent(
   tree: PaneNode,
   id: string,
 ): { parent: PaneSplit; side: "first" | "second" } | undefined {
@@ -53,7 +52,7 @@ export function findNeighbourLeaf(tree: PaneNode, id: string): string | undefine
   return found && firstLeafId(siblingOf(found));
 }
 
-export const siblingOf = ({ parent, side }: { parent: PaneSplit; side: "first" | "second" }): PaneNode =>
+const siblingOf = ({ parent, side }: { parent: PaneSplit; side: "first" | "second" }): PaneNode =>
   side === "first" ? parent.second : parent.first;
 
 /** The same tree when no node has the id. */

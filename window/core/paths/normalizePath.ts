@@ -37,7 +37,7 @@ function windowsForm(text: string): string {
 }
 
 /** Resolves "." and ".."; an absolute path can't rise above its root. */
-export function foldPathSegments(segments: string[], absolute: boolean): string[] {
+function foldPathSegments(segments: string[], absolute: boolean): string[] {
   const folded: string[] = [];
   for (const segment of segments) {
     if (segment === "" || segment === ".") continue;

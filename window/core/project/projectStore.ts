@@ -4,7 +4,7 @@ import { normalizePath } from "../paths/normalizePath";
 import { getProjectStorageItem, setProjectStorageItem } from "../storage/projectStorage";
 import { rememberRecentProject } from "./recentProjects";
 
-export interface ProjectFields {
+interface ProjectFields {
   /** in its canonical form; null while no project is open */
   currentProjectPath: string | null;
   activeChatSessionId: string | null;
@@ -17,7 +17,7 @@ export interface ProjectFields {
   gitStatus: ProjectGitStatus | null;
 }
 
-export interface ProjectActions {
+interface ProjectActions {
   /** opens another project in this window, or none */
   setCurrentPath(path: string | null): void;
   setActiveChatSessionId(id: string | null): void;

@@ -7,7 +7,7 @@ import { i18n } from "../../i18n";
 import { changePrompt, explanationMessages, selectionPrompt } from "./explanationPrompts";
 
 /** What is explained now. */
-export interface ExplanationState {
+interface ExplanationState {
   /** the change; -1 for a selection, null when nothing is */
   diffIndex: number | null;
   isLoading: boolean;

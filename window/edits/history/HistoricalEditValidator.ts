@@ -93,7 +93,7 @@ interface ValidationLook {
 }
 
 /** How a view shows the state of a validation. */
-export const getUIState = (state: string): ValidationLook => ({
+const getUIState = (state: string): ValidationLook => ({
   showLoadingSpinner: state === "checking" || state === "revalidating",
   showErrorMessage: state === "failed",
   showSuccessIndicator: state === "success",

@@ -141,9 +141,3 @@ const messageOf = (type: HistoricalMergeErrorType, failed: number, path: string)
     MULTIPLE_MATCHES: `The edit could not be applied because the search text matches multiple locations in ${path}. This is ambiguous and could cause unintended changes.`,
     PARTIAL_FAILURE: `${failed} edit(s) could not be applied because the code has changed.`,
   })[type] ?? "An unexpected error occurred while applying the edit.";
-
-export const HistoricalRemergeService = {
-  isLatestEditForFile,
-  revalidateHistoricalEdit,
-  revalidateHistoricalUndo,
-};

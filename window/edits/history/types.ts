@@ -22,7 +22,7 @@ export interface HistoricalMergeError {
 }
 
 /** What an edit makes of the file as it is now. */
-export interface RemergedDiff {
+interface RemergedDiff {
   diffPartsList: DiffPart[];
   mergedContent: string;
   changeExplanation: string;

@@ -8,7 +8,7 @@ interface DiffLayoutToggleProps {
   onDiffStyleChange(style: DiffStyle): void;
 }
 
-export function DiffLayoutToggle({ diffStyle, onDiffStyleChange }: DiffLayoutToggleProps) {
+function DiffLayoutToggle({ diffStyle, onDiffStyleChange }: DiffLayoutToggleProps) {
   const { t } = useTranslation();
   const names = { unified: t("chat:review.unified"), split: t("chat:review.split") };
   return (

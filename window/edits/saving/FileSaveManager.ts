@@ -47,7 +47,7 @@ function joinRuns(parts: readonly DiffPart[]): DiffPart[] {
 }
 
 /** The text that the decisions leave of a file. */
-export const mergeDiffPartsByDecisions = (
+const mergeDiffPartsByDecisions = (
   parts: readonly DiffPart[],
   decisions: AcceptedMap,
   defaultDecision = false,

@@ -7,7 +7,7 @@ export interface DecidedEdit {
 }
 
 /** What the file holds with these decisions; null when the edit made it and nothing of that is kept. */
-export function textOf({ diff, decisions }: DecidedEdit): string | null {
+function textOf({ diff, decisions }: DecidedEdit): string | null {
   const parts = diff.diffMergeResults?.diffPartsList ?? [];
   const text = mergeDiffParts(parts, decisions);
   const isKept = Object.values(decisions).includes(true);

@@ -8,7 +8,7 @@ interface PreprocessingOptions {
   relativeIndent: boolean;
 }
 
-export const preprocessingOptionSets: readonly PreprocessingOptions[] = [
+const preprocessingOptionSets: readonly PreprocessingOptions[] = [
   { stripBlankLines: false, relativeIndent: false },
   { stripBlankLines: true, relativeIndent: false },
   { stripBlankLines: false, relativeIndent: true },
@@ -16,7 +16,7 @@ export const preprocessingOptionSets: readonly PreprocessingOptions[] = [
 ];
 
 /** From the strictest to the one that allows for most. */
-export const searchReplaceStrategies: readonly {
+const searchReplaceStrategies: readonly {
   name: string;
   apply: Strategy;
   preprocs: readonly PreprocessingOptions[];
@@ -47,7 +47,7 @@ export function applyStrategyCascade(
   return undefined;
 }
 
-export function runStrategyWithPreprocessing(
+function runStrategyWithPreprocessing(
   texts: StrategyTexts,
   strategy: Strategy,
   { stripBlankLines, relativeIndent }: PreprocessingOptions,

@@ -7,7 +7,7 @@ export type AgentResult<Data = unknown> =
   | { status: "failed"; error: string };
 
 /** The settings that shape a system prompt. */
-export interface PromptSettings {
+interface PromptSettings {
   enableGitHubIssueCreation?: boolean;
   enableDAGOrchestration?: boolean;
   autoCommitEnabled?: boolean;

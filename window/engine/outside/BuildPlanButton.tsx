@@ -21,7 +21,7 @@ const labelOf = ({ issueNumber, planUrl }: BuildPlanProps): string =>
     : (planUrl.split("/").filter(Boolean).at(-1)?.replace(/\.md$/, "") ?? "plan");
 
 /** Has a plan carried out: by the chat that wrote it where that is open, else by a new one. */
-export function BuildPlanButton(plan: BuildPlanProps) {
+function BuildPlanButton(plan: BuildPlanProps) {
   const { planTabId, sourceChatId, planUrl } = plan;
   const { t } = useTranslation();
   const tabs = useTabs();

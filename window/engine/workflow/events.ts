@@ -16,4 +16,3 @@ export interface WorkflowEvents {
   workflow_failed: TurnEvent & { error: string };
   workflow_cancelled: TurnEvent;
 }
-export type WorkflowEventName = keyof WorkflowEvents;

@@ -64,7 +64,7 @@ export function becomesSecret({ key, value: typed, stored }: ValueRow): boolean 
 }
 
 /** What a user types never reaches the configuration: it gets a reference, and the vault the value. */
-export function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
+function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
   const configEntries: Record<string, string> = {};
   const newSecrets: Record<string, string> = {};
   const seenKeys = new Set<string>();

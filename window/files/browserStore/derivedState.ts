@@ -8,7 +8,7 @@ import { useFileBrowserStore } from "./fileBrowserStore";
 const AFTER_TREE_OR_SELECTION_MS = 100;
 const AFTER_TOKEN_COUNTS_MS = 150;
 
-export function reSortTree(): void {
+function reSortTree(): void {
   const { directoryTree, sortBy, sortDirection } = useFileBrowserStore.getState();
   const { getTokenCount } = useTokenCountStore.getState();
   useFileBrowserStore.setState({

@@ -9,7 +9,7 @@ export interface CodeReference {
 }
 
 export const CODE_REFERENCE_MIME = "x-vantre-coderef";
-export const CODE_REFERENCE_PAYLOAD_TYPE = "vantre-code-reference";
+const CODE_REFERENCE_PAYLOAD_TYPE = "vantre-code-reference";
 
 const toLine = (value: number) => (Number.isFinite(value) ? Math.max(1, Math.floor(value)) : 1);
 

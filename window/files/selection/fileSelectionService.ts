@@ -9,13 +9,13 @@ export interface SelectionMarks {
   rootSelectionState: SelectionState;
 }
 
-export function computeSelectionStateFromChildren(states: SelectionState[]): SelectionState {
+function computeSelectionStateFromChildren(states: SelectionState[]): SelectionState {
   if (states.every((state) => state === "selected")) return "selected";
   return states.every((state) => state === "none") ? "none" : "intermediate";
 }
 
 /** Records the state of the entry and of everything below it. */
-export function propagateFileSelectionsUp(
+function propagateFileSelectionsUp(
   node: FileTreeNode,
   selected: ReadonlySet<string>,
   marks: Map<string, SelectionState>,
@@ -32,11 +32,7 @@ export function propagateFileSelectionsUp(
 }
 
 /** Changes the given set. */
-export function propagateDirectorySelectionsDown(
-  node: FileTreeNode,
-  selected: Set<string>,
-  select: boolean,
-): void {
+function propagateDirectorySelectionsDown(node: FileTreeNode, selected: Set<string>, select: boolean): void {
   if (select) selected.add(node.path);
   else selected.delete(node.path);
   for (const child of node.children ?? []) propagateDirectorySelectionsDown(child, selected, select);

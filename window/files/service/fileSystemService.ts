@@ -8,15 +8,12 @@ export {
   copyFileToClipboard,
   forceRefreshTree,
   getEnvVar,
-  getOsVersion,
   highlightSyntax,
-  onMergeModelUpdate,
   openWithDefaultApp,
   pathSep,
   platform,
   revealInFileManager,
   saveChatSaveState,
-  updateProjectSummary,
 } from "./hostFileSystem";
 
 export type FileSystem = Pick<
@@ -74,4 +71,3 @@ export const deleteFolder = operation("deleteFolder");
 export const renameNode = operation("renameNode");
 export const validateNodeName = operation("validateNodeName");
 export const getAllFileSummaries = operation("getAllFileSummaries");
-export const onProviderLoad = operation("onProviderLoad");

@@ -74,13 +74,8 @@ export const getAllFileSummaries = async (): Promise<FileSummaries> =>
     summaries: { error: "The host bridge is not available" },
   };
 
-export const updateProjectSummary = (path: string): void => host().updateProjectSummary?.(path);
-
 export const onProviderLoad = async (...providers: Parameters<HostAPI["onProviderLoad"]>) =>
   member("onProviderLoad")(...providers);
-/** False without the host. */
-export const onMergeModelUpdate = async (...preset: Parameters<HostAPI["onMergeModelUpdate"]>) =>
-  host().onMergeModelUpdate?.(...preset) ?? false;
 
 export async function saveChatSaveState(
   projectPath: string,
@@ -132,5 +127,3 @@ export const openWithDefaultApp = actionOn("openPath");
 export const revealInFileManager = actionOn("revealItemInFolder");
 /** Puts the file itself on the clipboard, not its text. */
 export const copyFileToClipboard = actionOn("copyFileToClipboard");
-
-export const getOsVersion = (): string => host().getOsVersion?.() ?? "";

@@ -5,7 +5,7 @@ import { LogCategory, logger } from "../../core";
 import { useFileBrowserStore } from "../browserStore/fileBrowserStore";
 
 /** What the composer last measured of a chat's prompt. */
-export interface SessionTokenTotals {
+interface SessionTokenTotals {
   mainPromptTokens: Record<string, number>;
   fileSelectTokens: Record<string, number>;
   totalMainTokens: number;

@@ -2,7 +2,7 @@ import type { editor } from "monaco-editor";
 import { type Palette, type PaletteGroup, themeVarName } from "../../core";
 
 /** The editor takes its colours as hexadecimal digits only. */
-export function hexColour(colour: string): string {
+function hexColour(colour: string): string {
   const [red, green, blue, alpha] = colour.match(/[\d.]+/g)?.map(Number) ?? [];
   if (!colour.startsWith("rgb")) return colour;
   const digits = (value: number) => Math.round(value).toString(16).padStart(2, "0");

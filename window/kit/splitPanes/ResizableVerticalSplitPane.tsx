@@ -23,7 +23,7 @@ interface ResizableVerticalSplitPaneProps {
 }
 
 /** What stays of a collapsed bottom pane: room for its header. */
-export const COLLAPSED_STRIP_HEIGHT = 34;
+const COLLAPSED_STRIP_HEIGHT = 34;
 const SMALLEST_OPEN_HEIGHT = 42;
 const KEY_STEP_PX = 20;
 

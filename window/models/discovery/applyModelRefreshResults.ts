@@ -8,7 +8,7 @@ import { currentRefreshKey, type ModelRefreshResult } from "./refreshProviderMod
 export type ModelRefreshResults = ReadonlyMap<string, ModelRefreshResult>;
 
 /** Puts discovered models into a provider list. What was asked with another address or key is left out. */
-export function applyModelRefreshResults(
+function applyModelRefreshResults(
   providers: readonly ModelProvider[],
   results: ModelRefreshResults,
   now = Date.now(),

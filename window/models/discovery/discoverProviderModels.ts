@@ -1,7 +1,7 @@
 import type { DiscoveredModel, DiscoveryResult, ProviderModel } from "../../../contract";
 
 /** Why a provider's models couldn't be listed, in the host's words. */
-export class ModelDiscoveryError extends Error {
+class ModelDiscoveryError extends Error {
   override name = "ModelDiscoveryError";
   readonly status?: number;
   readonly url?: string;

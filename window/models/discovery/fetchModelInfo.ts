@@ -1,7 +1,7 @@
 import { isRecord, type ProviderModel } from "../../../contract";
 import { parseModelInfoContextWindows, parseModelInfoList, type TokenBudget } from "../../catalogue";
 
-export type ModelPricing = Pick<ProviderModel, "input_cpm" | "output_cpm">;
+type ModelPricing = Pick<ProviderModel, "input_cpm" | "output_cpm">;
 
 /** What a gateway tells of its models, by lower-cased name. */
 export interface ModelInfo {
@@ -19,7 +19,7 @@ export async function fetchModelInfo(endpoint: string, apiKey?: string): Promise
 }
 
 /** Gateways tell dollars per token. */
-export function readModelInfoPricing(info: unknown): ModelPricing | undefined {
+function readModelInfoPricing(info: unknown): ModelPricing | undefined {
   if (!isRecord(info)) return undefined;
   const input_cpm = perMillion(info.input_cost_per_token);
   const output_cpm = perMillion(info.output_cost_per_token);

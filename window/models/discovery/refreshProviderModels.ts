@@ -17,13 +17,13 @@ interface RefreshTarget {
 }
 
 /** Where to ask for a provider's models; nothing for one that can't be asked. */
-export function modelRefreshTarget(provider: ModelProvider): RefreshTarget | undefined {
+function modelRefreshTarget(provider: ModelProvider): RefreshTarget | undefined {
   const { apiEndpoint: endpoint, apiKey, isLocal } = provider;
   if (!endpoint || !canFetchModels(provider, endpoint)) return undefined;
   return { endpoint, ...(apiKey && !isLocal ? { apiKey } : {}) };
 }
 
-export const modelRefreshKey = (providerId: string, endpoint: string, apiKey?: string): string =>
+const modelRefreshKey = (providerId: string, endpoint: string, apiKey?: string): string =>
   JSON.stringify([providerId, endpoint, apiKey || ""]);
 
 export function currentRefreshKey(provider: ModelProvider): string | undefined {

@@ -3,7 +3,7 @@ import { isLocalEndpoint, LOCAL_PROVIDER, localModelDirName, localModelLabel } f
 import { useLocalEngineStore } from "./localEngineStore";
 
 /** A request for an installed model whose engine doesn't serve it. */
-export class LocalEngineUnavailableError extends Error {
+class LocalEngineUnavailableError extends Error {
   override name = "LocalEngineUnavailableError";
 
   constructor(

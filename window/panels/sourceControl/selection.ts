@@ -30,7 +30,7 @@ export function selectFile(selection: SourceControlSelection): Promise<void> {
   return loadPatch(selection);
 }
 
-export function clearSelection(): void {
+function clearSelection(): void {
   beginLoad("patch");
   set({ selection: null, patch: null, patchError: null });
 }

@@ -15,7 +15,7 @@ export type SourceControlSelection =
 
 export type WriteKind = "stage" | "discard" | "stash" | "commit" | "push" | "pull" | "suggest";
 
-export interface WriteNotice {
+interface WriteNotice {
   tone: "ok" | "error";
   text: string;
 }

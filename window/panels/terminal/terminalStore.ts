@@ -16,7 +16,7 @@ export interface TerminalMeta {
 }
 
 /** How the last terminal of a project ended. */
-export interface TerminalEnd {
+interface TerminalEnd {
   exitCode: number;
   lastWords: string;
   /** how many in a row ended as soon as they had begun */

@@ -4,18 +4,18 @@ import { type AppRecord, type Routine, USER_ROUTINES_APP_ID } from "../../../con
 
 export type ListedApp = AppRecord & { accent: string };
 
-export const APP_ACCENT_PALETTE = ["#4fb39b", "#4e9fb8", "#5e97c9", "#7c8fd0", "#9a8bcb"];
+const APP_ACCENT_PALETTE = ["#4fb39b", "#4e9fb8", "#5e97c9", "#7c8fd0", "#9a8bcb"];
 
 /** The window's one copy of the list of apps. `loaded`: a listing has succeeded; `asked`: one has ended. */
 const useAppsCache = create(() => ({ apps: [] as ListedApp[], loaded: false, asked: false }));
 
-export function appAccentColor(appId: string): string {
+function appAccentColor(appId: string): string {
   let hash = 0;
   for (let index = 0; index < appId.length; index++) hash = (hash * 31 + appId.charCodeAt(index)) >>> 0;
   return APP_ACCENT_PALETTE[hash % APP_ACCENT_PALETTE.length];
 }
 
-export const normalizeApp = (app: AppRecord): ListedApp => ({
+const normalizeApp = (app: AppRecord): ListedApp => ({
   ...app,
   accent: app.accent || appAccentColor(app.id),
 });

@@ -14,7 +14,7 @@ export interface RoutineDraft {
 }
 
 /** The studio page that a view was opened from, and that the way back leads to. */
-export interface ViewOrigin {
+interface ViewOrigin {
   kind: "project";
   path: string;
 }

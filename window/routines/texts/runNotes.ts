@@ -35,7 +35,7 @@ const CREDENTIALS = [
 const LONGEST_SHOWN = 200;
 
 /** An error as an English sentence that is fit to be shown. */
-export function describeRunError(error: unknown): string | null {
+function describeRunError(error: unknown): string | null {
   const text = (error instanceof Error ? error.message : String(error ?? "")).trim();
   if (!text) return null;
   const known = PROVIDER_FAILURES.find(([, pattern]) => pattern.test(text));

@@ -6,7 +6,7 @@ const DAY_MS = 86_400_000;
 const CLOCK = { hour: "numeric", minute: "2-digit" } as const;
 const DATE = { month: "short", day: "numeric" } as const;
 
-export const routinesLocale = (): string => i18n.language || "en";
+const routinesLocale = (): string => i18n.language || "en";
 
 /** Making a format takes far longer than using it, and a list has hundreds of times. */
 const formats = new Map<string, Intl.DateTimeFormat>();

@@ -2,7 +2,7 @@ import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingInfo, SettingsPage, SettingTitle, useCompactWidth } from "../../kit";
 import { ShortcutGroups } from "./ShortcutGroups";
 
-export function KeyboardShortcutsSection() {
+function KeyboardShortcutsSection() {
   const { t } = useTranslation();
   const { ref, isCompact } = useCompactWidth(420);
   return (

@@ -1,8 +1,7 @@
 /** Fixed when the window loads. */
-export const isMacPlatform =
-  typeof navigator !== "undefined" && navigator.platform.toUpperCase().includes("MAC");
-export const modKeyGlyph = isMacPlatform ? "⌘" : "Ctrl";
-export const altKeyGlyph = isMacPlatform ? "⌥" : "Alt";
+const isMacPlatform = typeof navigator !== "undefined" && navigator.platform.toUpperCase().includes("MAC");
+const modKeyGlyph = isMacPlatform ? "⌘" : "Ctrl";
+const altKeyGlyph = isMacPlatform ? "⌥" : "Alt";
 
 export interface KeyboardShortcut {
   description: string;

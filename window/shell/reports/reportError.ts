@@ -2,7 +2,7 @@ import type { ErrorReport } from "../../../contract";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { base64DecodedSize, toBase64 } from "./base64";
 
-export const MAX_REPORT_ATTACHMENT_BYTES = 4 * 1024 * 1024;
+const MAX_REPORT_ATTACHMENT_BYTES = 4 * 1024 * 1024;
 const LOG_LINES = 1000;
 
 export type ReportResult =

@@ -34,7 +34,7 @@ export interface PanelEntry extends RailFace {
 }
 
 /** A button that does something else: opens a tab, a dialog, the terminal. */
-export interface ActionEntry extends RailFace {
+interface ActionEntry extends RailFace {
   useAction: () => RailAction;
 }
 

@@ -6,7 +6,7 @@ import { AuthErrorMessage, AuthField, AuthSubmitButton, AuthSuccessMessage, Link
 import { VerificationPrompt } from "./VerificationPrompt";
 
 /** The bridge puts this before the host's own words. */
-export const SIGN_UP_IPC_ERROR_PREFIX = "Error invoking remote method 'auth:signUp': Error: ";
+const SIGN_UP_IPC_ERROR_PREFIX = "Error invoking remote method 'auth:signUp': Error: ";
 
 export function SignUpView({ onBack }: { onBack: () => void }) {
   const { t } = useTranslation();

@@ -18,14 +18,14 @@ export function followHostTurns(): void {
   );
 }
 
-export function applyGeneratingFlag(chatId: string, isGenerating: boolean): void {
+function applyGeneratingFlag(chatId: string, isGenerating: boolean): void {
   const { getChatStateBySession, updateChatState } = chatStore.getState();
   if (Boolean(getChatStateBySession(chatId)?.isGenerating) !== isGenerating)
     updateChatState({ isGenerating }, chatId);
 }
 
 /** Asks for every chat that this window knows. */
-export async function hydrateGeneratingFromMain(): Promise<void> {
+async function hydrateGeneratingFromMain(): Promise<void> {
   const { _activeSessionId, _messagesBySession, _stateBySession } = chatStore.getState();
   const known = new Set([..._messagesBySession.keys(), ..._stateBySession.keys()]);
   if (_activeSessionId) known.add(_activeSessionId);

@@ -84,8 +84,7 @@ export async function deleteProject({ path, name }: StudioProject): Promise<void
   await getState().refresh();
 }
 
-export const pinnedChatsOf = (path: string): string[] =>
-  findStudioProject(getState(), path)?.pinnedChats ?? [];
+const pinnedChatsOf = (path: string): string[] => findStudioProject(getState(), path)?.pinnedChats ?? [];
 
 export async function setChatPinned(path: string, chatId: string, isPinned: boolean): Promise<void> {
   const pins = pinnedChatsOf(path);

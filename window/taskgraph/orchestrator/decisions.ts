@@ -3,7 +3,7 @@ import { type DagTasks, isActivePhase } from "../store/session";
 
 /** What the orchestrator does next, from plain facts. The steps carry it out. */
 
-export const MAX_CONCURRENT = 5;
+const MAX_CONCURRENT = 5;
 export const MOST_RED_RETRIES = 2;
 export const MOST_REFINEMENTS = 2;
 export const MOST_SPLIT_GENERATIONS = 2;

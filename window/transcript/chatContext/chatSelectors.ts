@@ -1,27 +1,14 @@
 import type { ChatMessage, PermissionMode } from "../../../contract";
-import {
-  type ChatSessionState,
-  createPromptInput,
-  DEFAULT_CHAT_STATE,
-  type PromptInput,
-  useChatStore,
-  usePromptInputStore,
-} from "../../chat";
+import { type ChatSessionState, DEFAULT_CHAT_STATE, useChatStore } from "../../chat";
 import { useShownChatId } from "./chatId";
 
 /** What views read of the enclosing chat, or of the active one outside a chat view. */
 
 const NO_MESSAGES: ChatMessage[] = [];
-const NO_INPUT = createPromptInput();
 
 export function useSessionMessagesSelector(): ChatMessage[] {
   const chatId = useShownChatId();
   return useChatStore((state) => state._messagesBySession.get(chatId ?? "") ?? NO_MESSAGES);
-}
-
-export function useSessionInputSelector(): PromptInput {
-  const chatId = useShownChatId();
-  return usePromptInputStore((state) => state._inputsBySession.get(chatId ?? "") ?? NO_INPUT);
 }
 
 export const useSessionIsGeneratingSelector = (): boolean => useChatField(useShownChatId(), "isGenerating");

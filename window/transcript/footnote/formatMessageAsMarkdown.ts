@@ -25,7 +25,7 @@ const withoutBareFileTags = (text: string): string =>
   );
 
 /** A reply as the user takes it elsewhere. */
-export function formatMessageAsMarkdown(
+function formatMessageAsMarkdown(
   message: ChatMessage,
   { includeReasoning = true, includeFileEdits = true }: MarkdownOptions = {},
 ): string {

@@ -4,7 +4,7 @@ import { useFileBrowserStore } from "../../files";
 import type { InlineFileReference } from "./inlineFileReference";
 
 /** The files of a project, by path and by name. */
-export interface ProjectFileIndex {
+interface ProjectFileIndex {
   /** under the absolute path and the one within the project */
   byPath: ReadonlyMap<string, FileTreeNode>;
   /** null for a name that several files have */

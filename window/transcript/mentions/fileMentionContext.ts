@@ -4,7 +4,7 @@ import type { FileMentionContext } from "../../../contract";
  * A message names files by their bare names. The block that a send puts behind its text tells the model
  * their paths, and the transcript reads them back.
  */
-export const FILE_MENTION_CONTEXT_HEADER = "\n\n---\n[File Mention Context]";
+const FILE_MENTION_CONTEXT_HEADER = "\n\n---\n[File Mention Context]";
 
 const ADVICE =
   "The user referenced these paths. Read a file's contents with the Read tool (use offset/limit to read large files in chunks); list a folder with the Glob tool. Only read what is relevant to the request.";

@@ -20,7 +20,7 @@ export interface FoundMention {
   token: MentionToken;
 }
 
-export const FILE_MENTION_TOKEN_REGEX = /@\{(file|folder):([^}]+)\}/g;
+const FILE_MENTION_TOKEN_REGEX = /@\{(file|folder):([^}]+)\}/g;
 
 const COMMIT_FIELD = String.raw`((?:[^\\|}]|\\.)*)`;
 const LAST_COMMIT_FIELD = String.raw`((?:[^\\}]|\\.)*)`;

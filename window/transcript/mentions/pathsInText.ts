@@ -18,7 +18,7 @@ const SOURCE_FILE_EXTENSIONS = new Set(
 );
 const DOT_FILES = new Set([".npmrc", ".nvmrc"]);
 
-export const isKnownSourceFileName = (path: string): boolean =>
+const isKnownSourceFileName = (path: string): boolean =>
   (path.includes(".") && SOURCE_FILE_EXTENSIONS.has(path.slice(path.lastIndexOf(".") + 1).toLowerCase())) ||
   DOT_FILES.has(slashBaseName(path));
 

@@ -11,7 +11,7 @@ import { findPathsInText } from "./pathsInText";
 import styles from "./skillMention.module.css";
 
 /** A text's mentions and paths as pills. */
-export const renderTextWithPills = (text: string, paths: MentionPathMap = {}): ReactNode[] =>
+const renderTextWithPills = (text: string, paths: MentionPathMap = {}): ReactNode[] =>
   splitMentionTokens(text).flatMap((part, index) =>
     part.type === "text" ? (
       renderPaths(part.value, index)

@@ -42,12 +42,12 @@ function splitShellWords(command: string): string[] {
   return [...words, word].filter(Boolean);
 }
 
-export const isCommandFlag = (token: string): boolean => /^(?:--.+|-[a-z]+)$/is.test(token);
+const isCommandFlag = (token: string): boolean => /^(?:--.+|-[a-z]+)$/is.test(token);
 
 const TEXT_FLAGS = ["--title", "-t", "--body", "-b"];
 
 /** The title and the text of an issue stay whole, also without quotes. */
-export function mergeIssueCreateFlagValues(tokens: string[]): string[] {
+function mergeIssueCreateFlagValues(tokens: string[]): string[] {
   if (tokens.slice(0, 3).join(" ") !== "gh issue create") return tokens;
   const merged = tokens.slice(0, 3);
   for (let at = 3; at < tokens.length; at++) {

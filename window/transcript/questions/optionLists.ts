@@ -1,7 +1,7 @@
 import { isRecord, type ResponseContentItem, type ToolPayload } from "../../../contract";
 
 /** Forms in which models write the options of a question that the dialog shows anyway. */
-export const OPTION_LIST_PATTERNS: readonly RegExp[] = [
+const OPTION_LIST_PATTERNS: readonly RegExp[] = [
   /(?:^|(?<=[.:?]\s)|(?<=\n))\s*A[).]\s[\s\S]*?B[).]\s[\s\S]*$/,
   /(?:^|(?<=[.:?]\s)|(?<=\n))\s*1[).]\s[\s\S]*?2[).]\s[\s\S]*$/,
   /(?:(?:^|\n)-\s+\*\*[^*\n]+\*\*[:\s][^\n]+){2,}/g,
@@ -24,7 +24,7 @@ const questionsOf = ({ args, permissionInfo }: ToolPayload): unknown =>
   args?.questions ?? (permissionInfo?.type === "question" ? permissionInfo.questions : undefined);
 
 /** Whether the item asks the user to choose. */
-export function hasOptionQuestionTool(item: ResponseContentItem): boolean {
+function hasOptionQuestionTool(item: ResponseContentItem): boolean {
   if (item.type === "tool_event")
     return (
       item.content.toolName === "AskUserQuestion" && asksWithOptions(questionsOf(item.content.payload ?? {}))

@@ -16,7 +16,7 @@ const endsSentence = (text: string): boolean => /(?:^|[.,!?;:\-)\]}"'`])\s*$/.te
 const continuesSentence = (text: string): boolean => /^\s*[,;.)}\]\-a-z]/.test(text);
 
 /** A sentence that a tool call cut in two is one again; the call stands behind it. */
-export function mergeSplitTextFragments(items: readonly DisplayItem[]): DisplayItem[] {
+function mergeSplitTextFragments(items: readonly DisplayItem[]): DisplayItem[] {
   const merged: DisplayItem[] = [];
   /** the last text, as long as only tool calls have followed it */
   let open: number | undefined;

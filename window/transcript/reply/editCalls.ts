@@ -44,7 +44,7 @@ export const findDiffOfCall = (
 const slashed = (path: string) => path.replace(/[\\/]+/g, "/");
 
 /** The edit of a file that the reply names as it likes. */
-export function findDiffForFileName(state: MessageDiffState | undefined, name: string): FileDiff | undefined {
+function findDiffForFileName(state: MessageDiffState | undefined, name: string): FileDiff | undefined {
   const wanted = slashed(name).replace(/^\//, "");
   const baseName = wanted.split("/").at(-1) ?? wanted;
   return state?.fileDiffs.find(({ diffId }) => {

@@ -2,7 +2,7 @@ import { useEffect, useSyncExternalStore } from "react";
 import { LogCategory, logger } from "../../core";
 
 /** The agents that Ctrl+B can send to the background; the newest goes first. */
-export const backgroundShortcutTargets = new Map<string, { registeredAt: number; handler: () => void }>();
+const backgroundShortcutTargets = new Map<string, { registeredAt: number; handler: () => void }>();
 
 const listeners = new Set<() => void>();
 const tell = () => {

@@ -18,7 +18,7 @@ export const normalizeSubagentStatus = (status: unknown): SubagentStatus | undef
 export const hasEnded = (status: SubagentStatus | undefined): boolean =>
   status === "completed" || status === "failed" || status === "cancelled";
 
-export interface SubagentMetadata {
+interface SubagentMetadata {
   model?: string;
   fallbackReason?: string;
   turns?: number;
@@ -29,7 +29,7 @@ export interface SubagentMetadata {
 }
 
 /** What opens an agent's chat as a tab. */
-export interface SubagentTabRef {
+interface SubagentTabRef {
   taskId: string;
   sessionId: string;
   name: string;
@@ -73,7 +73,7 @@ export function resultRecordOf(payload: ToolPayload): Fields {
   return fieldsOf(result.raw ?? payload.raw ?? result.output ?? payload.output);
 }
 
-export function subagentActivityLabel({
+function subagentActivityLabel({
   status,
   currentActivity,
   error,
@@ -88,7 +88,7 @@ export function subagentActivityLabel({
   return `· ${words[status]}`;
 }
 
-export const toSubagentTabRef = (
+const toSubagentTabRef = (
   fields: Pick<SubagentCallView, "taskId" | "sessionId" | "name" | "parentSessionId">,
 ): SubagentTabRef | undefined =>
   fields.sessionId

@@ -9,7 +9,7 @@ interface ThoughtDisplayProps {
   header?: string;
 }
 
-export const thoughtMarkdown = ({ text, header = "" }: ThoughtDisplayProps): string =>
+const thoughtMarkdown = ({ text, header = "" }: ThoughtDisplayProps): string =>
   (header.trim() ? `**${header.trim()}**\n\n` : "") + normalizeReasoningIndent(text);
 
 /** One thought of the model. */

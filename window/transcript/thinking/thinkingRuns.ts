@@ -37,7 +37,7 @@ export function toTimeMs(value: unknown): number | undefined {
 }
 
 /** When a part of the reply is known to have been at work. */
-export function itemAnchorTimeMs(item: ResponseContentItem): number | undefined {
+function itemAnchorTimeMs(item: ResponseContentItem): number | undefined {
   if (item.type === "tool_event") return toTimeMs(item.content.timestamp);
   if (item.type !== "tool_group") return undefined;
   return latest(item.content.tools.map(({ data }) => toTimeMs(data?.timestamp)));
@@ -50,10 +50,10 @@ function latest(times: Anchors): number | undefined {
   return known.length > 0 ? Math.max(...known) : undefined;
 }
 
-export const latestAnchorIn = (anchors: Anchors, indices: readonly number[]): number | undefined =>
+const latestAnchorIn = (anchors: Anchors, indices: readonly number[]): number | undefined =>
   latest(indices.map((index) => anchors[index]));
 
-export const nextAnchorAfter = (anchors: Anchors, index: number): number | undefined =>
+const nextAnchorAfter = (anchors: Anchors, index: number): number | undefined =>
   anchors.slice(index + 1).find((time) => time !== undefined);
 
 interface TurnTimes {

@@ -12,7 +12,7 @@ import {
 import { parseJson } from "./parseJsonObject";
 import { countOutputLines } from "./results/outputText";
 
-export type ToolCallState =
+type ToolCallState =
   | "pending_permission"
   | "executing"
   | "done"

@@ -1,6 +1,6 @@
 import { promptInputStore } from "../../chat";
 
-export const appendWithSpace = (text: string, addition: string): string =>
+const appendWithSpace = (text: string, addition: string): string =>
   text && !text.endsWith(" ") ? `${text} ${addition}` : text + addition;
 
 /** Writes a session's text behind what a chat's composer holds. Each call gets all of that text so far. */

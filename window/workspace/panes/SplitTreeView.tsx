@@ -20,7 +20,7 @@ export function PaneTreeView({ tabKinds }: { tabKinds: TabKinds }) {
   );
 }
 
-export function SplitTreeView({ node, tabKinds }: { node: PaneNode; tabKinds: TabKinds }) {
+function SplitTreeView({ node, tabKinds }: { node: PaneNode; tabKinds: TabKinds }) {
   const area = useRef<HTMLDivElement>(null);
   const { leaves, dividers } = useMemo(() => layoutSplitTree(node), [node]);
   return (

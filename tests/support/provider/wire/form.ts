@@ -17,7 +17,7 @@ export interface WireForm {
 }
 
 /** Sends one server-sent event. */
-export type Send = (data: Json, event?: string) => void;
+type Send = (data: Json, event?: string) => void;
 
 export interface AnswerWriter {
   start(usage: Usage): void;
@@ -87,7 +87,7 @@ export class Problems {
   }
 }
 
-export const imageKind = (base64: string): string | undefined => {
+const imageKind = (base64: string): string | undefined => {
   const head = Buffer.from(base64.slice(0, 24), "base64");
   if (head.subarray(1, 4).toString("latin1") === "PNG") return "image/png";
   if (head[0] === 0xff && head[1] === 0xd8) return "image/jpeg";

@@ -22,7 +22,7 @@ const trackedSweBenchSessions = new Map<string, { instanceId: string; workDir: s
 const log = (level: "info" | "error", message: string, ...values: unknown[]) =>
   logger[level](LogCategory.BENCHMARK, `[SWE-Bench] ${message}`, ...values);
 
-export const buildSweBenchPrompt = (problemStatement: string): string =>
+const buildSweBenchPrompt = (problemStatement: string): string =>
   `<swe-bench-task>\n${problemStatement}\n</swe-bench-task>\n\nAnalyze this issue and implement a fix. You are running in benchmark mode - proceed autonomously without asking for confirmation. Make the necessary code changes to resolve the problem described above.`;
 
 function reportFailure(chatId: string, instanceId: string, error: string): void {

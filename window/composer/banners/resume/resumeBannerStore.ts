@@ -19,7 +19,7 @@ interface ResumeBannerStore {
   dismiss(chatId: string, key: string): void;
 }
 
-export const rememberDismissKey = (keys: readonly string[], key: string): string[] =>
+const rememberDismissKey = (keys: readonly string[], key: string): string[] =>
   [...keys.filter((known) => known !== key), key].slice(-MOST_KEYS);
 
 /** The offers that the user doesn't want to see again. They are kept with the chat. */

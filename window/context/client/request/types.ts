@@ -59,7 +59,7 @@ export interface LLMResult {
   last_round_completion_tokens?: number;
 }
 
-export interface TransientRetryNotice extends Omit<TransientRetry, "retryInMs"> {
+interface TransientRetryNotice extends Omit<TransientRetry, "retryInMs"> {
   /** whole seconds, at least 1 */
   retryIn: number;
 }

@@ -9,7 +9,7 @@ const idsOf = (entries: readonly PendingInjection[]): string[] =>
   entries.flatMap(({ messageIds }) => messageIds);
 
 /** Calls messages back from the requests they were sent into. */
-export function retractInjection(chatId: string, queueIds: readonly string[]): void {
+function retractInjection(chatId: string, queueIds: readonly string[]): void {
   for (const id of queueIds) queuedDrafts.delete(id);
   const affected = pendingInjections
     .entriesBySession(chatId)

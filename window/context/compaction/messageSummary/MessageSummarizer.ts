@@ -14,14 +14,14 @@ import { replySummaryContent } from "./replyContent";
 /** Shorter messages are their own summary. */
 const SHORT_MESSAGE = 100;
 
-export interface MessageSummaryRequest {
+interface MessageSummaryRequest {
   message: ChatMessage;
   modelPreset: ModelPreset;
   branchSelections?: BranchSelections | null;
   onProgress?: OnProgress;
 }
 
-export type MessageSummaryResult =
+type MessageSummaryResult =
   { success: true; summary: MessageSummary } | { success: false; error: string; summary: MessageSummary };
 
 async function summarizeMessage(request: MessageSummaryRequest): Promise<MessageSummaryResult> {

@@ -63,7 +63,7 @@ export function renderArtifactRegistry(entries: readonly RegistryEntry[]): strin
   ].join("\n");
 }
 
-export function expandRegistryRange(path: string, state: RegistryEntry["state"]): RegistryEntry[] {
+function expandRegistryRange(path: string, state: RegistryEntry["state"]): RegistryEntry[] {
   const [, prefix, from = "", to = "", suffix] = RANGE_PATH.exec(path) ?? [];
   const count = Number(to) - Number(from);
   if (!from || from.length !== to.length || count < 0 || count > LONGEST_RANGE) return [{ path, state }];

@@ -23,8 +23,7 @@ import { whileCompacting, withReasonPrefix } from "./whileCompacting";
 type Log = (text: string) => void;
 
 /** A copy that stays as it is when the reply's own summary is replaced. */
-export const cloneIntraTurnSummary = (summary: IntraTurnSummary): IntraTurnSummary =>
-  structuredClone(summary);
+const cloneIntraTurnSummary = (summary: IntraTurnSummary): IntraTurnSummary => structuredClone(summary);
 
 /** Summarises the older part of one long reply, and takes the summary back when it saves nothing. */
 export async function runIntraTurnCompaction(run: IntraTurnRun): Promise<IntraTurnOutcome> {

@@ -19,7 +19,7 @@ const PASSING_STATUS = /408|500|502|503|504|524/;
 const PASSING_TROUBLE =
   /ETIMEDOUT|ECONNRESET|ECONNABORTED|ECONNREFUSED|ENOTFOUND|ENETUNREACH|EHOSTUNREACH|EAI_AGAIN|EPIPE|socket hang up|fetch failed|network error|premature close|terminated|ERR_NETWORK|ERR_INTERNET_DISCONNECTED|ERR_CONNECTION/i;
 
-export function isRetryableCompactionError(error: unknown): boolean {
+function isRetryableCompactionError(error: unknown): boolean {
   if (error instanceof CompactionStallError) return error.retryable;
   const message = error instanceof Error ? error.message : String(error);
   return PASSING_STATUS.test(message) || PASSING_TROUBLE.test(message);

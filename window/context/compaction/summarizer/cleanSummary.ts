@@ -1,11 +1,11 @@
 /** Takes out of a model's summary what says nothing or is kept elsewhere. */
 
-export interface MarkdownSection {
+interface MarkdownSection {
   header: string;
   body: string;
 }
 
-export function splitMarkdownSections(text: string): { preamble: string; sections: MarkdownSection[] } {
+function splitMarkdownSections(text: string): { preamble: string; sections: MarkdownSection[] } {
   const [preamble, ...rest] = text.split(/^(?=## .)/m);
   // A text that begins with a section has no words before it.
   const parts = /^## ./.test(preamble) ? [preamble, ...rest] : rest;

@@ -27,7 +27,7 @@ function describeArgs({ toolName, args }: CondensedTranscriptEntry): string {
   }
 }
 
-export function formatTranscriptLine(entry: CondensedTranscriptEntry): string {
+function formatTranscriptLine(entry: CondensedTranscriptEntry): string {
   const args = describeArgs(entry);
   return `- ${entry.toolName}${args && `(${args})`} → ${entry.result}`;
 }

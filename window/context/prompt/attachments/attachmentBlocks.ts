@@ -75,7 +75,7 @@ const kindOfMime = (mime: string): DocumentKind | undefined => {
 };
 
 /** Names the skill that reads the document; empty for other files. */
-export function officeSkillHint({ name, extractionSkipped }: AttachmentInput, mime: string): string {
+function officeSkillHint({ name, extractionSkipped }: AttachmentInput, mime: string): string {
   const kind = kindOfMime(mime);
   if (!kind) return "";
   if (!canModelLoadSkill(DOCUMENT_SKILLS[kind]))

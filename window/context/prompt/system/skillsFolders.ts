@@ -1,4 +1,4 @@
-export const USER_SKILLS_DIR_UNAVAILABLE = "(unavailable)";
+const USER_SKILLS_DIR_UNAVAILABLE = "(unavailable)";
 const NO_PROJECT = "(no project open — only user-scope skills available)";
 
 export const userSkillsDir = (): string => window.hostAPI?.userSkillsDir || USER_SKILLS_DIR_UNAVAILABLE;

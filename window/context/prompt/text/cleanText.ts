@@ -11,7 +11,7 @@ const PROPOSED_EDIT =
   /<previously_proposed_edit\s+filename="[^"]*"[^>]*>[\s\S]*?<\/previously_proposed_edit>/g;
 
 /** Takes proposed edits out; in a fenced block they are an example and stay. */
-export function stripPreviouslyProposedEdits(text: string): string {
+function stripPreviouslyProposedEdits(text: string): string {
   if (!text.includes("<previously_proposed_edit")) return text;
   let result = "";
   let isInside = false;

@@ -15,7 +15,7 @@ interface FileSummary {
   summary: string;
 }
 
-export async function getFileSummaries(): Promise<FileSummary[]> {
+async function getFileSummaries(): Promise<FileSummary[]> {
   try {
     const { summaries } = await fileSystemService.getAllFileSummaries();
     return Array.isArray(summaries) ? summaries : [];
@@ -55,7 +55,7 @@ export async function buildFileSelectionMessages(
   return buildFullMessageList(await buildFileSelectionSystemMessage(turn), turn);
 }
 
-export async function buildFullMessageList(
+async function buildFullMessageList(
   template: string,
   { prompt = "", chatHistory, branchSelections, currentPath, chatId, mediaCapabilities }: ManualTurn,
 ): Promise<ProviderMessage[]> {

@@ -20,7 +20,7 @@ export interface InterfaceActions {
   setThinkingCollapseFlags(autoCollapseOnFinalOutput: boolean, collapseThinkingWhileStreaming: boolean): void;
 }
 
-export interface RailWidthOptions {
+interface RailWidthOptions {
   /** the most that the pane has room for */
   maxWidth?: number;
   /** false while a drag goes on */

@@ -18,7 +18,7 @@ import type { GlobalState } from "../state";
 
 type Providers = readonly ModelProvider[];
 
-export interface ResolvedPreset {
+interface ResolvedPreset {
   preset: ModelPreset | null;
   usedFallback: boolean;
 }
@@ -57,7 +57,7 @@ function resolvePreset(
 }
 
 /** The helper model after its provider or the provider list has changed. */
-export const resolveMergePreset = (
+const resolveMergePreset = (
   preset: ModelPreset,
   providers: Providers,
   states: KeyValidationStates,
@@ -70,7 +70,7 @@ export const resolveMergePreset = (
   });
 
 /** The same for the model that new chats start with. */
-export const resolveMainPreset = (
+const resolveMainPreset = (
   preset: ModelPreset,
   providers: Providers,
   states: KeyValidationStates,

@@ -4,7 +4,7 @@ import { getStoreApi } from "../../settings/host";
 import { createWriteEchoRecorder } from "../sync/writeEchoes";
 
 /** A verdict as the settings store keeps it. */
-export interface StoredKeyVerdict {
+interface StoredKeyVerdict {
   valid: boolean;
   /** ISO time of the write */
   checkedAt: string;

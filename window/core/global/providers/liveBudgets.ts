@@ -22,11 +22,7 @@ export function scheduleBudgetPush(providerId: string, modelId: string, budget: 
 }
 
 /** Requests that run go on with the new budget from their next round. */
-export function pushModelBudgetToLiveRequests(
-  providerId: string,
-  modelId: string,
-  budget: TokenBudget,
-): void {
+function pushModelBudgetToLiveRequests(providerId: string, modelId: string, budget: TokenBudget): void {
   const update = globalThis.window?.hostAPI?.updateModelBudget;
   const max_tokens = sanitizeTokenCount(budget.max_tokens);
   const max_completion_tokens = sanitizeTokenCount(budget.max_completion_tokens);

@@ -36,4 +36,4 @@ export function createWriteEchoRecorder(): WriteEchoRecorder {
   };
 }
 
-export const writeFingerprint = (value: unknown): string => JSON.stringify(value) ?? "";
+const writeFingerprint = (value: unknown): string => JSON.stringify(value) ?? "";

@@ -10,7 +10,7 @@ export interface HighlightAnswer {
   lines: Token[][];
 }
 
-export const HIGHLIGHTER_POOL_SIZE = 3;
+const HIGHLIGHTER_POOL_SIZE = 3;
 
 /** Colours code outside the window's thread. */
 export interface HighlighterPool {

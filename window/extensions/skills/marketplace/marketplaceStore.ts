@@ -3,7 +3,7 @@ import type { MarketplaceSkill, RegistryErrorReason, RegistrySearchAnswer } from
 import { writeLocalStorage } from "../../../core";
 import { toSkillErrorText, useSkillsStore, warnOf } from "../skillsStore";
 
-export const MARKETPLACE_PAGE_SIZE = 30;
+const MARKETPLACE_PAGE_SIZE = 30;
 const MARKETPLACE_MAX_RESULTS = 500;
 const STORAGE_KEY = "vantre-skills-marketplace";
 

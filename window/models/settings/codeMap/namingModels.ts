@@ -13,7 +13,7 @@ import {
 import { type OfferedByProvider, toModelValue } from "../ModelGroups";
 
 /** A key counts until it was found wrong. */
-export const isNamingProviderUsable = (provider: ModelProvider, states: KeyValidationStates): boolean => {
+const isNamingProviderUsable = (provider: ModelProvider, states: KeyValidationStates): boolean => {
   if (isDemoProvider(provider)) return false;
   if (provider.isLocal) return isEndpointBacked(provider);
   return provider.apiKey.trim() !== "" && states[provider.id]?.status !== "invalid";

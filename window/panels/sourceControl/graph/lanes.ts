@@ -23,7 +23,7 @@ export interface LaneTransition {
   color: number;
 }
 
-export const LANE_COLOURS = 6;
+const LANE_COLOURS = 6;
 
 /** A row for each commit; they come with children before their parents. */
 export function computeGraphRows(commits: Pick<GitCommit, "sha" | "parents">[]): GraphRow[] {

@@ -4,7 +4,7 @@ import { useTranslation } from "../../../i18n";
 import { AttachmentFrame } from "./AttachmentFrame";
 import styles from "./ImageAttachmentDisplay.module.css";
 
-export interface AttachedImage {
+interface AttachedImage {
   /** by which it's removed */
   key: string;
   url: string;

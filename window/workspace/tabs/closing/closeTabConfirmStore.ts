@@ -26,7 +26,7 @@ interface CloseTabConfirmState {
 
 const MOST_WAITING = 3;
 
-export class CloseTabConfirmQueueFullError extends Error {
+class CloseTabConfirmQueueFullError extends Error {
   override readonly name = "CloseTabConfirmQueueFullError";
   readonly cap = MOST_WAITING;
   constructor() {
