@@ -1,4 +1,10 @@
-import { isChatModel, isRecord, type ModelProvider, type ProviderModel } from "../../contract";
+import {
+  isChatModel,
+  isRecord,
+  type ModelPreset,
+  type ModelProvider,
+  type ProviderModel,
+} from "../../contract";
 import { PREDEFINED_PROVIDERS } from "./predefined";
 
 /** What a vendor's own list told of the catalogue, which ages while vendors retire models. */
@@ -61,6 +67,16 @@ function adopt(providerId: string, model: ProviderModel): ProviderModel {
     visionEnabled: model.visionEnabled ?? twin?.visionEnabled,
   };
 }
+
+/** A chat keeps its retired model, but doesn't hand it on to a new chat. */
+export const unlessRetired = (
+  preset: ModelPreset | null,
+  providers: readonly ModelProvider[],
+): ModelPreset | null =>
+  providers.find(({ id }) => id === preset?.provider_id)?.models.find(({ id }) => id === preset?.model_id)
+    ?.isRetired
+    ? null
+    : preset;
 
 /** Retired models stay, marked: a chat that has chosen one keeps it. */
 export const withModelListings = (

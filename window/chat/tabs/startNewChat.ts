@@ -1,5 +1,5 @@
 import type { ModelPreset, OpenBrowserTabRequest } from "../../../contract";
-import { isSamePresetIdentity, resolveMainFromDefaultAndComputed } from "../../catalogue";
+import { isSamePresetIdentity, resolveMainFromDefaultAndComputed, unlessRetired } from "../../catalogue";
 import { LogCategory, logger, useAuthStore, useGlobalStore } from "../../core";
 import { chatStore } from "../store/chatStore";
 import type { TabStore } from "./access";
@@ -34,8 +34,10 @@ function chooseModel({ mainModelPreset, sourceChatId }: StartNewChatDetail): Mod
   const { getChatStateBySession, chatState } = chatStore.getState();
   const { defaultMainModelPreset, providers, apiKeyValidationStatus } = useGlobalStore.getState();
   const base =
-    (sourceChatId && getChatStateBySession(sourceChatId)?.mainModelPreset) ||
-    chatState.mainModelPreset ||
+    unlessRetired(
+      (sourceChatId && getChatStateBySession(sourceChatId)?.mainModelPreset) || chatState.mainModelPreset,
+      providers,
+    ) ||
     resolveMainFromDefaultAndComputed(
       defaultMainModelPreset,
       providers,

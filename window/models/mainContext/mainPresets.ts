@@ -4,6 +4,7 @@ import {
   isInstalledLocalModel,
   refreshPresetFromCatalog,
   resolveMainFromDefaultAndComputed,
+  unlessRetired,
 } from "../../catalogue";
 import { chatStore, useChatStore } from "../../chat";
 import {
@@ -30,7 +31,7 @@ export function useCurrentChatMainPreset(): ModelPreset | null {
   }, [preset, providers]);
 }
 
-/** The active chat's main model, or the one that a new chat would begin with. */
+/** The active chat's main model while its vendor has it, or the one that a new chat would begin with. */
 export function useMainModelPresetOrDefault(): { mainModelPreset: ModelPreset | null } {
   const current = useCurrentChatMainPreset();
   const providers = useProviders();
@@ -41,7 +42,7 @@ export function useMainModelPresetOrDefault(): { mainModelPreset: ModelPreset | 
     () => resolveMainFromDefaultAndComputed(preset, providers, states, tier),
     [preset, providers, states, tier],
   );
-  return { mainModelPreset: current ?? byDefault };
+  return { mainModelPreset: unlessRetired(current, providers) ?? byDefault };
 }
 
 /** Chooses the main model of a chat, by default the active one, and of the chats to come. */
