@@ -27,6 +27,7 @@ export default defineConfig({
           hookTimeout: 120_000,
           // Each of these runs a host, a browser and a model provider.
           maxWorkers: 3,
+          sequence: { groupOrder: 1 },
         },
       },
     ],

@@ -124,6 +124,33 @@ describe("in a window", () => {
     });
   });
 
+  it("leaves the shortcuts of the right Ctrl key alone, and stops listening when the chat is closed", async () => {
+    await chooseService();
+    await open();
+    const withRightCtrl = async (key: string) => {
+      await page.keyboard.down("ControlRight");
+      await expect.poll(() => editor().getAttribute("contenteditable")).toBe("false");
+      await page.keyboard.press(key);
+      await page.keyboard.up("ControlRight");
+    };
+    // A busy machine must not turn a quick shortcut into a long hold.
+    await page.evaluate(() => Object.defineProperty(KeyboardEvent.prototype, "timeStamp", { value: 0 }));
+    await page.keyboard.type("one two three");
+    for (const key of ["ArrowLeft", "Shift+ArrowLeft", "x", "Home", "v"]) await withRightCtrl(key);
+    await expect.poll(() => editor().innerText()).toBe("two one three");
+
+    await page.evaluate(() => {
+      const start = navigator.mediaDevices.getUserMedia.bind(navigator.mediaDevices);
+      navigator.mediaDevices.getUserMedia = async (wish) =>
+        Object.assign(window, { heard: await start(wish) }).heard;
+    });
+    const isOpen = () => page.evaluate(() => (window as { heard?: MediaStream }).heard?.active);
+    await microphone().click();
+    await expect.poll(isOpen).toBe(true);
+    await page.getByRole("button", { name: "Close", exact: true }).click();
+    await expect.poll(isOpen).toBe(false);
+  });
+
   it("leads from the microphone button to a working service, and says what is missing on the way", async () => {
     await open();
     await microphone().click();

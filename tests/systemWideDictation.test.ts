@@ -65,6 +65,19 @@ it("types into another program what is said while the shortcut is held, and give
   await expect.poll(() => desktop.run("xclip", "-selection", "clipboard", "-o"), PATIENT).toBe("earlier");
 });
 
+it("gives back a picture that was on the clipboard", async () => {
+  const picture = ["-selection", "clipboard", "-target", "image/png"];
+  execFileSync("xclip", picture, { env: desktop.env, input: "pixels", stdio: ["pipe", "ignore", "ignore"] });
+  const offer = () =>
+    desktop.run("xclip", "-selection", "clipboard", "-target", "TARGETS", "-o").catch(() => "");
+  await expect.poll(offer).toContain("image/png");
+  await ready();
+  await bed.client.request("global-dictation:inject", "Beside a picture.");
+  await expect.poll(desktop.typed, PATIENT).toContain("Beside a picture.");
+  await expect.poll(offer).toContain("image/png");
+  expect(await desktop.run("xclip", ...picture, "-o")).toBe("pixels");
+});
+
 it("records a new shortcut, and drops a hold that another key joins", async () => {
   await ready();
   const recorded = bed.client.request("global-dictation:record-shortcut");

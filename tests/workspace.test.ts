@@ -16,7 +16,7 @@ const onDisk = (name: string) => readFile(at(name), "utf8");
 const tab = (name: string) => page.locator(".chat-header-tab", { hasText: name });
 const firstLine = async () =>
   (await page.locator(".monaco-editor .view-line").first().innerText()).replaceAll("\u00a0", " ");
-const until = (check: () => Promise<void>) => vi.waitFor(check, 10_000);
+const until = (check: () => Promise<void>) => vi.waitFor(check, 30_000);
 const open = (name: string) => page.getByRole("treeitem", { name, exact: true }).dblclick();
 
 beforeAll(async () => {

@@ -5,7 +5,7 @@ import { createPause } from "../../storage/createPause";
 import type { Windows } from "../../windows/windows";
 import { startTranscription } from "../sessions/transcription";
 import type { Speech } from "../speech/createSpeech";
-import { loudMs, MIN_SPEECH_MS, pcmOfBytes, slices } from "../speech/pcm";
+import { bytesOfPcm, decodeChunk, loudMs, MIN_SPEECH_MS, slices } from "../speech/pcm";
 import { type Entry, type HistoryStore, isFinished, isSegmentId, openHistoryStore } from "./historyStore";
 import { createTypingOrder } from "./typingOrder";
 
@@ -118,16 +118,19 @@ export function createHistory(services: HistoryServices) {
 
   const messages = {
     "dictation:segment-begin": ({ pageId }, { segmentId: id, startedAt }) => {
-      if (!isSegmentId(id)) return;
+      if (!isSegmentId(id) || live.has(id)) return;
       live.set(id, { pageId, loudMs: 0 });
-      inOrder((store) => store.add({ id, startedAt, durationMs: 0, status: "recording" })).catch(report);
+      inOrder(async (store) => {
+        if (store.get(id)) close(id, "");
+        else await store.add({ id, startedAt: String(startedAt), durationMs: 0, status: "recording" });
+      }).catch(report);
     },
     "dictation:segment-chunk": (_page, { segmentId, base64Pcm }) => {
       const hold = live.get(segmentId);
       if (!hold) return;
-      const bytes = Buffer.from(base64Pcm, "base64");
-      hold.loudMs += loudMs(pcmOfBytes(bytes));
-      void withEntry(segmentId, (store, entry) => store.appendAudio(entry, bytes));
+      const pcm = decodeChunk(base64Pcm);
+      hold.loudMs += loudMs(pcm);
+      void withEntry(segmentId, (store, entry) => store.appendAudio(entry, bytesOfPcm(pcm)));
     },
     "dictation:segment-end": (page, { segmentId: id, durationMs }) => {
       const hold = live.get(id);
@@ -135,8 +138,14 @@ export function createHistory(services: HistoryServices) {
       const isSilent = hold.loudMs < MIN_SPEECH_MS;
       if (isSilent) live.delete(id);
       else typists.set(id, takePlace());
-      void withEntry(id, (store, entry) =>
-        store.update(entry, { durationMs, status: isSilent ? "silent" : "transcribing" }),
+      void withEntry(
+        id,
+        (store, entry) =>
+          isFinished(entry) ||
+          store.update(entry, {
+            durationMs: Number(durationMs) || 0,
+            status: isSilent ? "silent" : "transcribing",
+          }),
       );
       const sessionOver = services
         .endOfSession(page)
@@ -165,6 +174,7 @@ export function createHistory(services: HistoryServices) {
       }),
     "dictation:history-delete": (_page, ids) =>
       inOrder(async (store) => {
+        if (!Array.isArray(ids ?? [])) throw new Error("The ids are no list");
         const meant = store.all().filter(({ id }) => !ids || ids.includes(id));
         const gone = meant.filter(isFinished);
         if (gone.length > 0) await store.remove(gone);

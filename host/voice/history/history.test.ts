@@ -134,6 +134,23 @@ it("deletes only finished entries that it knows, and none for an empty list", as
   expect(await audioFiles()).toEqual([`${running}.pcm`]);
 });
 
+it("keeps a text whatever a faulty page sends", async () => {
+  const segmentId = hold();
+  final(segmentId, "Kept.");
+  await history.settled();
+  record(tone(100), segmentId);
+  history.messages["dictation:segment-end"](page, { segmentId, durationMs: 1, peak: 1 });
+  const other = record(new Int16Array());
+  history.messages["dictation:segment-chunk"](page, {
+    segmentId: other,
+    base64Pcm: { length: 1e6 } as never,
+  });
+  expect(await history.requests["dictation:history-delete"](page, "" as never)).toMatchObject({ ok: false });
+  const [kept, { audioPath = "" }] = await list();
+  expect(kept).toMatchObject({ status: "done", transcript: "Kept.", durationMs: 1000 });
+  expect((await stat(audioPath)).size).toBe(0);
+});
+
 it("keeps the newest hundred", async () => {
   const ids = Array.from({ length: 102 }, () => hold(new Int16Array()));
   expect((await list()).map(({ id }) => id)).toEqual(ids.slice(2));

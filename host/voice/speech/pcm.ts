@@ -15,7 +15,9 @@ const MARGIN_MS = 300;
 export const pcmOfBytes = (bytes: Uint8Array): Pcm =>
   new Int16Array(new Uint8Array(bytes.subarray(0, bytes.length & ~1)).buffer);
 export const bytesOfPcm = (pcm: Pcm): Buffer => Buffer.from(pcm.buffer, pcm.byteOffset, pcm.byteLength);
-export const decodeChunk = (base64: string): Pcm => pcmOfBytes(Buffer.from(base64, "base64"));
+/** `Buffer.from` would fill as many bytes as any record with a `length` asks for. */
+export const decodeChunk = (base64: string): Pcm =>
+  pcmOfBytes(Buffer.from(typeof base64 === "string" ? base64 : "", "base64"));
 export const joinPcm = (parts: Pcm[]): Pcm => pcmOfBytes(Buffer.concat(parts.map(bytesOfPcm)));
 export const durationMs = (samples: number): number => (samples * 1000) / SPEECH_SAMPLE_RATE;
 

@@ -7,10 +7,13 @@ import type { KeyboardHook } from "./keyboardHook";
 /** The program in front has so long to fetch the text. */
 const PASTE_MS = 500;
 const READ_LIMIT_MS = 3000;
+const PICTURE = "image/png";
 
 interface Clipboard {
   read: CommandLine;
   write: CommandLine;
+  /** the same clipboard's picture, which is what a screenshot leaves there */
+  picture?: Clipboard;
 }
 
 function clipboards(): Clipboard[] {
@@ -26,15 +29,29 @@ function clipboards(): Clipboard[] {
       },
     ];
   // Terminals paste the one, other programs the other.
-  return ["clipboard", "primary"].map((selection) => ({
-    read: ["xclip", "-selection", selection, "-out"],
-    write: ["xclip", "-selection", selection, "-in"],
-  }));
+  return [{ ...xclip("clipboard"), picture: xclip("clipboard", "-target", PICTURE) }, xclip("primary")];
 }
+
+const xclip = (...selection: string[]): Clipboard => ({
+  read: ["xclip", "-selection", ...selection, "-out"],
+  write: ["xclip", "-selection", ...selection, "-in"],
+});
 
 const read = ({ read }: Clipboard) =>
   readProgram(read, { signal: AbortSignal.timeout(READ_LIMIT_MS) }).catch(() => undefined);
 const holds = async (clipboard: Clipboard, text: string) => (await read(clipboard))?.toString() === text;
+
+/** What a clipboard holds, and the program that puts it back. */
+async function remember(clipboard: Clipboard) {
+  const [text, offer] = await Promise.all([
+    read(clipboard),
+    clipboard.picture && read(xclip("clipboard", "-target", "TARGETS")),
+  ]);
+  const kinds = offer?.toString().split("\n") ?? [];
+  return clipboard.picture && kinds.includes(PICTURE) && !kinds.includes("UTF8_STRING")
+    ? { content: await read(clipboard.picture), write: clipboard.picture.write }
+    : { content: text, write: clipboard.write };
+}
 
 /** The writer may end a moment before the clipboard is its own, and a paste would bring what was there before. */
 async function put(clipboard: Clipboard, text: string): Promise<boolean> {
@@ -61,7 +78,7 @@ export async function typeText(
   const keysAreUp = () => keys?.whenKeysAreUp(deadline).catch(() => {});
   await keysAreUp();
   if (deadline.aborted) return "late";
-  const earlier = await Promise.all(all.map(read));
+  const earlier = await Promise.all(all.map(remember));
   if ((await Promise.all(all.map((clipboard) => put(clipboard, text)))).includes(false)) return "noClipboard";
   try {
     // The next hold may have begun meanwhile.
@@ -73,7 +90,7 @@ export async function typeText(
   }
   await wait(PASTE_MS);
   for (const [index, clipboard] of all.entries()) {
-    const before = earlier[index];
-    if (before?.length && (await holds(clipboard, text))) await feedProgram(clipboard.write, before);
+    const { content, write } = earlier[index];
+    if (content?.length && (await holds(clipboard, text))) await feedProgram(write, content);
   }
 }

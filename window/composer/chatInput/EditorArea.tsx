@@ -33,7 +33,7 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
       dictation.ownerChatSessionId === chatId && (dictation.isListening || dictation.isTranscribing),
   );
   useFocusAtFirst(hasProject && hasModel);
-  useFocusAfterDictation(isDictated);
+  useFocusAfterDictation(isDictated, text);
   // What the editor begins with; later states are its own.
   const [initialState] = useState(() => promptInputStore.getState().getInput(chatId).editorStateJSON);
 
@@ -114,14 +114,19 @@ function useFocusAtFirst(canWrite: boolean): void {
 }
 
 /** The user goes on behind the dictated words, unless they have turned to something else meanwhile. */
-function useFocusAfterDictation(isDictated: boolean): void {
+function useFocusAfterDictation(isDictated: boolean, text: string): void {
   const { editor } = useComposer();
-  const wasDictated = useRef(false);
+  const textAtStart = useRef<string>(undefined);
   useEffect(() => {
-    const hasEnded = wasDictated.current && !isDictated && !useDictationStore.getState().ownerChatSessionId;
-    wasDictated.current = isDictated;
+    const before = textAtStart.current;
+    textAtStart.current = isDictated ? (before ?? text) : undefined;
+    if (isDictated || before === undefined || useDictationStore.getState().ownerChatSessionId) return;
     const focused = document.activeElement;
-    if (hasEnded && (focused?.matches("body, [data-voice-button]") || editor.current?.contains(focused)))
+    // Without new words the selection stays: the key may have been part of a shortcut that acts on it.
+    if (
+      focused?.matches("body, [data-voice-button]") ||
+      (text !== before && editor.current?.contains(focused))
+    )
       editor.current?.focusEnd();
-  }, [editor, isDictated]);
+  }, [editor, isDictated, text]);
 }

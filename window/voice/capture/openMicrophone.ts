@@ -12,12 +12,18 @@ export interface Microphone {
 interface MicrophoneOptions {
   /** gets 4096 samples of the context at a time, as base64 of 16-bit PCM at 24 kHz */
   onChunk(chunk: string): void;
+  /** its device was unplugged, or the permission taken back */
+  onLost?(): void;
   /** of the audio context, which sets how long a chunk is; the device's own unless given */
   sampleRate?: number;
 }
 
 /** When it fails, nothing stays open. */
-export async function openMicrophone({ onChunk, sampleRate }: MicrophoneOptions): Promise<Microphone> {
+export async function openMicrophone({
+  onChunk,
+  onLost,
+  sampleRate,
+}: MicrophoneOptions): Promise<Microphone> {
   const asked = navigator.mediaDevices.getUserMedia({
     audio: {
       sampleRate: SPEECH_SAMPLE_RATE,
@@ -41,6 +47,7 @@ export async function openMicrophone({ onChunk, sampleRate }: MicrophoneOptions)
     context = opened;
     // Side by side, because the user is speaking already.
     const [stream] = await Promise.all([asked, loadWorklet(opened)]);
+    for (const track of stream.getTracks()) track.onended = () => onLost?.();
     opened.onstatechange = () => resume(opened);
     resume(opened);
     const analyser = new AnalyserNode(opened, { fftSize: 256 });

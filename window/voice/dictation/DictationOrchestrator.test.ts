@@ -123,6 +123,14 @@ it("closes a microphone that opens after the key went up", async () => {
   expect([openMicrophones, sent("realtime-start-session")]).toEqual([0, []]);
 });
 
+it("ends a hold whose microphone is unplugged, and keeps its words", async () => {
+  await hold();
+  vi.mocked(openMicrophone).mock.lastCall?.[0].onLost?.();
+  final("so far");
+  expect([text("A"), openMicrophones]).toEqual(["Note: so far", 0]);
+  expect(state()).toMatchObject(IDLE);
+});
+
 it("adds an earlier owner's last words to what was typed there since", async () => {
   await hold("A");
   interim("one");

@@ -99,7 +99,8 @@ export class DictationOrchestrator {
     });
     try {
       const microphone =
-        this.microphone ?? (await openMicrophone({ onChunk: (chunk) => this.takeChunk(chunk) }));
+        this.microphone ??
+        (await openMicrophone({ onChunk: (chunk) => this.takeChunk(chunk), onLost: () => this.release() }));
       // The browser's question for permission does this: the user lets go of the key to answer it.
       if (this.hold !== hold) return microphone.close();
       this.microphone = microphone;

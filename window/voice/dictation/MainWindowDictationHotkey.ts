@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { flushSync } from "react-dom";
 import { getTabsInPane, pickActiveTabId, type TabStore, useTabStoreContext } from "../../chat";
 import { resolvePlatform, usePaneLayoutStore } from "../../core";
 import { useSpeechStatus } from "../speechStatus";
@@ -26,15 +27,28 @@ export function MainWindowDictationHotkey(): null {
     return () => dictationController.cancel();
   }, []);
 
+  // A closed chat has no button left that shows the open microphone, or closes it.
+  useEffect(
+    () =>
+      tabStore.subscribe((now, before) => {
+        const isOwner = ({ id }: { id: string }) => id === dictationController.getOwner();
+        if (before.tabs.some(isOwner) && !now.tabs.some(isOwner)) dictationController.release();
+      }),
+    [tabStore],
+  );
+
   useEffect(() => {
     let heldSince: number | undefined;
     const press = (event: KeyboardEvent) => {
       if (event.repeat) return;
       if (!isPushToTalkKey(event)) {
+        // At once, so that the composer is writable again when the shortcut reaches it.
         if (heldSince !== undefined && event.timeStamp - heldSince < SHORTCUT_MS)
-          dictationController.releaseAndDiscardPending();
+          flushSync(() => dictationController.releaseAndDiscardPending());
         return;
       }
+      // With the Win or Cmd key it may be the system-wide shortcut, which would bring the same words again.
+      if (event.metaKey) return;
       const chatSessionId = chatInFront(tabStore);
       if (!chatSessionId || !useSpeechStatus.getState().canListen) return;
       event.preventDefault();
