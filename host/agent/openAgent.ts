@@ -1,3 +1,18 @@
+/**
+ * One "llm:request" is a whole run. `runs/` takes it, and `loop/runToolLoop.ts` asks the model, runs the calls
+ * of its answer and asks again, until there are none. Before each round the conversation is made to fit the
+ * model's window (`loop/fitContext.ts`), and messages that the user sent meanwhile enter it.
+ *
+ * A tool is one file in `tools/`: what the model reads about it, and `prepare`, which checks the arguments and
+ * says what the call would do before it does it. Which ones a chat gets is worked out before every round in
+ * `tools/toolTable.ts`. What a call may do is decided in `permissions/`, by the chat's mode, by what the user
+ * allowed before, or by asking.
+ *
+ * Commands run in `commands/`, each in a process group that ends as one; a guard process ends them when the
+ * host dies. Agents and commands in the background are `tasks/`; an agent runs the same loop with a chat of
+ * its own.
+ */
+
 import { isRecord, type RecordedCalls } from "../../contract";
 import { appBuildingVariables } from "../apps/shippedFiles";
 import type { Chats } from "../chats/chats";

@@ -1,3 +1,11 @@
+/**
+ * The rest of this folder is loaded with the first request, and finds every verdict in a container
+ * (`docker.ts`). `polyglot/` takes each exercise through its attempts and has one window send the prompts;
+ * such a chat has no tools, and only its edits of the solution files are taken. `sweBench/` gives each
+ * instance a checkout, a container and a window. What a chat may do there follows from its folder, never from
+ * a request's flag.
+ */
+
 import type { BenchmarkNeeds } from "./needs";
 import type { BenchmarkFamily } from "./openBenchmarks";
 

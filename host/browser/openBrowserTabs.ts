@@ -1,3 +1,10 @@
+/**
+ * The pages of browser tabs run in one browser that has no screen (`pages/`), never in a frame: there an app's
+ * own sign-in would fail. A window draws a page's pictures and sends it input, over a view that belongs to it
+ * (`views/`). The agent's tools (`tools/`) ask the window which tab is the chat's, then work on the same page.
+ * Where no window shows the chat, they get a page without a tab.
+ */
+
 import { join } from "node:path";
 import { findBrowser } from "../chromium/findBrowser";
 import type { ContentServer } from "../server/contentServer";

@@ -1,3 +1,11 @@
+/**
+ * Each chat lies in a folder of its project. Its history is a tree of messages in "history.jsonl": a line for
+ * each accepted change, written before anybody is told that it was accepted. Now and then the file starts anew
+ * with the messages as they stand. `history/` holds the histories in use; a message stays the line it was read
+ * from until somebody looks into it, so a long chat costs little. The list of chats is an index that
+ * `records/` makes again from the folders when it's lost.
+ */
+
 import { randomUUID } from "node:crypto";
 import { cp } from "node:fs/promises";
 import { basename, join } from "node:path";

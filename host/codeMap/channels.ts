@@ -1,3 +1,10 @@
+/**
+ * The rest of this folder is loaded when a map is first asked for. A build reads the source files (`sources/`,
+ * one small file for each language), links and groups them (`graph/`) and has a model name the areas
+ * (`naming/`). What the files say never passes the host's loop: the threads hand it on through the map's
+ * folder in the data folder, which also lets a stopped build go on.
+ */
+
 import type { MapHandlers, Services } from "./openMaps";
 
 export function codeMapChannels(services: Services) {

@@ -1,3 +1,9 @@
+/**
+ * Before a chat writes a file, its bytes are stored. The review can then take every change back, and never
+ * writes over what somebody else has changed meanwhile: their changes go into the stored bytes too
+ * (`setOthersAside.ts`).
+ */
+
 import { dirname, join, resolve } from "node:path";
 import { isFileName } from "../chats/chatFolder";
 import { createQueues } from "../files/disk/inOrder";

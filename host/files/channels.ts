@@ -1,3 +1,9 @@
+/**
+ * `project/` keeps the tree of each open project in a thread of its own, which watches its folders one by one.
+ * Small changes go to the windows singly; the whole tree goes as text (`contract/treeText.ts`) when ignored
+ * entries come or very much changes. Every write to a user's file goes through `disk/writeFile.ts`.
+ */
+
 import { LogCategory } from "../../contract";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";

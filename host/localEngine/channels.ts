@@ -1,3 +1,9 @@
+/**
+ * Downloads models and serves one with the user's `llama-server`. A file gets its name only when its checksum
+ * is right. The server lists the model by its path, and that is how a window tells an installed model from any
+ * other.
+ */
+
 import type { LocalHardwareProfile } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { MessageHandlers, RequestHandlers } from "../channels";

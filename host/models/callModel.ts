@@ -1,3 +1,10 @@
+/**
+ * Takes messages in one neutral form and gives parts of the answer, whichever protocol the provider speaks.
+ * `route.ts` chooses protocol and address, `vendors.ts` holds what differs between vendors, `prompt/` puts the
+ * conversation in an order that every provider takes, and the AI SDK's provider packages write and read the
+ * wire form.
+ */
+
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
 import { callFailure } from "./callFailure";
 import { callOptions } from "./callOptions";

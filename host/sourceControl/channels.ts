@@ -1,3 +1,9 @@
+/**
+ * `git/` calls the user's own git. What the user asks for goes through `runGit`, hooks included, and the
+ * writes of a repository wait in one queue. What Vantre reads by itself goes through `readGit`, which starts
+ * no program that the repository names. `autoCommit.ts` commits a turn's own files when it ends.
+ */
+
 import type { RequestHandlers } from "../channels";
 import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
 import { suggestCommitMessage } from "./commitMessage";

@@ -1,3 +1,10 @@
+/**
+ * Keeps each chat's plan in memory and says which tasks may start. It gives the planning chat its tools,
+ * limits every child chat to those of its role, guards a task's tests, and runs the test scripts. The window
+ * drives the work and saves the plan, which counts only under the user's seal and never starts without a
+ * click.
+ */
+
 import type { TaskGraphRequests } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { Family } from "../channels";

@@ -1,3 +1,8 @@
+/**
+ * One turn of a chat runs at a time, over all windows. The turn's token names it in every request that belongs
+ * to it. The others wait in the order in which they were sent, and a page that goes away frees its chats.
+ */
+
 import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
 import type { Windows } from "../windows/windows";

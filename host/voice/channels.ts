@@ -1,3 +1,17 @@
+/**
+ * `speech/` has the two functions that all speech goes through, `transcribe` and `synthesise`; a window learns
+ * only whether they can be had. A dictation streams to a session (`sessions/`), which cuts it at pauses and
+ * transcribes each piece once, so a release waits for the last piece only.
+ *
+ * For other programs, `systemWide/` runs a keyboard hook in a process of its own and an unseen page that
+ * records, both only while it's switched on. `history/` keeps each hold's audio until its text is stored, and
+ * only then has it pasted.
+ *
+ * `conversation/` is one engine for the companion and the first run: speech to text, `callModel` with tools,
+ * then speech, sent no faster than it plays. A conversation belongs to one page. What is known about the user
+ * lies in `profile/`; whoever keeps a copy drops it on `onForget` or "profile:forgotten".
+ */
+
 import { join } from "node:path";
 import type { DictationNotice } from "../../contract";
 import type { Ending } from "../ending";

@@ -1,3 +1,9 @@
+/**
+ * The loaded pages. A window has an id in its address and keeps it, and its project, over reloads and
+ * restarts. A page with another role than "main" works unseen and is no window: it isn't counted, saved or
+ * reopened.
+ */
+
 import type { EventChannel, Events } from "../../contract";
 import { type HostFrame, SocketClose } from "../../contract/wire";
 import type { Caller } from "../channels";

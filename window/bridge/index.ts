@@ -1,3 +1,11 @@
+/**
+ * The window's end of the contract: objects such as `window.hostAPI`, whose members are made from the
+ * channels' types, over one WebSocket (`socketTransport.ts`).
+ *
+ * A window gives and gets whole histories of chats, but only changes travel: `historyCopies.ts` keeps the last
+ * copy of each.
+ */
+
 export { setConnectionTexts } from "./connectionNotice";
 export { contentAddress } from "./contentAddress";
 export { type Bridge, createBridge } from "./createBridge";

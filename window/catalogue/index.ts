@@ -1,3 +1,8 @@
+/**
+ * The usual providers and their models (`predefined/`), and how a choice among them becomes a model to call
+ * (`presets/`). Plain data and functions, with no state.
+ */
+
 export * from "./attachmentTypes";
 export * from "./chatModels";
 export * from "./keyValidation";

@@ -1,3 +1,15 @@
+/**
+ * The data of chats, with no views.
+ *
+ * - `store/` owns the conversations of the window; everybody else changes them through its actions.
+ *   `persistence/` keeps them in step with the host.
+ * - `registry/` lists a project's chats, `titles/` names them, and `tabs/` holds its tabs and their saved
+ *   layout.
+ * - `input/` holds what the user writes, by chat, and stores it as a draft. `commands/` are the slash
+ *   commands.
+ * - `streams/` knows the requests to models that are under way.
+ */
+
 export { isEditOrWriteTool } from "../../contract";
 export { filterCommands } from "./commands/commandRanking";
 export {

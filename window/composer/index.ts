@@ -1,3 +1,16 @@
+/**
+ * Where the user writes. The text lives in `promptInputStore`, and the composer only shows it, so a chat can
+ * leave the screen in the middle of a word, or of an upload. Mentions are tokens in the text, which the editor
+ * draws as pills.
+ *
+ * `send/submitChatInput.ts` reads everything a message needs, takes its place in the chat's queue and only
+ * then empties the composer. Whatever can't be sent comes back with `giveBack`, before what was written since.
+ * While a turn runs, a message that goes out as it was typed joins it (`dock/steerWaiting.ts`); the others
+ * wait, and none overtakes another.
+ *
+ * Files travel as bytes over HTTP into the chat's folder, and messages name them.
+ */
+
 export { mimeTypeFromFileName } from "./attachments/attachmentKind";
 export { attachFileWithPendingChip } from "./attachments/pendingUploads";
 export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnnouncementStore";

@@ -1,3 +1,13 @@
+/**
+ * Makes requests of a chat, and sends them (`client/`). `PromptBuilder` writes the shown branch in the neutral
+ * form that the host takes. It keeps what it made of a message for as long as the message is the same object,
+ * so a long chat costs what changed in it: give it the store's own messages, never copies.
+ *
+ * When a chat outgrows its model, `compaction/` writes summaries: of older turns as a message of its own, or
+ * of the older part of one long reply. What a summary covers stays in the chat and is only left out of
+ * requests. During a run the host makes room as well, but only in what it sends.
+ */
+
 export { formatTokenCount } from "../catalogue";
 export { CONTEXT_RECOVERY_TOOL } from "./budget/contextRecovery";
 export * from "./budget/dropOldestMessages";

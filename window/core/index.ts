@@ -1,3 +1,15 @@
+/**
+ * What every room stands on: the settings, the account, the window's project, panes, paths and the theme.
+ *
+ * The host's store holds the truth about a setting. A window starts with the settings that it fetches before
+ * anything else runs, and `useGlobalStore` (`global/`) is its copy: an action changes the copy at once, then
+ * writes. Each write comes back to every window as "store:changed", which
+ * `global/hydration/applyStoreChange.ts` takes over key by key. Host and window read stored records through
+ * the same normalisers of the contract, which know the defaults.
+ *
+ * Colours are style variables named `--vantre-<group>-<token>`, from the two palettes in `theme/`.
+ */
+
 import "./theme/base.css";
 import "./theme/followTheme";
 

@@ -1,3 +1,14 @@
+/**
+ * Carries a message to a finished reply. `orchestration/handleUserMessage.ts` waits for the chat's turn, adds
+ * the message and an empty reply, and gives them to the chat's run (`workflow/`), which has the coding agent
+ * go on until its plan is done. A turn belongs to whoever holds its token: a stop takes the token away, and
+ * whatever still runs then changes nothing more.
+ *
+ * `runner/createLoop.ts` sends the turn's requests. When one fails or breaks off, the recoveries listed there
+ * try in their order. `stream/` writes what comes into the reply, block by block; only what changed is made
+ * anew, so a word costs the same in a long chat as in a short one.
+ */
+
 export { registerAgents } from "./agents/agentRegistry";
 
 export { connectEngine, type EngineNeeds } from "./needs";

@@ -1,3 +1,9 @@
+/**
+ * A folder for each language, with the same seven tables. English is always there and types the keys; a window
+ * loads one other language, before its first frame. A new text goes into every folder: `tables.test.ts` holds
+ * each against English.
+ */
+
 export { i18n, showLanguage } from "./i18n";
 export type { TextKey, Translate } from "./textKeys";
 export { Trans, useTranslation } from "./useTranslation";

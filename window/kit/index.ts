@@ -1,3 +1,7 @@
+/**
+ * The controls, icons, dialogs and general hooks that all views share. Look here before making one.
+ */
+
 import "./designTokensCss";
 
 export { Button, type ButtonProps } from "./Button";

@@ -1,3 +1,12 @@
+/**
+ * The panes and their tabs, the file tree, the search and the editor.
+ *
+ * `editor/openFiles/` holds the text of every file that has a tab, whether an editor shows it or not. Whoever
+ * saves, discards or reloads a file goes through its `OpenFile`. It keeps what the user types in the browser's
+ * storage until it's saved, knows which text on disk that began with, and writes over nobody's changes. An
+ * editor only shows the file's text model; each pane has one, for all of its files.
+ */
+
 export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
 export { FileBrowser } from "./fileBrowser/FileBrowser";
 export { followProjectFiles } from "./fileBrowser/followProjectFiles";
