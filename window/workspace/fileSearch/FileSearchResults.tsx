@@ -84,8 +84,7 @@ export function FileSearchResults({ groups, request, cursorPath }: FileSearchRes
                 {row.kind === "line" && <LineResultRow filePath={row.filePath} occurrence={row.occurrence} />}
                 {row.kind === "more" && (
                   <button type="button" className={styles.more} onClick={() => fold(row.filePath)}>
-                    {row.count} {t("fileBrowser:search.moreMatches")}
-                    {row.count > 1 && "es"}
+                    {row.count} {t("fileBrowser:search.moreMatches", { count: row.count })}
                   </button>
                 )}
               </div>
