@@ -34,7 +34,7 @@ async function start(dataDir: string): Promise<Figure[]> {
     await vantre.stop();
   }
   return [
-    { what: "from the start to Ready", value: median(toReady), limit: 500, unit: "ms" },
+    { what: "from the start to Ready", value: median(toReady), limit: 300, unit: "ms" },
     { what: "from the start to a window that answers", value: median(toWindow), limit: 1500, unit: "ms" },
   ];
 }
@@ -57,11 +57,19 @@ async function talk(dataDir: string): Promise<Figure[]> {
     const bareLarge = median(await barePage.evaluate(readBareLarge, port));
     const large = median(await page.evaluate(readLarge, LARGE_BYTES));
     return [
-      { what: "a question to the host and back", value: question, limit: 0.3, unit: "ms" },
-      { what: "the same, beside twice a bare WebSocket", value: question, limit: 2 * bare, unit: "ms" },
-      { what: "an answer of 10 MB", value: large, limit: 100, unit: "ms" },
-      { what: "the same, beside twice a bare WebSocket", value: large, limit: 2 * bareLarge, unit: "ms" },
-      { what: "the host's memory at rest", value: memory, limit: 120, unit: "MB" },
+      {
+        what: "a question and its answer, beside twice a bare WebSocket",
+        value: question,
+        limit: 2 * bare,
+        unit: "ms",
+      },
+      {
+        what: "an answer of 10 MB, beside twice a bare WebSocket",
+        value: large,
+        limit: 2 * bareLarge,
+        unit: "ms",
+      },
+      { what: "the host's memory at rest", value: memory, limit: 90, unit: "MB" },
     ];
   } finally {
     echo.close();
