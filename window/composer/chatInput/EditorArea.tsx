@@ -97,6 +97,8 @@ function useFocusAtFirst(canWrite: boolean): void {
     // A page that the agent opens has its chat drawn anew, while the user types on, here or in a terminal.
     isDrawnAnew.current = justLeft === chatId;
     return () => {
+      // An element that is taken away sends no blur.
+      changeComposer(chatId, { isEditorFocused: false });
       justLeft = chatId;
       setTimeout(() => {
         justLeft = undefined;
@@ -107,7 +109,8 @@ function useFocusAtFirst(canWrite: boolean): void {
     const { isSettingsOpen = false } = chatStore.getState().getChatStateBySession(chatId) ?? {};
     if (!isWaiting.current || !canWrite || isSettingsOpen) return;
     isWaiting.current = false;
-    if (!isActivePane) return;
+    // The user may have opened a dialog meanwhile, or be entering the first model's key in one.
+    if (!isActivePane || document.activeElement?.closest("[aria-modal]")) return;
     if (!isDrawnAnew.current) editor.current?.focus();
     else if (document.activeElement === document.body) editor.current?.focusEnd();
   }, [chatId, editor, canWrite, isActivePane]);
