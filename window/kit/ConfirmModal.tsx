@@ -1,7 +1,7 @@
 import { type ReactNode, useId, useLayoutEffect, useRef } from "react";
 import styles from "./ConfirmModal.module.css";
+import { Dialog, DialogButtons, DialogTitle } from "./Dialog";
 import { prefersReducedMotion } from "./hooks/usePrefersReducedMotion";
-import { ModalPortal } from "./ModalPortal";
 import { getModalMotionVariants } from "./modalMotion";
 
 interface ConfirmModalProps {
@@ -37,29 +37,21 @@ export function ConfirmModal({
     if (modal) card.current.animate(...modal[way]);
   }, [isLeaving]);
   return (
-    <ModalPortal
-      inert={isLeaving}
+    <Dialog
+      ref={card}
+      role="alertdialog"
+      aria-labelledby={`${id}-title`}
+      aria-describedby={`${id}-body`}
+      data-testid={testIds?.dialog}
+      className={tone === "danger" ? styles.danger : ""}
+      backdrop={{ inert: isLeaving, className: styles.backdrop, "data-testid": testIds?.backdrop }}
       onCancel={onCancel}
-      className={styles.backdrop}
-      data-testid={testIds?.backdrop}
     >
-      <div
-        ref={card}
-        role="alertdialog"
-        aria-modal="true"
-        aria-labelledby={`${id}-title`}
-        aria-describedby={`${id}-body`}
-        data-testid={testIds?.dialog}
-        className={`${styles.card} ${styles[tone]}`}
-      >
-        <h3 id={`${id}-title`} className={styles.title}>
-          {title}
-        </h3>
-        <div id={`${id}-body`} className={styles.body}>
-          {children}
-        </div>
-        <div className={styles.actions}>{actions}</div>
+      <DialogTitle id={`${id}-title`}>{title}</DialogTitle>
+      <div id={`${id}-body`} className={styles.body}>
+        {children}
       </div>
-    </ModalPortal>
+      <DialogButtons>{actions}</DialogButtons>
+    </Dialog>
   );
 }

@@ -107,7 +107,7 @@ export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClos
           : { role: "menuitemradio", "aria-checked": item.selected })}
         {...(item.submenu && { "aria-haspopup": "menu", "aria-expanded": index === highlighted })}
         aria-disabled={item.disabled}
-        className={`${styles.item} ${styles[item.tone ?? "default"]}`}
+        className={`${styles.item} ${item.tone ? styles[item.tone] : ""}`}
         data-highlighted={index === (isInner ? inner : highlighted) || undefined}
         data-separated={(item.separatorBefore && index > 0) || undefined}
         onPointerMove={() => {

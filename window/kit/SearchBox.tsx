@@ -2,11 +2,16 @@ import type { ComponentProps } from "react";
 import { SearchIcon } from "./icons";
 import styles from "./SearchBox.module.css";
 
-/** A page's search field. Its children stand at its end: a button that clears it. */
-export const SearchBox = ({ label, children, ...props }: ComponentProps<"input"> & { label: string }) => (
-  <div className={styles.box}>
+/** A search field, as wide as its class says. Its children stand at its end: a button that clears it. */
+export const SearchBox = ({
+  label,
+  className = "",
+  children,
+  ...props
+}: ComponentProps<"input"> & { label: string }) => (
+  <label className={`${styles.box} ${className}`}>
     <SearchIcon size={14} />
-    <input aria-label={label} placeholder={label} {...props} />
+    <input aria-label={label} placeholder={label} spellCheck={false} {...props} />
     {children}
-  </div>
+  </label>
 );

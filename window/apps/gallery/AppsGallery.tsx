@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { AppIcon, Button, HelpIcon, PlusIcon, SearchBox, Select } from "../../kit";
+import { AppIcon, Button, EmptyState, HelpIcon, PlusIcon, SearchBox, Select } from "../../kit";
 import { type ListedApp, useAppsTranslation } from "../../routines";
 import { isRunnable } from "../parts/AppStatus";
 import { AppCard, FeaturedApp } from "./AppCard";
@@ -63,19 +63,21 @@ export function AppsGallery({ apps, flows, isHidden, onOpen }: AppsGalleryProps)
         <h1>{t("apps:hero.title")}</h1>
         <p className={styles.lead}>{t("apps:hero.subtitle")}</p>
         {apps.length === 0 ? (
-          <div className={styles.empty} data-testid="apps-empty">
-            <AppIcon size={56} strokeWidth={1} />
-            <h2>{t("apps:empty.title")}</h2>
-            <p className={styles.lead}>{t("apps:empty.body")}</p>
-            <div className={styles.row}>
-              {install(t("apps:empty.installCta"))}
-              {learn}
-            </div>
-          </div>
+          <EmptyState
+            icon={AppIcon}
+            title={t("apps:empty.title")}
+            detail={t("apps:empty.body")}
+            className={styles.empty}
+            data-testid="apps-empty"
+          >
+            {install(t("apps:empty.installCta"))}
+            {learn}
+          </EmptyState>
         ) : (
           <>
             <div className={styles.row}>
               <SearchBox
+                className={styles.search}
                 label={t("apps:toolbar.searchPlaceholder")}
                 data-testid="apps-search"
                 value={query}

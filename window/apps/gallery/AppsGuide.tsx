@@ -1,6 +1,6 @@
 import { useState } from "react";
 import mark from "../../icon.svg";
-import { Button, CloseIcon, IconButton, ModalContent, ModalPortal } from "../../kit";
+import { Button, CloseIcon, Dialog, IconButton } from "../../kit";
 import { useAppsTranslation } from "../../routines";
 import styles from "./AppsGuide.module.css";
 
@@ -88,46 +88,44 @@ export function AppsGuide({ onClose, onInstall }: { onClose(): void; onInstall()
     onInstall();
   };
   return (
-    <ModalPortal onCancel={onClose}>
-      <ModalContent aria-label={t("apps:guide.dialogAria")} className={styles.guide}>
-        <div className={styles.ends}>
-          <strong>{t("apps:guide.brand")}</strong>
-          <IconButton icon={CloseIcon} label={t("apps:guide.closeAria")} onClick={onClose} />
-        </div>
-        <svg key={step} viewBox="0 0 260 150" className={styles.scene} aria-hidden="true">
-          {SCENES[step]}
-          <text x={130} y={140}>
-            {step === 3 && t("apps:guide.onYourComputer")}
-          </text>
-        </svg>
-        <div className={styles.texts} aria-live="polite">
-          <h2>{t(`apps:guide.step${step}Title`)}</h2>
-          <p>{t(`apps:guide.step${step}Body`)}</p>
-        </div>
-        <div className={styles.ends}>
-          <span>
-            {STEPS.map((number) => (
-              <button
-                type="button"
-                key={number}
-                className={styles.dot}
-                aria-label={t("apps:guide.stepAria", { number })}
-                aria-current={number === step}
-                onClick={() => setIndex(number - 1)}
-              />
-            ))}
-          </span>
-          {index > 0 && (
-            <Button variant="quiet" onClick={() => setIndex(index - 1)}>
-              {t("apps:guide.back")}
-            </Button>
-          )}
-          <Button variant="primary" autoFocus onClick={next}>
-            {t(isLast ? "apps:guide.addApp" : "apps:guide.next")}
+    <Dialog onCancel={onClose} aria-label={t("apps:guide.dialogAria")} className={styles.guide}>
+      <div className={styles.ends}>
+        <strong>{t("apps:guide.brand")}</strong>
+        <IconButton icon={CloseIcon} label={t("apps:guide.closeAria")} onClick={onClose} />
+      </div>
+      <svg key={step} viewBox="0 0 260 150" className={styles.scene} aria-hidden="true">
+        {SCENES[step]}
+        <text x={130} y={140}>
+          {step === 3 && t("apps:guide.onYourComputer")}
+        </text>
+      </svg>
+      <div className={styles.texts} aria-live="polite">
+        <h2>{t(`apps:guide.step${step}Title`)}</h2>
+        <p>{t(`apps:guide.step${step}Body`)}</p>
+      </div>
+      <div className={styles.ends}>
+        <span>
+          {STEPS.map((number) => (
+            <button
+              type="button"
+              key={number}
+              className={styles.dot}
+              aria-label={t("apps:guide.stepAria", { number })}
+              aria-current={number === step}
+              onClick={() => setIndex(number - 1)}
+            />
+          ))}
+        </span>
+        {index > 0 && (
+          <Button variant="quiet" onClick={() => setIndex(index - 1)}>
+            {t("apps:guide.back")}
           </Button>
-        </div>
-      </ModalContent>
-    </ModalPortal>
+        )}
+        <Button variant="primary" autoFocus onClick={next}>
+          {t(isLast ? "apps:guide.addApp" : "apps:guide.next")}
+        </Button>
+      </div>
+    </Dialog>
   );
 }
 

@@ -1,20 +1,19 @@
 import { useTranslation } from "../../i18n";
-import { Spinner } from "../../kit";
-import styles from "./FileList.module.css";
+import { EmptyState, Spinner } from "../../kit";
 
 export function EmptyFileList({ isLoading = false }: { isLoading?: boolean }) {
   const { t } = useTranslation();
   if (isLoading)
     return (
-      <div className={styles.empty} role="status">
+      <EmptyState role="status">
         <Spinner />
         {t("fileBrowser:review.loadingChanges")}
-      </div>
+      </EmptyState>
     );
   return (
-    <div className={styles.empty}>
-      <h2>{t("fileBrowser:review.emptyState.title")}</h2>
-      <p>{t("fileBrowser:review.emptyState.message")}</p>
-    </div>
+    <EmptyState
+      title={t("fileBrowser:review.emptyState.title")}
+      detail={t("fileBrowser:review.emptyState.message")}
+    />
   );
 }

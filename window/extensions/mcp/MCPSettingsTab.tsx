@@ -10,6 +10,7 @@ import {
 import { useTranslation } from "../../i18n";
 import {
   Button,
+  EmptyState,
   PlusIcon,
   SettingContainer,
   SettingsPage,
@@ -17,7 +18,7 @@ import {
   SwitchSetting,
   useCompactWidth,
 } from "../../kit";
-import { Empty, Heading, Loading, Note, PageTitle, Row, Stack } from "../parts/parts";
+import { Heading, Loading, Note, PageTitle, Row, Stack } from "../parts/parts";
 import { COMPACT_PAGE } from "../parts/ResponsiveActions";
 import { ScopeFilter } from "../parts/ScopeFilter";
 import { MCPPermissionsPanel } from "./MCPPermissionsPanel";
@@ -87,11 +88,13 @@ function Servers() {
         />
       )}
       {!isLoading && !error && within(filter).length === 0 && (
-        <Empty>
-          {hasServers
-            ? t("settings:mcpSettingsTab.noServersInScope", { scope: filter })
-            : t("settings:mcp.tab.noServers")}
-        </Empty>
+        <EmptyState
+          detail={
+            hasServers
+              ? t("settings:mcpSettingsTab.noServersInScope", { scope: filter })
+              : t("settings:mcp.tab.noServers")
+          }
+        />
       )}
       {/* One list, so that a card keeps its state when it moves between the groups. */}
       {[

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
 import { getErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, ConfirmModal, ModalPortal } from "../../kit";
+import { Button, CloseIcon, ConfirmModal, Dialog as Frame, IconButton } from "../../kit";
 import styles from "./Dialog.module.css";
 import { Note, PageTitle, Stack } from "./parts";
 import parts from "./parts.module.css";
@@ -22,31 +22,22 @@ export function Dialog({ title, subtitle, size, footer, children, onClose, onKey
   const { t } = useTranslation();
   const titleId = useId();
   return (
-    <ModalPortal onCancel={onClose} onKeyDownCapture={onKey} className={styles.backdrop}>
-      <div
-        role="dialog"
-        aria-modal="true"
-        aria-labelledby={titleId}
-        className={`${styles.dialog} ${size ? styles[size] : ""}`}
-      >
-        <div className={styles.header}>
-          <div className={parts.grow}>
-            <PageTitle id={titleId}>{title}</PageTitle>
-            {subtitle}
-          </div>
-          <Button
-            variant="quiet"
-            className={parts.small}
-            aria-label={t("common:buttons.close")}
-            onClick={onClose}
-          >
-            <CloseIcon />
-          </Button>
+    <Frame
+      onCancel={onClose}
+      backdrop={{ onKeyDownCapture: onKey, className: styles.backdrop }}
+      aria-labelledby={titleId}
+      className={`${styles.dialog} ${size ? styles[size] : ""}`}
+    >
+      <div className={styles.header}>
+        <div className={parts.grow}>
+          <PageTitle id={titleId}>{title}</PageTitle>
+          {subtitle}
         </div>
-        <div className={styles.body}>{children}</div>
-        {footer && <div className={styles.footer}>{footer}</div>}
+        <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={onClose} />
       </div>
-    </ModalPortal>
+      <div className={styles.body}>{children}</div>
+      {footer && <div className={styles.footer}>{footer}</div>}
+    </Frame>
   );
 }
 

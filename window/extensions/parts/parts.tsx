@@ -12,7 +12,6 @@ export const Text = styledElement("p", styles.text);
 export const Muted = styledElement("p", styles.muted);
 export const PageTitle = styledElement("h3", styles.title);
 export const Heading = styledElement("h4", styles.heading);
-export const Empty = styledElement("div", styles.empty);
 
 type Toned<Tag extends "span" | "div" | "button"> = ComponentProps<Tag> & { tone?: Tone };
 

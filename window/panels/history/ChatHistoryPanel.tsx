@@ -11,7 +11,7 @@ import {
 } from "../../chat";
 import { LogCategory, logger, useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, IconButton, PlusIcon, SearchIcon, WarningDialog } from "../../kit";
+import { Button, IconButton, PlusIcon, SearchBox, WarningDialog } from "../../kit";
 import { useMainModelPresetOrDefault } from "../../models";
 import styles from "./ChatHistory.module.css";
 import type { ChatActions } from "./ChatHistoryItem";
@@ -77,16 +77,13 @@ export function ChatHistoryPanel() {
           onClick={() => attempt("create new chat", handleAddChat({ mainModelPreset, background: false }))}
         />
       </header>
-      <label className={styles.search}>
-        <SearchIcon size={14} />
-        <input
-          value={query}
-          spellCheck={false}
-          placeholder={t("chat:history.searchPlaceholder")}
-          aria-label={t("chat:history.searchAriaLabel")}
-          onChange={({ target }) => setQuery(target.value)}
-        />
-      </label>
+      <SearchBox
+        className={styles.search}
+        label={t("chat:history.searchAriaLabel")}
+        placeholder={t("chat:history.searchPlaceholder")}
+        value={query}
+        onChange={({ target }) => setQuery(target.value)}
+      />
       <div className={styles.list}>
         {isEmpty && <p className={styles.remark}>{t("chat:history.emptyState")}</p>}
         <ChatHistoryList

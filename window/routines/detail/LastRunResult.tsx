@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from "react";
 import type { RoutineRun } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ArrowDownIcon, ChatIcon, StopIcon, WarningIcon } from "../../kit";
+import { ArrowDownIcon, ChatIcon, EmptyState, StopIcon, WarningIcon } from "../../kit";
 import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
-import { Muted, Skeleton, Stack, StatePanel } from "../parts/parts";
+import { Muted, Skeleton, Stack } from "../parts/parts";
 import { runNoteText } from "../texts/runNotes";
 import styles from "./detail.module.css";
 import { extractFinalRunText } from "./extractFinalRunText";
@@ -50,12 +50,12 @@ export function LastRunResult(props: LastRunResultProps) {
   if (status === "failed") {
     const detail = runNoteText(note) ?? t("routines:lastRun.failedDetail");
     return (
-      <StatePanel icon={WarningIcon} tone="error" title={t("routines:lastRun.failedTitle")} detail={detail} />
+      <EmptyState icon={WarningIcon} tone="error" title={t("routines:lastRun.failedTitle")} detail={detail} />
     );
   }
   if (status === "stopped") {
     const detail = runNoteText(note) ?? t("routines:lastRun.stoppedDetail");
-    return <StatePanel icon={StopIcon} title={t("routines:lastRun.stoppedTitle")} detail={detail} />;
+    return <EmptyState icon={StopIcon} title={t("routines:lastRun.stoppedTitle")} detail={detail} />;
   }
   if (result === "loading")
     return (
@@ -71,7 +71,7 @@ export function LastRunResult(props: LastRunResultProps) {
   if (result !== "error" && result.text) return <FinalText text={result.text} />;
   const reason = result === "error" ? "outputUnavailable" : "noFinalMessage";
   return (
-    <StatePanel
+    <EmptyState
       icon={ChatIcon}
       title={t(`routines:lastRun.${reason}Title`)}
       detail={t(`routines:lastRun.${reason}Detail`)}

@@ -2,7 +2,7 @@ import { type RoutineRun, readRunConfigSnapshot } from "../../../contract";
 import { getChatRegistryStore, getCurrentTabStoreActions, isSameProjectPath } from "../../chat";
 import { getProjectStoreState, useCurrentProjectPath } from "../../core";
 import { Trans, useTranslation } from "../../i18n";
-import { Button, CloseIcon, EyeIcon, IconButton, ModalPortal } from "../../kit";
+import { Button, CloseIcon, Dialog, EyeIcon, IconButton } from "../../kit";
 import { ChatIdProvider, ChatMessages, OffersRunContext, ReadOnlyTranscriptContext } from "../../transcript";
 import { sleep } from "../executor/sleep";
 import { Chip, Cut, InfoLine, Loading, Muted } from "../parts/parts";
@@ -45,58 +45,55 @@ export function RoutineRunChat({ run, chatId, projectPath, onClose }: RoutineRun
     : (`diffProject${onBranch}${currentPath ? "WithCurrent" : ""}` as const);
 
   return (
-    <ModalPortal onCancel={onClose}>
-      <div
-        role="dialog"
-        aria-modal
-        aria-label={run.label}
-        className={styles.panel}
-        data-testid="routine-run-viewer"
-      >
-        <header className={styles.header}>
-          <h2>
-            <Cut>{run.label}</Cut>
-          </h2>
-          <RunStatusPill status={run.status} showLabel testId="routine-run-viewer-status" />
-          <Chip icon={EyeIcon}>{t("routines:runChat.readOnly")}</Chip>
-          <div className={styles.close}>
-            <IconButton
-              icon={CloseIcon}
-              label={t("routines:runChat.close")}
-              data-testid="routine-run-viewer-close"
-              onClick={onClose}
-            />
-          </div>
-        </header>
-        <div className={styles.banner}>
-          <InfoLine>
-            <Trans
-              i18nKey={`routines:runChat.banner.${place}`}
-              values={{ project, branch, current: projectDisplayName(currentPath) }}
-              components={{ b: <b /> }}
-            />
-            {t(isLive ? "routines:runChat.banner.liveTail" : "routines:runChat.banner.staticTail")}
-          </InfoLine>
+    <Dialog
+      onCancel={onClose}
+      aria-label={run.label}
+      className={styles.panel}
+      data-testid="routine-run-viewer"
+    >
+      <header className={styles.header}>
+        <h2>
+          <Cut>{run.label}</Cut>
+        </h2>
+        <RunStatusPill status={run.status} showLabel testId="routine-run-viewer-status" />
+        <Chip icon={EyeIcon}>{t("routines:runChat.readOnly")}</Chip>
+        <div className={styles.close}>
+          <IconButton
+            icon={CloseIcon}
+            label={t("routines:runChat.close")}
+            data-testid="routine-run-viewer-close"
+            onClick={onClose}
+          />
         </div>
-        <div className={styles.body}>
-          <Transcript projectPath={projectPath} chatId={chatId} isLive={isLive} />
-        </div>
-        <footer className={styles.footer}>
-          <Button
-            variant="primary"
-            data-testid="routine-run-viewer-open-in-project"
-            disabled={isLive}
-            onClick={() => {
-              onClose();
-              void openInProject(projectPath, chatId);
-            }}
-          >
-            {t("routines:runChat.openInProject", { project })}
-          </Button>
-          <Muted>{t(isLive ? "routines:runChat.footerNoteLive" : "routines:runChat.footerNoteStatic")}</Muted>
-        </footer>
+      </header>
+      <div className={styles.banner}>
+        <InfoLine>
+          <Trans
+            i18nKey={`routines:runChat.banner.${place}`}
+            values={{ project, branch, current: projectDisplayName(currentPath) }}
+            components={{ b: <b /> }}
+          />
+          {t(isLive ? "routines:runChat.banner.liveTail" : "routines:runChat.banner.staticTail")}
+        </InfoLine>
       </div>
-    </ModalPortal>
+      <div className={styles.body}>
+        <Transcript projectPath={projectPath} chatId={chatId} isLive={isLive} />
+      </div>
+      <footer className={styles.footer}>
+        <Button
+          variant="primary"
+          data-testid="routine-run-viewer-open-in-project"
+          disabled={isLive}
+          onClick={() => {
+            onClose();
+            void openInProject(projectPath, chatId);
+          }}
+        >
+          {t("routines:runChat.openInProject", { project })}
+        </Button>
+        <Muted>{t(isLive ? "routines:runChat.footerNoteLive" : "routines:runChat.footerNoteStatic")}</Muted>
+      </footer>
+    </Dialog>
   );
 }
 

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, ChevronDownIcon, type Icon, isCommitEnterKey, Popover } from "../../kit";
-import { Cut, Muted, TextInput } from "../parts/parts";
+import { CheckIcon, ChevronDownIcon, type Icon, isCommitEnterKey, Popover, TextInput } from "../../kit";
+import { Cut, Muted } from "../parts/parts";
 import styles from "./SearchableSelect.module.css";
 
 export interface SearchableSelectOption<Value extends string = string> {

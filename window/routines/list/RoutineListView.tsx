@@ -1,18 +1,8 @@
 import { type ReactNode, startTransition, useDeferredValue, useEffect, useState } from "react";
 import type { Routine, RoutineTrigger } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ChevronRightIcon, ScheduleIcon, useNow } from "../../kit";
-import {
-  Card,
-  CountBadge,
-  InfoLine,
-  Muted,
-  SectionLabel,
-  Skeleton,
-  Stack,
-  StatePanel,
-  TextInput,
-} from "../parts/parts";
+import { ChevronRightIcon, EmptyState, ScheduleIcon, SearchBox, useNow } from "../../kit";
+import { Card, CountBadge, InfoLine, Muted, SectionLabel, Skeleton, Stack } from "../parts/parts";
 import { useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
@@ -79,7 +69,7 @@ export function RoutineListView({ onNew, onOpenDetail }: RoutineListViewProps) {
       )}
       {!hasRoutines && isLoaded && (
         <>
-          <StatePanel
+          <EmptyState
             icon={ScheduleIcon}
             title={t("routines:list.emptyTitle")}
             detail={t("routines:list.emptyBody")}
@@ -158,9 +148,9 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
     );
   return (
     <>
-      <TextInput
+      <SearchBox
         type="search"
-        aria-label={t("routines:list.searchAria")}
+        label={t("routines:list.searchAria")}
         placeholder={t("routines:list.searchPlaceholder")}
         value={search}
         onChange={(event) => setSearch(event.target.value)}

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { RoutineRun } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ChevronRightIcon, ClockIcon, useNow } from "../../kit";
-import { CountBadge, Cut, ErrorText, Muted, SectionLabel, StatePanel } from "../parts/parts";
+import { ChevronRightIcon, ClockIcon, EmptyState, useNow } from "../../kit";
+import { CountBadge, Cut, ErrorText, Muted, SectionLabel } from "../parts/parts";
 import { RunStatusPill, statusLabel } from "../parts/RunStatusPill";
 import { LIVE_POLL_MS, useEvery } from "../parts/useEvery";
 import { useRoutinesStore } from "../stores/routinesStore";
@@ -60,7 +60,7 @@ export function RoutineActivity({ onOpenDetail }: ActivityProps) {
       )}
       {runs?.length === 0 && (
         <div className={styles.resting}>
-          <StatePanel
+          <EmptyState
             icon={ClockIcon}
             title={t("routines:activity.noRunsTitle")}
             detail={t("routines:activity.noRunsBody")}

@@ -16,7 +16,6 @@ export const Row = styledElement("div", styles.row);
 export const SectionLabel = styledElement("h3", styles.label);
 export const Muted = styledElement("p", styles.muted);
 export const ErrorText = styledElement("p", styles.error);
-export const TextInput = styledElement("input", styles.input);
 export const Skeleton = styledElement("div", styles.skeleton, { "aria-hidden": true });
 
 /** One line, cut where it doesn't fit. */
@@ -54,22 +53,4 @@ export const BackLink = ({ children, ...props }: ButtonProps) => (
     <ArrowLeftIcon size={14} />
     {children}
   </Button>
-);
-
-interface StatePanelProps {
-  icon: Icon;
-  tone?: "error";
-  title: string;
-  detail: string;
-}
-
-/** Says why there is nothing to show. */
-export const StatePanel = ({ icon: Icon, tone, title, detail }: StatePanelProps) => (
-  <div className={styles.state}>
-    <span className={styles.badge} data-tone={tone}>
-      <Icon size={20} />
-    </span>
-    <strong>{title}</strong>
-    <Muted>{detail}</Muted>
-  </div>
 );

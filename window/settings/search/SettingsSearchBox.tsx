@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
 import type { ModelProvider } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { SearchIcon } from "../../kit";
+import { SearchBox } from "../../kit";
 import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
 import { matchSettings } from "./matchSettings";
 import styles from "./SettingsSearchBox.module.css";
@@ -73,18 +73,14 @@ export function SettingsSearchBox({
     <div className={styles.bar}>
       {leftAccessory}
       <div className={styles.search}>
-        <SearchIcon size={14} className={styles.icon} />
-        <input
+        <SearchBox
           ref={field}
-          className={styles.field}
           role="combobox"
           aria-expanded={isShown}
           aria-controls={LIST_ID}
           aria-activedescendant={rows.length ? rowId(highlighted) : undefined}
           aria-autocomplete="list"
-          placeholder={t("settings:actions.search")}
-          aria-label={t("settings:actions.search")}
-          spellCheck={false}
+          label={t("settings:actions.search")}
           value={query}
           onChange={(event) => type(event.target.value)}
           onKeyDown={handleKeys}

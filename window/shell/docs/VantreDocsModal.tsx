@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { ArrowLeftIcon, Button, CloseIcon, IconButton, LockIcon, ModalPortal } from "../../kit";
+import { ArrowLeftIcon, Button, CloseIcon, Dialog, IconButton, LockIcon } from "../../kit";
 import { useDocsViewerStore } from "./docsViewerStore";
 import { VantreDocsMarkdown } from "./VantreDocsMarkdown";
 import styles from "./VantreDocsModal.module.css";
@@ -27,27 +27,23 @@ function OpenDocs() {
   }, [docName]);
 
   return (
-    <ModalPortal onCancel={close} className={styles.backdrop}>
-      <div role="dialog" aria-modal="true" aria-label={t("common:vantreDocs.title")} className={styles.box}>
-        <header className={styles.header}>
-          <Button variant="quiet" disabled={history.length === 0} onClick={back}>
-            <ArrowLeftIcon size={12} /> {t("common:buttons.back")}
-          </Button>
-          <h2 className={styles.title}>{t("common:vantreDocs.title")}</h2>
-          <span className={styles.badge}>
-            <LockIcon size={12} /> {t("common:vantreDocs.readOnly")}
-          </span>
-          <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={close} />
-        </header>
-        <div ref={body} tabIndex={-1} className={styles.body}>
-          {page.status === "loading" && t("common:status.loading")}
-          {page.status === "error" && (
-            <p role="alert">{t("common:vantreDocs.loadError", { name: docName })}</p>
-          )}
-          {page.status === "ready" && <VantreDocsMarkdown content={page.content} onNavigate={navigate} />}
-        </div>
+    <Dialog onCancel={close} aria-label={t("common:vantreDocs.title")} className={styles.box}>
+      <header className={styles.header}>
+        <Button variant="quiet" disabled={history.length === 0} onClick={back}>
+          <ArrowLeftIcon size={12} /> {t("common:buttons.back")}
+        </Button>
+        <h2 className={styles.title}>{t("common:vantreDocs.title")}</h2>
+        <span className={styles.badge}>
+          <LockIcon size={12} /> {t("common:vantreDocs.readOnly")}
+        </span>
+        <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={close} />
+      </header>
+      <div ref={body} tabIndex={-1} className={styles.body}>
+        {page.status === "loading" && t("common:status.loading")}
+        {page.status === "error" && <p role="alert">{t("common:vantreDocs.loadError", { name: docName })}</p>}
+        {page.status === "ready" && <VantreDocsMarkdown content={page.content} onNavigate={navigate} />}
       </div>
-    </ModalPortal>
+    </Dialog>
   );
 }
 

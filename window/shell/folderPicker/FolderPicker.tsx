@@ -6,13 +6,13 @@ import {
   ArrowUpIcon,
   Button,
   CheckIcon,
+  Dialog,
+  DialogButtons,
+  DialogTitle,
   FileIcon,
   FolderIcon,
   IconButton,
-  ModalButtons,
-  ModalContent,
-  ModalPortal,
-  ModalTitle,
+  TextInput,
 } from "../../kit";
 import styles from "./FolderPicker.module.css";
 
@@ -59,76 +59,73 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
   };
 
   return (
-    <ModalPortal onCancel={onCancel}>
-      <ModalContent role="dialog" aria-modal="true" aria-labelledby={titleId} className={styles.box}>
-        <ModalTitle id={titleId}>
-          {t(`common:folderPicker.${!files ? "title" : files.several ? "filesTitle" : "fileTitle"}`)}
-        </ModalTitle>
-        <form className={styles.path} onSubmit={submit}>
-          <IconButton
-            icon={ArrowUpIcon}
-            label={t("common:folderPicker.parent")}
-            disabled={!listing?.parent}
-            onClick={() => listing?.parent && void show(listing.parent)}
-          />
-          <input
-            // biome-ignore lint/a11y/noAutofocus: the dialog was opened to choose a path
-            autoFocus
-            aria-label={t("common:folderPicker.path")}
-            aria-invalid={error !== undefined}
-            className={styles.field}
-            value={typed}
-            spellCheck={false}
-            onChange={(event) => setTyped(event.target.value)}
-          />
-        </form>
-        {error !== undefined && (
-          <p role="alert" className={styles.error}>
-            {error}
-          </p>
+    <Dialog onCancel={onCancel} aria-labelledby={titleId} className={styles.box}>
+      <DialogTitle id={titleId}>
+        {t(`common:folderPicker.${!files ? "title" : files.several ? "filesTitle" : "fileTitle"}`)}
+      </DialogTitle>
+      <form className={styles.path} onSubmit={submit}>
+        <IconButton
+          icon={ArrowUpIcon}
+          label={t("common:folderPicker.parent")}
+          disabled={!listing?.parent}
+          onClick={() => listing?.parent && void show(listing.parent)}
+        />
+        <TextInput
+          autoFocus
+          aria-label={t("common:folderPicker.path")}
+          aria-invalid={error !== undefined}
+          className={styles.field}
+          value={typed}
+          spellCheck={false}
+          onChange={(event) => setTyped(event.target.value)}
+        />
+      </form>
+      {error !== undefined && (
+        <p role="alert" className={styles.error}>
+          {error}
+        </p>
+      )}
+      <ul ref={list} tabIndex={-1} className={styles.folders}>
+        {listing?.folders.map(({ name, path }) => (
+          <li key={path}>
+            <button type="button" className={styles.folder} onClick={() => void show(path)}>
+              <FolderIcon />
+              <span className={styles.name}>{name}</span>
+            </button>
+          </li>
+        ))}
+        {listing?.files?.map(({ name, path }) => (
+          <li key={path}>
+            <button
+              type="button"
+              className={styles.folder}
+              aria-pressed={chosen.includes(path)}
+              onClick={() => toggle(path)}
+              onDoubleClick={() => onPick([...new Set([...(files?.several ? chosen : []), path])])}
+            >
+              {chosen.includes(path) ? <CheckIcon /> : <FileIcon />}
+              <span className={styles.name}>{name}</span>
+            </button>
+          </li>
+        ))}
+        {listing?.folders.length === 0 && !listing.files?.length && error === undefined && (
+          <li className={styles.note}>
+            {t(files ? "common:folderPicker.noFiles" : "common:folderPicker.noFolders")}
+          </li>
         )}
-        <ul ref={list} tabIndex={-1} className={styles.folders}>
-          {listing?.folders.map(({ name, path }) => (
-            <li key={path}>
-              <button type="button" className={styles.folder} onClick={() => void show(path)}>
-                <FolderIcon />
-                <span className={styles.name}>{name}</span>
-              </button>
-            </li>
-          ))}
-          {listing?.files?.map(({ name, path }) => (
-            <li key={path}>
-              <button
-                type="button"
-                className={styles.folder}
-                aria-pressed={chosen.includes(path)}
-                onClick={() => toggle(path)}
-                onDoubleClick={() => onPick([...new Set([...(files?.several ? chosen : []), path])])}
-              >
-                {chosen.includes(path) ? <CheckIcon /> : <FileIcon />}
-                <span className={styles.name}>{name}</span>
-              </button>
-            </li>
-          ))}
-          {listing?.folders.length === 0 && !listing.files?.length && error === undefined && (
-            <li className={styles.note}>
-              {t(files ? "common:folderPicker.noFiles" : "common:folderPicker.noFolders")}
-            </li>
-          )}
-          {listing?.truncated && <li className={styles.note}>{t("common:folderPicker.truncated")}</li>}
-        </ul>
-        <ModalButtons>
-          <Button onClick={onCancel}>{t("common:buttons.cancel")}</Button>
-          <Button
-            variant="primary"
-            disabled={!typed.trim() || (files && isShown && chosen.length === 0)}
-            onClick={() => void open()}
-          >
-            {t(files ? "common:folderPicker.choose" : "common:folderPicker.open")}
-          </Button>
-        </ModalButtons>
-      </ModalContent>
-    </ModalPortal>
+        {listing?.truncated && <li className={styles.note}>{t("common:folderPicker.truncated")}</li>}
+      </ul>
+      <DialogButtons>
+        <Button onClick={onCancel}>{t("common:buttons.cancel")}</Button>
+        <Button
+          variant="primary"
+          disabled={!typed.trim() || (files && isShown && chosen.length === 0)}
+          onClick={() => void open()}
+        >
+          {t(files ? "common:folderPicker.choose" : "common:folderPicker.open")}
+        </Button>
+      </DialogButtons>
+    </Dialog>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
 import { hostOffers, useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, ModalButtons, ModalContent, ModalPortal, ModalTitle } from "../../kit";
+import { Button, Dialog, DialogButtons, DialogTitle, Select, TextArea } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
 import { useErrorReportStore } from "../../transcript";
 import styles from "./BugReportModal.module.css";
@@ -61,76 +61,73 @@ function BugReportForm({ projectPath }: { projectPath: string }) {
   };
 
   return (
-    <ModalPortal onCancel={report.close}>
-      <ModalContent aria-labelledby={titleId} className={styles.box}>
-        <ModalTitle id={titleId}>{t(texts.title)}</ModalTitle>
-        {progress !== "writing" ? (
-          <>
-            <p role="status" className={styles.outcome}>
-              {progress.text}
-            </p>
-            <ModalButtons>
-              <Button variant="primary" autoFocus onClick={report.close}>
-                {t("common:buttons.close")}
-              </Button>
-            </ModalButtons>
-          </>
-        ) : (
-          <form
-            onSubmit={(event) => {
-              event.preventDefault();
-              void submit();
-            }}
-          >
-            <textarea
-              // biome-ignore lint/a11y/noAutofocus: the dialog was opened to write here
-              autoFocus
-              aria-label={t("common:bugReport.descriptionPlaceholder")}
-              placeholder={t("common:bugReport.descriptionPlaceholder")}
-              className={styles.description}
-              value={description}
-              onChange={(event) => setDescription(event.target.value)}
-            />
-            <p className={styles.hint}>{t(texts.hint)}</p>
-            {offersChats && (
-              <>
-                <label className={styles.attach}>
-                  <input
-                    type="checkbox"
-                    checked={attachesChat && recentChats.length > 0}
-                    disabled={recentChats.length === 0}
-                    onChange={(event) => setAttachesChat(event.target.checked)}
-                  />
-                  {t("common:bugReport.attachChat")}
-                </label>
-                {recentChats.length === 0 ? (
-                  <p className={styles.hint}>{t("common:bugReport.noRecentChats")}</p>
-                ) : (
-                  <select
-                    aria-label={t("common:bugReport.attachChat")}
-                    className={styles.chats}
-                    disabled={!attachesChat}
-                    value={chosenChat?.id}
-                    onChange={(event) => setSelectedChat(event.target.value)}
-                  >
-                    {recentChats.map(({ id, title, updatedAt }) => (
-                      <option key={id} value={id}>
-                        {`${title} (${new Date(updatedAt).toLocaleString()})`}
-                      </option>
-                    ))}
-                  </select>
-                )}
-              </>
-            )}
-            <ModalButtons>
-              <Button onClick={report.close}>{t("common:buttons.cancel")}</Button>
-              <Button variant="primary" type="submit">
-                {t(texts.submit)}
-              </Button>
-            </ModalButtons>
-          </form>
-        )}
-      </ModalContent>
-    </ModalPortal>
+    <Dialog onCancel={report.close} aria-labelledby={titleId}>
+      <DialogTitle id={titleId}>{t(texts.title)}</DialogTitle>
+      {progress !== "writing" ? (
+        <>
+          <p role="status" className={styles.outcome}>
+            {progress.text}
+          </p>
+          <DialogButtons>
+            <Button variant="primary" autoFocus onClick={report.close}>
+              {t("common:buttons.close")}
+            </Button>
+          </DialogButtons>
+        </>
+      ) : (
+        <form
+          onSubmit={(event) => {
+            event.preventDefault();
+            void submit();
+          }}
+        >
+          <TextArea
+            autoFocus
+            aria-label={t("common:bugReport.descriptionPlaceholder")}
+            placeholder={t("common:bugReport.descriptionPlaceholder")}
+            className={styles.description}
+            value={description}
+            onChange={(event) => setDescription(event.target.value)}
+          />
+          <p className={styles.hint}>{t(texts.hint)}</p>
+          {offersChats && (
+            <>
+              <label className={styles.attach}>
+                <input
+                  type="checkbox"
+                  checked={attachesChat && recentChats.length > 0}
+                  disabled={recentChats.length === 0}
+                  onChange={(event) => setAttachesChat(event.target.checked)}
+                />
+                {t("common:bugReport.attachChat")}
+              </label>
+              {recentChats.length === 0 ? (
+                <p className={styles.hint}>{t("common:bugReport.noRecentChats")}</p>
+              ) : (
+                <Select
+                  aria-label={t("common:bugReport.attachChat")}
+                  className={styles.chats}
+                  disabled={!attachesChat}
+                  value={chosenChat?.id}
+                  onChange={(event) => setSelectedChat(event.target.value)}
+                >
+                  {recentChats.map(({ id, title, updatedAt }) => (
+                    <option key={id} value={id}>
+                      {`${title} (${new Date(updatedAt).toLocaleString()})`}
+                    </option>
+                  ))}
+                </Select>
+              )}
+            </>
+          )}
+          <DialogButtons>
+            <Button onClick={report.close}>{t("common:buttons.cancel")}</Button>
+            <Button variant="primary" type="submit">
+              {t(texts.submit)}
+            </Button>
+          </DialogButtons>
+        </form>
+      )}
+    </Dialog>
   );
 }

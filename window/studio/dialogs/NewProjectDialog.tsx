@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from "react";
 import { type StudioFailure, type StudioProject, sanitizeProjectFolderName } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, ModalButtons, ModalContent, ModalPortal, ModalTitle } from "../../kit";
+import { Button, Dialog, DialogButtons, DialogTitle, TextArea, TextInput } from "../../kit";
 import { PathLine } from "../parts/marks";
 import { pathFolderName } from "../pathTexts";
 import { addProject, patchProject } from "../store/projectChanges";
@@ -47,55 +47,52 @@ export function NewProjectDialog({ editing, onClose, onCreated }: NewProjectDial
   }
 
   return (
-    <ModalPortal onCancel={onClose}>
-      <ModalContent aria-labelledby={titleId} className={styles.box}>
-        <ModalTitle id={titleId}>
-          {t(editing ? "common:studio.create.editTitle" : "common:studio.create.title")}
-        </ModalTitle>
-        <form className={styles.form} onSubmit={submit}>
-          <label>
-            {t("common:studio.create.nameLabel")}
-            <input
-              // biome-ignore lint/a11y/noAutofocus: the dialog was opened to name a project
-              autoFocus
-              autoComplete="off"
-              placeholder={t("common:studio.create.namePlaceholder")}
-              value={name}
-              onChange={(event) => setName(event.target.value)}
-            />
-          </label>
-          <label>
-            {t("common:studio.create.goalLabel")} <small>{t("common:studio.create.optional")}</small>
-            <textarea
-              rows={4}
-              placeholder={t("common:studio.create.goalPlaceholder")}
-              value={description}
-              onChange={(event) => setDescription(event.target.value)}
-            />
-          </label>
-          {!editing && (
-            <details>
-              <summary>{t("common:studio.create.advanced")}</summary>
-              <p>{t("common:studio.create.useExistingHint")}</p>
-              <div className={styles.folder}>
-                {folder && <PathLine path={folder} />}
-                <Button onClick={folder ? () => setFolder(null) : chooseFolder}>
-                  {t(folder ? "common:studio.create.clearFolder" : "common:studio.create.browse")}
-                </Button>
-              </div>
-            </details>
-          )}
-          {error && (
-            <p role="alert">{t(`common:studio.create.errors.${error === "BUSY" ? "IO_ERROR" : error}`)}</p>
-          )}
-          <ModalButtons>
-            <Button onClick={onClose}>{t("common:studio.create.cancel")}</Button>
-            <Button type="submit" variant="primary" disabled={!canSubmit}>
-              {t(`common:studio.create.${editing ? "save" : folder ? "submitAdopt" : "submit"}`)}
-            </Button>
-          </ModalButtons>
-        </form>
-      </ModalContent>
-    </ModalPortal>
+    <Dialog onCancel={onClose} aria-labelledby={titleId} className={styles.box}>
+      <DialogTitle id={titleId}>
+        {t(editing ? "common:studio.create.editTitle" : "common:studio.create.title")}
+      </DialogTitle>
+      <form className={styles.form} onSubmit={submit}>
+        <label>
+          {t("common:studio.create.nameLabel")}
+          <TextInput
+            autoFocus
+            autoComplete="off"
+            placeholder={t("common:studio.create.namePlaceholder")}
+            value={name}
+            onChange={(event) => setName(event.target.value)}
+          />
+        </label>
+        <label>
+          {t("common:studio.create.goalLabel")} <small>{t("common:studio.create.optional")}</small>
+          <TextArea
+            rows={4}
+            placeholder={t("common:studio.create.goalPlaceholder")}
+            value={description}
+            onChange={(event) => setDescription(event.target.value)}
+          />
+        </label>
+        {!editing && (
+          <details>
+            <summary>{t("common:studio.create.advanced")}</summary>
+            <p>{t("common:studio.create.useExistingHint")}</p>
+            <div className={styles.folder}>
+              {folder && <PathLine path={folder} />}
+              <Button onClick={folder ? () => setFolder(null) : chooseFolder}>
+                {t(folder ? "common:studio.create.clearFolder" : "common:studio.create.browse")}
+              </Button>
+            </div>
+          </details>
+        )}
+        {error && (
+          <p role="alert">{t(`common:studio.create.errors.${error === "BUSY" ? "IO_ERROR" : error}`)}</p>
+        )}
+        <DialogButtons className={styles.buttons}>
+          <Button onClick={onClose}>{t("common:studio.create.cancel")}</Button>
+          <Button type="submit" variant="primary" disabled={!canSubmit}>
+            {t(`common:studio.create.${editing ? "save" : folder ? "submitAdopt" : "submit"}`)}
+          </Button>
+        </DialogButtons>
+      </form>
+    </Dialog>
   );
 }

@@ -1,6 +1,6 @@
 import { pathBaseName, useFileBrowserStore } from "../../files";
 import { useTranslation } from "../../i18n";
-import { designTokens, IconButton, RefreshIcon, Spinner } from "../../kit";
+import { designTokens, EmptyState, IconButton, RefreshIcon, Spinner } from "../../kit";
 import styles from "./FileBrowser.module.css";
 
 const ERROR_TEXTS = {
@@ -21,10 +21,13 @@ export function EmptyFileBrowser({ projectPath }: { projectPath: string | null }
         ? t(ERROR_TEXTS[errorCode])
         : t("fileBrowser:emptyState.noFilesFound");
   return (
-    <div className={styles.empty}>
+    <EmptyState
+      className={styles.empty}
+      title={pathBaseName(projectPath ?? "") || t("fileBrowser:emptyState.projectTitle")}
+      detail={message}
+    >
       {isLoading && projectPath && <Spinner size={16} />}
-      <h3>{pathBaseName(projectPath ?? "") || t("fileBrowser:emptyState.projectTitle")}</h3>
-      <p>{message}</p>
+
       {projectPath && !isLoading && (
         <IconButton
           icon={RefreshIcon}
@@ -33,6 +36,6 @@ export function EmptyFileBrowser({ projectPath }: { projectPath: string | null }
           onClick={() => void useFileBrowserStore.getState().fetchDirectoryTree(projectPath)}
         />
       )}
-    </div>
+    </EmptyState>
   );
 }

@@ -1,6 +1,6 @@
 import { useIsWaitingForInitialChat, useTabStore } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { Button, Spinner } from "../../kit";
+import { Button, EmptyState, Spinner } from "../../kit";
 import { useNewChats } from "../tabs/useNewChats";
 import styles from "./PaneContent.module.css";
 
@@ -11,15 +11,12 @@ export function EmptyPane({ paneId }: { paneId: string }) {
   const isRestored = useTabStore(({ tabsRestored }) => tabsRestored);
   const isLoading = useIsWaitingForInitialChat() || !isRestored;
   return (
-    <div className={styles.empty}>
+    <EmptyState className={styles.empty} detail={!isLoading && t("chat:tabs.emptyPane")}>
       {isLoading ? (
         <Spinner size={18} />
       ) : (
-        <>
-          <p>{t("chat:tabs.emptyPane")}</p>
-          <Button onClick={() => void newChat({ ungrouped: true })}>{t("chat:tabs.startChat")}</Button>
-        </>
+        <Button onClick={() => void newChat({ ungrouped: true })}>{t("chat:tabs.startChat")}</Button>
       )}
-    </div>
+    </EmptyState>
   );
 }

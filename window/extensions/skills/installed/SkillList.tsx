@@ -2,8 +2,8 @@ import { useEffect, useState } from "react";
 import type { Skill } from "../../../../contract";
 import { useIsStudioMode } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { useCompactWidth } from "../../../kit";
-import { Empty, Note, Row, Stack } from "../../parts/parts";
+import { EmptyState, useCompactWidth } from "../../../kit";
+import { Note, Row, Stack } from "../../parts/parts";
 import { COMPACT_PAGE } from "../../parts/ResponsiveActions";
 import { ScopeFilter } from "../../parts/ScopeFilter";
 import { scopeCategory } from "../skillPlaces";
@@ -74,7 +74,7 @@ export function SkillList({ skills, ribbon, isActive }: SkillListProps) {
           />
         );
       })}
-      {shown.length === 0 && <Empty>{t("settings:skills.noSkillsInCategory")}</Empty>}
+      {shown.length === 0 && <EmptyState detail={t("settings:skills.noSkillsInCategory")} />}
     </Stack>
   );
 }

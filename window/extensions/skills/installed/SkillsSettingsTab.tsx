@@ -2,6 +2,7 @@ import { type MouseEvent, useEffect, useState } from "react";
 import { Trans, useTranslation } from "../../../i18n";
 import {
   Button,
+  EmptyState,
   lazyView,
   SettingContainer,
   SettingsPage,
@@ -11,7 +12,6 @@ import {
 import { openExternal, openInBrowserTab } from "../../parts/leaveSettings";
 import {
   Badge,
-  Empty,
   Heading,
   LinkButton,
   Loading,
@@ -112,27 +112,28 @@ export function SkillsSettingsTab({ isActive }: SettingsPageProps) {
           {hasList && <SkillList skills={skills} ribbon={ribbon} isActive={isActive} />}
           {!hasList && isLoading && <Loading>{t("settings:skills.loadingSkills")}</Loading>}
           {!hasList && !isLoading && !error && failedSkills.length === 0 && (
-            <Empty className={styles.hero}>
-              <span className={styles.mark}>
-                <SkillIcon size={28} />
-              </span>
-              <strong>{t("settings:skills.emptyHeroTitle")}</strong>
-              <Text>{t("settings:skills.emptyHeroBody")}</Text>
-              <Row>{installButtons}</Row>
-              <Row>
-                <Muted>{t("settings:skills.examplesLabel")}</Muted>
-                {EXAMPLES.map((example) => (
-                  <Badge key={example}>{t(`settings:skills.categories.${example}`)}</Badge>
-                ))}
-              </Row>
-              <Muted>
-                <Trans
-                  i18nKey="settings:skillsSettingsTab.dropSkillFootnote"
-                  values={{ dir: `${window.hostAPI.userSkillsDir}/‹name›/` }}
-                  components={{ path: <Mono /> }}
-                />
-              </Muted>
-            </Empty>
+            <EmptyState
+              icon={SkillIcon}
+              title={t("settings:skills.emptyHeroTitle")}
+              detail={t("settings:skills.emptyHeroBody")}
+            >
+              <Stack className={styles.hero}>
+                <Row>{installButtons}</Row>
+                <Row>
+                  <Muted>{t("settings:skills.examplesLabel")}</Muted>
+                  {EXAMPLES.map((example) => (
+                    <Badge key={example}>{t(`settings:skills.categories.${example}`)}</Badge>
+                  ))}
+                </Row>
+                <Muted>
+                  <Trans
+                    i18nKey="settings:skillsSettingsTab.dropSkillFootnote"
+                    values={{ dir: `${window.hostAPI.userSkillsDir}/‹name›/` }}
+                    components={{ path: <Mono /> }}
+                  />
+                </Muted>
+              </Stack>
+            </EmptyState>
           )}
           <Ribbon ribbon={ribbon} floats />
         </Stack>

@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { CloseIcon, IconButton, SearchIcon } from "../../../kit";
+import { CloseIcon, IconButton, SearchBox } from "../../../kit";
 import { Chip, Row } from "../../parts/parts";
 import styles from "./marketplace.module.css";
 import { searchMarketplace, useMarketplaceStore } from "./marketplaceStore";
@@ -50,22 +50,18 @@ export function MarketplaceSearchBar({ search, inputRef }: SearchBarProps) {
   const { query, results } = useMarketplaceStore();
   return (
     <div className={styles.topBar}>
-      <div className={styles.search}>
-        <SearchIcon size={14} />
-        <input
-          ref={inputRef}
-          // biome-ignore lint/a11y/noAutofocus: the dialog is opened to search
-          autoFocus
-          aria-label={t("settings:skills.topBar.searchAria")}
-          placeholder={
-            results.length
-              ? t("settings:marketplaceTab.searchPlaceholderCount", { count: results.length })
-              : t("settings:skills.tab.searchPlaceholder")
-          }
-          spellCheck={false}
-          value={query}
-          onChange={({ target }) => search.type(target.value)}
-        />
+      <SearchBox
+        ref={inputRef}
+        autoFocus
+        label={t("settings:skills.topBar.searchAria")}
+        placeholder={
+          results.length
+            ? t("settings:marketplaceTab.searchPlaceholderCount", { count: results.length })
+            : t("settings:skills.tab.searchPlaceholder")
+        }
+        value={query}
+        onChange={({ target }) => search.type(target.value)}
+      >
         {query && (
           <IconButton
             icon={CloseIcon}
@@ -77,7 +73,7 @@ export function MarketplaceSearchBar({ search, inputRef }: SearchBarProps) {
             }}
           />
         )}
-      </div>
+      </SearchBox>
       <Row role="tablist" aria-label={t("settings:skills.categories.ariaLabel")}>
         {SKILL_CATEGORIES.map((category) => {
           const isActive = category.id === search.categoryId;

@@ -1,6 +1,6 @@
 import { useTranslation } from "../../../i18n";
-import { Button, CheckIcon, DownloadIcon } from "../../../kit";
-import { Badge, Empty, Heading, Muted } from "../../parts/parts";
+import { Button, CheckIcon, DownloadIcon, EmptyState } from "../../../kit";
+import { Badge, Heading } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { MarketplaceErrorState } from "./MarketplaceErrorState";
 import styles from "./marketplace.module.css";
@@ -117,14 +117,16 @@ export function MarketplaceSkillList({ installed, other, selectedId, onSelect }:
         </Button>
       )}
       {isSettled && installed.length + other.length === 0 && (
-        <Empty>
-          {query
-            ? t("settings:marketplaceSkillList.noSkillsMatch", { query })
-            : t("settings:skills.list.emptyNoSkills")}
-          <Muted>
-            {t(query ? "settings:skills.list.emptySearchHint" : "settings:skills.list.emptyNoSkillsHint")}
-          </Muted>
-        </Empty>
+        <EmptyState
+          title={
+            query
+              ? t("settings:marketplaceSkillList.noSkillsMatch", { query })
+              : t("settings:skills.list.emptyNoSkills")
+          }
+          detail={t(
+            query ? "settings:skills.list.emptySearchHint" : "settings:skills.list.emptyNoSkillsHint",
+          )}
+        />
       )}
     </div>
   );

@@ -1,6 +1,6 @@
 import { i18n, type Translate, useTranslation } from "../../../i18n";
-import { SkillIcon } from "../../../kit";
-import { Chip, Empty, Heading, Row, Text } from "../../parts/parts";
+import { EmptyState, SkillIcon } from "../../../kit";
+import { Chip, Heading, Row, Stack } from "../../parts/parts";
 import { useSkillsStore } from "../skillsStore";
 import { SKILL_CATEGORIES, type SkillCategory } from "./MarketplaceSearchBar";
 import styles from "./marketplace.module.css";
@@ -34,35 +34,36 @@ export function MarketplaceWelcome({ onCategorySelect, onSelectRecent }: Welcome
     .sort((a, b) => (b.installedAt ?? "").localeCompare(a.installedAt ?? ""))
     .slice(0, MOST_RECENT);
   return (
-    <Empty className={styles.welcome}>
-      <SkillIcon size={28} />
-      <Text>
-        <strong>{t("settings:skills.welcome.title")}</strong>
-      </Text>
-      <Text>{t("settings:skills.welcome.body")}</Text>
-      <Heading>{t("settings:skills.welcome.popularCategories")}</Heading>
-      <Row>
-        {SKILL_CATEGORIES.slice(1).map((category) => (
-          <Chip key={category.id} onClick={() => onCategorySelect(category)}>
-            {t(category.label)}
-          </Chip>
-        ))}
-      </Row>
-      {recent.length > 0 && <Heading>{t("settings:skills.welcome.recentlyInstalled")}</Heading>}
-      <Row>
-        {recent.map(({ name, scope, version, installedAt }) => (
-          <Chip
-            key={`${name} ${scope}`}
-            tone="accent"
-            title={t("settings:marketplaceWelcome.installedRelative", {
-              relative: formatInstalledRelative(installedAt, t),
-            })}
-            onClick={() => onSelectRecent(name)}
-          >
-            {name} {version ? t("settings:marketplaceWelcome.versionPrefix", { version }) : scope}
-          </Chip>
-        ))}
-      </Row>
-    </Empty>
+    <EmptyState
+      icon={SkillIcon}
+      title={t("settings:skills.welcome.title")}
+      detail={t("settings:skills.welcome.body")}
+    >
+      <Stack className={styles.welcome}>
+        <Heading>{t("settings:skills.welcome.popularCategories")}</Heading>
+        <Row>
+          {SKILL_CATEGORIES.slice(1).map((category) => (
+            <Chip key={category.id} onClick={() => onCategorySelect(category)}>
+              {t(category.label)}
+            </Chip>
+          ))}
+        </Row>
+        {recent.length > 0 && <Heading>{t("settings:skills.welcome.recentlyInstalled")}</Heading>}
+        <Row>
+          {recent.map(({ name, scope, version, installedAt }) => (
+            <Chip
+              key={`${name} ${scope}`}
+              tone="accent"
+              title={t("settings:marketplaceWelcome.installedRelative", {
+                relative: formatInstalledRelative(installedAt, t),
+              })}
+              onClick={() => onSelectRecent(name)}
+            >
+              {name} {version ? t("settings:marketplaceWelcome.versionPrefix", { version }) : scope}
+            </Chip>
+          ))}
+        </Row>
+      </Stack>
+    </EmptyState>
   );
 }

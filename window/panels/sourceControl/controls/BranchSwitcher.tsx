@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { CheckIcon, ChevronDownIcon, isCommitEnterKey, Popover } from "../../../kit";
+import { CheckIcon, ChevronDownIcon, isCommitEnterKey, Popover, SearchBox } from "../../../kit";
 import { followHead, selectBranch } from "../loads";
 import { EndOfText, Muted } from "../pieces";
 import { useSourceControlStore } from "../store";
@@ -65,13 +65,11 @@ function BranchMenu({ anchorRect, onClose }: { anchorRect: DOMRect; onClose: () 
       onClose={onClose}
       onKeyDown={(event) => moveFocus(event) && event.preventDefault()}
     >
-      <input
-        // biome-ignore lint/a11y/noAutofocus: the menu was opened to find a branch
+      <SearchBox
+        className={styles.search}
         autoFocus
         value={search}
-        spellCheck={false}
-        placeholder={t("common:sourceControl.searchBranches")}
-        aria-label={t("common:sourceControl.searchBranches")}
+        label={t("common:sourceControl.searchBranches")}
         onChange={({ target }) => setSearch(target.value)}
         onKeyDown={(event) => {
           if (!isCommitEnterKey(event) || matches.length !== 1) return;

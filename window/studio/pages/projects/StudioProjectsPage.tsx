@@ -5,6 +5,7 @@ import {
   Button,
   ChevronDownIcon,
   CloseIcon,
+  EmptyState,
   FolderIcon,
   IconButton,
   PlusIcon,
@@ -64,6 +65,7 @@ export function StudioProjectsPage() {
           {search && t("common:studio.projects.matchCount", { count: visible.length })}
         </span>
         <SearchBox
+          className={styles.search}
           ref={field}
           label={t("common:studio.projects.searchPlaceholder")}
           value={search}
@@ -106,23 +108,26 @@ export function StudioProjectsPage() {
             />
           ))}
         </div>
-      ) : (
-        <div className={styles.empty}>
-          {status === "loading" || status === "error" ? (
-            t(status === "error" ? "common:studio.projects.loadFailed" : "common:studio.projects.loading")
-          ) : search ? (
-            <>
-              {t("common:studio.projects.noMatches")}
-              <Button onClick={clearSearch}>{t("common:studio.projects.clearSearch")}</Button>
-            </>
-          ) : (
-            <>
-              <h2>{t("common:studio.projects.emptyTitle")}</h2>
-              {t("common:studio.projects.emptyBody")}
-              {newProject}
-            </>
+      ) : status === "loading" || status === "error" ? (
+        <EmptyState
+          className={styles.empty}
+          detail={t(
+            status === "error" ? "common:studio.projects.loadFailed" : "common:studio.projects.loading",
           )}
-        </div>
+        />
+      ) : search ? (
+        <EmptyState className={styles.empty} detail={t("common:studio.projects.noMatches")}>
+          <Button onClick={clearSearch}>{t("common:studio.projects.clearSearch")}</Button>
+        </EmptyState>
+      ) : (
+        <EmptyState
+          className={styles.empty}
+          icon={FolderIcon}
+          title={t("common:studio.projects.emptyTitle")}
+          detail={t("common:studio.projects.emptyBody")}
+        >
+          {newProject}
+        </EmptyState>
       )}
       <ArchivedProjects />
       {createRequested && (
