@@ -12,14 +12,14 @@ export async function setAutostart(
   command: string[],
   env: NodeJS.ProcessEnv = process.env,
 ): Promise<boolean> {
-  if (process.platform !== "linux" || !(env.XDG_CURRENT_DESKTOP || env.DISPLAY || env.WAYLAND_DISPLAY))
-    return false;
   const folder = join(env.XDG_CONFIG_HOME || join(homedir(), ".config"), "autostart");
   const entry = join(folder, "vantre.desktop");
   if (!enabled) {
     await rm(entry, { force: true });
     return false;
   }
+  if (process.platform !== "linux" || !(env.XDG_CURRENT_DESKTOP || env.DISPLAY || env.WAYLAND_DISPLAY))
+    return false;
   await mkdir(folder, { recursive: true });
   await replaceFile(
     entry,

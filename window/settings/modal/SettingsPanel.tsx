@@ -24,12 +24,14 @@ interface SettingsPanelProps extends Omit<SettingsPageProps, "isActive"> {
 
 const HIGHLIGHT = "settings-highlight";
 
-function showSetting(id: string) {
+function showSetting(id: string, view: HTMLElement) {
   const section = document.getElementById(id);
   if (!section) return;
   const folded = section.closest("details");
   if (folded) folded.open = true;
-  section.scrollIntoView({ block: "center" });
+  // The middle of a section that is taller than the view would hide its title.
+  const fits = section.offsetHeight <= view.clientHeight;
+  section.scrollIntoView({ block: fits ? "center" : "start" });
   section.classList.remove(HIGHLIGHT);
   // reading a measure lets the animation begin anew
   void section.offsetWidth;
@@ -74,7 +76,7 @@ export function SettingsPanel({
     scroller.current?.scrollTo({ top: 0 });
   }, [shownTab]);
   useLayoutEffect(() => {
-    if (target) showSetting(target.id);
+    if (target && scroller.current) showSetting(target.id, scroller.current);
   }, [target]);
 
   return (
