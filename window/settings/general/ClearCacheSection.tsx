@@ -1,10 +1,14 @@
 import { useState } from "react";
+import { PROJECT_STORAGE_PREFIX } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal, SettingContainer, SettingInfo, SettingTitle, TrashIcon } from "../../kit";
 
+/** Unsaved files and unsent messages are no cache: for a project that isn't open, this is their only copy. */
+const UNSAVED_TEXT = new RegExp(`^${PROJECT_STORAGE_PREFIX}[^:]+:(edited-file|draft):`);
+
 function clearLocalStorage() {
   try {
-    localStorage.clear();
+    for (const key of Object.keys(localStorage)) if (!UNSAVED_TEXT.test(key)) localStorage.removeItem(key);
   } catch {
     // a window without storage has nothing to clear
   }
