@@ -148,6 +148,7 @@ export * from "./companionConfig";
 export type * from "./databases";
 export * from "./dictation";
 export * from "./endpoints";
+export * from "./escapeMarkup";
 export type * from "./fileChanges";
 export type * from "./files";
 export * from "./hooks";

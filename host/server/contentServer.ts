@@ -3,6 +3,7 @@ import { realpath } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import { join, relative, resolve, sep } from "node:path";
 import { pathToFileURL } from "node:url";
+import { isInside } from "../files/disk/followLinks";
 import { contentType } from "./contentType";
 import { sendFile } from "./sendFile";
 
@@ -109,9 +110,6 @@ function locate(
   // A link in a chat may name the file from its project's folder.
   return project && projects.includes(project) ? { folder: project, file: join(project, path) } : null;
 }
-
-const isInside = (path: string, folder: string) =>
-  path.startsWith(folder.endsWith(sep) ? folder : folder + sep);
 
 async function sendFrom(
   folder: string,

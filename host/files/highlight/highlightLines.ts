@@ -1,5 +1,6 @@
 import Prism from "prismjs";
 import loadLanguages from "prismjs/components/index.js";
+import { escapeMarkup } from "../../../contract";
 
 /** Larger texts are shown plain: colouring them takes longer than anybody waits. */
 const LONGEST_TEXT = 500_000;
@@ -12,12 +13,9 @@ export function highlightLines(lines: string[], language: string): string[] {
   const isKnown = () => Object.hasOwn(Prism.languages, language);
   if (!isKnown() && /^[a-z][\w-]*$/i.test(language)) loadLanguages(language);
   const grammar = isKnown() ? Prism.languages[language] : undefined;
-  if (typeof grammar !== "object" || text.length > LONGEST_TEXT) return text.split("\n").map(escapeHtml);
+  if (typeof grammar !== "object" || text.length > LONGEST_TEXT) return text.split("\n").map(escapeMarkup);
   return splitAtLineEnds(Prism.highlight(text, grammar, language));
 }
-
-const escapeHtml = (text: string) =>
-  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
 
 /** An element that goes on over a line's end is closed there and opened again on the next line. */
 function splitAtLineEnds(html: string): string[] {

@@ -1,5 +1,6 @@
 import { type AssistantMessageData, type CaseChat, experimentFolder, sumReplies } from "../../../contract";
 import { chatStore } from "../../chat";
+import { withSlashes } from "../../core";
 import { editedFilePath, fileStateStore } from "../../edits";
 import { executeMainPrompt } from "../../engine";
 import { BenchmarkClient } from "../BenchmarkClient";
@@ -50,8 +51,6 @@ export async function runPrompt({ chatId, projectPath }: CaseChat, userText: str
   if (stopReason === "error" || stopReason === "timeout")
     throw new Error(errorMessage || "The model's request failed.");
 }
-
-export const withSlashes = (path: string): string => path.replaceAll("\\", "/");
 
 /** Nobody looks at these edits, and the chat lies in the user's real project. */
 async function acceptEdits({ chatId, projectPath }: CaseChat, messageId: string): Promise<void> {

@@ -14,18 +14,12 @@ import {
   streamRegistry,
   toChatRecord,
 } from "../../chat";
-import { isSameValue, useGlobalStore } from "../../core";
+import { isSameValue, useGlobalStore, withSlashes } from "../../core";
 import { BenchmarkClient } from "../BenchmarkClient";
 import { chatTab, sleep } from "../chatSteps";
 import { findPreset } from "../offeredModels";
 import { readManifest } from "../readManifest";
-import {
-  artifactChatInfo,
-  continueAttempts,
-  finishArtifactChat,
-  runPrompt,
-  withSlashes,
-} from "./finishArtifactChat";
+import { artifactChatInfo, continueAttempts, finishArtifactChat, runPrompt } from "./finishArtifactChat";
 import { log } from "./log";
 
 /** Nothing when the window shows another project by now: switching its tabs back would empty them. */

@@ -1,9 +1,10 @@
 import { ROOT_PANE_ID } from "../../../contract";
+import { withSlashes } from "../../core";
 import { attemptStep } from "../attempt";
 import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
-import { paneOf, withSlashes } from "./tabKinds";
+import { paneOf } from "./tabKinds";
 import type { TabActions, TabStoreFields, TabType } from "./types";
 
 export type BasicActions = Pick<

@@ -1,10 +1,10 @@
-import { LogCategory, logger } from "../../core";
+import { LogCategory, logger, withSlashes } from "../../core";
 import { pathBaseName, setPendingRevealLine } from "../../files";
 import { needs } from "../needs";
 import type { TabAccess } from "./access";
 import { groupWithSource } from "./openedTabGroup";
 import { planFieldsOf } from "./planFields";
-import { paneOf, withSlashes } from "./tabKinds";
+import { paneOf } from "./tabKinds";
 import type { OpenFileOptions, Tab, TabActions } from "./types";
 
 export type FileTabActions = Pick<TabActions, "handleFileOpened">;

@@ -8,8 +8,6 @@ export const paneOf = ({ paneId }: Pick<Tab, "paneId">): string => paneId || ROO
 export const chatTabIds = (tabs: readonly Tab[]): Set<string> =>
   new Set(tabs.flatMap(({ id, type }) => (type === "chat" ? id : [])));
 
-export const withSlashes = (path: string): string => path.replaceAll("\\", "/");
-
 const randomBase36 = (): string =>
   Array.from(crypto.getRandomValues(new Uint8Array(9)), (byte) => (byte % 36).toString(36)).join("");
 

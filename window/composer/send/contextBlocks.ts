@@ -1,4 +1,5 @@
 import type { McpResourceMention } from "../../../contract";
+import { escapeMarkupAttribute } from "../../../contract";
 import type { TerminalCapture } from "../../chat";
 import { useGlobalStore } from "../../core";
 import { type CodeReference, lineRangeText } from "../../files";
@@ -9,8 +10,7 @@ import type { Submission } from "./submission";
 /** What the model needs besides the text: it stands behind the text, in parts with a heading each. */
 
 const escapeText = (text: string): string => text.replaceAll("&", "&amp;").replaceAll("<", "&lt;");
-const escapeAttribute = (text: string): string =>
-  escapeText(text).replaceAll(">", "&gt;").replaceAll('"', "&quot;").replaceAll("'", "&apos;");
+const escapeAttribute = (text: string): string => escapeMarkupAttribute(text).replaceAll("'", "&apos;");
 
 const attributes = (values: Record<string, string>): string =>
   Object.entries(values)

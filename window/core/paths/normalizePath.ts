@@ -54,3 +54,8 @@ export function pathBaseName(path: unknown, separator: string): string {
   if (normal === "/" || /^[A-Z]:\\$/.test(normal)) return normal;
   return normal.split(separator).filter(Boolean).at(-1) ?? "";
 }
+
+export const withSlashes = (path: string): string => path.replaceAll("\\", "/");
+
+/** In the form of any system. */
+export const isAbsolutePath = (path: string): boolean => /^([\\/]|[a-z]:[\\/])/i.test(path);

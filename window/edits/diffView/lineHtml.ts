@@ -1,14 +1,14 @@
+import { escapeMarkupAttribute } from "../../../contract";
 import type { Range } from "./markWords";
 
 /** A piece of a line and the class that colours it. */
 export type Token = readonly [text: string, type: string];
 
-const ESCAPES: Record<string, string> = { "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" };
-const escapeHtml = (text: string) => text.replace(/[&<>"]/g, (character) => ESCAPES[character]);
-
 const span = (text: string, type: string, isMarked: boolean): string => {
   const classes = `${type ? `token ${type}` : ""}${isMarked ? " marked" : ""}`.trim();
-  return classes ? `<span class="${classes}">${escapeHtml(text)}</span>` : escapeHtml(text);
+  return classes
+    ? `<span class="${classes}">${escapeMarkupAttribute(text)}</span>`
+    : escapeMarkupAttribute(text);
 };
 
 /** A line of code as HTML, in colour and with its changed words marked. */

@@ -1,8 +1,7 @@
 import { isLegacyToolCallId } from "../../chat";
+import { isAbsolutePath } from "../../core";
 import { isPathInside, pathSep } from "../../files";
 import type { FileDiffId } from "./types";
-
-const isAbsolute = (path: string) => /^([\\/]|[a-z]:[\\/])/i.test(path);
 
 /**
  * Where an edited file lies. Tools name files in full, also outside the project; the path of a file block
@@ -13,7 +12,7 @@ export function editedFilePath(
   { filepath, toolCallId }: Pick<FileDiffId, "filepath" | "toolCallId">,
 ): string {
   const isOfTool = Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
-  if (!projectPath || isPathInside(filepath, projectPath, pathSep) || (isOfTool && isAbsolute(filepath)))
+  if (!projectPath || isPathInside(filepath, projectPath, pathSep) || (isOfTool && isAbsolutePath(filepath)))
     return filepath;
   return projectPath + (/^[\\/]/.test(filepath) ? "" : pathSep) + filepath;
 }

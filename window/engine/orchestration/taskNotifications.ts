@@ -1,9 +1,7 @@
 import type { TaskNotification } from "../../../contract";
+import { escapeMarkup } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
-
-const escapeXmlText = (text: string): string =>
-  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
 
 const textOf = (value: unknown): string => (typeof value === "string" ? value : JSON.stringify(value));
 
@@ -14,16 +12,16 @@ export function taskNotificationToXml(notification: TaskNotification): string {
   const element = (name: string, value: unknown) =>
     value === undefined || value === null || value === ""
       ? []
-      : [`  <${name}>${escapeXmlText(textOf(value))}</${name}>`];
+      : [`  <${name}>${escapeMarkup(textOf(value))}</${name}>`];
   const { exitCode, durationMs, tokenCount, toolUseCount } = metadata;
   return [
     "<system-reminder>",
     needsInput ? "A background task needs your input:" : "A background task completed:",
     "<task-notification>",
-    `  <task-id>${escapeXmlText(taskId)}</task-id>`,
-    `  <type>${escapeXmlText(type)}</type>`,
+    `  <task-id>${escapeMarkup(taskId)}</task-id>`,
+    `  <type>${escapeMarkup(type)}</type>`,
     `  <status>${needsInput ? "needs-input" : outcome}</status>`,
-    `  <summary>${escapeXmlText(summary)}</summary>`,
+    `  <summary>${escapeMarkup(summary)}</summary>`,
     ...element("result", result),
     ...element("exit-code", exitCode),
     ...element("duration", durationMs === undefined ? undefined : `${(durationMs / 1000).toFixed(1)}s`),

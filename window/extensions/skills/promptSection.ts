@@ -1,4 +1,4 @@
-import { isModelInvocableSkill } from "../../../contract";
+import { escapeMarkupAttribute, isModelInvocableSkill } from "../../../contract";
 import { useSkillsStore } from "./skillsStore";
 
 /** With more than these, the prompt lists none and the model searches. */
@@ -10,9 +10,6 @@ export const canModelLoadSkill = (name: string): boolean =>
   listModelInvocableSkills().some((skill) => skill.name === name);
 
 export const isSkillSearchMode = (): boolean => listModelInvocableSkills().length > SKILL_SEARCH_THRESHOLD;
-
-const escapeSkillXml = (text: string) =>
-  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
 
 const skillFileUrl = (path: string) =>
   `file://${path.replaceAll("\\", "/").replace(/^\/?/, "/").split("/").map(encodeURIComponent).join("/")}`;
@@ -31,9 +28,9 @@ export function buildAvailableSkillsSection(): string {
       .sort((a, b) => (a.name < b.name ? -1 : 1))
       .flatMap(({ name, description, filePath }) => [
         "  <skill>",
-        `    <name>${escapeSkillXml(name)}</name>`,
-        `    <description>${escapeSkillXml(description.replace(/\s+/g, " ").trim())}</description>`,
-        `    <location>${escapeSkillXml(skillFileUrl(filePath))}</location>`,
+        `    <name>${escapeMarkupAttribute(name)}</name>`,
+        `    <description>${escapeMarkupAttribute(description.replace(/\s+/g, " ").trim())}</description>`,
+        `    <location>${escapeMarkupAttribute(skillFileUrl(filePath))}</location>`,
         "  </skill>",
       ]),
     "</available_skills>",

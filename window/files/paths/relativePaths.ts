@@ -1,4 +1,5 @@
-const withSlashes = (path: string) => path.replaceAll("\\", "/");
+import { withSlashes } from "../../core";
+
 const withoutTrailingSlashes = (path: string) => path.replace(/\/+$/, "");
 const comparable = (path: string) =>
   withSlashes(path)

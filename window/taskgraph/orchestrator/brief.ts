@@ -1,3 +1,4 @@
+import { escapeMarkup } from "../../../contract";
 import type { EscalationBrief } from "../../transcript";
 import { type DagSession, judgementOf } from "../store/session";
 import type { ResolutionPosition } from "../store/taskTree";
@@ -55,8 +56,7 @@ export function buildEscalationBrief(
 const sanitizeXmlText = (text: string): string =>
   text.replace(/[^\t\n\r -\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, "");
 
-const escapeXmlText = (value: unknown): string =>
-  sanitizeXmlText(String(value)).replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
+const escapeXmlText = (value: unknown): string => escapeMarkup(sanitizeXmlText(String(value)));
 
 const attribute = (name: string, value: unknown): string =>
   ` ${name}="${escapeXmlText(value).replaceAll('"', "&quot;")}"`;

@@ -1,3 +1,4 @@
+import { isAbsolutePath } from "../../core";
 import { fileExtensionOf, HTML_EXTENSIONS, isBinaryOrMediaFile } from "../../files";
 import { slashBaseName } from "./fileMentionContext";
 
@@ -16,8 +17,6 @@ const BY_EVENT: OpenHandlers = {
   handleOpenBrowserTab: (url, title) => raise("vantre-open-browser-tab", { url, title }),
 };
 
-const isAbsolute = (path: string) => /^(?:\/|[a-z]:[\\/]|\\\\)/i.test(path);
-
 /** Opens a path where it belongs: folders in the file manager, pages in a browser tab, text in the editor. */
 export async function openPathFromPill(
   path: string,
@@ -26,9 +25,9 @@ export async function openPathFromPill(
   handlers: OpenHandlers = BY_EVENT,
 ): Promise<OpenedPath> {
   if (!path) return { ok: false, error: "No path given." };
-  if (!isAbsolute(path) && !projectPath)
+  if (!isAbsolutePath(path) && !projectPath)
     return { ok: false, error: "No project to resolve a relative path against." };
-  const fullPath = isAbsolute(path) ? path : `${projectPath}/${path}`;
+  const fullPath = isAbsolutePath(path) ? path : `${projectPath}/${path}`;
   try {
     if (isDirectory) return await window.hostAPI.revealItemInFolder(fullPath);
     if (HTML_EXTENSIONS.has(fileExtensionOf(fullPath)))

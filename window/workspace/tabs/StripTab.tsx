@@ -1,5 +1,6 @@
 import type { MouseEvent } from "react";
 import { type Tab, useChatStore, useUnsavedFiles } from "../../chat";
+import { withSlashes } from "../../core";
 import type { DragProps } from "./dragAndDrop/useTabDragDrop";
 import { TabItem } from "./faces/TabItem";
 import { tabIconStatus } from "./tabIconStatus";
@@ -43,5 +44,3 @@ export function StripTab(props: StripTabProps) {
     />
   );
 }
-
-const withSlashes = (path: string): string => path.replaceAll("\\", "/");

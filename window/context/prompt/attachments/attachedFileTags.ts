@@ -1,10 +1,9 @@
+import { escapeMarkupAttribute } from "../../../../contract";
+
 /** How attached files are named in a prompt. */
 
-export const xmlAttrEscape = (text: string): string =>
-  text.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;").replaceAll('"', "&quot;");
-
 const attribute = (name: string, value: string | number): string =>
-  ` ${name}="${xmlAttrEscape(String(value))}"`;
+  ` ${name}="${escapeMarkupAttribute(String(value))}"`;
 const nameAttribute = (name: string | undefined): string => attribute("name", name?.trim() || "attachment");
 
 /** The tag without its end; the file itself is read from the path. */

@@ -1,7 +1,8 @@
 import type { DocumentKind, ExtractedDocument } from "../../../../contract";
+import { escapeMarkupAttribute } from "../../../../contract";
 import { canModelLoadSkill } from "../../../extensions";
 import { chatMediaRelPath } from "../../tools/chatFolders";
-import { attachedFileRefTag, attachedFileStart, xmlAttrEscape } from "./attachedFileTags";
+import { attachedFileRefTag, attachedFileStart } from "./attachedFileTags";
 import { supportedImageMime } from "./imageBlocks";
 import type { AttachmentInput } from "./types";
 
@@ -94,8 +95,8 @@ function documentTag(
   const lines = viewable.map(({ index, mediaRef, mime, source }) => {
     const [, kind, number] = /^(page|slide)-(\d+)$/.exec(source ?? "") ?? [];
     const place = kind ? ` — ${kind} ${number}` : "";
-    const imagePath = xmlAttrEscape(chatMediaRelPath(chatId, mediaRef));
-    return `  [image:${index}] ${imagePath} (${xmlAttrEscape(supportedImageMime(mime) ?? mime)})${place}`;
+    const imagePath = escapeMarkupAttribute(chatMediaRelPath(chatId, mediaRef));
+    return `  [image:${index}] ${imagePath} (${escapeMarkupAttribute(supportedImageMime(mime) ?? mime)})${place}`;
   });
   return [
     `${attachedFileStart(name, primary, size, sourcePath)}>`,

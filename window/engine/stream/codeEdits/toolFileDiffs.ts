@@ -1,17 +1,15 @@
 import type { ToolPayload } from "../../../../contract";
 import { chatStore } from "../../../chat";
-import { LogCategory, logger } from "../../../core";
+import { isAbsolutePath, LogCategory, logger } from "../../../core";
 import { EDIT_DESCRIPTION_PLACEHOLDER, fileStateStore } from "../../../edits";
 import { describeEdit } from "../editSummary/describeEdit";
 import type { StreamProcessorContext } from "../types";
 import type { NewBlock } from "./blockList";
 
-const isAbsolute = (path: string): boolean => /^(\/|[a-z]:[\\/])/i.test(path);
-
 function changedFile({ args, meta, permissionInfo }: ToolPayload): string {
   const asked = typeof args?.file_path === "string" ? args.file_path : "";
   const told = permissionInfo?.type === "file_editing" ? permissionInfo.filepath : undefined;
-  const path = isAbsolute(asked) ? asked : (meta?.resolvedPath ?? told ?? asked);
+  const path = isAbsolutePath(asked) ? asked : (meta?.resolvedPath ?? told ?? asked);
   return path.replaceAll("\\", "/").replace(/\/+/g, "/");
 }
 
