@@ -123,6 +123,19 @@ describe("the studio in the window", () => {
     expect(await rows.allInnerTexts()).toEqual(["Plan", "What do I plant?"]);
   });
 
+  it("asks before a document with unsaved text is closed", async () => {
+    await page.getByTestId("studio-header-project").click();
+    await button("beds.txt").click();
+    await page.locator(".monaco-editor .view-line", { hasText: "north" }).click();
+    await page.keyboard.press("End");
+    await page.keyboard.type(" and south");
+    await page.getByTestId("studio-close-viewer").click();
+    await page.getByText("Would you like to save them before closing?").waitFor();
+    await page.getByRole("dialog").getByRole("button", { name: "Save", exact: true }).click();
+    await page.getByTestId("studio-close-viewer").waitFor({ state: "hidden" });
+    expect(await readFile(join(root, "Garden spring/beds.txt"), "utf8")).toBe("north and south");
+  });
+
   it("opens the applets when no project is left to show", async () => {
     await page.getByTestId("studio-project-block").getByTitle(join(root, "Garden spring")).hover();
     await page.getByTestId("studio-project-more-row").click();

@@ -17,6 +17,7 @@ export { PaneTreeView } from "./panes/SplitTreeView";
 export type { StayingTabViewProps, TabKinds } from "./panes/tabKinds";
 export { ChatTab, FileTab, ReviewTab } from "./panes/tabViews";
 export { workspaceForChat, workspaceForTranscript } from "./servicesBelow";
+export { useTabClosing } from "./tabs/closing/useTabClosing";
 export { dockBesideChat, dockTargetOf } from "./tabs/docking";
 export { Favicon } from "./tabs/faces/TabIcon";
 export { markBackgroundChats } from "./tabs/markBackgroundChats";

@@ -1,9 +1,10 @@
 import { useState } from "react";
-import { getChatStorage, isSameProjectPath, type Tab, useChatStore, useTabActions } from "../../chat";
+import { getChatStorage, isSameProjectPath, type Tab, useChatStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { CloseIcon, ForkIcon, IconButton } from "../../kit";
 import { useRoutinesStore } from "../../routines";
+import { useTabClosing } from "../../workspace";
 import { forkChatIn } from "../store/chatChanges";
 import { useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
 import styles from "./frame.module.css";
@@ -12,7 +13,7 @@ import styles from "./frame.module.css";
 export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
   const { t } = useTranslation();
   const path = useCurrentProjectPath();
-  const { handleCloseTab } = useTabActions();
+  const closing = useTabClosing();
   const type = tab && (tab.type ?? "chat");
   if (!tab || type === "apps") return null;
   return (
@@ -28,11 +29,12 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
               icon={CloseIcon}
               label={t("common:studio.projects.close")}
               data-testid="studio-close-viewer"
-              onClick={() => void handleCloseTab(tab.id)}
+              onClick={() => closing.closeTab(tab.id)}
             />
           )}
         </>
       )}
+      {closing.dialog}
     </header>
   );
 }
