@@ -64,17 +64,17 @@ export interface ApplicationMessages {
   /** the program is to end, once its windows agree */
   "app:quit"(): void;
   "app-close-response"(answer: "save" | "discard" | "cancel"): void;
-  "unsaved-files-response"(answer: { reqId: unknown; list: string[] }): void;
-  "discard-all-unsaved-files-complete"(answer: { reqId?: unknown }): void;
+  "unsaved-files-response"(answer: { reqId: number; list: string[] }): void;
+  "discard-all-unsaved-files-complete"(answer: { reqId: number }): void;
   "zoom-in"(): void;
   "zoom-out"(): void;
   "reset-zoom"(): void;
 }
 
 export interface ApplicationEvents {
-  "request-unsaved-files"(request: { reqId: unknown }): void;
+  "request-unsaved-files"(request: { reqId: number }): void;
   "request-save-all-unsaved-files"(): void;
-  "request-discard-all-unsaved-files"(request: { reqId: unknown }): void;
+  "request-discard-all-unsaved-files"(request: { reqId: number }): void;
   "show-app-close-unsaved-modal"(paths: string[]): void;
   /** something the user should know that no part of the window is waiting for */
   "host:notice"(notice: { text: string }): void;

@@ -118,7 +118,7 @@ export interface FileRequests {
   "refresh-token-counts"(): void;
   "load-project-token-counts"(): void;
   "stop-token-counting"(): void;
-  "update-project-summary"(folder: string): unknown;
+  "update-project-summary"(folder: string): void;
   "get-all-file-summaries"(): { summaries: { file_path: string; summary: string }[] };
   /** one HTML text for each line */
   "highlight-syntax"(lines: string[], language: string): string[];
@@ -149,7 +149,7 @@ export interface FileEvents {
   "project-opened"(event: { type: "project-opened"; folderPath: string } | { type: "switch-project" }): void;
   "file-association-open"(file: { filePath: string }): void;
   "token-count-update"(update: { tokenCounts: Record<string, number>; progress: number }): void;
-  "token-count-complete"(result?: unknown): void;
+  "token-count-complete"(): void;
   "token-count-error"(failure: { error: string }): void;
   "project-summary-progress"(progress: unknown): void;
   "project-summary-complete"(result: unknown): void;

@@ -14,7 +14,7 @@ const POLL_MS = 100;
  */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;
-  const answers = new Map<unknown, (list: string[]) => void>();
+  const answers = new Map<number, (list: string[]) => void>();
   const choices = new Map<string, (choice: Choice) => void>();
 
   /** null when the window doesn't answer in time */
@@ -78,8 +78,8 @@ export function createQuitExchange(windows: Windows) {
         if (choice === "discard") await ask(page, "request-discard-all-unsaved-files");
       return true;
     },
-    unsavedFiles: ({ reqId, list }: { reqId: unknown; list: string[] }) => answers.get(reqId)?.(list),
-    discarded: ({ reqId }: { reqId?: unknown }) => answers.get(reqId)?.([]),
+    unsavedFiles: ({ reqId, list }: { reqId: number; list: string[] }) => answers.get(reqId)?.(list),
+    discarded: ({ reqId }: { reqId: number }) => answers.get(reqId)?.([]),
     chosen: (caller: Caller, choice: Choice) => choices.get(caller.pageId)?.(choice),
   };
 }

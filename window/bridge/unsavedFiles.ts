@@ -38,11 +38,11 @@ export function createUnsavedFiles() {
       transport.on("request-save-all-unsaved-files", () => {
         saveAllUnsavedFiles().catch(() => {});
       });
-      transport.on("request-discard-all-unsaved-files", (_event, request?: { reqId?: unknown }) => {
+      transport.on("request-discard-all-unsaved-files", (_event, { reqId }) => {
         try {
           discardAll();
         } finally {
-          transport.send("discard-all-unsaved-files-complete", { reqId: request?.reqId });
+          transport.send("discard-all-unsaved-files-complete", { reqId });
         }
       });
     },

@@ -1,10 +1,10 @@
 import styles from "./RailBadge.module.css";
 
 /** A count on the corner of a rail button; nothing for none. */
-export const RailBadge = ({ count, testId }: { count: number; testId?: string }) =>
+export const RailBadge = ({ count, max = 99, testId }: { count: number; max?: number; testId?: string }) =>
   count > 0 && (
     <span className={styles.badge} data-testid={testId}>
-      {count > 99 ? "99+" : count}
+      {count > max ? `${max}+` : count}
     </span>
   );
 

@@ -130,9 +130,6 @@ function listenForRequests(store: TabStore): () => void {
 }
 
 function listenForNavigation(store: TabStore): () => void {
-  const endEvents = listen<{ direction: "next" | "prev" }>("webview-tab-nav", ({ direction }) =>
-    goToAdjacentTab(store, direction),
-  );
   const onKeyDown = (event: KeyboardEvent) => {
     const direction = directionOfShortcut(event);
     if (!direction) return;
@@ -140,8 +137,5 @@ function listenForNavigation(store: TabStore): () => void {
     goToAdjacentTab(store, direction);
   };
   window.addEventListener("keydown", onKeyDown, { capture: true });
-  return () => {
-    endEvents();
-    window.removeEventListener("keydown", onKeyDown, { capture: true });
-  };
+  return () => window.removeEventListener("keydown", onKeyDown, { capture: true });
 }

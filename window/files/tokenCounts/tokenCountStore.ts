@@ -1,8 +1,6 @@
 import { create } from "zustand";
 import { devtools } from "zustand/middleware";
 import type { FileTreeNode } from "../../../contract";
-import { LogCategory, logger } from "../../core";
-import { useFileBrowserStore } from "../browserStore/fileBrowserStore";
 
 /** What the composer last measured of a chat's prompt. */
 interface SessionTokenTotals {
@@ -24,14 +22,11 @@ export interface TokenCountState {
   sessionTokens: Map<string, SessionTokenTotals>;
 
   getTokenCount(path: string): number;
-  getTotalTokenCount(path: string | null | undefined): number;
   mergeTokenCounts(counts: Record<string, number>): void;
   setIsRefreshing(isRefreshing: boolean): void;
   setProgress(fraction: number): void;
   /** Has the host count everything anew. */
   refreshTokenCounts(projectPath: string | null | undefined): Promise<void>;
-  /** Fetches what the host has counted already. */
-  initializeProjectTokenCounts(projectPath: string | null | undefined): Promise<void>;
   computeTotalSelectedTokens(selectedPaths: ReadonlySet<string>, tree: FileTreeNode[]): void;
   updateSessionTokens(sessionId: string, totals: SessionTokenTotals): void;
   getSessionTokens(sessionId: string): SessionTokenTotals | null;
@@ -47,7 +42,6 @@ export const useTokenCountStore = create<TokenCountState>()(
       sessionTokens: new Map(),
 
       getTokenCount: (path) => get().tokenCountCache.get(path) ?? 0,
-      getTotalTokenCount: (path) => (path ? get().getTokenCount(path) : 0),
 
       mergeTokenCounts: (counts) => {
         const { tokenCountCache } = get();
@@ -71,23 +65,6 @@ export const useTokenCountStore = create<TokenCountState>()(
         } catch {
           get().setIsRefreshing(false);
           get().setProgress(0);
-        }
-      },
-
-      initializeProjectTokenCounts: async (projectPath) => {
-        if (!projectPath || useFileBrowserStore.getState().directoryTree.length === 0) return;
-        get().setIsRefreshing(true);
-        const log = (template: string, ...args: unknown[]) =>
-          logger.debug(LogCategory.TOKEN_COUNTER, template, ...args);
-        log("Initial load of directory token counts for path: {}", projectPath);
-        try {
-          const counts = await globalThis.window?.hostAPI?.getDirectoryTokenCounts?.(projectPath);
-          if (!counts) return;
-          log("Loaded directory token counts: {} entries", Object.keys(counts).length);
-          get().mergeTokenCounts(counts);
-        } catch (error) {
-          logger.error(LogCategory.TOKEN_COUNTER, "Error loading directory token counts: {}", error);
-          get().setIsRefreshing(false);
         }
       },
 

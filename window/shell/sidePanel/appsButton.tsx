@@ -5,7 +5,7 @@ import { RailBadge } from "../../kit";
 import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
 import type { RailAction } from "./railEntry";
 
-export const AppsBadge = () => <RailBadge count={useAppUnreadCount()} testId="apps-rail-unread" />;
+export const AppsBadge = () => <RailBadge count={useAppUnreadCount()} max={9} testId="apps-rail-unread" />;
 
 export function useAppsAction(): RailAction {
   const { t } = useTranslation();

@@ -85,10 +85,7 @@ export const ChatRow = memo(function ChatRow({
           className={`${styles.name} ${styles.chat}`}
           title={title}
           aria-current={isCurrent}
-          onClick={() => {
-            openChatIn(path, id);
-            window.dispatchEvent(new CustomEvent("vantre-chat-selected", { detail: { chatId: id } }));
-          }}
+          onClick={() => openChatIn(path, id)}
         >
           {isPinned ? <PinIcon size={12} className={styles.pin} /> : isLoose && <ChatIcon size={14} />}
           <SlidingLabel>{title || t("common:studio.actions.newChat")}</SlidingLabel>
