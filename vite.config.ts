@@ -1,6 +1,12 @@
 import react from "@vitejs/plugin-react";
 import { defineConfig } from "vite";
 
+/**
+ * A room's `index.ts` only hands names on, so each of them is loaded with whoever uses it, not at every start.
+ * The rooms named here also set up styles or stores as they load.
+ */
+const PLAIN_DOOR = /[\\/]window[\\/](?!(?:core|kit|files|chat)[\\/])\w+[\\/]index\.ts$/;
+
 export default defineConfig({
   root: "window",
   // The page lives under an address that changes with every start, so it names its files relatively.
@@ -14,6 +20,9 @@ export default defineConfig({
     emptyOutDir: true,
     target: "chrome120",
     chunkSizeWarningLimit: 5000,
-    rolldownOptions: { input: ["window/index.html", "window/migration.html"] },
+    rolldownOptions: {
+      input: ["window/index.html", "window/migration.html"],
+      treeshake: { moduleSideEffects: [{ test: PLAIN_DOOR, sideEffects: false }] },
+    },
   },
 });

@@ -3,7 +3,7 @@ export interface Figure {
   what: string;
   value: number;
   limit: number;
-  unit: "ms" | "MB" | "KB" | "";
+  unit: "ms" | "MB" | "KB" | "%" | "";
 }
 
 export const median = (values: number[]): number =>

@@ -10,6 +10,7 @@ import { extensions } from "./extensions";
 import { print } from "./figure";
 import { localEngine } from "./localEngine";
 import { projectTree } from "./projectTree";
+import { quietMinute } from "./quietMinute";
 import { routines } from "./routines";
 import { sourceControl } from "./sourceControl";
 import { studio } from "./studio";
@@ -17,6 +18,7 @@ import { taskGraph } from "./taskGraph";
 import { terminal } from "./terminal";
 import { transcript } from "./transcript";
 import { window } from "./window";
+import { windowStart } from "./windowStart";
 import { workspace } from "./workspace";
 
 /** Each benchmark answers its figures. `npm run bench -- window` runs only those whose name holds "window". */
@@ -24,6 +26,8 @@ const benchmarks = {
   codeMap,
   benchmarkRuns,
   window,
+  windowStart,
+  quietMinute,
   projectTree,
   agentRounds,
   extensions,

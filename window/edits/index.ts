@@ -12,12 +12,10 @@ export { DiffView, type DiffViewProps } from "./diffView/DiffView";
 export type { DiffHunk } from "./diffView/diffBlocks";
 export { DiffHighlighterProvider } from "./diffView/highlighting/DiffHighlighterProvider";
 export type { MergeRetryRecord } from "./editView/buildMergeRetryPrompt";
-export { StreamRenderer, type StreamRendererProps } from "./editView/StreamRenderer";
 export type { ReviewFileBlock, SaveManager } from "./editView/types";
 export { editedFilePath } from "./fileDiffs/editedFilePath";
 export { fileStateStore, fileStateStore as useFileStateStore } from "./fileDiffs/fileStateStore";
 export * from "./fileDiffs/types";
-export { MessageDiffView } from "./messageDiff/MessageDiffView";
 export { connectEdits, type EditsNeeds } from "./needs";
 export { type DecisionCounts, type DiffStyle, ReviewSession } from "./review/ReviewSession";
 export {
@@ -28,7 +26,6 @@ export {
 export { disposeReviewSession, findReviewSession, getReviewSession } from "./review/reviewSessions";
 export { FolderView } from "./reviewViews/FolderView";
 export { ReviewChangesButton } from "./reviewViews/ReviewChangesButton";
-export { ReviewTabView } from "./reviewViews/ReviewTabView";
 export { useReviewListPlace } from "./reviewViews/reviewListPlace";
 export { BulkFileActionsBar } from "./rows/BulkFileActionsBar";
 export { FileDiffRow, type FileDiffRowProps } from "./rows/FileDiffRow";
@@ -41,7 +38,7 @@ export { type FileStatusDisplay, useFileStatusDisplay } from "./rows/useFileStat
 export { DiffSaveManager } from "./saving/DiffSaveManager";
 export * from "./saving/saveActions";
 export { parseSearchReplaceBlocks } from "./searchReplace/parsePairs";
-export { SearchReplaceEngine } from "./searchReplace/SearchReplaceEngine";
 export * from "./searchReplace/types";
 export { editsForChat, editsForNotices } from "./servicesBelow";
 export { TERMINAL_TASK_STATUSES, useTaskRegistryStore } from "./tasks/taskRegistryStore";
+export * from "./views";

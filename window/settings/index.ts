@@ -4,5 +4,4 @@ export type { SettingsPages } from "./modal/settingsPages";
 export { WindowSettings } from "./modal/WindowSettings";
 export { SignInRequiredNotice, useSignInRequiredGuard } from "./phoneAccess/signInGuard";
 export { readSettingsTab, SettingsTab } from "./settingsTabs";
-export { ShortcutGroups } from "./shortcuts/ShortcutGroups";
 export * from "./views";

@@ -18,3 +18,6 @@ export const PrivacySettingsTab = lazyView<SettingsPageProps>(
 export const ShortcutsSettingsPage = lazyView<SettingsPageProps>(
   async () => (await import("./shortcuts/KeyboardShortcutsSection")).ShortcutsSettingsPage,
 );
+export const ShortcutGroups = lazyView<object>(
+  async () => (await import("./shortcuts/ShortcutGroups")).ShortcutGroups,
+);

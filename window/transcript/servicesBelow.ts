@@ -1,7 +1,7 @@
 import type { EngineNeeds } from "../engine";
-import { QuestionDialog } from "./questions/QuestionDialog";
 import { useQuestionDraftStore } from "./questions/questionDraftStore";
 import { useQuestionHostStore } from "./questions/questionHostStore";
+import { QuestionDialog } from "./views";
 
 /** For `connectEngine`. */
 export const transcriptForEngine = {

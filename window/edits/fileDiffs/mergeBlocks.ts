@@ -1,4 +1,3 @@
-import { SearchReplaceEngine } from "../searchReplace/SearchReplaceEngine";
 import { MergeErrorType, type SearchReplaceError } from "../searchReplace/types";
 
 /** The texts of a reply's blocks for one file, by the id of each. */
@@ -26,6 +25,7 @@ export async function mergeBlocks(
 }
 
 async function applyAll(filepath: string, fileText: string, blocks: Blocks): Promise<MergedBlocks> {
+  const { SearchReplaceEngine } = await import("../searchReplace/SearchReplaceEngine");
   let text = fileText;
   for (const searchReplace of Object.values(blocks)) {
     const { result, errors } = await SearchReplaceEngine.applySearchReplace({

@@ -3,11 +3,12 @@ import { getTabsInPane, useActiveTabId, useActiveTabIdByPane, useTabs } from "..
 import { useCurrentProjectPath, usePaneLayoutStore, useProjectStore } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../kit";
+import { Button, lazyView } from "../../kit";
 import { needs } from "../needs";
 import styles from "./FolderView.module.css";
-import { ReviewFiles } from "./ReviewFiles";
 import { useReviewListPlace } from "./reviewListPlace";
+
+const ReviewFiles = lazyView(async () => (await import("./ReviewFiles")).ReviewFiles);
 
 /** The side panel with the project's files, or with the files of the review that is shown. */
 export function FolderView() {

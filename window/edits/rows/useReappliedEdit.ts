@@ -3,7 +3,6 @@ import { readFileContent } from "../../files";
 import { i18n } from "../../i18n";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type { FileDiff } from "../fileDiffs/types";
-import { SearchReplaceEngine } from "../searchReplace/SearchReplaceEngine";
 import type { DiffSides } from "./historicalTexts";
 
 interface ReappliedEdit extends DiffSides {
@@ -41,6 +40,7 @@ export function useReappliedEdit(
 
 async function reapply(path: string, filepath: string, searchReplace: string): Promise<ReappliedEdit> {
   const original = (await readFileContent(path)) ?? "";
+  const { SearchReplaceEngine } = await import("../searchReplace/SearchReplaceEngine");
   const { result, errors } = await SearchReplaceEngine.applySearchReplace({
     originalText: original,
     filepath,

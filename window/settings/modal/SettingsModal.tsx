@@ -2,12 +2,13 @@ import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { resolvePlatform, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { useBorrowedFocus, useModalFocusTrap } from "../../kit";
+import { lazyView, useBorrowedFocus, useModalFocusTrap } from "../../kit";
 import { SettingsCloseButton } from "./SettingsCloseButton";
 import styles from "./SettingsModal.module.css";
-import { SettingsPanel } from "./SettingsPanel";
 import { useSettingsModalStore } from "./settingsModalStore";
 import type { SettingsPages } from "./settingsPages";
+
+const SettingsPanel = lazyView(async () => (await import("./SettingsPanel")).SettingsPanel);
 
 interface SettingsModalProps {
   pages: SettingsPages;

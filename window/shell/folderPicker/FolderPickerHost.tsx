@@ -1,6 +1,8 @@
 import { useEffect, useState } from "react";
 import type { FileChoice } from "../../../contract";
-import { FolderPicker } from "./FolderPicker";
+import { lazyView } from "../../kit";
+
+const FolderPicker = lazyView(async () => (await import("./FolderPicker")).FolderPicker);
 
 /** Shows the picker whenever the host asks this window's user for a folder or for files. */
 export function FolderPickerHost() {

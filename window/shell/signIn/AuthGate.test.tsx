@@ -21,7 +21,7 @@ beforeEach(async () => {
       <RestartConfirmModal />
     </>,
   );
-  await act(async () => {});
+  await screen.findByLabelText("Email");
 });
 afterEach(cleanup);
 

@@ -1,20 +1,16 @@
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect } from "react";
 import { useAuthStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Spinner } from "../../kit";
+import { lazyView, Spinner } from "../../kit";
 import styles from "./AuthGate.module.css";
 import { AuthGateLayout } from "./AuthGateLayout";
-import { ForgotPasswordView } from "./ForgotPasswordView";
-import { SignInView } from "./SignInView";
-import { SignUpView } from "./SignUpView";
-import { VerifyEmailView } from "./VerifyEmailView";
+
+const SignInPages = lazyView<object>(async () => (await import("./SignInPages")).SignInPages);
 
 /** Stands before the application until the user is signed in, or goes on without an account. */
 export function AuthGate({ children }: { children: ReactNode }) {
   const { t } = useTranslation();
-  const { authState, checkAuth, loadProviders, clearError } = useAuthStore();
-  const [view, setView] = useState<"signup" | "forgot">();
-  const [email, setEmail] = useState("");
+  const { authState, checkAuth, loadProviders } = useAuthStore();
 
   useEffect(() => {
     void checkAuth();
@@ -30,29 +26,5 @@ export function AuthGate({ children }: { children: ReactNode }) {
         </p>
       </AuthGateLayout>
     );
-
-  const show = (next?: "signup" | "forgot") => {
-    clearError();
-    setEmail("");
-    setView(next);
-  };
-  const backToSignIn = () => show();
-  return (
-    <AuthGateLayout>
-      {authState === "needsVerification" ? (
-        <VerifyEmailView />
-      ) : view === "signup" ? (
-        <SignUpView onBack={backToSignIn} />
-      ) : view === "forgot" ? (
-        <ForgotPasswordView onBack={backToSignIn} />
-      ) : (
-        <SignInView
-          email={email}
-          onEmailChange={setEmail}
-          onForgot={() => show("forgot")}
-          onSignUp={() => show("signup")}
-        />
-      )}
-    </AuthGateLayout>
-  );
+  return <SignInPages />;
 }

@@ -2,11 +2,14 @@ import { createContext, type MouseEvent, memo, useContext, useState } from "reac
 import { useIsStudioMode } from "../../core";
 import { CodeBlockView, extensionOfLanguage } from "../../edits";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CopyIcon, copyText, useCopied } from "../../kit";
-import { MermaidDiagramBlock } from "../diagram/MermaidDiagramBlock";
+import { CheckIcon, CopyIcon, copyText, lazyView, useCopied } from "../../kit";
 import { PlainCode } from "./PlainCode";
 import { runInTerminal } from "./terminalCommands";
 import "./codeBlock.css";
+
+const MermaidDiagramBlock = lazyView(
+  async () => (await import("../diagram/MermaidDiagramBlock")).MermaidDiagramBlock,
+);
 
 export interface CodeBlockBodyProps {
   innerCode: string;

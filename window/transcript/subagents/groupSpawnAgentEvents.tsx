@@ -1,9 +1,11 @@
 import type { ReactElement } from "react";
 import type { ResponseContentItem } from "../../../contract";
+import { lazyView } from "../../kit";
 import type { ModelSize } from "../status/modelColors";
-import { SubagentCallDisplay } from "./SubagentCallDisplay";
-import { SubagentCallGroup } from "./SubagentCallGroup";
 import { collectSubagentCalls, isSpawnAgentEvent } from "./subagentCalls";
+
+const SubagentCallGroup = lazyView(async () => (await import("./SubagentCallGroup")).SubagentCallGroup);
+const SubagentCallDisplay = lazyView(async () => (await import("./SubagentCallDisplay")).SubagentCallDisplay);
 
 /**
  * What stands at the place of an agent's call: its card, one for all calls that follow it, nothing for

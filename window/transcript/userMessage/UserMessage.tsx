@@ -19,11 +19,11 @@ import {
   useCopied,
 } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
+import { DagEscalationCard } from "../views";
 import { resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";
 import { FileAttachmentMetadataList } from "./attachments/FileAttachmentMetadataList";
 import { ImageAttachmentDisplay } from "./attachments/ImageAttachmentDisplay";
-import { DagEscalationCard } from "./DagEscalationCard";
 import { parseEscalationBrief } from "./escalationBrief";
 import { MessageEditor } from "./MessageEditor";
 import { MessageTimestamp } from "./MessageTimestamp";

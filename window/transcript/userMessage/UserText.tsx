@@ -3,7 +3,7 @@ import { slashCommandFirstParagraph, stripAppendedContextSections } from "../../
 import { useEnabledSkillNames } from "../../extensions";
 import { type MentionPathMap, parseFileMentionContextBlock } from "../mentions/fileMentionContext";
 import { renderUserBubbleText } from "../mentions/renderTextWithPills";
-import { DagEscalationCard } from "./DagEscalationCard";
+import { DagEscalationCard } from "../views";
 import { parseEscalationBrief } from "./escalationBrief";
 import styles from "./UserText.module.css";
 

@@ -1,8 +1,7 @@
 import { type KeyboardEvent, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { ChevronRightIcon } from "../../kit";
+import { ChevronRightIcon, lazyView } from "../../kit";
 import styles from "./FileSearch.module.css";
-import { FileSearchResults } from "./FileSearchResults";
 import { openSearchResult } from "./openSearchResult";
 import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
 import { SearchLine } from "./SearchLine";
@@ -10,6 +9,8 @@ import { searchPattern } from "./searchPattern";
 import { toggleResults } from "./toggleResults";
 import { useFileSearch } from "./useFileSearch";
 import { useSearchKeys } from "./useSearchKeys";
+
+const FileSearchResults = lazyView(async () => (await import("./FileSearchResults")).FileSearchResults);
 
 const NO_REQUEST: SearchRequest = { term: "", mode: "all", isRegex: false, isCaseSensitive: false };
 

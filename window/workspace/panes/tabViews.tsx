@@ -1,12 +1,25 @@
+import { useState } from "react";
 import { useTabActions } from "../../chat";
 import { DiffHighlighterProvider, ReviewTabView } from "../../edits";
+import { lazyView } from "../../kit";
 import { ChatSessionContainer } from "../../transcript";
-import { FileEditorPanel } from "../editor/FileEditorPanel";
+import { useSaveShortcut } from "../editor/useSaveShortcut";
 import type { StayingTabViewProps, TabViewProps } from "./tabKinds";
 
-export const FileTab = ({ paneId, tab }: StayingTabViewProps) => (
-  <FileEditorPanel path={tab?.filePath || null} paneId={paneId} />
-);
+const FileEditorPanel = lazyView(async () => (await import("../editor/FileEditorPanel")).FileEditorPanel);
+
+/** The editor comes with the pane's first file, and then stays. */
+export function FileTab({ paneId, tab }: StayingTabViewProps) {
+  const path = tab?.filePath || null;
+  const [hasShownFile, setShownFile] = useState(false);
+  if (path && !hasShownFile) setShownFile(true);
+  return hasShownFile ? <FileEditorPanel path={path} paneId={paneId} /> : <NothingToSave paneId={paneId} />;
+}
+
+function NothingToSave({ paneId }: { paneId: string }) {
+  useSaveShortcut(paneId, null);
+  return null;
+}
 
 export const ChatTab = ({ paneId, tab }: TabViewProps) => (
   <ChatSessionContainer chatId={tab.chatId ?? tab.id} paneId={paneId} />

@@ -1,0 +1,66 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
+import { startChromium } from "../host/chromium/startChromium";
+import { addPracticeModel } from "../tests/support/practiceModel";
+import { openTestbed } from "../tests/support/testbed";
+import { openBarePage } from "./barePage";
+import type { Figure } from "./figure";
+
+const SETTLE_MS = 15_000;
+const MINUTE_MS = 60_000;
+const MS_PER_TICK = 10;
+const COMPOSER = "[data-testid='chat-input']";
+
+/** What a window costs that is left alone: on a git project, after a turn, with the caret in its composer. */
+export async function quietMinute(): Promise<Figure[]> {
+  if (process.platform !== "linux") return [];
+  const bed = await openTestbed({ opensProject: true });
+  const browser = await startChromium({ profileDir: join(bed.dataDir, "profile") });
+  try {
+    await writeFile(join(bed.project.path, "notes.md"), "# Notes\n");
+    const git = (...args: string[]) => execFileSync("git", args, { cwd: bed.project.path });
+    git("init", "--quiet");
+    git("add", "notes.md");
+    git("-c", "user.name=Bench", "-c", "user.email=bench@example.com", "commit", "--quiet", "-m", "Begin");
+    await addPracticeModel(bed.client);
+    bed.provider.whenever(() => true, ["All is quiet."]);
+    const page = await openBarePage(browser, bed.vantre.address);
+    await page.shows(COMPOSER);
+    await page.call((selector) => document.querySelector<HTMLElement>(selector)?.focus(), COMPOSER);
+    await page.send("Input.insertText", { text: "Anything new?" });
+    await sleep(1000);
+    await page.send("Input.dispatchKeyEvent", { type: "keyDown", key: "Enter", windowsVirtualKeyCode: 13 });
+    await page.shows("[data-component='ChatMessages']", "All is quiet.");
+    await sleep(SETTLE_MS);
+
+    const read = async () => {
+      const { processInfo } = await browser.send("SystemInfo.getProcessInfo");
+      const window = processInfo.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0);
+      return { window, host: processorTime(bed.vantre.process.pid) };
+    };
+    const before = await read();
+    await sleep(MINUTE_MS);
+    const after = await read();
+    const [host, window] = [after.host - before.host, after.window - before.window];
+    return [
+      {
+        what: `processor time in a quiet minute: ${host} ms of the host, ${window.toFixed(0)} ms of the whole browser`,
+        value: (100 * (host + window)) / MINUTE_MS,
+        limit: 1,
+        unit: "%",
+      },
+    ];
+  } finally {
+    await browser.end();
+    await bed.close();
+  }
+}
+
+/** In milliseconds, with that of the programs which it has run. */
+function processorTime(pid: number | undefined): number {
+  const fields = readFileSync(`/proc/${pid}/stat`, "utf8").split(") ")[1].split(" ");
+  return fields.slice(11, 15).reduce((sum, ticks) => sum + Number(ticks), 0) * MS_PER_TICK;
+}

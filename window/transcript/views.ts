@@ -1,0 +1,8 @@
+import { lazyView } from "../kit";
+
+export const QuestionDialog = lazyView(
+  async () => (await import("./questions/QuestionDialog")).QuestionDialog,
+);
+export const DagEscalationCard = lazyView(
+  async () => (await import("./userMessage/DagEscalationCard")).DagEscalationCard,
+);
