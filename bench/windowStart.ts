@@ -1,6 +1,8 @@
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import type { Page } from "playwright-core";
+import { addPracticeModel } from "../tests/support/practiceModel";
+import { openTestbed } from "../tests/support/testbed";
 import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
 
@@ -10,15 +12,25 @@ const BLANK_WINDOWS = { empty: 2, withProject: 3 };
 /** Whatever a window fetches within this time counts as fetched for its start. */
 const SETTLE_MS = 5000;
 
+interface Start {
+  dataDir: string;
+  project?: string;
+  env?: Record<string, string>;
+}
+
 /** How soon a window is there, beside a browser that shows nothing, and how much script it loads for that. */
 export async function windowStart(): Promise<Figure[]> {
-  const [emptyData, data, project] = await Promise.all([makeFolder(), makeFolder(), makeFolder()]);
+  const [emptyData, bed] = await Promise.all([makeFolder(), openTestbed()]);
   try {
+    await addPracticeModel(bed.client);
+    await bed.vantre.stop();
+    const empty: Start = { dataDir: emptyData.path };
+    const atWork: Start = { dataDir: bed.dataDir, project: bed.project.path, env: bed.provider.env };
     const times = { blank: [] as number[], empty: [] as number[], withProject: [] as number[] };
     for (let run = 0; run < STARTS; run++) {
       times.blank.push(await timeOfBlankWindow());
-      times.empty.push(await withWindow(emptyData.path, undefined, (_page, took) => took));
-      times.withProject.push(await withWindow(data.path, project.path, (_page, took) => took));
+      times.empty.push(await withWindow(empty, (_page, took) => took));
+      times.withProject.push(await withWindow(atWork, (_page, took) => took));
     }
     const blank = median(times.blank);
     return [
@@ -36,13 +48,13 @@ export async function windowStart(): Promise<Figure[]> {
       },
       {
         what: "the script that it loads for that",
-        value: (await withWindow(data.path, project.path, scriptBytes)) / 1000,
+        value: (await withWindow(atWork, scriptBytes)) / 1000,
         limit: 2100,
         unit: "KB",
       },
     ];
   } finally {
-    await Promise.all([emptyData.remove(), data.remove(), project.remove()]);
+    await Promise.all([emptyData.remove(), bed.close()]);
   }
 }
 
@@ -63,12 +75,11 @@ async function timeOfBlankWindow(): Promise<number> {
 
 /** Starts host and browser, and hands over the window once it answers. */
 async function withWindow(
-  dataDir: string,
-  project: string | undefined,
+  { dataDir, project, env }: Start,
   measure: (page: Page, took: number) => number | Promise<number>,
 ): Promise<number> {
   const begin = performance.now();
-  const vantre = await startVantre(dataDir, project ? [project] : []);
+  const vantre = await startVantre(dataDir, project ? [project] : [], env);
   const browser = await launchBrowser();
   try {
     const page = await openWindow(browser, vantre.address);

@@ -27,13 +27,14 @@ const ask = (name: string, detail?: object) =>
   act(() => void window.dispatchEvent(new CustomEvent(name, { detail })));
 const page = () => document.querySelector('[aria-current="page"]')?.textContent;
 
-test("opens where it is asked to, and again where it was; Escape closes it unless the search needs the key", () => {
+test("opens where it is asked to, and again where it was; Escape closes it unless the search needs the key", async () => {
   render(
     <ProjectProvider projectPath={null}>
       <WindowSettings pages={SETTINGS_PAGES} />
     </ProjectProvider>,
   );
   ask("open-settings", { tab: "permissions" });
+  await screen.findByRole("combobox", { name: /^Search settings/ });
   expect(page()).toBe("Permissions");
   ask("close-settings");
   expect(screen.queryByRole("dialog")).toBeNull();
@@ -61,7 +62,7 @@ test("a found setting opens its page; one whose section isn't shown isn't offere
     </ProjectProvider>,
   );
   ask("open-settings", { tab: "general" });
-  const search = screen.getByRole("combobox", { name: /^Search settings/ });
+  const search = await screen.findByRole("combobox", { name: /^Search settings/ });
   act(() => search.focus());
   fireEvent.change(search, { target: { value: "project description" } });
   expect(screen.getByText("No settings found")).toBeTruthy();
