@@ -7,13 +7,13 @@
 import type { RequestHandlers } from "../channels";
 import { type AutoCommitServices, commitAfterTurns } from "./autoCommit";
 import { suggestCommitMessage } from "./commitMessage";
+import { checkHead } from "./git/checkHead";
 import { commit } from "./git/commit";
 import { discard } from "./git/discard";
 import { discoverRepositories } from "./git/discoverRepositories";
 import { toGitResult } from "./git/GitFailure";
 import { readWorkingFiles } from "./git/readChanges";
 import { readCommits } from "./git/readCommits";
-import { readHead } from "./git/readHead";
 import { readCommitFiles, readCommitPatch, readFilePatch } from "./git/readPatches";
 import { readRepoInfo } from "./git/readRepoInfo";
 import { fetchRemote, pull, push } from "./git/remotes";
@@ -32,7 +32,7 @@ const write = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
 
 export const gitRequests = {
   "git:repo-info": (_caller, folder) => toGitResult(() => findRepository(folder).then(readRepoInfo)),
-  "git:head": (_caller, folder) => toGitResult(() => findRepository(folder).then(readHead)),
+  "git:head": (_caller, folder) => toGitResult(() => checkHead(folder)),
   "git:discover-repos": (_caller, folder) => toGitResult(() => discoverRepositories(folder)),
   "git:working-changes": (_caller, folder) => read(folder, readWorkingFiles),
   "git:commits": (_caller, folder, page) => read(folder, (root) => readCommits(root, page)),

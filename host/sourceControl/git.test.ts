@@ -1,7 +1,8 @@
+import { existsSync } from "node:fs";
 import { mkdtemp, realpath, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
 import type { GitResult, ModelPreset } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
@@ -128,6 +129,30 @@ describe("reading", () => {
       { relativePath: "repo", root, changeCount: 2 },
     ]);
   });
+
+  it.each([
+    ["a commit", "", "git commit -q --allow-empty -m Two"],
+    ["a branch moved from elsewhere", "git pack-refs --all", "git update-ref refs/heads/main other"],
+    ["a fetch", "", "git update-ref refs/remotes/origin/main other"],
+    ["another branch", "", "git checkout -q other"],
+    ["a staged file", "echo 2 > a", "git add a"],
+    ["a new repository", "rm -rf .git", "git init -q"],
+  ])(
+    "starts no git for a HEAD check while nothing changes, and then sees %s",
+    async (_what, first, change) => {
+      sh("echo 1 > a; save One; git checkout -qb other; echo 1 > b; save Other; git checkout -q main");
+      sh(`git remote add origin .; git fetch -q; git branch -qu origin/main; ${first}`);
+      vi.useFakeTimers({ toFake: ["Date"], now: Date.now() + 10_000 });
+      onTestFinished(() => void vi.useRealTimers());
+      const before = await ask("git:head");
+      const trace = join(folder, "trace");
+      vi.stubEnv("GIT_TRACE", trace);
+      expect(await ask("git:head")).toEqual(before);
+      expect(existsSync(trace)).toBe(false);
+      sh(change);
+      expect(await ask("git:head")).not.toEqual(before);
+    },
+  );
 
   it("starts no program that the repository names while it only looks", async () => {
     sh(

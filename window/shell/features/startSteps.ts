@@ -20,6 +20,7 @@ import { forgetEndedStreams } from "../start/forgetEndedStreams";
 import type { StartStep, WindowRole } from "../start/initStores";
 import { noteModelCompatibility } from "../start/noteModelCompatibility";
 import { repairProjectStorageKeys } from "../start/repairProjectStorageKeys";
+import { restCaret } from "../start/restCaret";
 import { startWarmPromptPublisher } from "../start/warmPromptPublisher";
 
 const MAIN: WindowRole[] = ["main"];
@@ -84,6 +85,7 @@ export const START_STEPS: readonly StartStep[] = [
     roles: MAIN,
     failure: "[initStores] Failed to watch over the running replies",
   },
+  { begin: restCaret, roles: MAIN, failure: "[initStores] Failed to watch over the caret" },
   { begin: followTaskGraphs, roles: MAIN, failure: "[initStores] Failed to follow the task graphs" },
   {
     begin: () => void useStudioProjectsStore.getState().refresh(),

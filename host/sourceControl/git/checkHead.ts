@@ -1,0 +1,66 @@
+import { readFile, stat } from "node:fs/promises";
+import { dirname, join, resolve } from "node:path";
+import type { GitHead } from "../../../contract";
+import { GitFailure } from "./GitFailure";
+import { readHead } from "./readHead";
+import { findRepository } from "./repository";
+
+/** A file changed as lately as this may change again without getting another time. */
+const TIME_GRAIN_MS = 2000;
+/** For what the files don't show, such as settings outside the repository. */
+const LONGEST_KEPT_MS = 5 * 60_000;
+
+interface Reading {
+  answer: GitHead | GitFailure;
+  /** what git writes when the answer changes */
+  paths: string[];
+  times: number[];
+  readAt: number;
+}
+
+const readings = new Map<string, Reading>();
+
+/** A window asks every few seconds, all day. Git is only started when one of its files has changed since. */
+export async function checkHead(folder: string): Promise<GitHead> {
+  for (const [known, { readAt }] of readings)
+    if (Math.abs(Date.now() - readAt) > LONGEST_KEPT_MS) readings.delete(known);
+  let reading = readings.get(folder);
+  if (!reading || `${await changeTimes(reading.paths)}` !== `${reading.times}`) {
+    readings.delete(folder);
+    const readAt = Date.now();
+    const { answer, paths } = await askGit(folder);
+    reading = { answer, paths, times: await changeTimes(paths), readAt };
+    if (Math.max(...reading.times) < readAt - TIME_GRAIN_MS) readings.set(folder, reading);
+  }
+  if (reading.answer instanceof GitFailure) throw reading.answer;
+  return reading.answer;
+}
+
+async function askGit(folder: string): Promise<Pick<Reading, "answer" | "paths">> {
+  const paths = [folder, ...foldersUpFrom(folder).map((above) => join(above, ".git"))];
+  try {
+    const repository = await findRepository(folder);
+    const answer = await readHead(repository);
+    const { gitDir } = repository;
+    // Further working trees share the refs of the first.
+    const shared = resolve(
+      gitDir,
+      (await readFile(join(gitDir, "commondir"), "utf8").catch(() => "")).trim(),
+    );
+    const { branch, upstream } = answer;
+    const refs = [`heads/${branch}`, `remotes/${upstream}`, `heads/${upstream}`].map((ref) => `refs/${ref}`);
+    // Git replaces HEAD, the index and the packed refs by renaming, which their folder shows.
+    paths.push(gitDir, shared, ...["config", "reftable", ...refs].map((name) => join(shared, name)));
+    return { answer, paths: [...new Set([...paths, join(gitDir, "reftable")])] };
+  } catch (error) {
+    if (error instanceof GitFailure && error.code === "NOT_A_REPO") return { answer: error, paths };
+    throw error;
+  }
+}
+
+const foldersUpFrom = (folder: string): string[] =>
+  dirname(folder) === folder ? [folder] : [folder, ...foldersUpFrom(dirname(folder))];
+
+/** 0 for what isn't there. */
+const changeTimes = (paths: string[]): Promise<number[]> =>
+  Promise.all(paths.map(async (path) => (await stat(path).catch(() => null))?.ctimeMs ?? 0));
