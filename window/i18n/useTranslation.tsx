@@ -1,12 +1,29 @@
-import type { ReactElement, ReactNode } from "react";
-import { Trans as LibraryTrans, useTranslation as useLibraryTranslation } from "react-i18next";
+import { type ReactElement, type ReactNode, useSyncExternalStore } from "react";
+import { Trans as LibraryTrans } from "react-i18next";
+import { i18n } from "./i18n";
 import type { TextKey, Translate } from "./textKeys";
 
 // The library's own typed keys cost a minute and gigabytes for each check of a catalogue this large.
 
-export function useTranslation(): { t: Translate } {
-  return useLibraryTranslation() as unknown as { t: Translate };
+const translationNow = () => ({ t: i18n.getFixedT(i18n.language) as unknown as Translate });
+
+let translation = translationNow();
+const views = new Set<() => void>();
+
+i18n.on("languageChanged", () => {
+  translation = translationNow();
+  for (const redraw of views) redraw();
+});
+
+function follow(redraw: () => void): () => void {
+  views.add(redraw);
+  return () => views.delete(redraw);
 }
+
+const current = () => translation;
+
+/** All views share one `t` for each language. The library's hook copies its whole instance for every view. */
+export const useTranslation = (): { t: Translate } => useSyncExternalStore(follow, current, current);
 
 interface TransProps {
   i18nKey: TextKey;

@@ -109,11 +109,12 @@ function Routines({ onOpenDetail }: Pick<RoutineListViewProps, "onOpenDetail">) 
   const listed = useRoutinesStore((state) => state.routines);
   const isMany = listed.length > FEW;
   const [search, setSearch] = useState("");
-  // Hundreds of cards are drawn bit by bit, so that the window stays free.
-  const deferred = useDeferredValue(listed, NONE);
-  const routines = isMany ? deferred : listed;
-  const query = useDeferredValue(isMany ? search.trim().toLowerCase() : "");
   const { triggers, readAt } = useTriggerMap(listed);
+  // Hundreds of cards are drawn bit by bit, so that the window stays free, and once: when their times are there.
+  const deferred = useDeferredValue(listed);
+  const many = readAt ? deferred : NONE;
+  const routines = isMany ? many : listed;
+  const query = useDeferredValue(isMany ? search.trim().toLowerCase() : "");
   const now = useDeferredValue(useNow(30_000));
   const factsOf = useRoutineFacts();
   const { pendingId, run } = useCardRun();

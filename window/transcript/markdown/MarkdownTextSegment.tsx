@@ -8,7 +8,7 @@ import { REVEAL_SKIP_EVENT, streamingRevealTracker } from "../reveal/streamingRe
 import { useStreamingReveal } from "../reveal/useStreamingReveal";
 import { MarkdownPiece } from "./MarkdownPiece";
 import { SegmentContext, type SegmentDetails } from "./segmentContext";
-import { splitGrowingMarkdown, splitMarkdown } from "./splitMarkdown";
+import { splitGrowingMarkdown, splitGrownMarkdown, splitMarkdown } from "./splitMarkdown";
 
 export interface TextSegment {
   type: "text" | "code" | "terminal";
@@ -122,10 +122,12 @@ const LONGEST_PARSED_TAIL = 2000;
 function MarkdownBody({ text, isGrowing }: { text: string; isGrowing: boolean }) {
   const segment = useContext(SegmentContext);
   const tailSegment = useMemo(() => ({ ...segment, finalized: false }), [segment]);
-  const { pieces, tail, isCode } = useMemo(
-    () => (isGrowing ? splitGrowingMarkdown(text) : { pieces: splitMarkdown(text), tail: "", isCode: false }),
-    [text, isGrowing],
-  );
+  const hasGrown = useRef(false);
+  hasGrown.current ||= isGrowing;
+  const { pieces, tail, isCode } = useMemo(() => {
+    if (isGrowing) return splitGrowingMarkdown(text);
+    return { pieces: (hasGrown.current ? splitGrownMarkdown : splitMarkdown)(text), tail: "", isCode: false };
+  }, [text, isGrowing]);
   const isPlain = !isCode && tail.length > LONGEST_PARSED_TAIL;
   return (
     <>

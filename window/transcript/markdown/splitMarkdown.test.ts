@@ -17,6 +17,13 @@ it("lets each piece know the links that another one defines", () => {
   expect(splitMarkdown(`Note[^1] ${paragraph(2000)}Next\n\n[^1]: A note`)).toHaveLength(1);
 });
 
+it("leaves the finished blocks of a growing text as they are when another is added", () => {
+  expect(splitGrowingMarkdown("One\n\n- a\n\n- b\n\nTwo\n\nThr").pieces).toEqual([
+    "One\n\n- a\n\n- b\n\n",
+    "Two\n\n",
+  ]);
+});
+
 it("tells what is still being written", () => {
   expect(splitGrowingMarkdown("One\n\nTwo\nthr")).toEqual({
     pieces: ["One\n\n"],

@@ -43,11 +43,11 @@ function readStructure(text: string): Structure {
   return { starts, lastBreak, ...(fence && { openFence: fenceStart }) };
 }
 
-function cutPieces(text: string, starts: readonly number[]): string[] {
+function cutPieces(text: string, starts: readonly number[], pieceLength: number): string[] {
   const pieces: string[] = [];
   let from = 0;
   for (const start of starts) {
-    if (start - from < PIECE_LENGTH) continue;
+    if (start - from < pieceLength) continue;
     pieces.push(text.slice(from, start));
     from = start;
   }
@@ -57,10 +57,13 @@ function cutPieces(text: string, starts: readonly number[]): string[] {
 }
 
 /** Cuts a text into pieces that read the same alone, so that a long one isn't drawn anew as a whole. */
-export function splitMarkdown(text: string): string[] {
-  if (text.length < PIECE_LENGTH || FOOTNOTE.test(text)) return [text];
-  return cutPieces(text, readStructure(text).starts);
+export function splitMarkdown(text: string, pieceLength = PIECE_LENGTH): string[] {
+  if (text.length < pieceLength || FOOTNOTE.test(text)) return [text];
+  return cutPieces(text, readStructure(text).starts, pieceLength);
 }
+
+/** Cuts wherever it can: a block that is added to a piece would have all of that piece parsed again. */
+export const splitGrownMarkdown = (text: string): string[] => splitMarkdown(text, 1);
 
 interface GrowingMarkdown {
   pieces: string[];
@@ -75,7 +78,7 @@ export function splitGrowingMarkdown(text: string): GrowingMarkdown {
   const cut = openFence ?? lastBreak;
   const settled = text.slice(0, cut);
   return {
-    pieces: settled.trim() ? splitMarkdown(settled) : [],
+    pieces: settled.trim() ? splitGrownMarkdown(settled) : [],
     tail: text.slice(cut),
     isCode: openFence !== undefined,
   };
