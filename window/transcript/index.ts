@@ -19,6 +19,7 @@ export {
   useIsActivePane,
 } from "./chatContext/chatId";
 export {
+  useIsChatEmpty,
   useSessionIsGeneratingSelector,
   useSessionMessagesSelector,
 } from "./chatContext/chatSelectors";

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { usePromptInputStore } from "../../chat";
-import { useSessionIsGeneratingSelector, useSessionMessagesSelector } from "../../transcript";
+import { useIsChatEmpty, useSessionIsGeneratingSelector } from "../../transcript";
 import { useComposer } from "../chatInput/composerContext";
 import { usePromptField } from "../chatInput/promptFields";
 import { StudioComposerModeTrack } from "./StudioComposerModeTrack";
@@ -9,7 +9,7 @@ import { StudioComposerModeTrack } from "./StudioComposerModeTrack";
 export function StudioModeTrackForChat({ isCondensed }: { isCondensed: boolean }) {
   const { chatId } = useComposer();
   const isGenerating = useSessionIsGeneratingSelector();
-  const isNew = useSessionMessagesSelector().length === 0;
+  const isNew = useIsChatEmpty();
   const isPicked = usePromptField(chatId, "studioModePicked");
   const hasText = usePromptField(chatId, "text").trim() !== "";
   const hadText = useRef(hasText);

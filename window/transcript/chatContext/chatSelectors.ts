@@ -11,6 +11,12 @@ export function useSessionMessagesSelector(): ChatMessage[] {
   return useChatStore((state) => state._messagesBySession.get(chatId ?? "") ?? NO_MESSAGES);
 }
 
+/** For views that must not be drawn again with every word of a reply. */
+export function useIsChatEmpty(): boolean {
+  const chatId = useShownChatId();
+  return useChatStore((state) => !state._messagesBySession.get(chatId ?? "")?.length);
+}
+
 export const useSessionIsGeneratingSelector = (): boolean => useChatField(useShownChatId(), "isGenerating");
 
 export function useSessionPermissionModeSelector(fallback: PermissionMode): PermissionMode {

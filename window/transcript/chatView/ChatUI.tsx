@@ -3,7 +3,7 @@ import { useChatStore } from "../../chat";
 import { useIsStudioMode } from "../../core";
 import { PhoneChatOfferBanner, RemoteTurnPanel, watchRemoteSession } from "../../engine";
 import { useShownChatId } from "../chatContext/chatId";
-import { useSessionMessagesSelector } from "../chatContext/chatSelectors";
+import { useIsChatEmpty } from "../chatContext/chatSelectors";
 import { ChatMessages } from "../messageList/ChatMessages";
 import { needs } from "../needs";
 import styles from "./ChatUI.module.css";
@@ -11,7 +11,7 @@ import styles from "./ChatUI.module.css";
 /** The column of a chat: its messages, and below them what the user writes in. */
 export function ChatUI() {
   const chatId = useShownChatId();
-  const isEmpty = useSessionMessagesSelector().length === 0;
+  const isEmpty = useIsChatEmpty();
   const isStudio = useIsStudioMode();
   useEffect(
     () => (chatId && window.hostAPI?.remoteSession ? watchRemoteSession(chatId) : undefined),
