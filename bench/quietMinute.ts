@@ -3,7 +3,7 @@ import { readFileSync } from "node:fs";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { setTimeout as sleep } from "node:timers/promises";
-import { startChromium } from "../host/chromium/startChromium";
+import { type Chromium, startChromium } from "../host/chromium/startChromium";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { openTestbed } from "../tests/support/testbed";
 import { openBarePage } from "./barePage";
@@ -19,7 +19,9 @@ export async function quietMinute(): Promise<Figure[]> {
   if (process.platform !== "linux") return [];
   const bed = await openTestbed({ opensProject: true });
   const browser = await startChromium({ profileDir: join(bed.dataDir, "profile") });
+  const blank = await startChromium({ profileDir: join(bed.dataDir, "blank") });
   try {
+    await openBarePage(blank, "about:blank");
     await writeFile(join(bed.project.path, "notes.md"), "# Notes\n");
     const git = (...args: string[]) => execFileSync("git", args, { cwd: bed.project.path });
     git("init", "--quiet");
@@ -36,31 +38,32 @@ export async function quietMinute(): Promise<Figure[]> {
     await page.shows("[data-component='ChatMessages']", "All is quiet.");
     await sleep(SETTLE_MS);
 
-    const read = async () => {
-      const { processInfo } = await browser.send("SystemInfo.getProcessInfo");
-      const window = processInfo.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0);
-      return { window, host: processorTime(bed.vantre.process.pid) };
-    };
+    const read = () =>
+      Promise.all([hostTime(bed.vantre.process.pid), browserTime(browser), browserTime(blank)]);
     const before = await read();
     await sleep(MINUTE_MS);
-    const after = await read();
-    const [host, window] = [after.host - before.host, after.window - before.window];
+    const [host, window, bare] = (await read()).map((time, index) => Math.round(time - before[index]));
     return [
       {
-        what: `processor time in a quiet minute: ${host} ms of the host, ${window.toFixed(0)} ms of the whole browser`,
+        what: `processor time in a quiet minute: ${host} ms of the host, ${window} ms of the whole browser; one with a blank page takes ${bare} ms`,
         value: (100 * (host + window)) / MINUTE_MS,
         limit: 1,
         unit: "%",
       },
     ];
   } finally {
-    await browser.end();
+    await Promise.all([browser.end(), blank.end()]);
     await bed.close();
   }
 }
 
 /** In milliseconds, with that of the programs which it has run. */
-function processorTime(pid: number | undefined): number {
+function hostTime(pid: number | undefined): number {
   const fields = readFileSync(`/proc/${pid}/stat`, "utf8").split(") ")[1].split(" ");
   return fields.slice(11, 15).reduce((sum, ticks) => sum + Number(ticks), 0) * MS_PER_TICK;
+}
+
+async function browserTime(browser: Chromium): Promise<number> {
+  const { processInfo } = await browser.send("SystemInfo.getProcessInfo");
+  return processInfo.reduce((sum, { cpuTime }) => sum + cpuTime * 1000, 0);
 }
