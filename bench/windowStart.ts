@@ -7,8 +7,6 @@ import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/sup
 import { type Figure, median } from "./figure";
 
 const STARTS = 7;
-/** What a start may take in blank windows: as many as it took when the program had only its chat and editor. */
-const BLANK_WINDOWS = { empty: 2, withProject: 3 };
 /** Whatever a window fetches within this time counts as fetched for its start. */
 const SETTLE_MS = 5000;
 
@@ -37,13 +35,13 @@ export async function windowStart(): Promise<Figure[]> {
       {
         what: `from the start to a window that answers; a blank one takes ${blank.toFixed(0)} ms`,
         value: median(times.empty),
-        limit: BLANK_WINDOWS.empty * blank,
+        limit: 1500,
         unit: "ms",
       },
       {
         what: "the same with a project, until a message can be written",
         value: median(times.withProject),
-        limit: BLANK_WINDOWS.withProject * blank,
+        limit: 1500,
         unit: "ms",
       },
       {
