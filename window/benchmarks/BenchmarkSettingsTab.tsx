@@ -1,7 +1,15 @@
 import { useState } from "react";
 import { useCurrentProjectPath } from "../core";
 import { useTranslation } from "../i18n";
-import { ChartIcon, FolderIcon, PlayIcon, Segmented, SettingsPage, type SettingsPageProps } from "../kit";
+import {
+  ChartIcon,
+  EmptyState,
+  FolderIcon,
+  PlayIcon,
+  Segmented,
+  SettingsPage,
+  type SettingsPageProps,
+} from "../kit";
 import styles from "./benchmarks.module.css";
 import { BenchmarkRunView } from "./polyglot/BenchmarkRunView";
 import { BenchmarkResultsView } from "./results/BenchmarkResultsView";
@@ -36,11 +44,11 @@ export function BenchmarkSettingsTab({ onClose }: SettingsPageProps) {
           )}
         </>
       ) : (
-        <div className={styles.noProject}>
-          <FolderIcon size={40} />
-          <h3>{t("settings:benchmark.noProject.title")}</h3>
-          <p>{t("settings:benchmark.noProject.message")}</p>
-        </div>
+        <EmptyState
+          icon={FolderIcon}
+          title={t("settings:benchmark.noProject.title")}
+          detail={t("settings:benchmark.noProject.message")}
+        />
       )}
     </SettingsPage>
   );

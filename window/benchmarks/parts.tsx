@@ -16,22 +16,6 @@ export const OutsideLink = ({ href, children }: { href: string; children: ReactN
   </a>
 );
 
-export type Tone = "success" | "failure" | "waiting" | "working" | "neutral";
-
-export const Badge = ({
-  tone = "neutral",
-  title,
-  children,
-}: {
-  tone?: Tone;
-  title?: string;
-  children: ReactNode;
-}) => (
-  <span className={styles.badge} data-tone={tone} title={title}>
-    {children}
-  </span>
-);
-
 export const ProgressTrack = ({
   value,
   label,

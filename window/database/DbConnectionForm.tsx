@@ -2,7 +2,7 @@ import { type FormEvent, useEffect, useId, useState } from "react";
 import type { DbType } from "../../contract";
 import { type DbState, useDbSettingsStore } from "../context";
 import { type TextKey, useTranslation } from "../i18n";
-import { Button, DoneIcon, InfoIcon, Input, PlugIcon, Select, Spinner, Tooltip } from "../kit";
+import { Button, DoneIcon, InfoIcon, Input, PanelHeader, PlugIcon, Select, Spinner, Tooltip } from "../kit";
 import {
   handleConnect,
   handleDisconnect,
@@ -75,7 +75,9 @@ export function DbConnectionForm() {
 
   return (
     <form className={styles.form} onSubmit={connect}>
-      <h2>{t("settings:database.title")}</h2>
+      <PanelHeader className={styles.header}>
+        <h2>{t("settings:database.title")}</h2>
+      </PanelHeader>
       <p role="status" className={styles.status} data-state={state}>
         {state === "disconnected" && <PlugIcon size={14} />}
         {state === "connecting" && <Spinner size={14} />}

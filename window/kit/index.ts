@@ -4,6 +4,7 @@
 
 import "./designTokensCss";
 
+export { Badge } from "./Badge";
 export { Button, type ButtonProps } from "./Button";
 export { ConfirmModal } from "./ConfirmModal";
 export { cleanKey } from "./cleanKey";
@@ -38,6 +39,7 @@ export { Menu, type MenuItem } from "./Menu";
 export { ModalPortal } from "./ModalPortal";
 export { motionTokens } from "./motionTokens";
 export { NumberField } from "./NumberField";
+export { PanelHeader } from "./PanelHeader";
 export { Popover } from "./Popover";
 export { ProgressBar } from "./ProgressBar";
 export type { SettingsPageProps } from "./pageProps";
@@ -58,5 +60,6 @@ export { TextArea, TextInput } from "./TextField";
 export { ToggleSwitch } from "./ToggleSwitch";
 export { Tooltip } from "./Tooltip";
 export { tidyRunErrorText } from "./tidyRunErrorText";
+export { type Tone, toneStyle } from "./tones";
 export { WarningDialog } from "./WarningDialog";
 export { zIndexLayers } from "./zIndexLayers";

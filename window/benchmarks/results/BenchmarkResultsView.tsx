@@ -1,9 +1,9 @@
 import { useCallback, useState } from "react";
 import type { BenchmarkRun } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, ChevronDownIcon, InlineResultLine, Popover } from "../../kit";
+import { Badge, Button, ChevronDownIcon, InlineResultLine, Popover } from "../../kit";
 import shared from "../benchmarks.module.css";
-import { Badge, ProgressTrack, Section } from "../parts";
+import { ProgressTrack, Section } from "../parts";
 import { CaseTable } from "./CaseTable";
 import { type ShownCase, statusStyles } from "./caseStatus";
 import { totalsOf } from "./figures";

@@ -1,8 +1,9 @@
 import { memo } from "react";
 import { type BenchmarkErrorSummary, parseJsonRecord } from "../../../contract";
 import { useTranslation } from "../../i18n";
+import { Badge } from "../../kit";
 import styles from "../benchmarks.module.css";
-import { Badge, Section } from "../parts";
+import { Section } from "../parts";
 import { deriveStatusLabel, deriveStatusTooltip, type ShownCase, statusStyles } from "./caseStatus";
 import { dollars, seconds } from "./formats";
 
@@ -85,7 +86,7 @@ function Errors({ json }: { json: string }) {
     types[0].count === 1 ? types[0].type : t("settings:benchmarkResults.errorTypeWithCount", types[0]);
   const lines = types.map((one) => `${one.type}: ${one.count}`).join("\n");
   return (
-    <td data-tone="failure" title={`${t("settings:benchmarkResults.totalErrors", { count })}\n\n${lines}`}>
+    <td data-tone="error" title={`${t("settings:benchmarkResults.totalErrors", { count })}\n\n${lines}`}>
       {types.length === 1
         ? alone
         : t("settings:benchmarkResults.errorsSummary", { count, errorTypes: compact })}

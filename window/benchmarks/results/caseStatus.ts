@@ -1,6 +1,6 @@
 import { type BenchmarkCase, type BenchmarkCaseMetrics, parseJsonRecord } from "../../../contract";
 import type { TextKey, Translate } from "../../i18n";
-import type { Tone } from "../parts";
+import type { Tone } from "../../kit";
 
 export interface ShownCase extends BenchmarkCase {
   _metrics: BenchmarkCaseMetrics;
@@ -34,10 +34,10 @@ export function deriveStatusLabel(one: ShownCase): string {
 }
 
 export function statusStyles(label: string): Tone {
-  if (label === "queued" || label === "paused") return "waiting";
+  if (label === "queued" || label === "paused") return "warning";
   if (label.startsWith("passed") || label === "completed") return "success";
-  if (label.startsWith("failed") || label === "tests failed" || label === "error") return "failure";
-  return [...TESTING, ...PROMPTING, "preparing", "waiting for llm"].includes(label) ? "working" : "neutral";
+  if (label.startsWith("failed") || label === "tests failed" || label === "error") return "error";
+  return [...TESTING, ...PROMPTING, "preparing", "waiting for llm"].includes(label) ? "info" : "neutral";
 }
 
 const FAILURE_TOOLTIPS = {

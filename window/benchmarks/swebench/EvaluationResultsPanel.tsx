@@ -1,9 +1,9 @@
 import { Fragment, useState } from "react";
 import type { SweBenchEvaluationResult, SweBenchTestGroup } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, ChevronDownIcon, ChevronRightIcon, FolderIcon, Spinner } from "../../kit";
+import { Badge, Button, ChevronDownIcon, ChevronRightIcon, FolderIcon, Spinner } from "../../kit";
 import shared from "../benchmarks.module.css";
-import { Badge, Section } from "../parts";
+import { Section } from "../parts";
 import styles from "./swebench.module.css";
 
 const COLUMNS = [
@@ -19,7 +19,7 @@ const FILES = [
   ["testOutputFilePath", "testOutputFileLabel", "test_output.log"],
 ] as const;
 
-const toneOf = (isGood: boolean) => (isGood ? "success" : "failure");
+const toneOf = (isGood: boolean) => (isGood ? "success" : "error");
 
 export function EvaluationResultsPanel({
   results,
@@ -35,7 +35,7 @@ export function EvaluationResultsPanel({
   const tiles = [
     ["statsCompleted", results.length, undefined],
     ["statsPassed", passed, "success"],
-    ["statsFailed", results.length - passed, "failure"],
+    ["statsFailed", results.length - passed, "error"],
     ["statsAccuracy", `${((passed / (results.length || 1)) * 100).toFixed(1)}%`, undefined],
   ] as const;
   return (
@@ -83,7 +83,7 @@ export function EvaluationResultsPanel({
                       </button>
                     </td>
                     <td>
-                      <Badge tone={error ? "waiting" : toneOf(result.passed)}>
+                      <Badge tone={error ? "warning" : toneOf(result.passed)}>
                         {t(
                           `settings:benchmark.${error ? "resultError" : result.passed ? "resultPassed" : "statusFailed"}`,
                         )}

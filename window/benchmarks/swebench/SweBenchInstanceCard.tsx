@@ -1,8 +1,8 @@
 import type { PreparationProgress, SweBenchInstance } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, ChevronDownIcon, ChevronRightIcon } from "../../kit";
+import { Badge, Button, ChevronDownIcon, ChevronRightIcon } from "../../kit";
 import shared from "../benchmarks.module.css";
-import { Badge, ProgressTrack } from "../parts";
+import { ProgressTrack } from "../parts";
 import styles from "./swebench.module.css";
 
 interface Props {
@@ -43,7 +43,7 @@ export function SweBenchInstanceCard({
             </code>
             <span className={shared.note}>{instance.repo}</span>
           </span>
-          {instance.language && <Badge tone="working">{instance.language}</Badge>}
+          {instance.language && <Badge tone="info">{instance.language}</Badge>}
           <ListBadge values={instance.issue_specificities} />
           <ListBadge values={instance.issue_categories} />
         </label>

@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import type { QueuedMessage } from "../../../contract";
 import { sendQueuedNow, useQueueMarksStore, withdrawQueuedMessage } from "../../context";
 import { useTranslation } from "../../i18n";
-import { ArrowUpIcon, CloseIcon, IconButton } from "../../kit";
+import { ArrowUpIcon, Badge, CloseIcon, IconButton } from "../../kit";
 import styles from "./Dock.module.css";
 
 interface DockQueuePanelProps {
@@ -49,7 +49,7 @@ function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRo
       {status === "sending" || isMarked ? (
         <span className={styles.meta}>{t("chat:queue.sending")}</span>
       ) : (
-        isNext && <span className={styles.tag}>{t("chat:dock.next")}</span>
+        isNext && <Badge tone="accent">{t("chat:dock.next")}</Badge>
       )}
       {status !== "sending" && (
         <IconButton

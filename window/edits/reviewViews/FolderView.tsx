@@ -3,7 +3,7 @@ import { getTabsInPane, useActiveTabId, useActiveTabIdByPane, useTabs } from "..
 import { useCurrentProjectPath, usePaneLayoutStore, useProjectStore } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { Button, lazyView } from "../../kit";
+import { Button, lazyView, PanelHeader } from "../../kit";
 import { needs } from "../needs";
 import styles from "./FolderView.module.css";
 import { useReviewListPlace } from "./reviewListPlace";
@@ -50,7 +50,9 @@ function ProjectFiles() {
   const { FileSearch, FileBrowser } = needs;
   return (
     <div className={styles.files}>
-      <h2 className={styles.title}>{t("fileBrowser:filesTitle")}</h2>
+      <PanelHeader>
+        <h2>{t("fileBrowser:filesTitle")}</h2>
+      </PanelHeader>
       <Suspense>
         <FileSearch />
         <FileBrowser />

@@ -1,7 +1,15 @@
 import { ALL_MCP_TOOLS, type McpPermissionRule, parseMcpToolName } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, SettingContainer, SettingInfo, SettingTitle, ToggleSwitch, Tooltip } from "../../kit";
-import { Badge, Group, Line, Stack, Text } from "../parts/parts";
+import {
+  Badge,
+  CheckIcon,
+  SettingContainer,
+  SettingInfo,
+  SettingTitle,
+  ToggleSwitch,
+  Tooltip,
+} from "../../kit";
+import { Group, Line, Stack, Text } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import { removePermission, useMCPStore } from "./mcpStore";
 

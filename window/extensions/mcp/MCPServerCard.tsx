@@ -2,6 +2,7 @@ import { memo, useState } from "react";
 import type { McpOwnScope, McpServer, McpServerStatus } from "../../../contract";
 import { type TextKey, useTranslation } from "../../i18n";
 import {
+  Badge,
   CloseIcon,
   type Icon,
   KeyIcon,
@@ -10,16 +11,16 @@ import {
   PlugIcon,
   SparkleIcon,
   StopIcon,
+  type Tone,
   TrashIcon,
   UserIcon,
   useCompactWidth,
 } from "../../kit";
 import { Confirm } from "../parts/Dialog";
 import { openRepairChat } from "../parts/leaveSettings";
-import { Badge, Card, Chevron, Dot, Note, Row } from "../parts/parts";
+import { Card, Chevron, Dot, Note, Row } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import { COMPACT_CARD, type ResponsiveAction, ResponsiveActions } from "../parts/ResponsiveActions";
-import type { Tone } from "../parts/tones";
 import { buildMcpFixRequest } from "./buildMcpFixRequest";
 import styles from "./mcp.module.css";
 import {

@@ -1,8 +1,7 @@
 import { useTranslation } from "../../i18n";
-import { ResponsiveChoice } from "../../kit";
+import { ResponsiveChoice, type Tone } from "../../kit";
 import { Chip, Dot, Row } from "./parts";
 import styles from "./parts.module.css";
-import type { Tone } from "./tones";
 
 interface ScopeFilterProps<Id extends string> {
   options: { id: Id; label: string; title?: string; count: number }[];

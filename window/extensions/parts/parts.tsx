@@ -1,7 +1,14 @@
 import type { ComponentProps, ReactNode } from "react";
-import { Button, type ButtonProps, ChevronRightIcon, Spinner, styledElement } from "../../kit";
+import {
+  Button,
+  type ButtonProps,
+  ChevronRightIcon,
+  Spinner,
+  styledElement,
+  type Tone,
+  toneStyle,
+} from "../../kit";
 import styles from "./parts.module.css";
-import { type Tone, toneStyle } from "./tones";
 
 export const Stack = styledElement("div", styles.stack);
 /** Side by side; what doesn't fit goes below. */
@@ -15,9 +22,6 @@ export const Heading = styledElement("h4", styles.heading);
 
 type Toned<Tag extends "span" | "div" | "button"> = ComponentProps<Tag> & { tone?: Tone };
 
-export const Badge = ({ tone = "neutral", className = "", ...props }: Toned<"span">) => (
-  <span className={`${styles.badge} ${className}`} style={toneStyle(tone)} {...props} />
-);
 export const Dot = ({ tone = "neutral" }: { tone?: Tone }) => (
   <span className={styles.dot} style={toneStyle(tone)} />
 );

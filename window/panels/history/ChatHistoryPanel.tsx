@@ -11,7 +11,7 @@ import {
 } from "../../chat";
 import { LogCategory, logger, useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, IconButton, PlusIcon, SearchBox, WarningDialog } from "../../kit";
+import { Button, IconButton, PanelHeader, PlusIcon, SearchBox, WarningDialog } from "../../kit";
 import { useMainModelPresetOrDefault } from "../../models";
 import styles from "./ChatHistory.module.css";
 import type { ChatActions } from "./ChatHistoryItem";
@@ -69,14 +69,14 @@ export function ChatHistoryPanel() {
 
   return (
     <section className={styles.panel} aria-label={t("chat:history.title")}>
-      <header className={styles.header}>
+      <PanelHeader>
         <h2>{t("chat:history.title")}</h2>
         <IconButton
           icon={PlusIcon}
           label={t("chat:history.newChat")}
           onClick={() => attempt("create new chat", handleAddChat({ mainModelPreset, background: false }))}
         />
-      </header>
+      </PanelHeader>
       <SearchBox
         className={styles.search}
         label={t("chat:history.searchAriaLabel")}

@@ -1,6 +1,6 @@
 import { useEffect } from "react";
 import { useTranslation } from "../../i18n";
-import { IconButton, RefreshIcon } from "../../kit";
+import { IconButton, PanelHeader, RefreshIcon } from "../../kit";
 import { WorkingChangesList } from "./changes/WorkingChangesList";
 import { BranchSwitcher } from "./controls/BranchSwitcher";
 import { CommitBox } from "./controls/CommitBox";
@@ -20,7 +20,7 @@ export function SourceControlPanel() {
   }, []);
   return (
     <section className={styles.panel} aria-label={t("common:sourceControl.title")}>
-      <header className={styles.header}>
+      <PanelHeader>
         <h2>{t("common:sourceControl.title")}</h2>
         <RepoSwitcher />
         <IconButton
@@ -29,7 +29,7 @@ export function SourceControlPanel() {
           label={t("common:sourceControl.refresh")}
           onClick={() => void Promise.all([refresh(), refreshRepositories()])}
         />
-      </header>
+      </PanelHeader>
       {repoError ? (
         <ReadError error={repoError} />
       ) : (
@@ -40,10 +40,10 @@ export function SourceControlPanel() {
             <WorkingChangesList />
           </div>
           <div className={styles.history}>
-            <header className={styles.header}>
+            <PanelHeader>
               <h3>{t("common:sourceControl.graph")}</h3>
               <BranchSwitcher />
-            </header>
+            </PanelHeader>
             <CommitGraph />
           </div>
         </div>

@@ -16,8 +16,6 @@ export const ReadError = ({ error }: { error: GitError }) => (
   </Muted>
 );
 
-export const CountPill = ({ count }: { count: number }) => <span className={styles.pill}>{count}</span>;
-
 /** A text that is cut at its start, since its end tells the most. */
 export const EndOfText = ({ text, className = "" }: { text: string; className?: string }) => (
   <span className={`${styles.endOfText} ${className}`} title={text}>

@@ -1,7 +1,14 @@
 import { useEffect } from "react";
 import type { TerminalProfile } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingDescription, SettingInfo, SettingsPage, SettingTitle } from "../../kit";
+import {
+  Badge,
+  SettingContainer,
+  SettingDescription,
+  SettingInfo,
+  SettingsPage,
+  SettingTitle,
+} from "../../kit";
 import { getTerminalProfileIcon, useTerminalProfileStore } from "./profileStore";
 import styles from "./TerminalSettingsPage.module.css";
 
@@ -57,7 +64,7 @@ function ProfileRow({ id, name, path, icon, source }: TerminalProfile) {
           {path}
         </span>
       </span>
-      {isDefault && <span className={styles.badge}>{t("settings:terminal.defaultBadge")}</span>}
+      {isDefault && <Badge tone="accent">{t("settings:terminal.defaultBadge")}</Badge>}
       {canBeChosen && <span className={styles.action}>{choose}</span>}
     </button>
   );

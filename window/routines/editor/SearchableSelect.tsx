@@ -1,6 +1,14 @@
 import { type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, ChevronDownIcon, type Icon, isCommitEnterKey, Popover, TextInput } from "../../kit";
+import {
+  Badge,
+  CheckIcon,
+  ChevronDownIcon,
+  type Icon,
+  isCommitEnterKey,
+  Popover,
+  TextInput,
+} from "../../kit";
 import { Cut, Muted } from "../parts/parts";
 import styles from "./SearchableSelect.module.css";
 
@@ -11,7 +19,7 @@ export interface SearchableSelectOption<Value extends string = string> {
   hint?: string;
   icon?: Icon;
   badge?: string;
-  badgeTone?: "accent" | "danger";
+  badgeTone?: "accent" | "error";
 }
 
 interface SearchableSelectProps<Value extends string> {
@@ -171,11 +179,7 @@ function Panel<Value extends string>({
             {option.icon && <option.icon size={14} />}
             <Cut>{option.label}</Cut>
             {option.hint && <span className={styles.hint}>{option.hint}</span>}
-            {option.badge && (
-              <span className={styles.badge} data-tone={option.badgeTone}>
-                {option.badge}
-              </span>
-            )}
+            {option.badge && <Badge tone={option.badgeTone ?? "accent"}>{option.badge}</Badge>}
           </div>
         ))}
       </div>

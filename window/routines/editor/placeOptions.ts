@@ -44,7 +44,7 @@ export function buildBranchOptions(
       value: chosen,
       label: chosen,
       badge: i18n.t("routines:editor.badgeMissing"),
-      badgeTone: "danger",
+      badgeTone: "error",
     });
   return options;
 }

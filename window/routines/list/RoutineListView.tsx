@@ -1,8 +1,8 @@
 import { type ReactNode, startTransition, useDeferredValue, useEffect, useState } from "react";
 import type { Routine, RoutineTrigger } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ChevronRightIcon, EmptyState, ScheduleIcon, SearchBox, useNow } from "../../kit";
-import { Card, CountBadge, InfoLine, Muted, SectionLabel, Skeleton, Stack } from "../parts/parts";
+import { Badge, ChevronRightIcon, EmptyState, ScheduleIcon, SearchBox, useNow } from "../../kit";
+import { Card, InfoLine, Muted, SectionLabel, Skeleton, Stack } from "../parts/parts";
 import { useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
@@ -198,7 +198,7 @@ function Section({ title, count, tone, startsOpen, children }: SectionProps) {
         >
           <ChevronRightIcon size={14} />
           {title}
-          <CountBadge count={count} tone={tone} />
+          <Badge tone={tone}>{count}</Badge>
         </button>
       </SectionLabel>
       {isOpen && children}

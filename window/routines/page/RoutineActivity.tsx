@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { RoutineRun } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ChevronRightIcon, ClockIcon, EmptyState, useNow } from "../../kit";
-import { CountBadge, Cut, ErrorText, Muted, SectionLabel } from "../parts/parts";
+import { Badge, ChevronRightIcon, ClockIcon, EmptyState, useNow } from "../../kit";
+import { Cut, ErrorText, Muted, SectionLabel } from "../parts/parts";
 import { RunStatusPill, statusLabel } from "../parts/RunStatusPill";
 import { LIVE_POLL_MS, useEvery } from "../parts/useEvery";
 import { useRoutinesStore } from "../stores/routinesStore";
@@ -41,7 +41,7 @@ export function RoutineActivity({ onOpenDetail }: ActivityProps) {
         <div className={styles.section}>
           <SectionLabel>
             {t("routines:activity.runningNow")}
-            <CountBadge count={running.length} />
+            <Badge>{running.length}</Badge>
             <span className={styles.live}>
               <RunStatusPill status="running" dot="pulse" showLabel label={t("routines:activity.live")} />
             </span>
@@ -53,7 +53,7 @@ export function RoutineActivity({ onOpenDetail }: ActivityProps) {
         <div className={styles.section}>
           <SectionLabel>
             {t("routines:activity.recentRuns")}
-            <CountBadge count={recent.length} />
+            <Badge>{recent.length}</Badge>
           </SectionLabel>
           {rows(recent)}
         </div>

@@ -28,12 +28,6 @@ export const Chip = ({ icon: Icon, title, children }: { icon: Icon; title?: stri
   </span>
 );
 
-export const CountBadge = ({ count, tone }: { count: number; tone?: "error" }) => (
-  <span className={styles.count} data-tone={tone}>
-    {count}
-  </span>
-);
-
 export const InfoLine = ({ children }: { children: ReactNode }) => (
   <p className={styles.note}>
     <InfoIcon size={14} />

@@ -1,18 +1,18 @@
 import { Fragment, type ReactNode } from "react";
 import type { AuthAccount } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../kit";
+import { Badge, Button } from "../../kit";
 import styles from "./AccountSwitcher.module.css";
 
 export function PlanBadge({ plan }: { plan?: string | null }) {
   const { t } = useTranslation();
   if (plan !== "enterprise" && plan !== "team") return null;
   return (
-    <span className={styles.badge} data-testid="account-plan-badge">
+    <Badge data-testid="account-plan-badge">
       {plan === "team"
         ? t("settings:account.switcher.planTeam")
         : t("settings:account.switcher.planEnterprise")}
-    </span>
+    </Badge>
   );
 }
 
@@ -31,9 +31,9 @@ export function AccountOption({ account, onChoose, onRemove }: AccountOptionProp
   if (needsReauth)
     details.push([
       "reauth",
-      <span key="reauth" className={styles.badge} data-testid="account-reauth-badge">
+      <Badge key="reauth" data-testid="account-reauth-badge">
         {t("settings:account.switcher.needsReauth")}
-      </span>,
+      </Badge>,
     ]);
   return (
     <div

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { ArrowLeftIcon, Button, CloseIcon, Dialog, IconButton, LockIcon } from "../../kit";
+import { ArrowLeftIcon, Badge, Button, CloseIcon, Dialog, IconButton, LockIcon } from "../../kit";
 import { useDocsViewerStore } from "./docsViewerStore";
 import { VantreDocsMarkdown } from "./VantreDocsMarkdown";
 import styles from "./VantreDocsModal.module.css";
@@ -33,9 +33,9 @@ function OpenDocs() {
           <ArrowLeftIcon size={12} /> {t("common:buttons.back")}
         </Button>
         <h2 className={styles.title}>{t("common:vantreDocs.title")}</h2>
-        <span className={styles.badge}>
+        <Badge>
           <LockIcon size={12} /> {t("common:vantreDocs.readOnly")}
-        </span>
+        </Badge>
         <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={close} />
       </header>
       <div ref={body} tabIndex={-1} className={styles.body}>

@@ -1,7 +1,7 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
 import type { QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, DotIcon } from "../../kit";
+import { Badge, CheckIcon, DotIcon } from "../../kit";
 import { MarkdownContent } from "../markdown/MarkdownContent";
 import { MarkdownPiece } from "../markdown/MarkdownPiece";
 import styles from "./QuestionForm.module.css";
@@ -82,9 +82,9 @@ export function QuestionForm(props: QuestionFormProps) {
             >
               {label}
               {place === 0 && props.isRecommending && (
-                <span className={styles.tag} data-testid="question-recommended-tag">
+                <Badge tone="info" className={styles.tag} data-testid="question-recommended-tag">
                   {t("chat:question.recommended")}
-                </span>
+                </Badge>
               )}
             </Option>
           ))}

@@ -5,6 +5,7 @@ import { getCurrentTabStoreActions } from "../../chat";
 import { resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
+  Badge,
   CheckIcon,
   ClockIcon,
   CloseIcon,
@@ -71,7 +72,7 @@ export function SubagentCallDisplay({
             {localizeModelDisplayName(modelLabel)}
           </span>
         )}
-        {call.background && <span className={styles.badge}>{t("chat:subagent.backgroundBadge")}</span>}
+        {call.background && <Badge tone="info">{t("chat:subagent.backgroundBadge")}</Badge>}
         <span className={styles.activity}>{activityLabel}</span>
         <Metrics call={call} />
         {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: only keeps its buttons' clicks from the row */}

@@ -1,6 +1,6 @@
 import { useTabActions } from "../../../chat";
 import { Trans, useTranslation } from "../../../i18n";
-import { Button, CloseIcon, IconButton } from "../../../kit";
+import { Badge, Button, CloseIcon, IconButton } from "../../../kit";
 import styles from "./FeatureAnnouncementBanner.module.css";
 import { useFeatureAnnouncementStore } from "./featureAnnouncementStore";
 import { FEATURE_ANNOUNCEMENTS } from "./featureAnnouncements";
@@ -15,7 +15,9 @@ export function FeatureAnnouncementBanner() {
   const { id, badgeKey, messageKey, cta } = announcement;
   return (
     <div className={styles.banner} data-testid="feature-announcement" data-feature={id}>
-      <span className={styles.badge}>{t(badgeKey)}</span>
+      <Badge tone="accent" className={styles.badge}>
+        {t(badgeKey)}
+      </Badge>
       <span className={styles.message}>
         <Trans i18nKey={messageKey} components={{ b: <b /> }} />
       </span>

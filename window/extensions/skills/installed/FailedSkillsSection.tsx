@@ -1,11 +1,10 @@
 import { useState } from "react";
 import type { FailedSkill } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { FolderIcon, RefreshIcon, SparkleIcon, TrashIcon } from "../../../kit";
+import { Badge, FolderIcon, RefreshIcon, SparkleIcon, TrashIcon } from "../../../kit";
 import { Confirm } from "../../parts/Dialog";
 import { escapeMarkdown, openFolder, openRepairChat } from "../../parts/leaveSettings";
 import {
-  Badge,
   Card,
   Heading,
   Line,

@@ -1,8 +1,8 @@
 import { memo, useState } from "react";
 import { isCallableSkill, type Skill, type SkillScope } from "../../../../contract";
 import { Trans, useTranslation } from "../../../i18n";
-import { ToggleSwitch } from "../../../kit";
-import { Badge, Card, Chevron, Mono } from "../../parts/parts";
+import { Badge, ToggleSwitch } from "../../../kit";
+import { Card, Chevron, Mono } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { toggleSkill } from "../skillActions";
 import { scopeCategory } from "../skillPlaces";

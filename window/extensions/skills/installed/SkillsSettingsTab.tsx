@@ -1,6 +1,7 @@
 import { type MouseEvent, useEffect, useState } from "react";
 import { Trans, useTranslation } from "../../../i18n";
 import {
+  Badge,
   Button,
   EmptyState,
   lazyView,
@@ -11,7 +12,6 @@ import {
 } from "../../../kit";
 import { openExternal, openInBrowserTab } from "../../parts/leaveSettings";
 import {
-  Badge,
   Heading,
   LinkButton,
   Loading,

@@ -1,11 +1,10 @@
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { ExternalLinkIcon, IconButton } from "../../../kit";
+import { Badge, ExternalLinkIcon, IconButton, type Tone } from "../../../kit";
 import { SkillBodyMarkdown } from "../../parts/ForeignMarkdown";
 import { openExternal } from "../../parts/leaveSettings";
-import { Badge, Group, Line, LinkButton, Muted, Row, Text } from "../../parts/parts";
+import { Group, Line, LinkButton, Muted, Row, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
-import type { Tone } from "../../parts/tones";
 import { useSkillContent } from "../skillActions";
 import { reloadSkills, useSkillsStore } from "../skillsStore";
 import { SkeletonBar } from "./MarketplaceSkillList";

@@ -1,6 +1,6 @@
 import { useTranslation } from "../../../i18n";
-import { Button, CheckIcon, DownloadIcon, EmptyState } from "../../../kit";
-import { Badge, Heading } from "../../parts/parts";
+import { Badge, Button, CheckIcon, DownloadIcon, EmptyState } from "../../../kit";
+import { Heading } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { MarketplaceErrorState } from "./MarketplaceErrorState";
 import styles from "./marketplace.module.css";

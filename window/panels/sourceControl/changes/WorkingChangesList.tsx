@@ -1,8 +1,8 @@
 import { useMemo, useState } from "react";
 import type { GitWorkingFile } from "../../../../contract";
 import { type TextKey, useTranslation } from "../../../i18n";
-import { ArchiveIcon, type Icon, IconButton, MinusIcon, PlusIcon, UndoIcon } from "../../../kit";
-import { CountPill, FileButton, Muted, ReadError, Row, RowActions, RowList, StatusLetter } from "../pieces";
+import { ArchiveIcon, Badge, type Icon, IconButton, MinusIcon, PlusIcon, UndoIcon } from "../../../kit";
+import { FileButton, Muted, ReadError, Row, RowActions, RowList, StatusLetter } from "../pieces";
 import { useSourceControlStore } from "../store";
 import { useShowDiff } from "../useShowDiff";
 import { isStagedChange, isUnstagedChange, selectionOf, statusLetterFor } from "../workingFiles";
@@ -67,7 +67,7 @@ export function WorkingChangesList() {
             {t(staged ? "common:sourceControl.stagedChanges" : "common:sourceControl.changes")}
           </h3>
           {buttons(staged ? [unstage] : [stashAll, discardAll, stage], item.files)}
-          <CountPill count={item.files.length} />
+          <Badge>{item.files.length}</Badge>
         </Row>
       );
     const isSelected =

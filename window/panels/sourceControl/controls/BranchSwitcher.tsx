@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { CheckIcon, ChevronDownIcon, isCommitEnterKey, Popover, SearchBox } from "../../../kit";
+import { Badge, CheckIcon, ChevronDownIcon, isCommitEnterKey, Popover, SearchBox } from "../../../kit";
 import { followHead, selectBranch } from "../loads";
 import { EndOfText, Muted } from "../pieces";
 import { useSourceControlStore } from "../store";
@@ -28,7 +28,7 @@ export function BranchSwitcher() {
         data-testid="scm-branch-switcher"
         onClick={({ currentTarget }) => setAnchorRect(currentTarget.getBoundingClientRect())}
       >
-        {follows && <span className={styles.tag}>{t("common:sourceControl.autoFollow")}</span>}
+        {follows && <Badge tone="accent">{t("common:sourceControl.autoFollow")}</Badge>}
         <EndOfText text={label} />
         <ChevronDownIcon size={12} />
       </button>
@@ -90,9 +90,7 @@ function BranchMenu({ anchorRect, onClose }: { anchorRect: DOMRect; onClose: () 
         {matches.map((name) => (
           <Choice key={name} isChosen={name === branch} onClick={() => choose(name)}>
             <EndOfText text={name} />
-            {name === taggedHead && (
-              <span className={styles.tag}>{t("common:sourceControl.headBranchTag")}</span>
-            )}
+            {name === taggedHead && <Badge tone="accent">{t("common:sourceControl.headBranchTag")}</Badge>}
           </Choice>
         ))}
         {matches.length === 0 && (

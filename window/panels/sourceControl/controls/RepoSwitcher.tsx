@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { ChevronDownIcon, Menu } from "../../../kit";
+import { Badge, ChevronDownIcon, Menu } from "../../../kit";
 import { refreshRepositories, selectRepository } from "../loads";
-import { CountPill, EndOfText } from "../pieces";
+import { EndOfText } from "../pieces";
 import { useSourceControlStore } from "../store";
 import styles from "./switchers.module.css";
 
@@ -27,7 +27,7 @@ export function RepoSwitcher() {
         }}
       >
         <EndOfText text={active?.relativePath ?? t("common:sourceControl.repository")} />
-        {active?.changeCount ? <CountPill count={active.changeCount} /> : null}
+        {active?.changeCount ? <Badge>{active.changeCount}</Badge> : null}
         <ChevronDownIcon size={12} />
       </button>
       {anchorRect && !busy && (
@@ -42,7 +42,7 @@ export function RepoSwitcher() {
             trailing: (branch !== null || changeCount !== null) && (
               <>
                 {branch ?? t("common:sourceControl.detached")}{" "}
-                {changeCount !== null && <CountPill count={changeCount} />}
+                {changeCount !== null && <Badge>{changeCount}</Badge>}
               </>
             ),
             onSelect: () => void selectRepository(root),
