@@ -89,7 +89,7 @@ function Requirements({ setup: [state, actions] }: Setup) {
             <div
               key={id}
               className={styles.row}
-              data-tone={status ? { running: undefined, ok: "success", failed: "failure" }[status] : "idle"}
+              data-tone={status ? { running: undefined, ok: "success", failed: "error" }[status] : "idle"}
             >
               {status === "running" && <Spinner size={12} />}
               <span className={styles.grows}>{t(label)}</span>

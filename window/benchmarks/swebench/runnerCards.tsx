@@ -20,7 +20,7 @@ export function DockerStatusCard({ runner: { dockerStatus, isDockerReady, checkD
   return (
     <Section title={t("settings:benchmark.requirementsTitle")}>
       <div className={styles.row}>
-        {dockerStatus ? <Mark size={16} data-tone={isDockerReady ? "success" : "failure"} /> : <Spinner />}
+        {dockerStatus ? <Mark size={16} data-tone={isDockerReady ? "success" : "error"} /> : <Spinner />}
         <span className={styles.grows} role="status">
           {t("settings:benchmark.dockerStatusPrefix")} {dockerStatus && state}{" "}
           {dockerStatus?.version && <span data-tone="idle">v{dockerStatus.version}</span>}
