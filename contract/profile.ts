@@ -32,6 +32,9 @@ export type WorkStyle = {
   };
 };
 
+/** The setting that tells a window which was closed then that everything has been forgotten since. */
+export const FORGOTTEN_AT = "profileForgottenAt";
+
 export const COMPANION_NAME_SLOT = "preference.companion_name";
 export const OUTCOME_SLOT = "current_focus.outcome";
 export const SPECIFICS_SLOT = "current_focus.project_specifics";

@@ -82,6 +82,8 @@ export interface CompanionStart extends ConversationModels {
   targets: { id: string; summary: string }[];
   /** what it says first where there are no prior messages */
   greeting?: string;
+  /** "I'm done" in the user's language */
+  closeWords?: string;
 }
 
 export interface CompanionNudge {

@@ -311,6 +311,65 @@ describe("the companion", () => {
     await page.getByTestId("settings-tab-general").waitFor();
   });
 
+  it("can't take the draft, move a yes to another chat, insist, or act once it's closed", async () => {
+    await openPanel();
+    const { provider } = bed;
+    const composer = page.locator('[data-companion-target="chat-input"] [contenteditable]:visible');
+    await composer.fill("my draft");
+    await act("companion_input_appendSlash", { command: "review" });
+    expect(await composer.textContent()).toBe("/review my draft");
+    expect(await act("companion_project_open", { path: "." }, "Allow")).toContain("run-error");
+
+    const send = { call: "companion_chat_sendOnBehalf", input: { text: "Hello from me" } };
+    await page.locator('[data-companion-target="new-tab-button"]').click();
+    provider.nextRound(send, { call: "companion_tab_switchByIndex", input: { index: 0 } });
+    provider.nextRound("Go ahead.");
+    provider.nextRound("It failed.");
+    await tell("Send it");
+    await said("Go ahead.");
+    await page.getByLabel("Type SEND to confirm").fill("SEND");
+    await page.getByTestId("destructive-confirm-btn").click();
+    await said("It failed.");
+    expect(lastRequest()).toMatch(/T3_FAILED.*active chat changed/);
+
+    await act(send.call, send.input);
+    provider.nextRound(send);
+    provider.nextRound("I give up.");
+    await button("Decline").click();
+    await said("I give up.");
+    expect(lastRequest()).toContain("has just refused");
+
+    // The refusal that the closing causes is answered while the recap is being made.
+    provider.whenever(({ messages }) => messages[0].text.startsWith("Sum up"), [{ silence: true }]);
+    await act(send.call, send.input);
+    provider.nextRound({ call: "companion_input_appendText", input: { text: " and more" } });
+    const before = talks().length;
+    await button("Close Companion panel").dispatchEvent("click");
+    await page.getByTestId("side-panel-button-companion").click();
+    await page.getByText("Ready", { exact: true }).waitFor();
+    await expect.poll(() => talks().length).toBeGreaterThan(before);
+    await page.getByRole("log").getByText("I give up.").waitFor();
+    expect(await composer.textContent()).toBe("/review my draft");
+    expect(provider.requests.some(({ tools }) => tools.includes("Read"))).toBe(false);
+  });
+
+  it("drops its copy of the facts when they were forgotten while this browser was closed", async () => {
+    await openPanel();
+    const key = `project:${encodeURIComponent(bed.project.path)}:onboarding_facts_v1`;
+    await page.evaluate((key) => localStorage.setItem(key, '{"outcome":"herons"}'), key);
+    await page.reload();
+    await page.getByTestId("side-panel-button-companion").waitFor();
+    if (!(await button("Close Companion panel").count()))
+      await page.getByTestId("side-panel-button-companion").click();
+    await said("herons");
+    const address = page.url();
+    await page.goto("about:blank");
+    bed.client = await connectClient(bed.vantre.address);
+    await bed.client.request("profile:forgetAllFacts");
+    await page.goto(address);
+    await expect.poll(() => page.evaluate((key) => localStorage.getItem(key), key)).toBe(null);
+  });
+
   it("asks and reports in the user's language, and tells the model in English", async () => {
     await openPanel(() => bed.client.request("store:set", "preferences", { language: "de", theme: "light" }));
     bed.provider.nextRound({ call: "companion_mute", input: { enabled: true } });
@@ -322,6 +381,9 @@ describe("the companion", () => {
     await said("Erledigt.");
     await page.getByText("↳ Companion: stummgeschaltet").waitFor();
     expect(lastRequest()).toContain("muted Companion");
+    await page.getByLabel("Nachricht an den Companion").fill("ich bin fertig.");
+    await page.keyboard.press("Enter");
+    await page.getByLabel("Nachricht an den Companion").waitFor({ state: "detached" });
   });
 
   it("speaks up after two failed turns, and opens the next talk with that", async () => {

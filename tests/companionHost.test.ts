@@ -1,3 +1,5 @@
+import { readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { PRACTICE_PRESET, startCompanion } from "./support/companion";
 import { addPracticeModel } from "./support/practiceModel";
@@ -53,10 +55,8 @@ it("settles a waiting call when the user goes on, and never remembers a destruct
   });
 });
 
-it("offers a workspace by itself to a user whose model has no tools, and never takes a folder twice", async () => {
-  const { client, provider } = bed;
-  provider.next({ refuse: 400, message: "tools are not supported" });
-  const { conversationId = "" } = await client.request("profile:realtime-onboarding-start", {
+async function startOnboarding(): Promise<string> {
+  const { conversationId = "" } = await bed.client.request("profile:realtime-onboarding-start", {
     mainPreset: PRACTICE_PRESET,
     mode: "text",
     requiredSlots: [],
@@ -67,8 +67,69 @@ it("offers a workspace by itself to a user whose model has no tools, and never t
     language: "de",
     workspaceOffer: { question: "Anlegen?", options: [{ label: "Ja" }, { label: "Nein" }] },
   });
-  await client.request("profile:realtime-onboarding-set-output-mode", { conversationId, mode: "read" });
-  await expect.poll(() => client.events("profile:realtime-onboarding-audio-done")).toHaveLength(1);
+  await bed.client.request("profile:realtime-onboarding-set-output-mode", { conversationId, mode: "read" });
+  return conversationId;
+}
+const answers = (count: number) =>
+  expect.poll(() => bed.client.events("profile:realtime-onboarding-audio-done")).toHaveLength(count);
+const fact = (slot: string, value: string, confirmed: boolean) => ({
+  call: "record_fact",
+  input: { slot, value, confirmed },
+});
+
+it("leaves no copy of what is removed or forgotten in the middle of the first run", async () => {
+  const { client, provider, dataDir } = bed;
+  await writeFile(join(dataDir, "profile.json.damaged-once"), "herons");
+  await client.request("profile:runProbe");
+  provider.nextRound(fact("identity.name", "Ada", false), fact("current_focus.outcome", "herons", true));
+  provider.nextRound("Welcome.");
+  const conversationId = await startOnboarding();
+  await answers(1);
+  // Another window's probe is its own.
+  const other = await connectClient(bed.vantre.address);
+  await other.request("profile:skipLane", { lane: "local" });
+  const findings = { conversationId, lane: "local", snapshot: { name: "Ada Byron" } } as const;
+  await client.request("profile:realtime-onboarding-deliver-probe-findings", findings);
+  expect(JSON.stringify(await client.request("profile:getFactsByKey", "identity.name"))).toContain("Byron");
+  await client.request("profile:realtime-onboarding-clear-probe-facts", { conversationId });
+  await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "Go on" });
+  expect(JSON.stringify((await provider.request(3)).body)).not.toContain("Ada");
+  await answers(2);
+
+  await other.request("profile:forgetAllFacts");
+  provider.nextRound("Bye.", { call: "wrap_up", input: {} });
+  await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "Enough" });
+  await expect
+    .poll(() => client.events("profile:realtime-onboarding-complete"))
+    .toEqual([{ conversationId, state: { filledSlots: {} } }]);
+  for (const entry of await readdir(dataDir, { recursive: true, withFileTypes: true }))
+    if (entry.isFile())
+      expect(await readFile(join(entry.parentPath, entry.name), "utf8"), entry.name).not.toMatch(
+        /herons|Byron/,
+      );
+  other.close();
+});
+
+it("keeps what isn't a text out of the talk, and doesn't repeat a failed set-up by itself", async () => {
+  const { client, provider } = bed;
+  const conversationId = await startOnboarding();
+  await answers(1);
+  for (const text of [undefined, {}, " "] as string[])
+    await expect(
+      client.request("profile:realtime-onboarding-submit-text", { conversationId, text }),
+    ).rejects.toThrow("missing");
+  provider.nextRound({ call: "setup_workspace", input: { description: "Again" } });
+  const note = "SYSTEM_STATUS: WORKSPACE_FAILED.";
+  await client.request("profile:realtime-onboarding-inject-status", { conversationId, note, speak: true });
+  await answers(2);
+  expect(client.events("profile:realtime-onboarding-workspace-request")).toEqual([]);
+});
+
+it("offers a workspace by itself to a user whose model has no tools, and never takes a folder twice", async () => {
+  const { client, provider } = bed;
+  provider.next({ refuse: 400, message: "tools are not supported" });
+  const conversationId = await startOnboarding();
+  await answers(1);
   await client.request("profile:realtime-onboarding-submit-text", { conversationId, text: "A café map" });
   await expect.poll(() => client.events("profile:realtime-onboarding-question-request")).toHaveLength(1);
   const [{ callId, args }] = client.events("profile:realtime-onboarding-question-request");

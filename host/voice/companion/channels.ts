@@ -5,7 +5,7 @@ import type { Services } from "../../families";
 import { followLinks, staysInside } from "../../files/disk/followLinks";
 import type { HostModels } from "../../models/hostModels";
 import { askOnce, NO_MODEL, talkingModel } from "../conversation/askOnce";
-import { createPageConversations } from "../conversation/pageConversations";
+import { createPageConversations, wordsIn } from "../conversation/pageConversations";
 import type { Companion } from "./createCompanion";
 import { createNudges } from "./nudges";
 import { readProjectContext } from "./projectContext";
@@ -65,7 +65,7 @@ export function companionChannels(services: Services & { hostModels: HostModels 
     "companion:wake-up": shared.wakeUp,
     "companion:end": shared.end,
     "companion:inject-status": talks.on<{ note: string; speak: boolean }>(
-      ({ conversation }, { note, speak }) => conversation.note(note, speak),
+      ({ conversation }, { note, speak }) => conversation.note(wordsIn(note), speak),
     ),
     "companion:tool-result": talks.on<{ callId: string; output: unknown }>(
       ({ conversation }, { callId, output }) => {
@@ -74,12 +74,12 @@ export function companionChannels(services: Services & { hostModels: HostModels 
       },
     ),
     "companion:t3-status": (page, { status, actionId, errorMessage = "" }) => {
-      talks
-        .of(page)
-        ?.conversation.note(
-          `SYSTEM_STATUS: ${status} ${actionId} ${errorMessage}\nTell the user briefly.`,
-          true,
-        );
+      const talk = talks.of(page);
+      if (status === "T3_DECLINED") talk?.refused.add(actionId);
+      talk?.conversation.note(
+        `SYSTEM_STATUS: ${status} ${actionId} ${errorMessage}\nTell the user briefly.`,
+        true,
+      );
       return OK;
     },
     "companion:request-recap": async (page, { conversationId }) => {

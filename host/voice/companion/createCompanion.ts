@@ -15,6 +15,9 @@ const PRIOR_MESSAGES = 20;
 /** The window waits for three seconds. */
 const RECAP_MS = 2500;
 
+/** Recognisers differ in their capitals, blanks and marks. */
+const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]/gu, "");
+
 export type Companion = ReturnType<typeof createCompanion>;
 
 export function createCompanion(
@@ -25,8 +28,11 @@ export function createCompanion(
 ) {
   const { callModel, speech, profile, config } = services;
   let { recap, onboardingFacts } = start;
+  const closeWords = ["I'm done", "I am done", start.closeWords ?? ""].map(lettersOf).filter(Boolean);
   let isClosing = false;
   let hasTalked = false;
+  /** the actions that the user said no to since their last words */
+  const refused = new Set<string>();
   const ownTools = hostTools(services, start, preset, send, () => {
     isClosing = true;
   });
@@ -58,7 +64,7 @@ export function createCompanion(
     history: start.priorTranscript
       .flatMap(({ role, text }) => (role === "system" || !text.trim() ? [] : { role, content: text }))
       .slice(-PRIOR_MESSAGES),
-    tools: () => [...actionTools(start, config(), send), ...ownTools],
+    tools: () => [...actionTools(start, config(), refused, send), ...ownTools],
     voice(wasSpoken) {
       const { muted, responseMode, defaultVoice } = config();
       return !muted && (responseMode === "voice" || (responseMode === "either" && wasSpoken))
@@ -66,7 +72,8 @@ export function createCompanion(
         : undefined;
     },
     takeWords(text) {
-      const isDone = /^i(?:['’]?m| am) done[.!\s]*$/i.test(text.trim());
+      refused.clear();
+      const isDone = closeWords.includes(lettersOf(text));
       if (isDone) send("companion:close-requested", {});
       else hasTalked = true;
       return isDone;
@@ -90,6 +97,7 @@ export function createCompanion(
 
   return {
     conversation,
+    refused,
     /** The earlier one, when nothing was said or the model is slow. */
     async recap(): Promise<string> {
       conversation.cancel();

@@ -1,5 +1,11 @@
 import { z } from "zod";
-import type { CompanionConfig, CompanionModel, CompanionStart, ModelPreset } from "../../../contract";
+import {
+  type CompanionConfig,
+  type CompanionModel,
+  type CompanionStart,
+  isRecord,
+  type ModelPreset,
+} from "../../../contract";
 import { COMPANION_ACTION_RULES } from "../../../contract/companionActions";
 import { DOCS_INDEX, readDocsPage } from "../../application/docs";
 import type { Services } from "../../families";
@@ -14,11 +20,20 @@ export interface CompanionServices
 }
 
 const text = { type: "string" };
+const REFUSED_ALREADY = {
+  ok: false,
+  code: "user-denied",
+  message: "The user has just refused this. Wait for their next words.",
+};
 
-/** The window's actions. It checks the arguments and asks the user itself. */
+/**
+ * The window's actions. It checks the arguments and asks the user itself. What they have `refused` isn't put to
+ * them again: a model that insists would hold the window with one question after another.
+ */
 export function actionTools(
   { tools }: CompanionStart,
   config: CompanionConfig,
+  refused: Set<string>,
   send: Send,
 ): ConversationTool[] {
   return Object.entries(COMPANION_ACTION_RULES).flatMap(
@@ -31,8 +46,14 @@ export function actionTools(
         description: verb,
         parameters,
         waitsForUser: tier === "tier-2" && !config.alwaysAllowedActions.includes(actionId),
-        run: (args, { askWindow }) =>
-          askWindow((callId) => send("companion:action-requested", { callId, actionId, args })),
+        async run(args, { askWindow }) {
+          if (refused.has(actionId)) return REFUSED_ALREADY;
+          const result = await askWindow((callId) =>
+            send("companion:action-requested", { callId, actionId, args }),
+          );
+          if (isRecord(result) && result.code === "user-denied") refused.add(actionId);
+          return result;
+        },
       };
       return tool;
     },

@@ -26,10 +26,18 @@ export const textOf = ({ content }: ModelMessage): string =>
 export function withoutWords(message: ModelMessage, words: string[]): ModelMessage {
   if (message.role !== "assistant") return message;
   const strike = (text: string) => words.reduce((left, word) => left.replaceAll(word, "…"), text);
+  const strikeIn = (input: unknown) =>
+    JSON.parse(JSON.stringify(input), (_key, value) => (typeof value === "string" ? strike(value) : value));
   const { content } = message;
   if (typeof content === "string") return { ...message, content: strike(content) };
   return {
     ...message,
-    content: content.map((block) => (block.type === "text" ? { ...block, text: strike(block.text) } : block)),
+    content: content.map((block) =>
+      block.type === "text"
+        ? { ...block, text: strike(block.text) }
+        : block.type === "tool_use"
+          ? { ...block, input: strikeIn(block.input) }
+          : block,
+    ),
   };
 }

@@ -10,6 +10,12 @@ type Payload<C extends keyof VoiceEvents> = Omit<
 >;
 export type Send = <C extends keyof VoiceEvents>(channel: C, payload: Payload<C>) => void;
 
+/** Anything else would stay in the history, and providers would refuse every later request. */
+export function wordsIn(text: unknown): string {
+  if (typeof text !== "string" || !text.trim()) throw new Error("The text is missing.");
+  return text;
+}
+
 /** Each page's one conversation of a kind: only that page hears it and drives it, and it ends with the page. */
 export function createPageConversations<Talk extends { conversation: Conversation }>(windows: Windows) {
   const open = new Map<string, { id: string; talk: Talk }>();
@@ -52,7 +58,9 @@ export function createPageConversations<Talk extends { conversation: Conversatio
     /** the handlers that every kind has */
     shared: {
       appendAudio: on<{ audio: string }>(({ conversation }, { audio }) => conversation.appendAudio(audio)),
-      submitText: on<{ text: string }>(({ conversation }, { text }) => conversation.submitText(text)),
+      submitText: on<{ text: string }>(({ conversation }, { text }) =>
+        conversation.submitText(wordsIn(text)),
+      ),
       commit: on(({ conversation }) => conversation.commit()),
       speculate: on(({ conversation }) => conversation.speculate()),
       cancelSpeculation: on(({ conversation }) => conversation.cancelSpeculation()),

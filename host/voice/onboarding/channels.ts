@@ -2,7 +2,7 @@ import { normalizeCompanionConfig, type ProbeLane, type ProbeSnapshot } from "..
 import type { RequestHandlers } from "../../channels";
 import type { Services } from "../../families";
 import { NO_MODEL } from "../conversation/askOnce";
-import { createPageConversations } from "../conversation/pageConversations";
+import { createPageConversations, wordsIn } from "../conversation/pageConversations";
 import { createOnboarding, type Onboarding } from "./createOnboarding";
 import { startProbe } from "./probe";
 import { setupWorkspace } from "./setupWorkspace";
@@ -14,16 +14,21 @@ export function onboardingChannels(services: Services) {
   const { windows, settings, vault, profile } = services;
   const talks = createPageConversations<Onboarding>(windows);
   const { shared } = talks;
-  let probe: ReturnType<typeof startProbe> | undefined;
-  /** names the probe whose steps are still told */
-  let newest: object | undefined;
-  function stopProbe(): void {
-    probe?.skip("web");
-    probe?.skip("local");
+  /** by page; a token names the one whose steps are still told */
+  const probes = new Map<string, ReturnType<typeof startProbe>>();
+  const newest = new Map<string, object>();
+  function stopProbe(pageId: string): void {
+    probes.get(pageId)?.skip("web");
+    probes.get(pageId)?.skip("local");
   }
+  windows.onPageGone(({ pageId }) => {
+    stopProbe(pageId);
+    probes.delete(pageId);
+    newest.delete(pageId);
+  });
   profile.onForget(() => {
-    stopProbe();
-    for (const { conversation } of talks.all()) conversation.forget();
+    for (const pageId of probes.keys()) stopProbe(pageId);
+    for (const talk of talks.all()) talk.forget();
   });
 
   const mayProbe = () => normalizeCompanionConfig(settings.get("companionConfig")).enableBackgroundProfiling;
@@ -34,7 +39,7 @@ export function onboardingChannels(services: Services) {
       const preset = start.mainPreset;
       if (!preset) return NO_MODEL;
       const { conversationId, talk } = talks.start(page, (send) =>
-        createOnboarding(services, start, preset, send, stopProbe),
+        createOnboarding(services, start, preset, send, () => stopProbe(page.pageId)),
       );
       return { ok: true, conversationId, resumed: talk.resumed };
     },
@@ -47,7 +52,7 @@ export function onboardingChannels(services: Services) {
     "profile:realtime-onboarding-wake-up": shared.wakeUp,
     "profile:realtime-onboarding-end": shared.end,
     "profile:realtime-onboarding-inject-status": talks.on<{ note: string; speak: boolean }>(
-      (talk, { note, speak }) => talk.note(note, speak),
+      (talk, { note, speak }) => talk.note(wordsIn(note), speak),
     ),
     "profile:realtime-onboarding-set-output-mode": talks.on<{ mode: "hear" | "read" }>((talk, { mode }) =>
       talk.setOutputMode(mode),
@@ -58,7 +63,8 @@ export function onboardingChannels(services: Services) {
     "profile:realtime-onboarding-deliver-probe-findings": talks.on<{
       lane: ProbeLane;
       snapshot: ProbeSnapshot;
-    }>((_talk, { lane, snapshot }) => {
+    }>((_talk, { lane, snapshot }, { pageId }) => {
+      const probe = probes.get(pageId);
       if (!probe || probe.isSkipped(lane)) return;
       const found = Object.entries(snapshot).filter(([, value]) =>
         Array.isArray(value) ? value.length : value,
@@ -69,33 +75,37 @@ export function onboardingChannels(services: Services) {
         ),
       );
     }),
-    "profile:realtime-onboarding-clear-probe-facts": talks.on(async ({ conversation }) => {
-      stopProbe();
+    "profile:realtime-onboarding-clear-probe-facts": talks.on(async (talk, _input, { pageId }) => {
+      stopProbe(pageId);
       const removed = await profile.remove(({ source }) => source === "probe");
       const texts = removed.flatMap(({ value }) => value).filter((value) => typeof value === "string");
       const names = removed.flatMap(({ key, value }) =>
         key === "identity.name" ? String(value).split(" ") : [],
       );
-      conversation.strike([...texts, ...names].filter((word) => word.length > 2));
+      await talk.strike([...texts, ...names].filter((word) => word.length > 2));
     }),
     "profile:runProbe": (page) => {
-      stopProbe();
+      const { pageId } = page;
+      stopProbe(pageId);
       const token = {};
-      newest = token;
-      probe = startProbe(mayProbe(), searchKey(), (step) => {
-        if (newest === token) windows.send(page, "profile:probeProgress", step);
-      });
+      newest.set(pageId, token);
+      probes.set(
+        pageId,
+        startProbe(mayProbe(), searchKey(), (step) => {
+          if (newest.get(pageId) === token) windows.send(page, "profile:probeProgress", step);
+        }),
+      );
       return OK;
     },
     "profile:describeProbe": () => ({ searchesWeb: mayProbe() && Boolean(searchKey()) }),
-    "profile:skipLane": (_page, { lane }) => {
-      probe?.skip(lane);
+    "profile:skipLane": ({ pageId }, { lane }) => {
+      probes.get(pageId)?.skip(lane);
       return OK;
     },
     "profile:pauseLane": () => NO_PAUSE,
     "profile:resumeLane": () => NO_PAUSE,
     "profile:setupWorkspace": (_page, { modelPreset, q1Answer }) =>
-      setupWorkspace(services, modelPreset, q1Answer),
+      setupWorkspace(services, modelPreset, wordsIn(q1Answer)),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
 }

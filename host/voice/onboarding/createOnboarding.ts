@@ -14,6 +14,8 @@ import type { Send } from "../conversation/pageConversations";
 import { type ConversationTool, objectOf } from "../conversation/types";
 import { describeFacts } from "../profile/openProfile";
 
+const LONGEST_FACT = 2000;
+
 const text = { type: "string" };
 const listOf = (items: object) => ({ type: "array", items });
 
@@ -37,7 +39,7 @@ export function createOnboarding(
 ) {
   const known = () =>
     profile.best().filter(({ key }) => !start.freshStart || !key.startsWith("current_focus."));
-  const filledSlots: FilledSlots = {};
+  let filledSlots: FilledSlots = {};
   for (const { key, value, userConfirmed, source } of known())
     if (!start.freshStart && source === "onboarding") filledSlots[key] = { value, userConfirmed };
   const resumed = start.requiredSlots.some((slot) => slot in filledSlots);
@@ -45,13 +47,18 @@ export function createOnboarding(
   let isWrappedUp = false;
   let isWorkspaceReady = false;
   let isSettingUp = false;
+  /** Each failure is answered by the model, which could otherwise try for ever with nobody there. */
+  let hasSetupFailed = false;
   /** for a model without tools: the user's last words, and the ids of what was asked in the model's place */
   let lastWords = "";
   const [offerId, setupId] = [randomUUID(), randomUUID()];
 
   async function record(slot: string, value: unknown, userConfirmed: boolean): Promise<void> {
+    const slots = filledSlots;
     await profile.put({ key: slot, value, userConfirmed, source: "onboarding" });
-    filledSlots[slot] = { value, userConfirmed };
+    // Forgotten meanwhile.
+    if (slots !== filledSlots) return;
+    slots[slot] = { value, userConfirmed };
     send("profile:realtime-onboarding-fact-recorded", { fact: { slot, value } });
   }
 
@@ -73,6 +80,9 @@ export function createOnboarding(
         if (typeof slot !== "string" || !Object.hasOwn(ONBOARDING_SLOTS, slot))
           throw new Error("There is no such slot.");
         if (!value) throw new Error("The value is missing.");
+        // It goes along with every later request.
+        if (JSON.stringify(value).length > LONGEST_FACT)
+          throw new Error("The value is too long. Shorten it.");
         return record(slot, value, confirmed === true);
       },
     },
@@ -91,6 +101,7 @@ export function createOnboarding(
       run({ questions }, { askWindow }) {
         if (!Array.isArray(questions) || questions.length === 0 || !questions.every(isQuestion))
           throw new Error("Each question needs a text, and options with labels.");
+        hasSetupFailed = false;
         return askWindow((callId) =>
           send("profile:realtime-onboarding-question-request", { callId, args: { questions } }),
         );
@@ -105,6 +116,7 @@ export function createOnboarding(
       run({ description }, { askWindow }) {
         if (typeof description !== "string" || !description.trim())
           throw new Error("The description is missing.");
+        if (hasSetupFailed) throw new Error("That has just failed. Ask the user what they want to do.");
         return askWindow((callId) => requestWorkspace(callId, description));
       },
     },
@@ -165,6 +177,7 @@ export function createOnboarding(
     voice: () => (outputMode === "hear" ? start.voice : undefined),
     takeWords(words) {
       lastWords = words;
+      hasSetupFailed = false;
       return false;
     },
     afterAnswer(outcome) {
@@ -190,6 +203,22 @@ export function createOnboarding(
   return {
     conversation,
     resumed,
+    forget(): void {
+      filledSlots = {};
+      lastWords = "";
+      conversation.forget();
+    },
+    /** Takes the probe's findings out of the talk, and out of what the model has guessed from them. */
+    async strike(words: string[]): Promise<void> {
+      conversation.strike(words);
+      const guesses = await profile.remove(
+        ({ source, userConfirmed, value }) =>
+          source === "onboarding" &&
+          !userConfirmed &&
+          words.some((word) => JSON.stringify(value).includes(word)),
+      );
+      for (const { key } of guesses) delete filledSlots[key];
+    },
     /** The first one lets the agent begin: the window listens by then. */
     setOutputMode(mode: "hear" | "read"): void {
       const isFirst = outputMode === undefined;
@@ -201,6 +230,7 @@ export function createOnboarding(
     },
     note(note: string, speak: boolean): void {
       isWorkspaceReady ||= isReadyNote(note);
+      hasSetupFailed ||= note.startsWith("SYSTEM_STATUS: WORKSPACE_FAILED");
       if (note.startsWith("SYSTEM_STATUS: WORKSPACE_"))
         isSettingUp = note.includes("_SETUP_ALREADY_STARTED.");
       // The findings are to be mentioned after the user's next reply, not as a second greeting.
@@ -208,9 +238,12 @@ export function createOnboarding(
     },
     toolResult(callId: string, output: unknown): void {
       if (conversation.settleCall(callId, output) || callId === setupId) return;
-      const result = JSON.stringify(output);
+      const result = JSON.stringify(output ?? null);
       if (callId !== offerId) conversation.note(`SYSTEM_STATUS: A late result of your call: ${result}`, true);
-      else if (result.includes(`"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`))
+      else if (
+        OUTCOME_SLOT in filledSlots &&
+        result.includes(`"answer":${JSON.stringify(start.workspaceOffer.options[0].label)}`)
+      )
         requestWorkspace(setupId, String(filledSlots[OUTCOME_SLOT].value));
     },
   };

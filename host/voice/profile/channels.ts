@@ -1,3 +1,4 @@
+import { FORGOTTEN_AT } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
 import type { Services } from "../../families";
 import { isAxisValue } from "./openProfile";
@@ -8,6 +9,11 @@ const outcomeOf = (work: Promise<unknown>) =>
     (error: Error) => ({ ok: false, error: error.message }),
   );
 
+function scopeOf(projectRoot: unknown): string | undefined {
+  if (projectRoot && typeof projectRoot !== "string") throw new Error("The project must be a path.");
+  return (projectRoot as string) || undefined;
+}
+
 export function profileChannels({
   profile,
   settings,
@@ -17,7 +23,13 @@ export function profileChannels({
     const attempted = profile.all().length;
     windows.broadcast("profile:forgotten");
     // Earlier talks and their recaps repeat the facts, and would go to the model again.
-    const outcome = await outcomeOf(Promise.all([profile.forget(), settings.delete("companionSessions")]));
+    const outcome = await outcomeOf(
+      Promise.all([
+        profile.forget(),
+        settings.delete("companionSessions"),
+        settings.set(FORGOTTEN_AT, Date.now()),
+      ]),
+    );
     return { ...outcome, attempted, deleted: outcome.ok ? attempted : 0 };
   }
 
@@ -37,13 +49,15 @@ export function profileChannels({
               value,
               userConfirmed: true,
               source: "settings",
-              projectRoot,
+              projectRoot: scopeOf(projectRoot),
             }),
           )
         : { ok: false, error: `"${value}" is no value of ${axis}` },
     "profile:clearWorkStyleScope": (_page, { axis, projectRoot }) =>
       outcomeOf(
-        profile.remove((fact) => fact.key === `work_style.${axis}` && fact.projectRoot === projectRoot),
+        profile.remove(
+          (fact) => fact.key === `work_style.${axis}` && fact.projectRoot === scopeOf(projectRoot),
+        ),
       ),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };

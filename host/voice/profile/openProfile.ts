@@ -1,3 +1,5 @@
+import { readdir, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
 import { type ProfileFact, WORK_STYLE_AXES, type WorkStyle, type WorkStyleAxis } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
@@ -60,9 +62,14 @@ export async function openProfile(path: string, reportDamage: (what: string) => 
     },
     /** for whoever holds a copy of a fact */
     onForget: (listener: () => void) => void forgetListeners.push(listener),
-    forget(): Promise<ProfileFact[]> {
+    async forget(): Promise<void> {
       for (const listener of forgetListeners) listener();
-      return remove(() => true);
+      await remove(() => true);
+      // A damaged file that was moved aside, or a write that a crash cut short.
+      const isLeftOver = (name: string) =>
+        name.startsWith(`${basename(path)}.`) && !name.includes(`.${process.pid}.`);
+      for (const name of (await readdir(dirname(path))).filter(isLeftOver))
+        await rm(join(dirname(path), name), { force: true });
     },
   };
 }

@@ -26,6 +26,8 @@ type Runs = {
   [Id in CompanionActionId]: (args: ActionArguments<Id>) => ActionOutcome | Promise<ActionOutcome>;
 };
 
+const ABSOLUTE_PATH = /^(?:[a-z]:)?[\\/]/i;
+
 function fail(...reason: Parameters<typeof outcome>): never {
   throw new ActionFailure(outcome(...reason));
 }
@@ -164,8 +166,9 @@ export const ACTION_RUNS: Runs = {
     tabs().handleSelectTab((tabs().getState().tabs[index] ?? fail("noTab", { index })).id);
     return { summary: outcome("switchedTab", { number: index + 1 }) };
   },
+  // Nobody is asked, so the draft stays, behind the command.
   "companion.input.appendSlash": ({ command }) =>
-    type(outcome("inserted", { command }), () => `/${command} `),
+    type(outcome("inserted", { command }), (before) => `/${command} ${before.replace(/^\/[\w:-]+ $/, "")}`),
   "companion.input.appendText": ({ text }) => type(outcome("appended"), (before) => before + text),
   "companion.input.setText": ({ text }) => changeInput(outcome("replaced"), () => ({ text })),
   "companion.input.clear": () =>
@@ -179,7 +182,9 @@ export const ACTION_RUNS: Runs = {
   "companion.proactive.toggle": ({ enabled }) =>
     setSwitch("enableProactiveNudges", enabled, outcome(enabled ? "nudgesOn" : "nudgesOff")),
   "companion.project.open": async ({ path }) => {
-    if (!(await window.hostAPI.directoryExists(path))) fail("noFolder", { path });
+    // A relative path would be looked for where the host happens to run.
+    if (!ABSOLUTE_PATH.test(path) || !(await window.hostAPI.directoryExists(path)))
+      fail("noFolder", { path });
     project().setCurrentPath(path);
     return { summary: outcome("projectOpened", { path }) };
   },

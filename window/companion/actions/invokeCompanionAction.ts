@@ -12,13 +12,19 @@ import { i18n, type TextKey } from "../../i18n";
 import { ACTION_RUNS, type ActionOutcome, activeChatId, isGenerating } from "./actionRuns";
 import { useCompanionBreadcrumbStore } from "./breadcrumbStore";
 import { askToAllow, askToConfirm } from "./confirmationStores";
-import { ActionFailure, verbOf } from "./wording";
+import { ActionFailure, outcome, verbOf } from "./wording";
 
-const DESTRUCTIVE: Partial<Record<CompanionActionId, { detail: TextKey; phrase?: string }>> = {
+const DESTRUCTIVE: Partial<
+  Record<CompanionActionId, { detail: TextKey; phrase?: string; isForActiveChat?: true }>
+> = {
   "companion.auth.signOut": { detail: "common:companion.confirm.signOut", phrase: "SIGN OUT" },
   "companion.chat.delete": { detail: "common:companion.confirm.deleteChat", phrase: "DELETE" },
-  "companion.generation.forceStop": { detail: "common:companion.confirm.forceStop" },
-  "companion.chat.sendOnBehalf": { detail: "common:companion.confirm.sendOnBehalf", phrase: "SEND" },
+  "companion.generation.forceStop": { detail: "common:companion.confirm.forceStop", isForActiveChat: true },
+  "companion.chat.sendOnBehalf": {
+    detail: "common:companion.confirm.sendOnBehalf",
+    phrase: "SEND",
+    isForActiveChat: true,
+  },
 };
 const BECAME_BUSY = "a generation started while you were deciding — try again once it finishes";
 
@@ -98,13 +104,15 @@ function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
       "a destructive confirmation is already pending — resolve it first",
     );
   report(actionId, { status: "awaiting" });
+  // The model may switch tabs behind the question, and the yes was meant for this chat.
+  const meant = wording.isForActiveChat ? activeChatId() : undefined;
   asked
     .then(async (answer) => {
       const result = await (answer === "decline"
         ? refuse(actionId, "user-denied", "")
         : mustWait(actionId)
           ? refuse(actionId, "generation-in-flight", BECAME_BUSY)
-          : runCompanionAction(actionId, args));
+          : runCompanionAction(actionId, args, meant));
       const status = result.ok ? "T3_CONFIRMED" : answer === "decline" ? "T3_DECLINED" : "T3_FAILED";
       const errorMessage = result.ok ? undefined : result.message;
       await invokeIpc("companion:t3-status", { status, actionId, errorMessage, observedAt: Date.now() });
@@ -118,9 +126,15 @@ function putToUser(actionId: CompanionActionId, args: Arguments): ActionResult {
   };
 }
 
-async function runCompanionAction(id: CompanionActionId, args: Arguments): Promise<ActionResult> {
+async function runCompanionAction(
+  id: CompanionActionId,
+  args: Arguments,
+  meantChatId?: string | null,
+): Promise<ActionResult> {
   const { append } = useCompanionBreadcrumbStore.getState();
   try {
+    if (meantChatId !== undefined && meantChatId !== activeChatId())
+      throw new ActionFailure(outcome("chatChanged"));
     const run = ACTION_RUNS[id] as (args: Arguments) => ActionOutcome | Promise<ActionOutcome>;
     const { summary, undo } = await run(args);
     const undoAndReport = () => {

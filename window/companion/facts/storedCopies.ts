@@ -1,6 +1,7 @@
-import { type FocusFacts, isRecord, type OnboardingFacts } from "../../../contract";
-import { getProjectStorageItem, PROJECT_STORAGE_PREFIX, setProjectStorageItem } from "../../core";
+import { FORGOTTEN_AT, type FocusFacts, isRecord, type OnboardingFacts } from "../../../contract";
+import { appStorage, getProjectStorageItem, PROJECT_STORAGE_PREFIX, setProjectStorageItem } from "../../core";
 import { forgetCompanionName } from "../../engine";
+import { removeHistories } from "../session/histories";
 import { useCompanionSessionStore } from "../session/sessionStore";
 
 const KEY = "onboarding_facts_v1";
@@ -38,11 +39,27 @@ export function saveProjectOnboardingFacts(projectPath: string, facts: Onboardin
   if (projectPath && !isEmpty(facts)) setProjectStorageItem(projectPath, KEY, facts);
 }
 
+function removeCopies(): void {
+  for (const key of Object.keys(localStorage))
+    if (key.startsWith(PROJECT_STORAGE_PREFIX) && key.endsWith(`:${KEY}`)) localStorage.removeItem(key);
+}
+
+/** Each browser has its own copies, and this one may have been closed at the time. */
+async function catchUp(): Promise<void> {
+  const forgottenAt = await window.storeAPI.get(FORGOTTEN_AT);
+  if (!forgottenAt || forgottenAt === appStorage.getItem(FORGOTTEN_AT)) return;
+  removeCopies();
+  appStorage.setItem(FORGOTTEN_AT, forgottenAt);
+}
+
 /** When the host forgets the user, so does the window: each of these would go to a model again. */
-export const followForgetting = (): void =>
-  void window.profileAPI.onForgotten(() => {
-    for (const key of Object.keys(localStorage))
-      if (key.startsWith(PROJECT_STORAGE_PREFIX) && key.endsWith(`:${KEY}`)) localStorage.removeItem(key);
+export function followForgetting(): void {
+  catchUp().catch(() => {});
+  window.profileAPI.onForgotten(() => {
+    removeCopies();
+    catchUp().catch(() => {});
     useCompanionSessionStore.setState({ messages: [] });
+    void removeHistories();
     forgetCompanionName();
   });
+}

@@ -29,7 +29,7 @@ export function CornerLogo({ isShown }: { isShown: boolean }) {
   }, [text, speaking, isVoiced, defaultVoice, setSpeaking]);
 
   return (
-    <div className={styles.corner} inert={!isShown}>
+    <div className={styles.corner} data-chat-corner inert={!isShown}>
       <VantreBreathing />
       {muted && (
         <span

@@ -177,6 +177,9 @@ export class OnboardingTalk {
 
   private subscribe(): void {
     const { api, set, voice } = this;
+    this.subscriptions.push(
+      api.onForgotten(() => set({ log: [], findings: [], companionName: undefined, question: undefined })),
+    );
     this.on(api.onRealtimeOnboardingAudio, ({ audio, responseId }) => {
       if (!voice.player.enqueue(audio, responseId)) return;
       this.beginTurn();

@@ -34,9 +34,14 @@ export function createProbe(talk: OnboardingTalk) {
     } else if (step.stage === "complete") talk.note(COMPLETE_NOTE);
   });
 
+  const stopForgetting = api.onForgotten(() => setState({ snapshots: {}, removal: "removed" }));
+
   return {
     store,
-    end: unsubscribe,
+    end(): void {
+      unsubscribe();
+      stopForgetting();
+    },
     run(): void {
       setState({ isVisible: true, stages: {}, snapshots: {}, removal: undefined });
       api.runProbe().catch(() => setState({ isVisible: false }));

@@ -42,6 +42,8 @@ export function followWorkspace(talk: OnboardingTalk, onComplete: () => void): v
     if (!isStarted) void setUp(args.description);
   });
   talk.on(api.onRealtimeOnboardingUserTranscript, ({ text }) => {
+    // The findings are gone when everything has been forgotten.
+    if (talk.store.getState().findings.length === 0) focusOutcome = "";
     if (isStarted || !focusOutcome || !WANTS_WORKSPACE.some((words) => words.test(text))) return;
     talk.note(
       "SYSTEM_STATUS: WORKSPACE_SETUP_ALREADY_STARTED. The user asked to open a workspace and setup is ALREADY running for it. Say ONE short holding line and nothing else — no new questions. Do NOT call setup_workspace.",

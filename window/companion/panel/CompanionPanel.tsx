@@ -85,7 +85,11 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
       <LastAction />
       <div className={styles.row}>
         <span role="status">{t(`common:companion.panel.status.${statusOf(state, hears)}`)}</span>
-        {hears && <span>{t("common:companion.panel.closeHint")}</span>}
+        {hears && (
+          <span>
+            {t("common:companion.panel.closeHint", { words: t("common:companion.panel.closeWords") })}
+          </span>
+        )}
       </div>
       {mode === "voice" && (!canListen || hasDevice === false) && (
         <div className={styles.row}>

@@ -63,6 +63,7 @@ export function openPanelSession(projectRoot: string, onCloseRequested: () => vo
       projectContext,
       player: voice.player,
       onCloseRequested,
+      isClosed: () => isClosed,
       onEnd: stop,
       onPhase(phase) {
         if (isClosed) return;

@@ -1,7 +1,7 @@
 import { i18n } from "../../i18n";
 
-/** The host's own failures have texts by their codes. A provider's words stay as they are. */
+/** The host's own failures have texts by their codes. A provider's words are quoted as they are. */
 export const describeFailure = (code: string | undefined, message: string): string =>
   code && i18n.exists(`common:companion.errors.${code}`)
-    ? i18n.t(`common:companion.errors.${code}`, message)
+    ? i18n.t(`common:companion.errors.${code}`, message, { message })
     : message;

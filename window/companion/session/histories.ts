@@ -31,3 +31,7 @@ export function changeHistory(
   };
   return navigator.locks.request(KEY, write).catch(() => {});
 }
+
+/** After a write that was under way, which would bring back what it had read. */
+export const removeHistories = (): Promise<unknown> =>
+  navigator.locks.request(KEY, () => window.storeAPI.delete(KEY)).catch(() => {});

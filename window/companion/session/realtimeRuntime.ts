@@ -20,6 +20,8 @@ const MOST_BYTES = 32_768;
 interface RuntimeOptions {
   projectContext: CompanionProjectContext;
   player: CompanionAudioPlayer;
+  /** the conversation outlasts its panel while the recap is made, and mustn't act then */
+  isClosed(): boolean;
   onPhase(phase: ConversationPhase): void;
   onCloseRequested(): void;
   onEnd(): void;
@@ -72,6 +74,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       controller.appendDelta(answerId, delta);
     }),
     on("companion:action-requested", async ({ conversationId, callId, actionId, args }) => {
+      if (view.isClosed()) return;
       const output = await invokeCompanionAction(actionId, args).catch((error) => ({
         ok: false,
         code: "dispatcher-threw",
@@ -79,15 +82,15 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       }));
       invokeIpc("companion:tool-result", { conversationId, callId, output }).catch(ignore);
     }),
-    on("companion:guide-requested", ({ targetIds, text }) =>
-      useCompanionGuideStore.getState().startPath(targetIds, text),
-    ),
+    on("companion:guide-requested", ({ targetIds, text }) => {
+      if (!view.isClosed()) useCompanionGuideStore.getState().startPath(targetIds, text);
+    }),
     on("companion:ask-heavy-requested", ({ question }) => {
       const short = question.length > 100 ? `${question.slice(0, 100)}…` : question;
       const shown = short ? `“${short}”` : i18n.t("common:companion.panel.noQuestion");
       controller.addTurn("system", i18n.t("common:companion.panel.askingHeavy", { question: shown }));
     }),
-    on("companion:close-requested", view.onCloseRequested),
+    on("companion:close-requested", () => view.isClosed() || view.onCloseRequested()),
     on("companion:error", ({ message, code }) =>
       setState({
         panelStatus: "error",
@@ -122,6 +125,7 @@ export function createCompanionRealtimeRuntime({ projectContext, player, ...view
       tools: buildCompanionToolList(),
       targets: UI_ELEMENT_CATALOGUE.map(({ id, summary }) => ({ id, summary })),
       greeting: onboardingFacts && composeWorkspaceGreeting({ ...onboardingFacts, companionName }),
+      closeWords: i18n.t("common:companion.panel.closeWords"),
       ...activeModels(),
     });
     if (!answer.conversationId)
