@@ -1,5 +1,6 @@
 import type { CompanionMessage, CompanionResponseMode } from "../../../contract";
 import { saveCompanionConfig } from "../../core";
+import { i18n } from "../../i18n";
 import { type CompanionProjectHistory, changeHistory, readHistories } from "./histories";
 import { hydrateMode, useCompanionSessionStore } from "./sessionStore";
 
@@ -158,12 +159,19 @@ class CompanionSessionController {
     }));
   }
 
+  /** The panel stays open, so it says why it takes no message, and offers a new start. */
+  private async closeIdle(): Promise<void> {
+    await this.close({ reason: "idle-timeout" });
+    if (getState().panelStatus === "idle")
+      setState({ panelError: { message: i18n.t("common:companion.errors.unknown-conversation") } });
+  }
+
   private armSoftPause(): void {
     if (getState().lifecycleState !== "active") return;
     clearTimeout(this.timer);
     this.timer = setTimeout(() => {
       setState({ lifecycleState: "soft-paused" });
-      this.timer = setTimeout(() => void this.close({ reason: "idle-timeout" }), IDLE_CLOSE_MS);
+      this.timer = setTimeout(() => void this.closeIdle(), IDLE_CLOSE_MS);
     }, SOFT_PAUSE_MS);
   }
 }
