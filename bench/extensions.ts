@@ -20,7 +20,7 @@ const SKILLS = 500;
 /** What skills, MCP servers and hooks cost, each beside the same without them. */
 export async function extensions(): Promise<Figure[]> {
   const figures: Figure[] = [];
-  for (const measure of [measureRounds, measureSkills, measureStart]) {
+  for (const measure of [measureRounds, measureAllSetUp, measureSkills, measureLibrary, measureStart]) {
     const testbed = await openTestbed({ env: (dataDir) => ({ ...watchLoop, HOME: dataDir }) });
     await testbed.client.request("window:save-project", testbed.project.path);
     figures.push(...(await measure(testbed).finally(testbed.close)));
@@ -36,6 +36,72 @@ async function inTurns(cases: (() => Promise<number>)[]): Promise<number[]> {
   return times.map(median);
 }
 
+/** What the host adds between the provider's answer and the next request. */
+async function timeOfRound(testbed: Testbed, call: [string, Record<string, unknown>]): Promise<number> {
+  const { requests } = await callTools(testbed, Array(ROUNDS).fill(call));
+  return median(
+    requests.slice(1).map(({ receivedAt }, index) => receivedAt - (requests[index].answeredAt as number)),
+  );
+}
+
+const hook: Hook = {
+  id: "1",
+  name: "",
+  enabled: true,
+  event: "tool_after",
+  action: { type: "command", command: "true" },
+};
+const unfitting = Array.from({ length: 20 }, (_, index) => ({
+  ...hook,
+  matches: [{ field: "toolName", pattern: `Other${index}`, isRegex: index % 2 === 0 }],
+}));
+
+async function measureAllSetUp(setUp: Testbed): Promise<Figure[]> {
+  const { client, dataDir } = setUp;
+  const names = Array.from({ length: 20 }, (_, index) => `skill-${index}`);
+  await writeFiles(
+    join(dataDir, "skills"),
+    Object.fromEntries(names.map((name) => [`${name}/SKILL.md`, skillText(name, "Step.")])),
+  );
+  await client.request("store:set", "hooksConfig", { globalHooks: unfitting });
+  for (let server = 0; server < 5; server++) {
+    await client.request("mcp:add-server", `server${server}`, referenceConfig, "local");
+    await client.request("mcp:connect-server", `server${server}`);
+  }
+  const plain = await openTestbed({ env: (dataDir) => ({ ...watchLoop, HOME: dataDir }) });
+  const [without, withAll] = await inTurns(
+    [plain, setUp].map(
+      (bed) => () => timeOfRound(bed, ["Bash", { command: "echo hello", description: "Say hello" }]),
+    ),
+  ).finally(plain.close);
+  return [
+    {
+      what: `a round with one command, 20 hooks, 20 skills and five servers (without: ${without.toFixed(1)} ms)`,
+      value: withAll,
+      limit: 9.5,
+      unit: "ms",
+    },
+  ];
+}
+
+async function measureLibrary(testbed: Testbed): Promise<Figure[]> {
+  const [held] = await inTurns([
+    async () => {
+      await testbed.restart();
+      const { client, vantre } = testbed;
+      await longestHold(vantre);
+      await client.request("mcp:add-server", "ref", referenceConfig, "user");
+      await client.request("mcp:connect-server", "ref");
+      const hold = await longestHold(vantre);
+      await client.request("mcp:remove-server", "ref", "user");
+      return hold;
+    },
+  ]);
+  return [
+    { what: "the longest hold of the host's loop by the first server", value: held, limit: 20, unit: "ms" },
+  ];
+}
+
 async function measureRounds(testbed: Testbed): Promise<Figure[]> {
   const { client } = testbed;
   await client.request("mcp:add-server", "ref", referenceConfig, "local");
@@ -44,23 +110,9 @@ async function measureRounds(testbed: Testbed): Promise<Figure[]> {
     (call: [string, Record<string, unknown>], globalHooks: Hook[] = []) =>
     async () => {
       await client.request("store:set", "hooksConfig", { globalHooks });
-      const { requests } = await callTools(testbed, Array(ROUNDS).fill(call));
-      return median(
-        requests.slice(1).map(({ receivedAt }, index) => receivedAt - (requests[index].answeredAt as number)),
-      );
+      return timeOfRound(testbed, call);
     };
   const todo: [string, Record<string, unknown>] = ["TodoWrite", { todos: [] }];
-  const hook: Hook = {
-    id: "1",
-    name: "",
-    enabled: true,
-    event: "tool_after",
-    action: { type: "command", command: "true" },
-  };
-  const unfitting = Array.from({ length: 20 }, (_, index) => ({
-    ...hook,
-    matches: [{ field: "toolName", pattern: `Other${index}`, isRegex: index % 2 === 0 }],
-  }));
   const [plain, echo, withUnfitting, withCommand, bash] = await inTurns([
     round(todo),
     round(["mcp__ref__echo", { message: "hi" }]),

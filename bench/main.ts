@@ -8,6 +8,7 @@ import { companion } from "./companion";
 import { dictation } from "./dictation";
 import { extensions } from "./extensions";
 import { print } from "./figure";
+import { hostAtRest } from "./hostAtRest";
 import { localEngine } from "./localEngine";
 import { projectTree } from "./projectTree";
 import { quietMinute } from "./quietMinute";
@@ -28,6 +29,7 @@ const benchmarks = {
   window,
   windowStart,
   quietMinute,
+  hostAtRest,
   projectTree,
   agentRounds,
   extensions,

@@ -4,6 +4,7 @@ import { connectClient } from "../tests/support/socketClient";
 import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
 import { writeLargeProject } from "./largeProject";
+import { longestHold, watchLoop } from "./loopHold";
 
 const CHANGES = 15;
 
@@ -15,7 +16,7 @@ export async function projectTree(): Promise<Figure[]> {
   const [data, folder] = await Promise.all([makeFolder(), makeFolder()]);
   const project = join(folder.path, "project");
   await writeLargeProject(project);
-  const [vantre, browser] = await Promise.all([startVantre(data.path), launchBrowser()]);
+  const [vantre, browser] = await Promise.all([startVantre(data.path, [], watchLoop), launchBrowser()]);
   const other = await connectClient(vantre.address);
   let longestWait = 0;
   let isOver = false;
@@ -28,6 +29,8 @@ export async function projectTree(): Promise<Figure[]> {
   };
   try {
     const page = await openWindow(browser, vantre.address);
+    await page.locator("#root > *").first().waitFor();
+    await longestHold(vantre);
     const asking = ask();
     const loaded = await page.evaluate(async (path) => {
       const start = performance.now();
@@ -37,6 +40,7 @@ export async function projectTree(): Promise<Figure[]> {
     }, project);
     isOver = true;
     await asking;
+    const held = await longestHold(vantre);
 
     const delays: number[] = [];
     for (let change = 0; change < CHANGES; change++) {
@@ -58,6 +62,7 @@ export async function projectTree(): Promise<Figure[]> {
     return [
       { what: "until a window has the tree of 100,000 files", value: loaded, limit: 1500, unit: "ms" },
       { what: "another window's longest wait meanwhile", value: longestWait, limit: 20, unit: "ms" },
+      { what: "longest hold of the host's loop meanwhile", value: held, limit: 20, unit: "ms" },
       { what: "until a window knows of a new file", value: median(delays), limit: 300, unit: "ms" },
     ];
   } finally {

@@ -2,6 +2,16 @@
 import { build } from "esbuild";
 import { build as buildWindow } from "vite";
 
+/** What a start waits for is built in: finding and reading its many files takes longer than running them. */
+const BUILT_IN = ["ws", "msgpackr", "yaml"];
+const otherPackagesStayOutside = {
+  name: "other packages stay outside",
+  setup: (build) =>
+    build.onResolve({ filter: /^[^./]/ }, ({ path, kind }) =>
+      kind === "entry-point" || BUILT_IN.includes(path) ? undefined : { path, external: true },
+    ),
+};
+
 await Promise.all([
   build({
     entryPoints: {
@@ -12,6 +22,7 @@ await Promise.all([
       "host/packCommand": "host/apps/package/packCommand.ts",
       "host/projectWorker": "host/threads/projectWorker.ts",
       "host/tokenWorker": "host/threads/tokenWorker.ts",
+      "host/mcpWorker": "host/threads/mcpWorker.ts",
       "bench/main": "bench/main.ts",
     },
     outdir: "dist",
@@ -22,7 +33,11 @@ await Promise.all([
     platform: "node",
     format: "esm",
     target: "node20",
-    packages: "external",
+    plugins: [otherPackagesStayOutside],
+    // For the built-in libraries that ask for Node's modules in the older way.
+    banner: {
+      js: 'import { createRequire as requireFrom } from "node:module"; const require = requireFrom(import.meta.url);',
+    },
     sourcemap: true,
     logLevel: "warning",
   }),

@@ -6,7 +6,7 @@ import { type FilledConfig, fillConfig } from "./config/fillConfig";
 import type { ServerEntry } from "./config/serverEntry";
 import type { ServerStore } from "./config/serverStore";
 import { startPlace } from "./config/startPlace";
-import { loadClient } from "./loadClient";
+import { reachInThread } from "./reachInThread";
 
 const NO_OFFERS: Offers = { tools: [], resources: [], resourceTemplates: [], prompts: [] };
 const LONGEST_ERROR = 300;
@@ -92,17 +92,16 @@ export class Connection {
     this.filled = fillConfig(entry.config, needs.store.secrets(entry));
     const fault = faultOf(entry, this.filled);
     if (fault) throw new Error(fault);
-    const { reachServer } = await loadClient();
-    const reached = await reachServer({
+    const reached = await reachInThread({
       ...(await startPlace(entry, this.filled.config, needs.neutralDir)),
       guard: needs.guard,
       vault: {
-        read: () => needs.store.signIn(entry),
+        read: async () => needs.store.signIn(entry),
         write: (record) => needs.store.setSignIn(entry, record),
       },
       signal,
       roots: needs.roots,
-      maySignIn: () => this.isWantedByUser,
+      maySignIn: async () => this.isWantedByUser,
       onSigningIn: () => {
         this.show({ status: "authenticating", requiresAuth: true });
         answer();

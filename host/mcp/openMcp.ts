@@ -1,6 +1,6 @@
 /**
- * MCP servers. `config/` knows what is configured, `client/` speaks the protocol, a `Connection` is one
- * server's life and `ProjectServers` those of a project; `tools/` gives them to the agent.
+ * MCP servers. `config/` knows what is configured, `client/` speaks the protocol in a thread, a `Connection`
+ * is one server's life and `ProjectServers` those of a project; `tools/` gives them to the agent.
  *
  * A project's servers run while a window shows it or an agent works in it. An entry of its .mcp.json is
  * neither started nor contacted before the user has approved it as it stands.

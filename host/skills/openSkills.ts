@@ -55,9 +55,7 @@ function followFolders(
   );
   return {
     read() {
-      found ??= watch
-        .set(folders.map(({ path }) => path))
-        .then(() => scanSkills(folders, threads))
+      found ??= scanSkills(folders, threads, watch.set(folders.map(({ path }) => path)))
         // Every round of the agent asks, and none may fail over a folder that can't be read.
         .catch((error: Error) => {
           reportDamage(`The skills couldn't be read: ${error.message}`);

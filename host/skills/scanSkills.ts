@@ -4,7 +4,7 @@ import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";
 
 /** What lies one level deep in these folders. Links count: other installers link one skill into several. */
-export async function scanSkills(folders: SkillFolder[], threads: Threads): Promise<FoundSkill[]> {
+async function entriesOf(folders: SkillFolder[]) {
   const entries = await Promise.all(
     folders.map(async (folder) => {
       const names = await readdir(folder.path).catch(() => []);
@@ -14,5 +14,17 @@ export async function scanSkills(folders: SkillFolder[], threads: Threads): Prom
         .map((name) => ({ ...folder, name }));
     }),
   );
-  return entries.some(({ length }) => length) ? threads.run("readSkills", entries.flat()) : [];
+  return entries.flat();
+}
+
+/** Reads the folders once they are watched, so that no change is missed. The thread starts meanwhile. */
+export async function scanSkills(
+  folders: SkillFolder[],
+  threads: Threads,
+  watched: Promise<void>,
+): Promise<FoundSkill[]> {
+  const started = entriesOf(folders).then(({ length }) => (length > 0 ? threads.run("readSkills", []) : []));
+  await Promise.all([watched, started]);
+  const entries = await entriesOf(folders);
+  return entries.length > 0 ? threads.run("readSkills", entries) : [];
 }

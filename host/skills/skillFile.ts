@@ -18,7 +18,7 @@ async function parseHead(head: string): Promise<unknown> {
   const lines = head.split("\n").map((line) => PLAIN_LINE.exec(line));
   const plain = Object.fromEntries(lines.flatMap((line) => (line ? [[line[1], line[2].trim()]] : [])));
   if (Object.keys(plain).length === lines.length) return plain;
-  const { parse } = await import("yaml");
+  const { parse } = (await import("yaml")).default;
   try {
     return parse(head, { schema: "failsafe", logLevel: "error" });
   } catch (error) {

@@ -1,7 +1,7 @@
 import { Worker, type WorkerOptions } from "node:worker_threads";
 
 /** Every file that runs in a thread of its own; the build makes a program of each. */
-export type WorkerProgram = "taskWorker" | "projectWorker" | "tokenWorker";
+export type WorkerProgram = "taskWorker" | "projectWorker" | "tokenWorker" | "mcpWorker";
 
 /** Starts a program beside this one: the built file, or its source where the tests run from source. */
 export function startWorker(program: WorkerProgram, options: WorkerOptions = {}): Worker {

@@ -1,4 +1,4 @@
-import picomatch from "picomatch";
+import { library } from "../../system/library";
 
 export interface FileFilter {
   /** what ripgrep does itself */
@@ -21,7 +21,7 @@ export function fileFilter(globs: string[], folders: string[]): FileFilter {
       args: [...args, ...names.map((name) => `--type-add=wanted:${name}`), "--type=wanted"],
       accepts: () => true,
     };
-  const fits = picomatch(wanted, { dot: true });
+  const fits = library("picomatch")(wanted, { dot: true });
   const begins = folders.map((folder) => (folder.endsWith("/") ? folder : `${folder}/`));
   const accepts = (path: string) =>
     fits(path) || begins.some((begin) => path.startsWith(begin) && fits(path.slice(begin.length)));

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { applyEdits, type JSONPath, type ModificationOptions, modify } from "jsonc-parser";
+import type { JSONPath, ModificationOptions } from "jsonc-parser";
+import { library } from "../../system/library";
 import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
 import { readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
@@ -81,6 +82,7 @@ function changeJson(text: string, place: JSONPath, value: unknown, options: Modi
   const eol = text.includes("\r\n") ? "\r\n" : "\n";
   const formatting = { insertSpaces: indent !== "\t", tabSize: indent.length, eol };
   const formattingOptions = indent ? formatting : undefined;
+  const { applyEdits, modify } = library("jsonc-parser");
   return applyEdits(text, modify(text, place, value, { ...options, formattingOptions }));
 }
 

@@ -1,6 +1,5 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
-import { rgPath } from "@vscode/ripgrep";
 import type { FileFilter } from "./fileFilter";
 import { type ToolContext, ToolError } from "./tool";
 
@@ -22,6 +21,7 @@ export async function runRipgrep(
   { args, filter, most }: { args: string[]; filter: FileFilter; most: number },
   { projectDir, signal }: ToolContext,
 ): Promise<FoundLines> {
+  const { rgPath } = await import("@vscode/ripgrep");
   signal.throwIfAborted();
   const command = spawn(
     rgPath,

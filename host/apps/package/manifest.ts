@@ -1,5 +1,4 @@
 import { isAbsolute } from "node:path";
-import validVersion from "semver/functions/valid.js";
 import {
   type AppDetail,
   type AppRecord,
@@ -10,6 +9,7 @@ import {
   USER_ROUTINES_APP_ID,
 } from "../../../contract";
 import { checkInput } from "../../routines/routineInput";
+import { library } from "../../system/library";
 
 export const MANIFEST_FILE = "vantre-app.json";
 export const MAX_MANIFEST_BYTES = 1024 * 1024;
@@ -130,7 +130,8 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
   if (typeof id !== "string" || !ID.test(id) || id === USER_ROUTINES_APP_ID)
     fail(`"id" must be 2 to 63 small letters, digits and hyphens, and not "${USER_ROUTINES_APP_ID}".`);
   const name = shortLine(text(raw.name) ?? fail('"name" is missing.'), '"name"');
-  const version = validVersion(text(raw.version)) ?? fail('"version" must be like 1.0.0.');
+  const version =
+    library("semver/functions/valid.js")(text(raw.version)) ?? fail('"version" must be like 1.0.0.');
   const networkDomains = names(raw.networkDomains, "networkDomains", (domain) => DOMAIN.test(domain));
   const serve = readServe(raw.serve, networkDomains, hasFile);
   const routines = list(raw.routines).map(readRoutine);

@@ -1,5 +1,5 @@
 import { readFileSync } from "node:fs";
-import ignore from "ignore";
+import { library } from "../../system/library";
 
 /** The rules of one ignore file. */
 export interface RuleFile {
@@ -26,6 +26,7 @@ export function readRuleFile(path: string): RuleFile | null {
 function parseRules(text: string): RuleFile | null {
   const rules = text.split(/\r?\n/).filter((line) => line.trim() && !line.startsWith("#"));
   if (rules.length === 0) return null;
+  const ignore = library("ignore");
   const all = ignore().add(rules);
   const ofNames = ignore().add(rules.filter((rule) => reachOf(rule) === 0));
   const reach = Math.max(...rules.map(reachOf));

@@ -1,5 +1,4 @@
 import { spawn } from "node:child_process";
-import { rgPath } from "@vscode/ripgrep";
 import { assertFolder } from "../disk/assertFolder";
 
 /** What no search looks at, beside what the project's ignore rules say. */
@@ -23,7 +22,7 @@ export async function ripgrep(
   args: string[],
   take: (output: string) => string | null,
 ): Promise<void> {
-  await assertFolder(folder);
+  const [{ rgPath }] = await Promise.all([import("@vscode/ripgrep"), assertFolder(folder)]);
   return new Promise((done, failed) => {
     const search = spawn(rgPath, [...ALWAYS, ...args], {
       cwd: folder,

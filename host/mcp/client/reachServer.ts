@@ -6,17 +6,17 @@ import { createSignIn, type SignInVault } from "./signIn";
 import { StdioTransport } from "./stdioTransport";
 import { hasForgottenSession, isUnreachable, needsSignIn, webTransport } from "./webTransport";
 
-// This folder loads the protocol's library, so it's imported only when a server starts.
+// This folder loads the protocol's library, so the host reaches servers through a thread.
 
 export interface Reach extends SessionEvents {
   /** with its references filled */
   config: McpServerConfig;
   cwd: string;
-  guard: ProcessGuard;
+  guard: Pick<ProcessGuard, "watch" | "forget">;
   vault: SignInVault;
   signal: AbortSignal;
   /** asked when the server wants a sign-in; a browser opens only at the user's wish */
-  maySignIn(): boolean;
+  maySignIn(): Promise<boolean>;
   onSigningIn(): void;
 }
 
@@ -92,10 +92,10 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
   });
 
   try {
-    return await connect(!hasOwnKey && signIn.hasTokens());
+    return await connect(!hasOwnKey && (await signIn.hasTokens()));
   } catch (error) {
     if (!wantsSignIn(error)) throw error;
-    if (!reach.maySignIn()) return SIGN_IN_NEEDED;
+    if (!(await reach.maySignIn())) return SIGN_IN_NEEDED;
   }
 
   const listener = await signIn.listen(signal);

@@ -9,7 +9,7 @@ const GIVE_UP_MS = 5 * 60_000;
 
 /** One server's record in the vault. */
 export interface SignInVault {
-  read(): Record<string, string>;
+  read(): Promise<Record<string, string>>;
   write(record: Record<string, string>): Promise<void>;
 }
 
@@ -62,13 +62,18 @@ export function createSignIn(url: string, vault: SignInVault) {
   let verifier = "";
   let address: URL | undefined;
   let discovered: OAuthDiscoveryState | undefined;
+  /** as last read or written: the library can't wait for it */
+  let port: number | undefined;
 
-  const kept = (): Kept => {
-    const stored: Kept | undefined = JSON.parse(vault.read().record ?? "null");
-    return stored?.url === url ? stored : { url };
+  const kept = async (): Promise<Kept> => {
+    const stored: Kept | undefined = JSON.parse((await vault.read()).record ?? "null");
+    const known = stored?.url === url ? stored : { url };
+    port = known.port;
+    return known;
   };
-  const keep = (change: Partial<Kept>) => {
-    const all = { ...kept(), ...change };
+  const keep = async (change: Partial<Kept>) => {
+    const all = { ...(await kept()), ...change };
+    port = all.port;
     // The secrets stand by themselves as well, so that the log knows what to hide.
     const { access_token: access = "", refresh_token: refresh = "" } = all.tokens ?? {};
     return vault.write({
@@ -78,7 +83,7 @@ export function createSignIn(url: string, vault: SignInVault) {
       client: all.client?.client_secret ?? "",
     });
   };
-  const redirectUrl = () => `http://127.0.0.1:${kept().port}/callback`;
+  const redirectUrl = () => `http://127.0.0.1:${port}/callback`;
 
   const provider: OAuthClientProvider = {
     get redirectUrl() {
@@ -94,9 +99,9 @@ export function createSignIn(url: string, vault: SignInVault) {
       };
     },
     state: () => state,
-    clientInformation: () => kept().client,
+    clientInformation: async () => (await kept()).client,
     saveClientInformation: (client) => keep({ client }),
-    tokens: () => kept().tokens,
+    tokens: async () => (await kept()).tokens,
     saveTokens: (tokens) => keep({ tokens }),
     redirectToAuthorization: (to) => {
       address = to;
@@ -118,7 +123,7 @@ export function createSignIn(url: string, vault: SignInVault) {
 
   return {
     provider,
-    hasTokens: () => kept().tokens !== undefined,
+    hasTokens: async () => (await kept()).tokens !== undefined,
     /** where the user agrees; known once a connection with the provider was refused */
     address(): string {
       if (!address || !/^https?:$/.test(address.protocol))
@@ -126,8 +131,8 @@ export function createSignIn(url: string, vault: SignInVault) {
       return address.href;
     },
     async listen(signal: AbortSignal) {
-      const listener = await listenForCode(kept().port ?? 0, state, signal);
-      if (listener.port !== kept().port)
+      const listener = await listenForCode((await kept()).port ?? 0, state, signal);
+      if (listener.port !== port)
         await keep({ port: listener.port, client: undefined, tokens: undefined }).catch((error) => {
           listener.close();
           throw error;

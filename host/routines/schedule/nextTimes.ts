@@ -1,5 +1,5 @@
-import { Cron } from "croner";
 import type { SchedulePreview } from "../../../contract";
+import { library } from "../../system/library";
 
 export type Schedule = Omit<SchedulePreview, "count">;
 
@@ -19,6 +19,7 @@ export function nextTimes({ kind, cron, runAt, tz }: Schedule, after: number, co
   if (kind === "once") return runAt !== null && runAt > after ? [runAt] : [];
   // The library would take a text with a colon for a date.
   if (!cron?.trim() || cron.includes(":")) return [];
+  const { Cron } = library("croner");
   try {
     return new Cron(cron.trim(), { timezone: tz, mode: "5-part" })
       .nextRuns(count, new Date(after))

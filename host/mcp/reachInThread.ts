@@ -1,0 +1,103 @@
+import { MessageChannel, type MessagePort, type Worker } from "node:worker_threads";
+import type { McpRoot } from "../../contract";
+import type { ThreadSide } from "../threads/mcpWorker";
+import { startWorker } from "../threads/startWorker";
+import { talk } from "../threads/talk";
+import type { Failure, Reach, Reached } from "./client/reachServer";
+
+/** What the thread asks of the host for one server. */
+export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onListChanged"> {
+  watch(pid: number): void;
+  forget(pid: number): void;
+  readSignIn: Reach["vault"]["read"];
+  writeSignIn: Reach["vault"]["write"];
+  roots(): Promise<McpRoot[]>;
+  onClosed(lastWords: Failure): void;
+}
+
+/** A server that is connected anew finds the thread still there. */
+const REST_MS = 30_000;
+
+let thread: Worker | undefined;
+let openPorts = 0;
+let resting: NodeJS.Timeout | undefined;
+
+function startThread(): Worker {
+  const started = startWorker("mcpWorker");
+  started.unref();
+  return started.on("error", console.error).once("exit", () => {
+    if (thread === started) thread = undefined;
+  });
+}
+
+function endThread(): void {
+  void thread?.terminate();
+  thread = undefined;
+}
+
+function openPort(): MessagePort {
+  const { port1, port2 } = new MessageChannel();
+  clearTimeout(resting);
+  thread ??= startThread();
+  thread.postMessage(port2, [port2]);
+  openPorts++;
+  return port1.once("close", () => {
+    if (--openPorts === 0) resting = setTimeout(endThread, REST_MS).unref();
+  });
+}
+
+/** `reachServer` in a thread: only to load the protocol's library would hold the host's loop far too long. */
+export async function reachInThread(reach: Reach): Promise<Reached | Failure> {
+  const { signal, guard, vault } = reach;
+  signal.throwIfAborted();
+  const port = openPort();
+  let lastWords: Failure = { error: "The connection to the server was lost." };
+  const distant = talk<ThreadSide>(port, {
+    ...reach,
+    watch: guard.watch,
+    forget: guard.forget,
+    readSignIn: vault.read,
+    writeSignIn: vault.write,
+    onClosed(words) {
+      lastWords = words;
+      reach.onClosed();
+    },
+  } satisfies HostSide);
+  const tell = (told: Promise<unknown>) => void told.catch(() => {});
+  signal.addEventListener("abort", () => tell(distant.giveUp(signal.reason)), { once: true });
+
+  const found = await distant
+    .reach(reach.config, reach.cwd)
+    .catch(({ message }): Failure => ({ error: message }));
+  if ("error" in found) {
+    port.close();
+    return found;
+  }
+  port.once("close", reach.onClosed);
+  const verdicts = new WeakMap<Error, ReturnType<Reached["judge"]>>();
+  let lastCall = 0;
+  return {
+    ...found,
+    lastWords: () => lastWords,
+    judge: (error) => verdicts.get(error as Error),
+    list: distant.list,
+    async request<Answer>(method: string, params: Record<string, unknown>, callSignal?: AbortSignal) {
+      callSignal?.throwIfAborted();
+      const id = ++lastCall;
+      const cancel = () => tell(distant.cancel(id, String(callSignal?.reason)));
+      callSignal?.addEventListener("abort", cancel);
+      const outcome = await distant
+        .request(id, method, params)
+        .finally(() => callSignal?.removeEventListener("abort", cancel));
+      if ("answer" in outcome) return outcome.answer as Answer;
+      const error = new Error(outcome.message);
+      verdicts.set(error, outcome.verdict);
+      throw error;
+    },
+    tellRootsChanged: () => tell(distant.tellRootsChanged()),
+    async close() {
+      await distant.close().catch(() => {});
+      port.close();
+    },
+  };
+}

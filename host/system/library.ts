@@ -1,0 +1,15 @@
+import { createRequire } from "node:module";
+
+/** Small libraries that code needs where it can't wait. An import would load them at every start. */
+interface Libraries {
+  croner: typeof import("croner");
+  ignore: typeof import("ignore");
+  "jsonc-parser": typeof import("jsonc-parser");
+  picomatch: typeof import("picomatch");
+  "semver/functions/valid.js": typeof import("semver/functions/valid.js");
+}
+
+/** Loads one when it is first used. */
+export const library: <Name extends keyof Libraries>(name: Name) => Libraries[Name] = createRequire(
+  import.meta.url,
+);
