@@ -177,7 +177,6 @@ async function bareRelay(url: string): Promise<{ cold: number; warm: number; key
       if (data.length > FULL_PICTURE) tell();
     });
     await Promise.all([
-      nextPicture(),
       page.send("Emulation.setDeviceMetricsOverride", {
         width: 1280,
         height: 800,
@@ -186,8 +185,9 @@ async function bareRelay(url: string): Promise<{ cold: number; warm: number; key
       }),
       page.send("Emulation.setFocusEmulationEnabled", { enabled: true }),
       page.send("Page.startScreencast", { format: "jpeg", quality: 80 }),
-      page.send("Page.navigate", { url }),
     ]);
+    // A size that is set while the page changes its process may never be confirmed.
+    await Promise.all([nextPicture(), page.send("Page.navigate", { url })]);
     return page;
   }
   const page = await open();

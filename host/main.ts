@@ -6,11 +6,11 @@ import { dirname, join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { LogCategory } from "../contract";
 import { openAgent } from "./agent/openAgent";
+import { onFirstUse } from "./agent/tools/toolTable";
 import { type Log, openLog } from "./application/log";
 import { openAppStore } from "./apps/appStore";
 import { openApps } from "./apps/openApps";
 import { openBrowserTabs } from "./browser/openBrowserTabs";
-import { browserTools } from "./browser/tools/browserTools";
 import { OpenChats } from "./chats/openChats";
 import { withCallers } from "./codeMap/withCallers";
 import { createEnding } from "./ending";
@@ -159,7 +159,9 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   ending.before(apps.close);
   const browserTabs = openBrowserTabs({ dataDir, windows, projects, content });
   ending.before(browserTabs.close);
-  agent.tools.addSource(browserTools(browserTabs));
+  agent.tools.addSource(
+    onFirstUse(async () => (await import("./browser/tools/browserTools")).browserTools(browserTabs)),
+  );
   agent.tools.addSource(screenTools());
   agent.tools.addRule(withCallers({ dataDir, threads }));
   const { requests, messages } = createHandlers({

@@ -12,19 +12,9 @@ const otherPackagesStayOutside = {
     ),
 };
 
-await Promise.all([
+const buildForNode = (entryPoints) =>
   build({
-    entryPoints: {
-      "host/main": "host/main.ts",
-      "host/taskWorker": "host/threads/taskWorker.ts",
-      "host/searchHistoryCommand": "host/agent/history/searchHistoryCommand.ts",
-      "host/keyHelper": "host/voice/systemWide/keyHelper.ts",
-      "host/packCommand": "host/apps/package/packCommand.ts",
-      "host/projectWorker": "host/threads/projectWorker.ts",
-      "host/tokenWorker": "host/threads/tokenWorker.ts",
-      "host/mcpWorker": "host/threads/mcpWorker.ts",
-      "bench/main": "bench/main.ts",
-    },
+    entryPoints,
     outdir: "dist",
     // Beside the programs that run in threads, so that shared code finds them.
     chunkNames: "host/[name]-[hash]",
@@ -40,6 +30,20 @@ await Promise.all([
     },
     sourcemap: true,
     logLevel: "warning",
+  });
+
+// Each by itself: what programs share is cut into small files, and every file costs a start some time.
+await Promise.all([
+  buildForNode({ "host/main": "host/main.ts" }),
+  buildForNode({
+    "host/taskWorker": "host/threads/taskWorker.ts",
+    "host/searchHistoryCommand": "host/agent/history/searchHistoryCommand.ts",
+    "host/keyHelper": "host/voice/systemWide/keyHelper.ts",
+    "host/packCommand": "host/apps/package/packCommand.ts",
+    "host/projectWorker": "host/threads/projectWorker.ts",
+    "host/tokenWorker": "host/threads/tokenWorker.ts",
+    "host/mcpWorker": "host/threads/mcpWorker.ts",
   }),
+  buildForNode({ "bench/main": "bench/main.ts" }),
   buildWindow({ logLevel: "warn" }),
 ]);

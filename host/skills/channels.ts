@@ -6,7 +6,6 @@ import type { Ending } from "../ending";
 import { createQueues } from "../files/disk/inOrder";
 import type { FolderPicker } from "../files/folderPicker/folderPicker";
 import type { WindowProjects } from "../windows/windowProjects";
-import { installSkill } from "./install/installSkill";
 import { parseSource } from "./install/skillSource";
 import { createSkillTrash } from "./install/skillTrash";
 import type { Skills } from "./openSkills";
@@ -101,6 +100,7 @@ export function skillsChannels({ dataDir, skills, agent, projects, picker, endin
       const project = projectOf(caller);
       return change(async () => {
         if (!isInstallScope(scope)) throw new Error(`Skills can't be installed into "${scope}".`);
+        const { installSkill } = await import("./install/installSkill");
         const answer = await installSkill(
           { source, scope, force, into: installFolder(scope, project, own) },
           records,
@@ -114,6 +114,7 @@ export function skillsChannels({ dataDir, skills, agent, projects, picker, endin
       change(async () => {
         const source = { kind: "local", path: (await listed(caller, name, "bundled")).baseDir } as const;
         const target = join(own.skillsDir, name);
+        const { installSkill } = await import("./install/installSkill");
         // Without a lock entry an earlier fork is never taken for an older version and replaced.
         const answer = await installSkill(
           { source, scope: "user-vantre", into: own.skillsDir },

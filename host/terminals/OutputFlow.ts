@@ -5,8 +5,11 @@ const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
 const MOST_GATHERED = 64 * 1024;
 /** The program is held while the page has so much still to draw, and let go before the page runs dry. */
-const PAUSE_ABOVE = 256 * 1024;
-const RESUME_BELOW = 192 * 1024;
+const LEAST_AHEAD = 256 * 1024;
+const RESUME_SHARE = 0.75;
+/** A page that draws fast gets more: what it draws in this time, which is also how long Ctrl+C takes to show. */
+const AHEAD_MS = 80;
+const MOST_AHEAD = 2 * 1024 * 1024;
 
 /** One terminal's output on its way to a page, which sets the pace. Without a page only its end is kept. */
 export class OutputFlow {
@@ -16,6 +19,8 @@ export class OutputFlow {
   private gathered = "";
   private gathering?: NodeJS.Timeout;
   private unacknowledged = 0;
+  private ahead = LEAST_AHEAD;
+  private drawn = { since: 0, chars: 0 };
   private isPaused = false;
   private send?: (data: string) => void;
 
@@ -39,7 +44,7 @@ export class OutputFlow {
     this.gathered += chunk;
     this.unacknowledged += chunk.length;
     if (!this.gathering || this.gathered.length >= MOST_GATHERED) this.flush();
-    if (this.isPaused || this.unacknowledged <= PAUSE_ABOVE) return;
+    if (this.isPaused || this.unacknowledged <= this.ahead) return;
     this.isPaused = true;
     this.source.pause();
   }
@@ -54,14 +59,26 @@ export class OutputFlow {
   }
 
   acknowledge(chars: number): void {
-    if (chars > 0) this.unacknowledged = Math.max(0, this.unacknowledged - chars);
-    if (!this.isPaused || this.unacknowledged >= RESUME_BELOW) return;
+    if (!(chars > 0)) return;
+    this.drawn.chars += chars;
+    const now = performance.now();
+    const passed = now - this.drawn.since;
+    if (passed >= AHEAD_MS) {
+      this.ahead = Math.min(MOST_AHEAD, Math.max(LEAST_AHEAD, (this.drawn.chars * AHEAD_MS) / passed));
+      this.drawn = { since: now, chars: 0 };
+    }
+    this.release(chars);
+  }
+
+  private release(chars: number): void {
+    this.unacknowledged = Math.max(0, this.unacknowledged - chars);
+    if (!this.isPaused || this.unacknowledged >= this.ahead * RESUME_SHARE) return;
     this.isPaused = false;
     this.source.resume();
   }
 
   /** For output that may never have arrived. */
   forgive(): void {
-    this.acknowledge(this.unacknowledged);
+    this.release(this.unacknowledged);
   }
 }

@@ -14,6 +14,15 @@ export interface ToolUser
 /** Tools that come and go. Asked before every round, so it answers from memory where it can. */
 export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
 
+/** A source whose code is loaded when tools are first asked for. */
+export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
+  let source: Promise<ToolSource> | undefined;
+  return async (user) => {
+    source ??= load();
+    return (await source)(user);
+  };
+}
+
 /** Takes tools away from some chats or puts others in their place. `agent.parentChatId` names an agent's chat. */
 export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[]>;
 

@@ -6,7 +6,7 @@ import { type Chromium, startChromium } from "../../chromium/startChromium";
 import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";
 import { unheeded } from "./waiting";
-import { type PageSurroundings, WebPage } from "./webPage";
+import type { PageSurroundings, WebPage } from "./webPage";
 
 const IDLE_MS = 3 * 60_000;
 
@@ -68,7 +68,8 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
   }
 
   /** New pages wait until they are set up, so that nothing they do at once is missed. */
-  function followPopups(chromium: Chromium, around: PageSurroundings): Promise<void> {
+  async function followPopups(chromium: Chromium, around: PageSurroundings): Promise<void> {
+    const { WebPage } = await import("./webPage");
     chromium.on("Target.attachedToTarget", ({ sessionId, targetInfo, waitingForDebugger }) => {
       const session = chromium.session(sessionId);
       const opener = pages.get(targetInfo.openerId ?? "");
@@ -114,7 +115,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
   return {
     async openPage() {
       clearTimeout(idle);
-      const around = await ensureRunning();
+      const [around, { WebPage }] = await Promise.all([ensureRunning(), import("./webPage")]);
       const session = await around.chromium.openPage({ url: BLANK_PAGE });
       const page = keep(new WebPage(session, session.targetId, around));
       await page.ready;

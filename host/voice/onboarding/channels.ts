@@ -3,9 +3,8 @@ import type { RequestHandlers } from "../../channels";
 import type { Services } from "../../families";
 import { NO_MODEL } from "../conversation/askOnce";
 import { createPageConversations, wordsIn } from "../conversation/pageConversations";
-import { createOnboarding, type Onboarding } from "./createOnboarding";
+import type { Onboarding } from "./createOnboarding";
 import { startProbe } from "./probe";
-import { setupWorkspace } from "./setupWorkspace";
 
 const OK = { ok: true };
 const NO_PAUSE = { ok: false, error: "A probe takes seconds: it can be skipped, but not paused." };
@@ -35,9 +34,10 @@ export function onboardingChannels(services: Services) {
   const searchKey = () => (vault.failure ? undefined : vault.serviceKey("braveSearch"));
 
   const requests = {
-    "profile:realtime-onboarding-start": (page, start) => {
+    "profile:realtime-onboarding-start": async (page, start) => {
       const preset = start.mainPreset;
       if (!preset) return NO_MODEL;
+      const { createOnboarding } = await import("./createOnboarding");
       const { conversationId, talk } = talks.start(page, (send) =>
         createOnboarding(services, start, preset, send, () => stopProbe(page.pageId)),
       );
@@ -104,8 +104,8 @@ export function onboardingChannels(services: Services) {
     },
     "profile:pauseLane": () => NO_PAUSE,
     "profile:resumeLane": () => NO_PAUSE,
-    "profile:setupWorkspace": (_page, { modelPreset, q1Answer }) =>
-      setupWorkspace(services, modelPreset, wordsIn(q1Answer)),
+    "profile:setupWorkspace": async (_page, { modelPreset, q1Answer }) =>
+      (await import("./setupWorkspace")).setupWorkspace(services, modelPreset, wordsIn(q1Answer)),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
 }
