@@ -1,11 +1,11 @@
 import { execFile, execFileSync } from "node:child_process";
 import { setTimeout as sleep } from "node:timers/promises";
 import { promisify } from "node:util";
-import { askHost, watchHost } from "../tests/support/hostInside";
 import { addPracticeModel } from "../tests/support/practiceModel";
-import { openTestbed } from "../tests/support/testbed";
+import { openTestbed, type Testbed } from "../tests/support/testbed";
 import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/support/vantre";
 import { type Figure, median, timeOf } from "./figure";
+import { askHost, watchHost } from "./hostInside";
 
 const STARTS = 9;
 /** By then the threads that served the window's start have ended. */
@@ -33,27 +33,34 @@ async function start(): Promise<Figure> {
 }
 
 async function rest(): Promise<Figure[]> {
-  const [bed, browser] = await Promise.all([
+  const [bed, withModel, browser] = await Promise.all([
     openTestbed({ opensProject: true, env: (dataDir) => ({ ...watchHost, HOME: dataDir }) }),
+    openTestbed({ opensProject: true, env: (dataDir) => ({ HOME: dataDir }) }),
     launchBrowser(),
   ]);
   try {
-    await addPracticeModel(bed.client);
-    const page = await openWindow(browser, bed.vantre.address);
-    await page.getByTestId("chat-input").waitFor();
+    await addPracticeModel(withModel.client);
+    await openWindow(browser, bed.vantre.address);
+    await (await openWindow(browser, withModel.vantre.address)).getByTestId("chat-input").waitFor();
     await sleep(SETTLE_MS);
     const { pid } = bed.vantre.process;
     const processes = execFileSync("ps", ["-eo", "pid=,ppid=,rss="], { encoding: "utf8" })
       .split("\n")
       .map((line) => line.trim().split(/\s+/).map(Number));
-    const memory = (processes.find(([id]) => id === pid)?.[2] ?? Number.NaN) / 1024;
+    const memoryOf = ({ vantre }: Testbed) =>
+      (processes.find(([id]) => id === vantre.process.pid)?.[2] ?? Number.NaN) / 1024;
     const children = processes.filter(([, parent]) => parent === pid).length;
-    const { timers, libraries, scripts } = await askHost(bed.vantre);
-    console.log(timers, scripts.join(" "));
+    const { timers, libraries } = await askHost(bed.vantre);
     return [
-      { what: "memory, with a window on a project", value: memory, limit: 90, unit: "MB" },
+      { what: "memory, with a window on a project", value: memoryOf(bed), limit: 90, unit: "MB" },
+      {
+        what: "the same, after a model has written an empty chat's suggestions",
+        value: memoryOf(withModel),
+        limit: 90,
+        unit: "MB",
+      },
       { what: "processes that it has started", value: children, limit: 0, unit: "" },
-      { what: "timers of its own", value: timers.length, limit: 0, unit: "" },
+      { what: `timers of its own ${timers}`, value: timers.length, limit: 0, unit: "" },
       {
         what: `libraries of features that are loaded ${libraries}`,
         value: libraries.length,
@@ -63,6 +70,6 @@ async function rest(): Promise<Figure[]> {
     ];
   } finally {
     await browser.close();
-    await bed.close();
+    await Promise.all([bed.close(), withModel.close()]);
   }
 }

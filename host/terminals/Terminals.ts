@@ -4,6 +4,7 @@ import type { IPty } from "@lydell/node-pty";
 import type { ListedTerminal, TerminalOptions } from "../../contract";
 import { startProcessGuard } from "../agent/commands/processGuard";
 import type { Caller } from "../channels";
+import { countPassed } from "../network/countPassed";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
@@ -77,7 +78,10 @@ export class Terminals {
     const terminal: Terminal = { id, shell, projectPath, page, pty, flow, ended };
     this.running.set(id, terminal);
     this.guard.watch(pty.pid);
-    pty.onData((chunk) => flow.take(chunk));
+    pty.onData((chunk) => {
+      countPassed(chunk);
+      flow.take(chunk);
+    });
     if (this.windows.has(page.pageId)) this.showIn(page, terminal);
     return id;
   }

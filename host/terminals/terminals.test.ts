@@ -67,3 +67,18 @@ it("holds a program while its page is behind, and never without a page", () => {
   const kept = flow.sendTo(() => {});
   expect(kept).toBe(`${flood.slice(-262_100)}$ `);
 });
+
+it("lets a program run further ahead of a page that draws fast, but not once it draws slowly", () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  let isPaused = false;
+  const flow = new OutputFlow({ pause: () => (isPaused = true), resume: () => (isPaused = false) });
+  flow.sendTo(() => {});
+  const pausesAfterDrawing = (ms: number) => {
+    vi.advanceTimersByTime(ms);
+    flow.acknowledge(1_000_000);
+    flow.take("x".repeat(500_000));
+    return isPaused;
+  };
+  expect([1000, 100, 1000].map(pausesAfterDrawing)).toEqual([true, false, true]);
+});

@@ -1,10 +1,12 @@
 /**
  * Work that would hold the host's loop, by name. Its code loads in the thread that first does it. A task
- * that takes longer than its limit is ended together with its thread.
+ * that takes longer than its limit is ended together with its thread. Tasks that name the same `loads`
+ * take turns in one thread: loading that once more would take longer than they do, and much memory.
  */
 export const tasks = {
   countTokens: {
     load: () => import("../files/tokens/countTokens").then((code) => code.countTokens),
+    loads: "tokenizer",
     limitMs: 60_000,
   },
   htmlToMarkdown: {
@@ -21,6 +23,7 @@ export const tasks = {
   },
   countFileTokens: {
     load: () => import("../files/tokens/countFileTokens").then((code) => code.countFileTokens),
+    loads: "tokenizer",
     limitMs: 10_000,
   },
   readSkills: {

@@ -1,4 +1,4 @@
-import { afterEach, expect, it } from "vitest";
+import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { createThreads } from "./threads";
 
 const threads = createThreads(1);
@@ -12,4 +12,17 @@ it("does work in another thread, in order, and goes on after a failure", async (
   ]);
   expect(results.map(({ status }) => status)).toEqual(["fulfilled", "rejected", "fulfilled"]);
   expect(results[0]).toMatchObject({ value: 3 });
+});
+
+it("loads the tokenizer in one thread only, and lets other work pass the counts that wait", async () => {
+  const several = createThreads(4);
+  const started = vi.fn();
+  process.on("worker", started);
+  onTestFinished(async () => {
+    process.off("worker", started);
+    await several.close();
+  });
+  const counts = ["a", "a b", "a b c"].map((text) => several.run("countTokens", text));
+  expect(await Promise.all([...counts, several.run("readSkills", [])])).toEqual([1, 2, 3, []]);
+  expect(started).toHaveBeenCalledTimes(2);
 });

@@ -21,6 +21,7 @@ interface Job extends TaskOrder {
 interface Thread {
   worker: Worker;
   job?: Job;
+  loaded?: string;
   /** ends the thread: when its task takes too long, or when it has rested for a while */
   timer?: NodeJS.Timeout;
 }
@@ -28,15 +29,22 @@ interface Thread {
 /** What a thread has loaded, the tokenizer above all, takes memory that an idle program shouldn't hold. */
 const REST_MS = 30_000;
 
+const loadsOf = ({ name }: Job) => (tasks[name] as { loads?: string }).loads;
+
 export function createThreads(size = Math.max(1, Math.min(4, availableParallelism() - 1))): Threads {
   const waiting: Job[] = [];
   const threads = new Set<Thread>();
 
   function next(): void {
-    if (waiting.length === 0) return;
-    let thread = [...threads].find(({ job }) => !job);
+    const inUse = [...threads].flatMap(({ job }) => (job && loadsOf(job)) ?? []);
+    const place = waiting.findIndex((job) => !inUse.includes(loadsOf(job) ?? ""));
+    if (place < 0) return;
+    const idle = [...threads].filter(({ job }) => !job);
+    let thread = idle.find(({ loaded }) => loaded === loadsOf(waiting[place])) ?? idle.at(0);
     if (!thread && threads.size < size) thread = start();
-    if (thread) begin(thread, waiting.shift() as Job);
+    if (!thread) return;
+    begin(thread, waiting.splice(place, 1)[0]);
+    next();
   }
 
   function start(): Thread {
@@ -59,6 +67,7 @@ export function createThreads(size = Math.max(1, Math.min(4, availableParallelis
     const { limitMs } = tasks[name];
     clearTimeout(thread.timer);
     thread.job = job;
+    thread.loaded ??= loadsOf(job);
     thread.timer = setTimeout(
       () => end(thread, new Error(`${name} took longer than ${limitMs / 1000} s.`)),
       limitMs,

@@ -1,4 +1,4 @@
-import type { RunningVantre } from "./vantre";
+import type { RunningVantre } from "../tests/support/vantre";
 
 const WATCH = `
   import { createHook } from "node:async_hooks";
@@ -22,10 +22,13 @@ const WATCH = `
   });
 `;
 
+/** The native part of the bridge's packing, and what finds it. */
+const OF_THE_BRIDGE = /msgpackr-extract|node-gyp-build|detect-libc/;
+
 /** Environment for a host that can tell what it has loaded and what it waits for. */
 export const watchHost = { NODE_OPTIONS: `--import=data:text/javascript,${encodeURIComponent(WATCH)}` };
 
-/** Of the host's own thread: where each pending timer was set, its own files, and the packages it has loaded. */
+/** Of the host's own thread: where each pending timer was set, and the packages it has loaded. */
 export async function askHost({ process: host, output }: RunningVantre) {
   const from = output().length;
   host.kill("SIGUSR2");
@@ -38,8 +41,7 @@ export async function askHost({ process: host, output }: RunningVantre) {
       const packages = scripts.flatMap((url) => url.match(/.*node_modules\/((?:@[^/]+\/)?[^/]+)/)?.[1] ?? []);
       return {
         timers,
-        scripts: scripts.flatMap((url) => url.match(/\/dist\/host\/(.+)/)?.[1] ?? []),
-        libraries: [...new Set(packages)],
+        libraries: [...new Set(packages)].filter((name) => !OF_THE_BRIDGE.test(name)),
       };
     }
     await new Promise((resolve) => setTimeout(resolve, 5));
