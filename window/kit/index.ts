@@ -45,6 +45,7 @@ export { ProgressBar } from "./ProgressBar";
 export type { SettingsPageProps } from "./pageProps";
 export { RailBadge, RailDot } from "./RailBadge";
 export { ResponsiveChoice } from "./ResponsiveChoice";
+export { readGfm } from "./readGfm";
 export { SearchBox } from "./SearchBox";
 export { Segmented } from "./Segmented";
 export { Select } from "./Select";

@@ -1,9 +1,9 @@
 import { memo } from "react";
 import Markdown, { type Components } from "react-markdown";
-import remarkGfm from "remark-gfm";
+import { readGfm } from "../../kit";
 import styles from "./ForeignMarkdown.module.css";
 
-const PLUGINS = [remarkGfm];
+const PLUGINS = [readGfm];
 
 /** Texts of skills and servers load nothing, and only their web links lead anywhere. */
 const COMPONENTS: Components = {

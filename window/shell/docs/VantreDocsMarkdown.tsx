@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import Markdown from "react-markdown";
-import remarkGfm from "remark-gfm";
+import { readGfm } from "../../kit";
 import { readDocsLink } from "./readDocsLink";
 import styles from "./VantreDocsMarkdown.module.css";
 
@@ -12,7 +12,7 @@ interface DocsMarkdownProps {
 export const VantreDocsMarkdown = ({ content, onNavigate }: DocsMarkdownProps) => (
   <div className={styles.page}>
     <Markdown
-      remarkPlugins={[remarkGfm]}
+      remarkPlugins={[readGfm]}
       // Each link is judged where it is drawn.
       urlTransform={(url) => url}
       components={{

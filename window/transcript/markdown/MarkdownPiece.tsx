@@ -1,6 +1,6 @@
 import { memo, type ReactElement, type ReactNode, useContext } from "react";
 import Markdown, { type Components } from "react-markdown";
-import remarkGfm from "remark-gfm";
+import { readGfm } from "../../kit";
 import { CodeBlockBody } from "../codeBlock/CodeBlockBody";
 import { InlineCode } from "../links/InlineCode";
 import { MarkdownLink } from "../links/MarkdownLink";
@@ -14,7 +14,7 @@ export const MarkdownPiece = memo(({ text }: { text: string }) => (
   </Markdown>
 ));
 
-const PLUGINS = [remarkGfm];
+const PLUGINS = [readGfm];
 /** Links and images judge their addresses themselves. */
 const keepUrl = (url: string) => url;
 
