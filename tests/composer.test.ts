@@ -119,3 +119,10 @@ it("attaches long pasted texts and large files whole", async () => {
   expect(kept.sort()).toEqual([await readFile(table, "utf8"), pasted]);
   expect(new Set(said(/pasted-|table\.csv/g))).toEqual(new Set(["pasted-", "table.csv"]));
 });
+
+it("stays in view under an announcement in a narrow pane", async () => {
+  await page.setViewportSize({ width: 300, height: 600 });
+  await page.getByTestId("feature-announcement-dismiss").waitFor();
+  const frame = await editor().boundingBox();
+  expect(frame && frame.y + frame.height).toBeLessThan(600);
+});

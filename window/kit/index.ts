@@ -6,6 +6,7 @@ import "./designTokensCss";
 
 export { Badge } from "./Badge";
 export { Button, type ButtonProps } from "./Button";
+export { Loading, Muted, Row, Stack } from "./blocks";
 export { ConfirmModal } from "./ConfirmModal";
 export { cleanKey } from "./cleanKey";
 export { CODE_EDITOR_THEME, loadCodeEditor } from "./codeEditor/loadCodeEditor";

@@ -1,7 +1,7 @@
 import { DEFAULT_HOOK_TIMEOUT_MS, HOOK_TOOL_INPUT_FIELDS } from "../../../contract";
 import { type Translate, useTranslation } from "../../i18n";
-import { Input, NumberInputNoArrows } from "../../kit";
-import { Chip, Line, Muted, Note, Row, Stack, Tabs } from "../parts/parts";
+import { Input, Muted, NumberInputNoArrows, Row, Stack, TextArea } from "../../kit";
+import { Chip, Line, Note, Tabs } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import type { DraftProps } from "./HookTrigger";
 import { type HookDraft, isBadTimeout } from "./hookDraft";
@@ -51,7 +51,7 @@ export function HookActionEditor({ draft, onChange }: DraftProps) {
       {isCommand ? (
         <Input className={parts.mono} placeholder="./scripts/hook.sh" spellCheck={false} {...control} />
       ) : (
-        <textarea
+        <TextArea
           className={styles.message}
           placeholder={t("settings:hooks.dialog.contextPlaceholder")}
           {...control}

@@ -1,7 +1,7 @@
 import { useTranslation } from "../../i18n";
-import { Button, PlusIcon, StarIcon } from "../../kit";
+import { Button, Muted, PlusIcon, Stack, StarIcon } from "../../kit";
 import { Dialog } from "../parts/Dialog";
-import { Card, Heading, Line, Muted, Stack, Text } from "../parts/parts";
+import { Card, Heading, Line, Text } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import { describeHook, emptyHookDraft, type HookBody, type HookDraft, hookToDraft } from "./hookDraft";
 import styles from "./hooks.module.css";

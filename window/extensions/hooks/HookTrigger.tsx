@@ -1,7 +1,7 @@
 import type { HookMatch } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { CloseIcon, IconButton, Input, Select } from "../../kit";
-import { Line, LinkButton, Note, Stack } from "../parts/parts";
+import { CloseIcon, IconButton, Input, Select, Stack } from "../../kit";
+import { Line, LinkButton, Note } from "../parts/parts";
 import { fieldOptions, HOOK_TOOLS, type HookDraft, hookFieldLabel, isBrokenRegex } from "./hookDraft";
 import styles from "./hooks.module.css";
 

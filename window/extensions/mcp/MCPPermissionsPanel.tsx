@@ -6,10 +6,11 @@ import {
   SettingContainer,
   SettingInfo,
   SettingTitle,
+  Stack,
   ToggleSwitch,
   Tooltip,
 } from "../../kit";
-import { Group, Line, Stack, Text } from "../parts/parts";
+import { Group, Line, Text } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import { removePermission, useMCPStore } from "./mcpStore";
 

@@ -9,6 +9,7 @@ import {
   PencilIcon,
   PlayIcon,
   PlugIcon,
+  Row,
   SparkleIcon,
   StopIcon,
   type Tone,
@@ -18,7 +19,7 @@ import {
 } from "../../kit";
 import { Confirm } from "../parts/Dialog";
 import { openRepairChat } from "../parts/leaveSettings";
-import { Card, Chevron, Dot, Note, Row } from "../parts/parts";
+import { Card, Chevron, Dot, Note } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import { COMPACT_CARD, type ResponsiveAction, ResponsiveActions } from "../parts/ResponsiveActions";
 import { buildMcpFixRequest } from "./buildMcpFixRequest";

@@ -11,14 +11,17 @@ import { useTranslation } from "../../i18n";
 import {
   Button,
   EmptyState,
+  Loading,
   PlusIcon,
+  Row,
   SettingContainer,
   SettingsPage,
   SettingTitle,
+  Stack,
   SwitchSetting,
   useCompactWidth,
 } from "../../kit";
-import { Heading, Loading, Note, PageTitle, Row, Stack } from "../parts/parts";
+import { Heading, Note, PageTitle } from "../parts/parts";
 import { COMPACT_PAGE } from "../parts/ResponsiveActions";
 import { ScopeFilter } from "../parts/ScopeFilter";
 import { MCPPermissionsPanel } from "./MCPPermissionsPanel";

@@ -9,9 +9,9 @@ import {
   soundsSecret,
 } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ToggleSwitch } from "../../kit";
+import { Muted, ToggleSwitch } from "../../kit";
 import { InlineMarkdown } from "../parts/ForeignMarkdown";
-import { Chevron, Group, Heading, Line, Mono, Muted, Output } from "../parts/parts";
+import { Chevron, Group, Heading, Line, Mono, Output } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import styles from "./mcp.module.css";
 import { switchTools, useAreToolsOn } from "./mcpStore";

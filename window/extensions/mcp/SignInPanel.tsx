@@ -1,7 +1,7 @@
 import { useTranslation } from "../../i18n";
-import { Badge, copyText, useCopied } from "../../kit";
+import { Badge, copyText, Stack, useCopied } from "../../kit";
 import { openExternal } from "../parts/leaveSettings";
-import { Group, Line, LinkButton, Note, SmallButton, Stack, Text } from "../parts/parts";
+import { Group, Line, LinkButton, Note, SmallButton, Text } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import styles from "./mcp.module.css";
 import type { BuiltInSignIn } from "./useBuiltInSignIn";

@@ -1,6 +1,6 @@
 import { useTranslation } from "../../i18n";
-import { ResponsiveChoice, type Tone } from "../../kit";
-import { Chip, Dot, Row } from "./parts";
+import { ResponsiveChoice, Row, type Tone } from "../../kit";
+import { Chip, Dot } from "./parts";
 import styles from "./parts.module.css";
 
 interface ScopeFilterProps<Id extends string> {

@@ -1,22 +1,10 @@
 import type { ComponentProps, ReactNode } from "react";
-import {
-  Button,
-  type ButtonProps,
-  ChevronRightIcon,
-  Spinner,
-  styledElement,
-  type Tone,
-  toneStyle,
-} from "../../kit";
+import { Button, type ButtonProps, ChevronRightIcon, styledElement, type Tone, toneStyle } from "../../kit";
 import styles from "./parts.module.css";
 
-export const Stack = styledElement("div", styles.stack);
-/** Side by side; what doesn't fit goes below. */
-export const Row = styledElement("div", styles.row);
 /** Side by side on one line. */
 export const Line = styledElement("div", styles.line);
 export const Text = styledElement("p", styles.text);
-export const Muted = styledElement("p", styles.muted);
 export const PageTitle = styledElement("h3", styles.title);
 export const Heading = styledElement("h4", styles.heading);
 
@@ -64,13 +52,6 @@ export const Field = ({ label, children }: { label: string; children: ReactNode 
     <span>{label}</span>
     {children}
   </label>
-);
-
-export const Loading = ({ children }: { children: string }) => (
-  <Line role="status" className={styles.muted}>
-    <Spinner size={12} />
-    {children}
-  </Line>
 );
 
 interface TabsProps<Id extends string> {

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState } from "react";
 import type { RoutineRun } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ArrowDownIcon, ChatIcon, EmptyState, StopIcon, WarningIcon } from "../../kit";
+import { ArrowDownIcon, ChatIcon, EmptyState, Muted, Stack, StopIcon, WarningIcon } from "../../kit";
 import { MarkdownContent, MarkdownTextSegment } from "../../transcript";
-import { Muted, Skeleton, Stack } from "../parts/parts";
+import { Skeleton } from "../parts/parts";
 import { runNoteText } from "../texts/runNotes";
 import styles from "./detail.module.css";
 import { extractFinalRunText } from "./extractFinalRunText";

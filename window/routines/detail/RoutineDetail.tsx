@@ -7,13 +7,16 @@ import {
   ClockIcon,
   FolderIcon,
   ModelIcon,
+  Muted,
   PencilIcon,
   PlayIcon,
+  Row,
+  Stack,
   ToggleSwitch,
   TrashIcon,
   WarningIcon,
 } from "../../kit";
-import { BackLink, Card, Chip, InfoLine, Muted, Row, SectionLabel, Stack } from "../parts/parts";
+import { BackLink, Card, Chip, InfoLine, SectionLabel } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { AppChip, pressRunNow, useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";

@@ -1,6 +1,7 @@
 import type { RoutineRun } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Card, Loading, Muted, SectionLabel } from "../parts/parts";
+import { Loading, Muted } from "../../kit";
+import { Card, SectionLabel } from "../parts/parts";
 import { RunStatusPill, statusLabel } from "../parts/RunStatusPill";
 import { formatFullDateTime, formatRunTime } from "../texts/times";
 import styles from "./detail.module.css";

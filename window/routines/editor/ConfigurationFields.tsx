@@ -1,7 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Segmented } from "../../kit";
-import { Muted, Row, Stack } from "../parts/parts";
+import { Muted, Row, Segmented, Stack } from "../../kit";
 import styles from "./editor.module.css";
 import { OptionCard } from "./OptionCard";
 import type { FormFieldsProps } from "./routineForm";

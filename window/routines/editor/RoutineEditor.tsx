@@ -7,8 +7,8 @@ import {
 } from "../../../contract";
 import { useCurrentProjectPath, useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, PlusIcon, TextInput } from "../../kit";
-import { BackLink, Card, ErrorText, Row } from "../parts/parts";
+import { Button, PlusIcon, Row, TextInput } from "../../kit";
+import { BackLink, Card, ErrorText } from "../parts/parts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
 import { ConfigurationFields } from "./ConfigurationFields";

@@ -6,10 +6,11 @@ import {
   ChevronDownIcon,
   type Icon,
   isCommitEnterKey,
+  Muted,
   Popover,
   TextInput,
 } from "../../kit";
-import { Cut, Muted } from "../parts/parts";
+import { Cut } from "../parts/parts";
 import styles from "./SearchableSelect.module.css";
 
 export interface SearchableSelectOption<Value extends string = string> {

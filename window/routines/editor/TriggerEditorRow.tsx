@@ -9,8 +9,8 @@ import {
   type TriggerRow,
 } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, Segmented, TextInput } from "../../kit";
-import { ErrorText, Muted, Row, Stack } from "../parts/parts";
+import { Button, Muted, Row, Segmented, Stack, TextInput } from "../../kit";
+import { ErrorText } from "../parts/parts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import { formatShortDateTime } from "../texts/times";
 import styles from "./editor.module.css";

@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, isCommitEnterKey, SparkleIcon, TextInput } from "../../kit";
+import { Button, isCommitEnterKey, Muted, Row, SparkleIcon, TextInput } from "../../kit";
 import { draftRoutineWithModel } from "../draft/draftRoutineWithModel";
-import { Card, Muted, Row, SectionLabel } from "../parts/parts";
+import { Card, SectionLabel } from "../parts/parts";
 import type { RoutineDraft } from "../stores/routinesView";
 import styles from "./list.module.css";
 

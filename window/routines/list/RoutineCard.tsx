@@ -1,8 +1,8 @@
 import { memo } from "react";
 import { earliestNextDue, type Routine, type RoutineTrigger } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { BranchIcon, Button, ClockIcon, FolderIcon, ModelIcon, ToggleSwitch } from "../../kit";
-import { Card, Chip, Cut, ErrorText, Row } from "../parts/parts";
+import { BranchIcon, Button, ClockIcon, FolderIcon, ModelIcon, Row, ToggleSwitch } from "../../kit";
+import { Card, Chip, Cut, ErrorText } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { AppChip, type FactsOf } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";

@@ -1,8 +1,17 @@
 import { type ReactNode, startTransition, useDeferredValue, useEffect, useState } from "react";
 import type { Routine, RoutineTrigger } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Badge, ChevronRightIcon, EmptyState, ScheduleIcon, SearchBox, useNow } from "../../kit";
-import { Card, InfoLine, Muted, SectionLabel, Skeleton, Stack } from "../parts/parts";
+import {
+  Badge,
+  ChevronRightIcon,
+  EmptyState,
+  Muted,
+  ScheduleIcon,
+  SearchBox,
+  Stack,
+  useNow,
+} from "../../kit";
+import { Card, InfoLine, SectionLabel, Skeleton } from "../parts/parts";
 import { useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { RoutineRun } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Badge, ChevronRightIcon, ClockIcon, EmptyState, useNow } from "../../kit";
-import { Cut, ErrorText, Muted, SectionLabel } from "../parts/parts";
+import { Badge, ChevronRightIcon, ClockIcon, EmptyState, Muted, useNow } from "../../kit";
+import { Cut, ErrorText, SectionLabel } from "../parts/parts";
 import { RunStatusPill, statusLabel } from "../parts/RunStatusPill";
 import { LIVE_POLL_MS, useEvery } from "../parts/useEvery";
 import { useRoutinesStore } from "../stores/routinesStore";

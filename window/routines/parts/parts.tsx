@@ -1,20 +1,9 @@
 import type { ReactNode } from "react";
-import {
-  ArrowLeftIcon,
-  Button,
-  type ButtonProps,
-  type Icon,
-  InfoIcon,
-  Spinner,
-  styledElement,
-} from "../../kit";
+import { ArrowLeftIcon, Button, type ButtonProps, type Icon, InfoIcon, styledElement } from "../../kit";
 import styles from "./parts.module.css";
 
-export const Card = styledElement("div", `${styles.card} ${styles.stack}`);
-export const Stack = styledElement("div", styles.stack);
-export const Row = styledElement("div", styles.row);
+export const Card = styledElement("div", styles.card);
 export const SectionLabel = styledElement("h3", styles.label);
-export const Muted = styledElement("p", styles.muted);
 export const ErrorText = styledElement("p", styles.error);
 export const Skeleton = styledElement("div", styles.skeleton, { "aria-hidden": true });
 
@@ -33,13 +22,6 @@ export const InfoLine = ({ children }: { children: ReactNode }) => (
     <InfoIcon size={14} />
     <span>{children}</span>
   </p>
-);
-
-export const Loading = ({ children }: { children: string }) => (
-  <Row role="status">
-    <Spinner size={14} />
-    <Muted>{children}</Muted>
-  </Row>
 );
 
 export const BackLink = ({ children, ...props }: ButtonProps) => (

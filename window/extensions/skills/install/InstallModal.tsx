@@ -1,8 +1,9 @@
 import { useEffect, useRef, useState } from "react";
 import { resolvePlatform } from "../../../core";
 import { useTranslation } from "../../../i18n";
+import { Muted } from "../../../kit";
 import { Dialog } from "../../parts/Dialog";
-import { LinkButton, Muted } from "../../parts/parts";
+import { LinkButton } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { MarketplaceTab } from "../marketplace/MarketplaceTab";
 import { resetMarketplaceSearch } from "../marketplace/marketplaceStore";

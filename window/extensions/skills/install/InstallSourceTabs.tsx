@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { SkillInstallScope, SkillSource } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Button, Input } from "../../../kit";
-import { Field, Line, Mono, Muted, Note, Stack, Tabs, Text } from "../../parts/parts";
+import { Button, Input, Muted, Stack } from "../../../kit";
+import { Field, Line, Mono, Note, Tabs, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { useSkillInstallPaths } from "../skillPlaces";
 import { toSkillErrorText } from "../skillsStore";

@@ -1,21 +1,10 @@
 import { useState } from "react";
 import type { FailedSkill } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Badge, FolderIcon, RefreshIcon, SparkleIcon, TrashIcon } from "../../../kit";
+import { Badge, FolderIcon, Muted, RefreshIcon, Row, SparkleIcon, Stack, TrashIcon } from "../../../kit";
 import { Confirm } from "../../parts/Dialog";
 import { escapeMarkdown, openFolder, openRepairChat } from "../../parts/leaveSettings";
-import {
-  Card,
-  Heading,
-  Line,
-  LinkButton,
-  Mono,
-  Muted,
-  Note,
-  Row,
-  SmallButton,
-  Stack,
-} from "../../parts/parts";
+import { Card, Heading, Line, LinkButton, Mono, Note, SmallButton } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { uninstallFailedSkill } from "../skillActions";
 import { reloadSkills } from "../skillsStore";

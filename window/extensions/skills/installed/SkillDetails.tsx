@@ -1,11 +1,11 @@
 import { useState } from "react";
 import type { Skill } from "../../../../contract";
 import { Trans, useTranslation } from "../../../i18n";
-import { Badge, Button, FolderIcon, PencilIcon, TrashIcon } from "../../../kit";
+import { Badge, Button, FolderIcon, Loading, Muted, PencilIcon, Row, TrashIcon } from "../../../kit";
 import { Confirm, Dialog } from "../../parts/Dialog";
 import { SkillBodyMarkdown } from "../../parts/ForeignMarkdown";
 import { openFolder, openInEditor } from "../../parts/leaveSettings";
-import { Group, Loading, Mono, Muted, Row, SmallButton, Text } from "../../parts/parts";
+import { Group, Mono, SmallButton, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { forkBundledSkill, useSkillContent } from "../skillActions";
 import styles from "./installed.module.css";

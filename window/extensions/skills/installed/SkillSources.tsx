@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { EXTERNAL_SKILL_SOURCES, type ExternalSkillSource } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Badge, Popover, ToggleSwitch } from "../../../kit";
-import { Line, Muted, SmallButton, Text } from "../../parts/parts";
+import { Badge, Muted, Popover, ToggleSwitch } from "../../../kit";
+import { Line, SmallButton, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { setSourceEnabled } from "../skillActions";
 import { useSkillsStore } from "../skillsStore";

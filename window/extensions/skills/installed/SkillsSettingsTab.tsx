@@ -4,25 +4,18 @@ import {
   Badge,
   Button,
   EmptyState,
+  Loading,
   lazyView,
+  Muted,
+  Row,
   SettingContainer,
   SettingsPage,
   type SettingsPageProps,
   SkillIcon,
+  Stack,
 } from "../../../kit";
 import { openExternal, openInBrowserTab } from "../../parts/leaveSettings";
-import {
-  Heading,
-  LinkButton,
-  Loading,
-  Mono,
-  Muted,
-  Note,
-  PageTitle,
-  Row,
-  Stack,
-  Text,
-} from "../../parts/parts";
+import { Heading, LinkButton, Mono, Note, PageTitle, Text } from "../../parts/parts";
 import type { InstallModalProps } from "../install/InstallModal";
 import { useMarketplaceStore } from "../marketplace/marketplaceStore";
 import { updateAllSkills, useAvailableUpdates } from "../marketplace/skillUpdates";

@@ -1,7 +1,7 @@
 import type { SkillInstallScope } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Badge, Button, CheckIcon, Spinner } from "../../../kit";
-import { Muted, Note, Row } from "../../parts/parts";
+import { Badge, Button, CheckIcon, Muted, Row, Spinner } from "../../../kit";
+import { Note } from "../../parts/parts";
 import { ScopePicker } from "../install/ScopePicker";
 import { scopeWord, useSkillInstallPaths } from "../skillPlaces";
 import { removalKey, type SuccessRibbon } from "../useSuccessRibbon";

@@ -1,9 +1,9 @@
 import { type ReactNode, useEffect, useMemo, useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { Badge, ExternalLinkIcon, IconButton, type Tone } from "../../../kit";
+import { Badge, ExternalLinkIcon, IconButton, Muted, Row, type Tone } from "../../../kit";
 import { SkillBodyMarkdown } from "../../parts/ForeignMarkdown";
 import { openExternal } from "../../parts/leaveSettings";
-import { Group, Line, LinkButton, Muted, Row, Text } from "../../parts/parts";
+import { Group, Line, LinkButton, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { useSkillContent } from "../skillActions";
 import { reloadSkills, useSkillsStore } from "../skillsStore";

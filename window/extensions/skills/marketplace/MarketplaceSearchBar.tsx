@@ -1,7 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { CloseIcon, IconButton, SearchBox } from "../../../kit";
-import { Chip, Row } from "../../parts/parts";
+import { CloseIcon, IconButton, Row, SearchBox } from "../../../kit";
+import { Chip } from "../../parts/parts";
 import styles from "./marketplace.module.css";
 import { searchMarketplace, useMarketplaceStore } from "./marketplaceStore";
 

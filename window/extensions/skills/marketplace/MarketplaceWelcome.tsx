@@ -1,6 +1,6 @@
 import { i18n, type Translate, useTranslation } from "../../../i18n";
-import { EmptyState, SkillIcon } from "../../../kit";
-import { Chip, Heading, Row, Stack } from "../../parts/parts";
+import { EmptyState, Row, SkillIcon, Stack } from "../../../kit";
+import { Chip, Heading } from "../../parts/parts";
 import { useSkillsStore } from "../skillsStore";
 import { SKILL_CATEGORIES, type SkillCategory } from "./MarketplaceSearchBar";
 import styles from "./marketplace.module.css";

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "../../../i18n";
+import { TextArea } from "../../../kit";
 import { ioError } from "../../store/projectChanges";
 import page from "../pages.module.css";
 import { Panel } from "./panelParts";
@@ -38,7 +39,7 @@ export function InstructionsPanel({ path }: { path: string }) {
 
   return (
     <Panel title={t("common:studio.project.instructions.label")}>
-      <textarea
+      <TextArea
         rows={4}
         className={styles.field}
         aria-label={t("common:studio.project.instructions.label")}

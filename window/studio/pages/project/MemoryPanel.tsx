@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { ProjectMemoryEntry } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { isCommitEnterKey } from "../../../kit";
+import { isCommitEnterKey, TextArea } from "../../../kit";
 import page from "../pages.module.css";
 import { Panel } from "./panelParts";
 import styles from "./project.module.css";
@@ -62,8 +62,7 @@ export function MemoryPanel({ path }: { path: string }) {
                 </button>
               </div>
               {editing === file ? (
-                <textarea
-                  // biome-ignore lint/a11y/noAutofocus: it takes the place of the text that was clicked
+                <TextArea
                   autoFocus
                   rows={2}
                   className={styles.field}
