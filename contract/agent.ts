@@ -10,7 +10,7 @@ export interface LLMRequestPayload {
   modelPreset: ModelPreset;
   messages: ProviderMessage[];
   projectDir?: string;
-  toolContext?: Record<string, unknown>;
+  toolContext?: { sessionId: string; workflowPhase: string };
   chatId?: string;
   assistantMsgId?: string;
   /** the token of the admitted turn; absent outside a turn */
@@ -146,8 +146,18 @@ export interface BackgroundTask {
   createdAt: number;
   completedAt?: number;
   toolHistory?: { name: string; preview?: string; ts: number }[];
-  result?: unknown;
-  [field: string]: unknown;
+  /** an agent's report, or the end of what a command printed */
+  result?: string;
+  outputFile?: string;
+  exitCode?: number;
+  /** of an agent */
+  childSessionId?: string;
+  model?: string;
+  currentActivity?: string;
+  turnCount?: number;
+  toolUseCount?: number;
+  tokenCount?: number;
+  cost?: number;
 }
 
 export interface TaskRequests {
@@ -167,7 +177,7 @@ export interface TaskNotification {
   type: "agent_completed" | "process_completed" | "agent_needs_input" | (string & {});
   outcome?: string;
   summary?: string;
-  result?: unknown;
+  result?: string;
   metadata?: { exitCode?: number; durationMs?: number; tokenCount?: number; toolUseCount?: number };
   createdAt?: number;
 }
@@ -190,8 +200,7 @@ export interface SubagentLiveEvent {
   startedAt?: number;
   userPrompt?: string;
   segments?: ResponseContentItem[];
-  reasoning?: unknown;
-  [field: string]: unknown;
+  reasoning?: string;
 }
 
 export interface AgentMessages {

@@ -52,7 +52,6 @@ export interface FileAttachment {
   extracted?: ExtractedDocument;
   /** it was too large to take its text out */
   extractionSkipped?: boolean;
-  [field: string]: unknown;
 }
 
 export type DocumentKind = "pdf" | "docx" | "doc" | "pptx" | "ppt" | "xlsx" | "xls";
@@ -138,7 +137,6 @@ export interface MessageUsage {
   lastRoundCompletionTokens?: number;
   /** the server read only so many tokens of a longer prompt */
   promptCutAt?: number;
-  [field: string]: unknown;
 }
 
 export interface CacheMetrics {
@@ -146,7 +144,6 @@ export interface CacheMetrics {
   cacheHitRate?: number;
   lastRoundCachedTokens?: number;
   lastRoundTotalInputTokens?: number;
-  [field: string]: unknown;
 }
 
 interface FileSelectData {
@@ -302,12 +299,24 @@ export interface CompactMessageData {
   createdAt: string;
 }
 
+interface WorkflowSnapshot {
+  runId: string;
+  workflowType: string;
+  status: string;
+  currentPhase: string;
+  /** by phase */
+  phaseData: Record<string, unknown>;
+  completedPhases: string[];
+  createdAt: number;
+  updatedAt: number;
+}
+
 export interface PersistedWorkflowState {
   runId: string;
   phase: string;
   status: string;
-  snapshot: unknown;
+  snapshot: WorkflowSnapshot | null;
   workflowMode: "agentic" | "manual";
   lastUpdated?: string;
-  approvedPlan?: unknown;
+  approvedPlan?: import("./approvedPlans").ApprovedPlan | null;
 }

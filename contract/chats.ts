@@ -1,5 +1,10 @@
+import type { ApprovedPlanRecord, ApprovedTestPlanRecord } from "./approvedPlans";
 import type { ChatMessage, PersistedWorkflowState, UserMessageVariant } from "./chatMessages";
+import type { DecisionMaps, MessageDiffState } from "./fileDiffs";
+import type { ModelPreset } from "./models";
 import type { PermissionMode } from "./permissionModes";
+import type { SavedTabState } from "./tabLayout";
+import type { SavedDagState } from "./taskGraph";
 import type { WorkspaceMode } from "./workspaceMode";
 
 /** Conversation files: the message history under its revision numbers, chat lists and side records. */
@@ -86,6 +91,13 @@ export interface ChatModelConfig {
   mainModelName?: string;
 }
 
+/** Each view keeps its own fields here. */
+interface ChatUiState {
+  /** oldest first */
+  resumeBannerDismissedKeys?: readonly string[];
+  [field: string]: unknown;
+}
+
 /** Every request names the project folder first. Side records come back exactly as they were saved. */
 export interface ChatRequests {
   /** an unknown chat answers an empty history at revision 0 and creates nothing */
@@ -108,7 +120,7 @@ export interface ChatRequests {
   "chat:get-active-chats"(project: string): ChatMetadata[];
   "chat:get-chats-by-ids"(project: string, chatIds: string[]): ChatMetadata[];
   "chat:get-chat-page"(project: string, page: ChatPageRequest): ChatPage;
-  "chat:search-chats"(project: string, query: string, options?: unknown): ChatMetadata[];
+  "chat:search-chats"(project: string, query: string): ChatMetadata[];
   "chat:reconcile-index"(project: string): { added: number; removed: number };
   "chat:get-current-chat-id"(project: string): string | null;
   "chat:create-chat"(project: string, title: string, chatId: string): string;
@@ -119,19 +131,14 @@ export interface ChatRequests {
   /** the id of the copy */
   "chat:fork-chat"(project: string, chatId: string, title: string): string | null;
   "chat:get-chat-messages"(project: string, chatId: string): ChatMessage[];
-  "chat:save-chat-messages"(
-    project: string,
-    chatId: string,
-    messages: ChatMessage[],
-    options?: unknown,
-  ): boolean;
+  "chat:save-chat-messages"(project: string, chatId: string, messages: ChatMessage[]): boolean;
   "chat:save-chat-messages-with-active-path"(
     project: string,
     chatId: string,
     messages: ChatMessage[],
     activeBranchPath: string[],
   ): boolean;
-  "chat:append-message"(project: string, chatId: string, message: ChatMessage, options?: unknown): void;
+  "chat:append-message"(project: string, chatId: string, message: ChatMessage): void;
   "chat:save-chat-file"(project: string, chatId: string, fileName: string, content: string): boolean;
   "chat:clear-chat-history"(project: string, chatId: string): boolean;
 
@@ -146,11 +153,22 @@ export interface ChatRequests {
   "chat:get-branch-selections"(project: string, chatId: string): Record<string, string>;
   "chat:save-selected-paths"(project: string, chatId: string, paths: string[]): boolean;
   "chat:get-selected-paths"(project: string, chatId: string): string[];
-  "chat:save-chat-file-diffs"(project: string, chatId: string, diffs: unknown): boolean;
+  /** by message id */
+  "chat:save-chat-file-diffs"(
+    project: string,
+    chatId: string,
+    diffs: Record<string, MessageDiffState>,
+  ): boolean;
+  /** unchecked: the file may have come with the project */
   "chat:get-chat-file-diffs"(project: string, chatId: string): Record<string, unknown>;
   "chat:clear-chat-file-diffs"(project: string, chatId: string): boolean;
   /** the key is the chat id, or the chat id followed by "__test_plan" */
-  "chat:save-approved-plan"(project: string, key: string, plan: unknown): boolean;
+  "chat:save-approved-plan"(
+    project: string,
+    key: string,
+    plan: ApprovedPlanRecord | ApprovedTestPlanRecord | null,
+  ): boolean;
+  /** plans were once stored in another form */
   "chat:get-approved-plan"(project: string, key: string): unknown;
   "chat:save-workflow-state"(
     project: string,
@@ -163,17 +181,17 @@ export interface ChatRequests {
     chatId: string,
     messageId: string,
   ): PersistedWorkflowState | null;
-  "chat:save-dag-state"(project: string, chatId: string, state: unknown): boolean;
-  "chat:get-dag-state"(project: string, chatId: string): unknown;
+  "chat:save-dag-state"(project: string, chatId: string, state: SavedDagState): boolean;
+  "chat:get-dag-state"(project: string, chatId: string): SavedDagState | null;
   "chat:save-model-config"(project: string, chatId: string, config: ChatModelConfig): boolean;
   "chat:get-model-config"(project: string, chatId: string): ChatModelConfig | null;
-  "chat:save-tab-state"(project: string, state: unknown, mode?: WorkspaceMode): boolean;
-  "chat:get-tab-state"(project: string, mode?: WorkspaceMode): unknown;
+  "chat:save-tab-state"(project: string, state: Partial<SavedTabState>, mode?: WorkspaceMode): boolean;
+  "chat:get-tab-state"(project: string, mode?: WorkspaceMode): Partial<SavedTabState> | null;
   /** merges into the stored record */
-  "chat:save-ui-state"(project: string, chatId: string, state: Record<string, unknown>): boolean;
-  "chat:get-ui-state"(project: string, chatId: string): Record<string, unknown>;
-  "chat:save-save-state"(project: string, chatId: string, state: unknown): boolean;
-  "chat:get-save-state"(project: string, chatId: string): unknown;
+  "chat:save-ui-state"(project: string, chatId: string, state: ChatUiState): boolean;
+  "chat:get-ui-state"(project: string, chatId: string): ChatUiState;
+  "chat:save-save-state"(project: string, chatId: string, state: DecisionMaps): boolean;
+  "chat:get-save-state"(project: string, chatId: string): DecisionMaps | null;
   "chat:save-chat-blocks"(project: string, chatId: string, blocks: unknown): boolean;
   "chat:get-chat-blocks"(project: string, chatId: string): Record<string, unknown>;
   "chat:clear-chat-blocks"(project: string, chatId: string): boolean;
@@ -190,7 +208,7 @@ interface StartNewChatRequest {
   /** an agent's new chat gets no more than its source has */
   permissionMode?: PermissionMode;
   paneId?: string;
-  [option: string]: unknown;
+  mainModelPreset?: ModelPreset | null;
 }
 
 export interface ChatEvents {

@@ -170,7 +170,7 @@ export interface ModelRequests {
   "provider:discover-models"(request: { endpoint: string; apiKey?: string }): DiscoveryResult;
   /** a gateway's own list of prices and windows, which the page couldn't read itself; null without one */
   "provider:model-info"(request: { endpoint: string; apiKey?: string }): unknown;
-  "probe-local-models"(host?: unknown, port?: unknown): LocalModelsFound;
+  "probe-local-models"(): LocalModelsFound;
   "project:set-merge-model"(project: string, selection: ModelSelection | null): void;
   "project:get-merge-model"(project: string): ModelSelection | null;
 }

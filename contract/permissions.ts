@@ -134,8 +134,8 @@ export interface PermissionRequests {
     allowed: boolean,
     external?: boolean,
   ): void;
-  "chat:grantPermission"(project: string, chatId: string, kind: string, value: unknown): void;
-  "chat:removePermission"(project: string, chatId: string, kind: string, value: unknown): void;
+  "chat:grantPermission"(project: string, chatId: string, kind: string, value: string): void;
+  "chat:removePermission"(project: string, chatId: string, kind: string, value: string): void;
   "chat:get-pending-permission"(project: string, chatId: string): PermissionRequest | null;
   "chat:get-recorded-calls"(project: string, chatId: string): RecordedCalls;
   "chat:clear-pending-permission"(project: string, chatId: string): void;

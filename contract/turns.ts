@@ -1,4 +1,4 @@
-import type { CacheMetrics, MessageCost, MessageUsage } from "./chatMessages";
+import type { CacheMetrics, FileAttachment, MessageCost, MessageUsage } from "./chatMessages";
 import type { ConversationSnapshot } from "./chats";
 
 /** One turn at a time for each chat: admission, release, the waiting queue, and turns seen from other windows. */
@@ -32,7 +32,7 @@ export type SessionEvent =
         turnId: string;
         prompt?: string;
         userMessageId?: string;
-        attachments?: unknown[];
+        attachments?: FileAttachment[];
         assistantMessageId?: string;
       };
     }
@@ -40,7 +40,7 @@ export type SessionEvent =
   | { kind: "error"; data: { message: string } }
   | { kind: "meta"; data: { title?: string; historyRevision?: number } }
   | { kind: "delta"; data: { type: string; text: string } }
-  | { kind: "tool-call"; data: { id: string; name: string; input?: unknown } }
+  | { kind: "tool-call"; data: { id: string; name: string; input?: Record<string, unknown> } }
   | { kind: "tool-result"; data: { toolCallId: string; name?: string; isError: boolean } }
   | { kind: "permission-request"; data: import("./permissions").PermissionRequest }
   | {

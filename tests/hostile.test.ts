@@ -230,8 +230,8 @@ describe("with a model and a folder that can't be trusted", () => {
       { type: "graph" },
       { type: "browser", url: "https://evil.example" },
     ];
-    await client.request("chat:save-dag-state", project, chatId, { tasks: [] });
-    await client.request("chat:save-tab-state", project, { tabs });
+    await client.request("chat:save-dag-state", project, chatId, { tasks: [] } as never);
+    await client.request("chat:save-tab-state", project, { tabs } as never);
     await client.request("chat:save-selected-paths", project, chatId, [inside, outside]);
     await client.request("store:set", "preferences", { lastChosenPermissionMode: ConfirmAll });
     const stored = async (folder: string) => ({

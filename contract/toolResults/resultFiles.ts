@@ -32,7 +32,7 @@ export const chatsDirSegments = (profile?: string): [string, string] => [
   profile === "guest" ? "chats.guest" : "chats",
 ];
 
-export function chatArtifactPathRegex(folder: string, profile?: string): RegExp {
+function chatArtifactPathRegex(folder: string, profile?: string): RegExp {
   const [vantre, chats] = chatsDirSegments(profile).map((name) => name.replaceAll(".", "\\."));
   return new RegExp(`[/\\\\]${vantre}[/\\\\]${chats}[/\\\\]chat-[^/\\\\]+[/\\\\]${folder}[/\\\\]`);
 }

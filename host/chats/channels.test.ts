@@ -84,7 +84,7 @@ it("finds chats without the index, also one whose record is gone", async () => {
 
 it("deletes a chat with all that belongs to it", async () => {
   await say("a");
-  await ask("chat:save-approved-plan", project, "a__test_plan", { testPlan: 1 });
+  await ask("chat:save-approved-plan", project, "a__test_plan", { testPlan: {}, metadata: null });
   await ask("chat:delete-chat", project, "a");
   expect(await ask("chat:get-approved-plan", project, "a__test_plan")).toBeNull();
   expect(await chats.history(project, "a")).toEqual({ messages: [], activeBranchPath: [], revision: 0 });

@@ -1,5 +1,12 @@
 import { isAbsolute, join, relative } from "node:path";
-import { type ChatModelConfig, isRecord, type PersistedWorkflowState } from "../../contract";
+import {
+  type ChatModelConfig,
+  type DecisionMaps,
+  isRecord,
+  type PersistedWorkflowState,
+  type SavedDagState,
+  type SavedTabState,
+} from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { staysInside } from "../files/disk/followLinks";
 import { isFileName } from "./chatFolder";
@@ -24,8 +31,6 @@ export function sideRecordChannels(chats: OpenChats) {
     if (!names.every(isFileName)) throw new Error(`"${names.join("/")}" can't name a record.`);
     return join(chats.folder(project, chatId).path, "records", ...names);
   };
-  const read = (name: string) => (_caller: unknown, project: string, chatId: string) =>
-    records.read(at(project, chatId, `${name}.json`));
   const readOr =
     <Empty>(name: string, empty: Empty) =>
     async (_caller: unknown, project: string, chatId: string) =>
@@ -52,7 +57,7 @@ export function sideRecordChannels(chats: OpenChats) {
   };
   /** Its tasks run with every permission, and it names the scripts that test them. */
   const taskGraph = (project: string, chatId: string) =>
-    sealed(at(project, chatId, "task-graph.json"), project, () => null);
+    sealed<SavedDagState | null>(at(project, chatId, "task-graph.json"), project, () => null);
 
   const plan = (project: string, key: string) =>
     key.endsWith(TEST_PLAN)
@@ -69,7 +74,7 @@ export function sideRecordChannels(chats: OpenChats) {
     });
   /** Most tabs start something as soon as they are back: a page's scripts, a map's build, a look at a file. */
   const layout = (project: string, mode = "code") =>
-    sealed<unknown>(
+    sealed<Partial<SavedTabState> | null>(
       join(chats.projectFolder(project), mode === "studio" ? "layout-studio.json" : "layout.json"),
       project,
       async (stored) => {
@@ -99,7 +104,7 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:save-model-config": save("model-config"),
     "chat:get-model-config": readOr<ChatModelConfig | null>("model-config", null),
     "chat:save-save-state": save("save-state"),
-    "chat:get-save-state": read("save-state"),
+    "chat:get-save-state": readOr<DecisionMaps | null>("save-state", null),
     "chat:save-chat-blocks": save("blocks"),
     "chat:get-chat-blocks": readOr("blocks", {}),
     "chat:clear-chat-blocks": clear("blocks"),

@@ -76,7 +76,6 @@ export { attachedFileRefTag, inlineAttachedFileText } from "./prompt/attachments
 export { attachmentToContentBlocks } from "./prompt/attachments/attachmentBlocks";
 export { extractedAttachmentText } from "./prompt/attachments/extractedText";
 export { imageDataUrlToBlock } from "./prompt/attachments/imageBlocks";
-export * from "./prompt/attachments/limits";
 export type * from "./prompt/attachments/types";
 export { type DbConnectionSettings, type DbState, useDbSettingsStore } from "./prompt/dbSettingsStore";
 export { PromptBuilder } from "./prompt/PromptBuilder";

@@ -28,10 +28,6 @@ export class LoggerClass {
       this.categoryLogLevels.set(name, level);
   }
 
-  getLogLevelForCategory(category: string): LogLevel | undefined {
-    return this.categoryLogLevels.get(category);
-  }
-
   /** Ask before building a message that is expensive to make. */
   isEnabled(level: LogLevel, category: string = LogCategory.MAIN): boolean {
     const limit = this.categoryLogLevels.get(category);

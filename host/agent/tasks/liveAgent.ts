@@ -48,13 +48,13 @@ export function liveAgent(
       const preview = summarizeToolArgs(toolCall.name, toolCall.args);
       tasks.update(taskId, {
         currentActivity: `${toolCall.name} ${preview}`,
-        toolUseCount: ((task.toolUseCount as number) ?? 0) + 1,
+        toolUseCount: (task.toolUseCount ?? 0) + 1,
         toolHistory: [...(task.toolHistory ?? []), { name: toolCall.name ?? "", preview, ts: Date.now() }],
       });
     }
     if (usageUpdate)
       tasks.update(taskId, {
-        turnCount: ((task.turnCount as number) ?? 0) + 1,
+        turnCount: (task.turnCount ?? 0) + 1,
         tokenCount: usageUpdate.prompt_tokens + usageUpdate.completion_tokens,
       });
   }

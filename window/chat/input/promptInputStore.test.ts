@@ -53,7 +53,7 @@ it("knows no manual mode in the studio", () => {
 
 it("drops a picked suggestion with the last of its text", () => {
   input().setActiveSession("c");
-  input().setPendingShortcut({ kind: "fix", prompt: "Fix it" });
+  input().setInput("c", { text: "Fix it", pendingShortcut: { kind: "fix", prompt: "Fix it" } });
   input().setText("x");
   expect(input().promptInput.pendingShortcut).not.toBeNull();
   input().setText("  ");

@@ -1,6 +1,6 @@
 import { create } from "zustand";
 import { subscribeWithSelector } from "zustand/middleware";
-import type { FileAttachment, FileMentionContext, McpResourceMention } from "../../../contract";
+import type { FileMentionContext, McpResourceMention } from "../../../contract";
 import {
   getProjectStorageItem,
   removeProjectStorageItem,
@@ -61,12 +61,6 @@ export interface PromptInputStore {
 
   // of the active chat; without one they do nothing
   setText(text: string): void;
-  setPendingShortcut(shortcut: PromptInput["pendingShortcut"]): void;
-  addImage(image: string): void;
-  removeImageAt(index: number): void;
-  clearImages(): void;
-  setImages(images: readonly string[]): void;
-  setAttachments(attachments: readonly FileAttachment[]): void;
   setWorkflowMode(mode: WorkflowMode): void;
   cycleWorkflowMode(): void;
   setStudioMode(mode: StudioMode): void;
@@ -180,13 +174,6 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       setInput,
 
       setText: (text) => changeActive(() => ({ text })),
-      setPendingShortcut: (pendingShortcut) => changeActive(() => ({ pendingShortcut })),
-      addImage: (image) => changeActive(({ images }) => ({ images: [...images, image] })),
-      removeImageAt: (index) =>
-        changeActive(({ images }) => ({ images: images.filter((_, position) => position !== index) })),
-      clearImages: () => changeActive(() => ({ images: [] })),
-      setImages: (images) => changeActive(() => ({ images: [...images] })),
-      setAttachments: (attachments) => changeActive(() => ({ attachments: [...attachments] })),
 
       setWorkflowMode: (mode) => {
         const { _activeSessionId, currentPath } = get();

@@ -15,7 +15,8 @@ const OLD_ATTACHMENT_KEYS = ["fileName", "media_type", "mime", "size", "dataURL"
 
 const isOldAttachment = (file: FileAttachment): boolean => OLD_ATTACHMENT_KEYS.some((key) => key in file);
 
-function upgradeAttachment(old: FileAttachment): FileAttachment {
+function upgradeAttachment(file: FileAttachment): FileAttachment {
+  const old: Record<string, unknown> = { ...file };
   const first = <T>(...values: unknown[]): T => values.find((value) => value != null && value !== "") as T;
   return {
     name: first(old.name, old.fileName, "attachment.pdf"),
@@ -23,7 +24,7 @@ function upgradeAttachment(old: FileAttachment): FileAttachment {
     fileType: first(old.fileType, old.media_type, old.mime, old.type, "application/pdf"),
     fileSize: first(old.fileSize, old.size, 0),
     dataUrl: first(old.dataUrl, old.dataURL, old.url),
-    mediaRef: old.mediaRef,
+    mediaRef: file.mediaRef,
   };
 }
 

@@ -125,8 +125,8 @@ export class ChatStorage {
   fetchChatPage = async (request: ChatPageRequest): Promise<ChatPage> =>
     (await hostAPI().chatGetChatPage?.(this.projectPath, request)) ?? NO_CHATS;
 
-  searchChats = (query: string, options?: unknown): Promise<ChatMetadata[]> =>
-    this.askForList("searching chats", (host) => host.chatSearchChats?.(this.projectPath, query, options));
+  searchChats = (query: string): Promise<ChatMetadata[]> =>
+    this.askForList("searching chats", (host) => host.chatSearchChats?.(this.projectPath, query));
 
   reconcileChatIndex = (): Promise<{ added: number; removed: number }> => {
     const none = { added: 0, removed: 0 };

@@ -145,7 +145,6 @@ describe("a commit", () => {
     for (const write of [
       writes.saveMessagesForPath(PROJECT, CHAT, [first]),
       writes.upsertMessageForPath(PROJECT, CHAT, first),
-      writes.appendMessageForPath(PROJECT, CHAT, first),
       writes.saveActiveBranchPathForPath(PROJECT, CHAT, [first], ["a"]),
     ])
       await expect(write).rejects.toThrow("CHAT_HISTORY_MUTATION_REQUIRED");

@@ -7,7 +7,7 @@ import { historyKey, isKeyOfChat } from "./historyKey";
 import { adoptMaterializedChat, ensureChatExists } from "./materialize";
 import { createStreamedMessages } from "./streamedMessages";
 import { createStreamedMutations } from "./streamedMutations";
-import type { MessageWrites, OnCommitted, WriteOptions } from "./types";
+import type { MessageWrites, OnCommitted } from "./types";
 import { createWriteChains } from "./writeChains";
 
 /**
@@ -19,7 +19,7 @@ export function createMessageWrites() {
   const commits = createHistoryCommits(chains);
   const streamed = createStreamedMutations(commits);
   const streamedMessages = createStreamedMessages((projectPath, chatId, message) =>
-    appendWhole(projectPath, chatId, message, { immediate: false }),
+    appendWhole(projectPath, chatId, message),
   );
 
   const commit = (
@@ -44,21 +44,13 @@ export function createMessageWrites() {
     if (hasHistoryApi()) throw new Error(HistoryError.MutationRequired);
   };
 
-  const appendWhole = (projectPath: string, chatId: string, message: ChatMessage, options: WriteOptions) =>
+  const appendWhole = (projectPath: string, chatId: string, message: ChatMessage) =>
     chains.run(chatId, async () => {
       await ensureChatExists(projectPath, chatId);
-      await hostAPI().chatAppendMessage?.(projectPath, chatId, message, options);
+      await hostAPI().chatAppendMessage?.(projectPath, chatId, message);
     });
 
   const writes: MessageWrites = {
-    appendMessageForPath: async (projectPath, chatId, message, options = {}) => {
-      if (options.mutation) await commit(projectPath, chatId, options.mutation, options.onCommitted);
-      else {
-        refuseWholeLists();
-        await appendWhole(projectPath, chatId, message, options);
-      }
-    },
-
     upsertMessageForPath: async (projectPath, chatId, message, options = {}) => {
       const { mutation, onCommitted, immediate } = options;
       if (mutation) {
@@ -70,7 +62,7 @@ export function createMessageWrites() {
       refuseWholeLists();
       if (immediate) {
         streamedMessages.drop(chatId, message.id);
-        await appendWhole(projectPath, chatId, message, { immediate: true });
+        await appendWhole(projectPath, chatId, message);
       } else streamedMessages.collect(projectPath, chatId, message);
     },
 
@@ -83,7 +75,7 @@ export function createMessageWrites() {
       streamedMessages.drop(chatId);
       await chains.run(chatId, async () => {
         await ensureChatExists(projectPath, chatId);
-        await hostAPI().chatSaveChatMessages?.(projectPath, chatId, messages, options);
+        await hostAPI().chatSaveChatMessages?.(projectPath, chatId, messages);
       });
     },
 

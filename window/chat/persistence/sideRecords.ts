@@ -1,8 +1,8 @@
-import type { SavedDagState } from "../../../contract";
+import type { ApprovedPlanRecord, ApprovedTestPlanRecord } from "../../../contract";
 import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "./ephemeralChats";
 import { ensureChatExists } from "./materialize";
-import type { ApprovedPlanRecord, ApprovedTestPlanRecord, SideRecords } from "./types";
+import type { SideRecords } from "./types";
 
 const asList = <T>(answer: T[] | null | undefined): T[] => (Array.isArray(answer) ? answer : []);
 
@@ -59,11 +59,6 @@ export const sideRecords: SideRecords = {
   },
   loadApprovedTestPlanForPath: (projectPath, chatId) =>
     loadPlan<ApprovedTestPlanRecord>(projectPath, testPlanKey(chatId), "testPlan"),
-  saveApprovedTestPlanForPath: async (projectPath, chatId, testPlan, metadata = approval()) => {
-    await ensureChatExists(projectPath, chatId);
-    const record = { testPlan, metadata };
-    return Boolean(await hostAPI().chatSaveApprovedPlan?.(projectPath, testPlanKey(chatId), record));
-  },
 
   loadWorkflowStateForPath: async (projectPath, chatId, messageId) =>
     (await hostAPI().chatGetWorkflowState?.(projectPath, chatId, messageId)) ?? null,
@@ -73,7 +68,7 @@ export const sideRecords: SideRecords = {
     ),
 
   loadDAGStateForPath: async (projectPath, chatId) =>
-    ((await hostAPI().chatGetDAGState?.(projectPath, chatId)) as SavedDagState | undefined) ?? null,
+    (await hostAPI().chatGetDAGState?.(projectPath, chatId)) ?? null,
   saveDAGStateForPath: (projectPath, chatId, state) =>
     unlessEphemeral(projectPath, chatId, () => hostAPI().chatSaveDAGState?.(projectPath, chatId, state)),
 };

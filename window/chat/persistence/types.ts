@@ -1,7 +1,11 @@
 import type {
+  ApprovedPlan,
+  ApprovedPlanRecord,
+  ApprovedTestPlanRecord,
   ChatMessage,
   ChatModelConfig,
   ConversationSnapshot,
+  MessageDiffState,
   ModelPreset,
   ModelProvider,
   PersistedWorkflowState,
@@ -9,7 +13,6 @@ import type {
 } from "../../../contract";
 import type { KeyValidationStates } from "../../catalogue";
 import type { ConversationMutation } from "../history/mutation";
-import type { ApprovedPlan } from "../store/chatState";
 
 export type OnCommitted = (snapshot: ConversationSnapshot) => void;
 
@@ -22,12 +25,6 @@ export interface WriteOptions {
 
 /** Writes of a chat's messages. All writes of one chat run in the order of their calls. */
 export interface MessageWrites {
-  appendMessageForPath(
-    projectPath: string,
-    chatId: string,
-    message: ChatMessage,
-    options?: WriteOptions,
-  ): Promise<void>;
   /** streamed updates come here; unless immediate they are collected and resolve at once */
   upsertMessageForPath(
     projectPath: string,
@@ -60,22 +57,16 @@ export interface MessageWrites {
   adoptMaterializedChatForPath(projectPath: string, chatId: string): Promise<void>;
 }
 
-export interface ApprovedPlanRecord {
-  plan: ApprovedPlan;
-  metadata: Record<string, unknown> | null;
-}
-
-export interface ApprovedTestPlanRecord {
-  testPlan: { tasks?: unknown[]; [field: string]: unknown };
-  metadata: Record<string, unknown> | null;
-}
-
 /** What is kept beside a chat's messages. A save answers whether it was stored. */
 export interface SideRecords {
   loadSelectedPathsForPath(projectPath: string, chatId: string): Promise<string[]>;
   saveSelectedPathsForPath(projectPath: string, chatId: string, paths: string[]): Promise<boolean>;
   loadFileDiffsForPath(projectPath: string, chatId: string): Promise<Record<string, unknown>>;
-  saveFileDiffsForPath(projectPath: string, chatId: string, diffs: unknown): Promise<boolean>;
+  saveFileDiffsForPath(
+    projectPath: string,
+    chatId: string,
+    diffs: Record<string, MessageDiffState>,
+  ): Promise<boolean>;
   loadBranchSelectionsForPath(projectPath: string, chatId: string): Promise<Record<string, string>>;
   saveBranchSelectionsForPath(
     projectPath: string,
@@ -96,12 +87,6 @@ export interface SideRecords {
     metadata?: Record<string, unknown>,
   ): Promise<boolean>;
   loadApprovedTestPlanForPath(projectPath: string, chatId: string): Promise<ApprovedTestPlanRecord | null>;
-  saveApprovedTestPlanForPath(
-    projectPath: string,
-    chatId: string,
-    testPlan: ApprovedTestPlanRecord["testPlan"],
-    metadata?: Record<string, unknown>,
-  ): Promise<boolean>;
   loadWorkflowStateForPath(
     projectPath: string,
     chatId: string,

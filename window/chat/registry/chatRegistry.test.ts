@@ -57,7 +57,6 @@ it("loads page by page, and goes on after a page that failed", async () => {
       .listActive(new Set(["a"]))
       .map(({ id }) => id),
   ).toEqual(["a"]);
-  expect(registry().getByType("headless")).toHaveLength(1);
 });
 
 it("renames and deletes only what the host renames and deletes", async () => {

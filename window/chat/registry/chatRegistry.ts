@@ -164,8 +164,6 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
       listInactive: (openChatIds) => list((record) => isOrdinary(record) && !openChatIds.has(record.id)),
       listActive: (openChatIds) => list((record) => isOrdinary(record) && openChatIds.has(record.id)),
       getChat: (chatId) => get().chatsById.get(chatId),
-      getChildSessions: (parentId) => list(({ parentSessionId }) => parentSessionId === parentId),
-      getByType: (type) => list(({ sessionType }) => sessionType === type),
 
       loadNextPage: async (limit = PAGE_SIZE) => {
         const { isLoading, hasMore, loadedOffset } = get().pagination;

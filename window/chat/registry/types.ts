@@ -37,8 +37,6 @@ export interface ChatRegistry {
   /** ordinary chats with a tab, newest first */
   listActive(openChatIds: ReadonlySet<string>): ChatRecord[];
   getChat(chatId: string): ChatRecord | undefined;
-  getChildSessions(parentId: string): ChatRecord[];
-  getByType(sessionType: string): ChatRecord[];
   loadNextPage(limit?: number): Promise<void>;
   refreshChats(): Promise<void>;
   resetPagination(): void;

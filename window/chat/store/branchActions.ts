@@ -1,11 +1,10 @@
 import type { ChatMessage } from "../../../contract";
 import { LogCategory, logger } from "../../core";
-import { computeActiveBranchPath, existingChildren, pathToMessage } from "../messages/branches";
+import { computeActiveBranchPath, existingChildren } from "../messages/branches";
 import { copyMessage } from "../messages/copyMessage";
 import { isCompactMessage, isUserMessage } from "../messages/messageKinds";
 import { findMessage } from "../messages/messageList";
 import { chatPersistence } from "../persistence/chatPersistence";
-import { hasHistoryApi } from "../persistence/historyCommits";
 import { createChatState } from "./chatState";
 import type { SessionMutationBuilder } from "./historyLink";
 import type { StoreParts } from "./parts";
@@ -19,8 +18,6 @@ export interface BranchActions {
   getBranchMessages(sessionId: string): ChatMessage[];
   /** copies of them */
   getVisibleMessages(sessionId: string): ChatMessage[];
-  /** copies of the stored path, else of the way from the root to the message */
-  getMessagePath(sessionId: string, messageId: string): ChatMessage[];
   getVisibleLeafMessageId(sessionId: string): string | null;
   getActiveBranchLeafMessageId(sessionId: string): string | null;
   updateActiveBranchPath(sessionId: string, path: string[]): void;
@@ -28,7 +25,6 @@ export interface BranchActions {
   cycleBranch(sessionId: string, parentId: string, direction: "next" | "prev"): Promise<void>;
   /** forgets selections that the tree doesn't bear out */
   validateAndApplyBranchSelections(sessionId: string): void;
-  saveAllActiveBranchPaths(): Promise<void>;
 }
 
 export function createBranchActions({ chats, history }: StoreParts): BranchActions {
@@ -99,7 +95,7 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
     if (chats.stateOf(sessionId)) chats.patchState(sessionId, { activeBranchPath: [...path] });
   }
 
-  async function saveComputedPath(sessionId: string): Promise<void> {
+  async function _saveComputedPath(sessionId: string): Promise<void> {
     const projectPath = chats.get().getSessionProject(sessionId);
     const messages = chats.messagesOf(sessionId) ?? [];
     const selections = chats.stateOf(sessionId)?.branchSelections ?? {};
@@ -124,12 +120,6 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
       if (!chats.messagesOf(sessionId)?.length) return [];
       ensureState(sessionId);
       return getBranchMessages(sessionId).map(copyMessage);
-    },
-    getMessagePath: (sessionId, messageId) => {
-      ensureState(sessionId);
-      const stored = chats.stateOf(sessionId)?.activeBranchPath;
-      const path = stored?.length ? stored : pathToMessage(chats.messagesOf(sessionId) ?? [], messageId);
-      return messagesAlong(sessionId, path).map(copyMessage);
     },
     getVisibleLeafMessageId,
     getActiveBranchLeafMessageId: (sessionId) =>
@@ -161,12 +151,6 @@ export function createBranchActions({ chats, history }: StoreParts): BranchActio
       );
       if (valid.length < selections.length)
         chats.patchState(sessionId, { branchSelections: Object.fromEntries(valid) });
-    },
-
-    saveAllActiveBranchPaths: async () => {
-      const sessionIds = [...chats.get()._messagesBySession.keys()];
-      if (hasHistoryApi()) await Promise.all(sessionIds.map(chatPersistence.flushSessionWrites));
-      else for (const sessionId of sessionIds) await saveComputedPath(sessionId);
     },
   };
 }

@@ -1,20 +1,6 @@
-import type { ModelPreset, PermissionMode, RateLimitSnapshot } from "../../../contract";
+import type { ApprovedPlan, ModelPreset, PermissionMode, RateLimitSnapshot } from "../../../contract";
 
-/** A task of the plan that the user approved. */
-export interface PlanTask {
-  id: string;
-  title?: string;
-  status: "pending" | "in_progress" | "completed" | "skipped" | (string & {});
-  result?: unknown;
-  [field: string]: unknown;
-}
-
-export interface ApprovedPlan {
-  tasks: PlanTask[];
-  currentTaskIndex: number;
-  approval?: boolean;
-  [field: string]: unknown;
-}
+export type { ApprovedPlan, PlanTask } from "../../../contract";
 
 interface TransientRetryWait {
   attempt: number;

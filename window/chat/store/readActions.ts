@@ -8,7 +8,6 @@ import type { ChatSessionState } from "./chatState";
 /** Records come live and must not be changed; copies say so. */
 export interface ReadActions {
   getActiveSessionId(): string | null;
-  getChatState(): ChatSessionState;
   getChatStateBySession(sessionId: string): ChatSessionState | null;
   getBranchSelections(sessionId: string): Record<string, string> | undefined;
   getMessage(sessionId: string, messageId: string): ChatMessage | null;
@@ -32,7 +31,6 @@ export function createReadActions(chats: ChatAccess): ReadActions {
 
   return {
     getActiveSessionId: () => chats.get()._activeSessionId,
-    getChatState: () => chats.get().chatState,
     getChatStateBySession: (sessionId) => {
       const state = chats.stateOf(sessionId);
       return state ? withoutReview(state) : null;

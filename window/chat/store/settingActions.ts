@@ -9,7 +9,6 @@ export interface SettingActions {
   setApprovedPlan(sessionId: string, plan: ApprovedPlan, metadata?: Record<string, unknown>): void;
   clearApprovedPlan(sessionId: string): void;
   updateTaskStatus(sessionId: string, taskId: string, status: string, result?: unknown): void;
-  moveToNextTask(sessionId: string): void;
   /** a merge preset that isn't given stays as it is */
   setSessionModelPresets(
     sessionId: string,
@@ -50,13 +49,6 @@ export function createSettingActions({ chats }: StoreParts): SettingActions {
         task.id === taskId ? { ...task, status, ...(result !== undefined && { result }) } : task,
       );
       chats.patchState(sessionId, { approvedPlan: { ...plan, tasks } });
-    },
-    moveToNextTask: (sessionId) => {
-      const plan = chats.stateOf(sessionId)?.approvedPlan;
-      if (plan)
-        chats.patchState(sessionId, {
-          approvedPlan: { ...plan, currentTaskIndex: plan.currentTaskIndex + 1 },
-        });
     },
 
     setSessionModelPresets: async (sessionId, mainModelPreset, mergeModelPreset) => {

@@ -47,12 +47,6 @@ export interface UserMessageActions {
   /** keeps the texts from which the existing replies were made */
   updateUserMessage(chatId: string, messageId: string, change: UserMessageChange): Promise<void>;
   addUserMessageVariant(chatId: string, messageId: string, variantKey: string, text: string): Promise<void>;
-  updateUserMessageVariant(
-    chatId: string,
-    messageId: string,
-    variantKey: string,
-    text: string,
-  ): Promise<void>;
   /** whether the text was taken */
   setUserMessageLlmTextOverride(chatId: string, messageId: string, text: string): Promise<boolean>;
 }
@@ -205,13 +199,6 @@ export function createUserMessageActions({ chats, history }: StoreParts): UserMe
           isDefault: false,
           createdAt: new Date(),
         });
-      });
-    },
-
-    updateUserMessageVariant: async (chatId, messageId, variantKey, text) => {
-      await change(chatId, messageId, (data) => {
-        const known = data.variants[variantKey];
-        return known && withVariant(data, variantKey, { ...known, text });
       });
     },
 

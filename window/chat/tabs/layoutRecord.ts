@@ -1,19 +1,10 @@
-import type { PaneLayout, PaneNode } from "../../core";
+import type { SavedTabState } from "../../../contract";
+import type { PaneLayout } from "../../core";
 import { isEphemeralChat, requestedChatIds } from "../persistence/ephemeralChats";
 import { withGroup } from "./groupActions";
-import type { ClosedTabEntry, Tab, TabGroup, TabStoreState } from "./types";
+import type { ClosedTabEntry, Tab, TabStoreState } from "./types";
 
-/** The tabs of one project and workspace mode, as the host keeps them. */
-export interface SavedTabState {
-  tabs: Tab[];
-  activeTabId: string | null;
-  groups: TabGroup[];
-  dockedBrowserTabs: Record<string, string>;
-  activeTabIdByPane: Record<string, string | null>;
-  paneTree: PaneNode;
-  activePaneId: string;
-  closedTabStack: ClosedTabEntry[];
-}
+export type { SavedTabState } from "../../../contract";
 
 /** Chats whose tabs are never saved and survive a reload of the layout. */
 export const excludedFromRestoreChatIds = new Set<string>();

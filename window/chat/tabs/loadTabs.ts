@@ -32,7 +32,7 @@ export async function loadTabs(tabs: TabAccess): Promise<boolean> {
   }
   const knownIds = new Set(tabs.get().tabs.map(({ id }) => id));
   try {
-    const saved = (await chatGetTabState(projectPath, workspaceMode)) as Partial<SavedTabState> | null;
+    const saved = await chatGetTabState(projectPath, workspaceMode);
     if (tabs.get().currentPath !== projectPath) return false;
     if (saved) await restoreLayout(tabs, projectPath, saved, knownIds);
     else await openListedChats(tabs, projectPath, knownIds);

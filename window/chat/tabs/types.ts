@@ -1,55 +1,15 @@
-import type { ModelPreset, PermissionMode, PlanSeed, WorkspaceMode } from "../../../contract";
+import type {
+  ClosedTabEntry,
+  ModelPreset,
+  PermissionMode,
+  PlanSeed,
+  Tab,
+  TabGroup,
+  TabType,
+  WorkspaceMode,
+} from "../../../contract";
 
-export type TabType =
-  "chat" | "file" | "browser" | "review" | "graph" | "routines" | "sourceControl" | "apps";
-
-export interface Tab {
-  id: string;
-  title: string;
-  type: TabType;
-  /** milliseconds */
-  createdAt: number;
-  updatedAt: number;
-  /** false only on the copies of closed tabs */
-  isActive: boolean;
-  chatId?: string;
-  /** one that names no group counts as none */
-  groupId?: string;
-  /** absent means the pane "root" */
-  paneId?: string;
-  parentSessionId?: string;
-  subagentTaskId?: string;
-  isSubagent?: boolean;
-  /** the chat that opened the tab */
-  sourceChatId?: string;
-  filePath?: string;
-  url?: string;
-  requestedUrl?: string;
-  /** grows with each requested navigation */
-  navToken?: number;
-  favicon?: string;
-  kind?: "plan";
-  planUrl?: string;
-  planIssueNumber?: number | null;
-  projectPath?: string;
-}
-
-export interface TabGroup {
-  id: string;
-  name: string;
-  /** "#" and six hexadecimal digits */
-  color: string;
-  isCollapsed: boolean;
-  position: number;
-  createdAt: number;
-  /** folds itself once, when it grows from one tab to two */
-  autoCollapseOnGrowth?: boolean;
-  userTouchedCollapse?: boolean;
-}
-
-export type ClosedTabEntry =
-  | { kind: "tab"; tab: Tab; wasEphemeral?: boolean }
-  | { kind: "group"; group: TabGroup; tabs: Tab[]; ephemeralTabIds?: string[] };
+export type { ClosedTabEntry, Tab, TabGroup, TabType } from "../../../contract";
 
 export interface AddChatOptions {
   title?: string;

@@ -1,3 +1,4 @@
+import type { Tab } from "../../../contract";
 import { chatStore, promptInputStore } from "../../chat";
 import { pathBaseName } from "../../core";
 import { pathSep } from "../../files";
@@ -15,7 +16,8 @@ interface Handoff {
 export async function handOverSetupChat(handoff: Handoff): Promise<void> {
   const { projectPath, chatId } = handoff;
   const now = Date.now();
-  const tab = {
+  const tab: Tab = {
+    isActive: true,
     id: chatId,
     chatId,
     type: "chat",

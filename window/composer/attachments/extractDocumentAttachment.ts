@@ -1,6 +1,6 @@
 import type { DocumentKind, ExtractionResult, FileAttachment } from "../../../contract";
+import { mediaRefPath } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { mediaRefPath } from "../../edits";
 import { pathSep } from "../../files";
 import { i18n } from "../../i18n";
 import type { FileSource, IngestionContext } from "./ingestionContext";

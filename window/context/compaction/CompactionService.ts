@@ -18,8 +18,6 @@ const isJustCompacted = (messages: readonly ChatMessage[], selections: BranchSel
 /** Makes summaries. It stores none: that is for its callers, who know what the chat looked like before. */
 export const CompactionService = {
   getCompactableRangeDetailed,
-  getCompactableRange: (...range: Parameters<typeof getCompactableRangeDetailed>) =>
-    getCompactableRangeDetailed(...range).range ?? null,
   isJustCompacted,
   formatMessagesForSummary,
   resolveCompactTarget,

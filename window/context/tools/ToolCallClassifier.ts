@@ -32,6 +32,7 @@ const ACTION_TOOL_NAMES = new Set([
   "Task",
   "WebFetch",
   "WebSearch",
+  "SearchWeb",
   "CaptureScreenshot",
   "TaskModify",
   "AskUserQuestion",

@@ -5,13 +5,13 @@ import {
 
 /** Where a project keeps the chats of this window's data profile. */
 
-export const DATA_PROFILES = ["default", "guest"] as const;
-export type DataProfile = (typeof DATA_PROFILES)[number];
+const DATA_PROFILES = ["default", "guest"] as const;
+type DataProfile = (typeof DATA_PROFILES)[number];
 
-export const normalizeDataProfile = (name: unknown): DataProfile =>
+const normalizeDataProfile = (name: unknown): DataProfile =>
   DATA_PROFILES.find((profile) => profile === name) ?? "default";
 
-export const currentDataProfile = (): DataProfile =>
+const currentDataProfile = (): DataProfile =>
   normalizeDataProfile(globalThis.window?.vantreDataProfile ?? globalThis.process?.env.VANTRE_DATA_PROFILE);
 
 export const chatsDirSegments = (profile: DataProfile = currentDataProfile()): [string, string] =>

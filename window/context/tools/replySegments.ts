@@ -5,8 +5,8 @@ import type { ResponseContentItem, ToolEventContent } from "../../../contract";
 type Segments = readonly ResponseContentItem[] | null | undefined;
 type SegmentTypes = ReadonlySet<string>;
 
-const TEXT_AND_REASONING_SEGMENT_TYPES: SegmentTypes = new Set(["raw_text", "reasoning_block"]);
-const TOOL_ACTIVITY_SEGMENT_TYPES: SegmentTypes = new Set(["tool_event", "tool_group", "file_edit"]);
+const _TEXT_AND_REASONING_SEGMENT_TYPES: SegmentTypes = new Set(["raw_text", "reasoning_block"]);
+const _TOOL_ACTIVITY_SEGMENT_TYPES: SegmentTypes = new Set(["tool_event", "tool_group", "file_edit"]);
 
 export const eventsOf = (segments: readonly ResponseContentItem[]): ToolEventContent[] =>
   segments.flatMap((segment) => {
@@ -42,8 +42,3 @@ function trailingRun(segments: Segments, types: SegmentTypes): readonly Response
 
 export const trailingSegmentsText = (segments: Segments, types: SegmentTypes): string =>
   trailingRun(segments, types).map(segmentText).join("");
-
-/** Nothing in the reply is worth keeping. Blanks count as text. */
-export const isAssistantContentEmpty = (segments: Segments): boolean =>
-  !segments?.some(({ type }) => TOOL_ACTIVITY_SEGMENT_TYPES.has(type)) &&
-  trailingSegmentsText(segments, TEXT_AND_REASONING_SEGMENT_TYPES) === "";

@@ -5,7 +5,7 @@ import { createCondensedRepresentation } from "./explorationTools";
 import { type HistoryResult, toolResultContentForHistory } from "./historyResult";
 import { mediaBlockStubText } from "./mediaStubs";
 import { toolResultPayloadToText } from "./payloadText";
-import { hasUnmatchedToolCall, isAssistantContentEmpty, trailingSegmentsText } from "./replySegments";
+import { hasUnmatchedToolCall, trailingSegmentsText } from "./replySegments";
 import { extractImagesFromToolResult, stubMediaInToolResult } from "./resultImages";
 import { ToolCallClassifier } from "./ToolCallClassifier";
 import { isToolResultError, toolErrorMessage, toolErrorResultJson } from "./toolErrors";
@@ -124,9 +124,6 @@ it("judges a reply by its end", () => {
     true,
     false,
   ]);
-  expect(isAssistantContentEmpty([said(""), thought("")])).toBe(true);
-  expect(isAssistantContentEmpty([said("   ")])).toBe(false);
-  expect(isAssistantContentEmpty([used("a"), said("")])).toBe(false);
   const { responseContent } = replyData([said("a"), thought("b"), said("c"), said("d")]);
   expect(trailingSegmentsText(responseContent, new Set(["raw_text"]))).toBe("cd");
 });

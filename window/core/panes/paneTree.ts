@@ -1,28 +1,7 @@
+import type { PaneLeaf, PaneNode, PaneSplit } from "../../../contract";
 import { ROOT_PANE_ID } from "../../../contract";
 
-export type SplitDirection =
-  /** side by side */
-  | "vertical"
-  /** one above the other */
-  | "horizontal";
-
-export interface PaneLeaf {
-  type: "leaf";
-  id: string;
-}
-
-export interface PaneSplit {
-  type: "split";
-  id: string;
-  direction: SplitDirection;
-  /** the share of the area that `first` takes */
-  ratio: number;
-  first: PaneNode;
-  second: PaneNode;
-}
-
-/** How a window's area is divided. Trees are never changed in place: what stays the same keeps its identity. */
-export type PaneNode = PaneLeaf | PaneSplit;
+export type { PaneLeaf, PaneNode, PaneSplit, SplitDirection } from "../../../contract";
 
 export const rootLeaf = (): PaneLeaf => ({ type: "leaf", id: ROOT_PANE_ID });
 

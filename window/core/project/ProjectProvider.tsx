@@ -26,9 +26,10 @@ export function ProjectProvider({ projectPath, children }: ProjectProviderProps)
     setCurrentProjectStore(store);
     announceCurrentProject();
   }, [store]);
+  const shownPath = useStore(store, (state) => state.currentProjectPath);
   useEffect(() => {
-    if (projectPath) void store.getState().fetchGitStatus();
-  }, [store, projectPath]);
+    if (shownPath) void store.getState().fetchGitStatus();
+  }, [store, shownPath]);
 
   return <ProjectStoreContext.Provider value={store}>{children}</ProjectStoreContext.Provider>;
 }

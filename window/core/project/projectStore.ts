@@ -7,7 +7,6 @@ import { rememberRecentProject } from "./recentProjects";
 interface ProjectFields {
   /** in its canonical form; null while no project is open */
   currentProjectPath: string | null;
-  activeChatSessionId: string | null;
   activeTabId: string | null;
   isSettingsOpen: boolean;
   projectDescription: string | null;
@@ -20,13 +19,11 @@ interface ProjectFields {
 interface ProjectActions {
   /** opens another project in this window, or none */
   setCurrentPath(path: string | null): void;
-  setActiveChatSessionId(id: string | null): void;
   setActiveTabId(id: string | null): void;
   setSettingsOpen(open: boolean): void;
   setProjectDescription(text: string | null): void;
   setAppDescriptionProgress(progress: number): void;
   setHasAppDescriptionGenerated(generated: boolean): void;
-  setGitStatus(status: ProjectGitStatus | null): void;
   fetchGitStatus(): Promise<void>;
 }
 
@@ -55,9 +52,10 @@ export const createProjectStore = (projectPath: string | null | undefined): Proj
       if (currentProjectPath && value !== null) setProjectStorageItem(currentProjectPath, name, value);
     };
 
+    let reading: { project: string; status: Promise<ProjectGitStatus> } | undefined;
+
     return {
       currentProjectPath: normalizePath(projectPath) || null,
-      activeChatSessionId: null,
       activeTabId: null,
       isSettingsOpen: false,
       projectDescription: null,
@@ -72,7 +70,7 @@ export const createProjectStore = (projectPath: string | null | undefined): Proj
           projectDescription: read(project, "projectDescription") ?? "",
           appDescriptionProgress: read(project, "appDescriptionProgress") ?? 0,
           hasAppDescriptionGenerated: read(project, "hasAppDescriptionGenerated") ?? false,
-          ...(project ? {} : { gitStatus: null }),
+          ...(project === get().currentProjectPath ? {} : { gitStatus: null }),
         });
         const host = globalThis.window?.hostAPI;
         const bound = project ? host?.saveWindowProject(project) : host?.clearWindowProject();
@@ -80,20 +78,21 @@ export const createProjectStore = (projectPath: string | null | undefined): Proj
         if (project) void rememberRecentProject(project);
       },
 
-      setActiveChatSessionId: (activeChatSessionId) => set({ activeChatSessionId }),
       setActiveTabId: (activeTabId) => set({ activeTabId }),
       setSettingsOpen: (isSettingsOpen) => set({ isSettingsOpen }),
       setProjectDescription: (text) => setStored("projectDescription", text),
       setAppDescriptionProgress: (progress) => setStored("appDescriptionProgress", progress),
       setHasAppDescriptionGenerated: (generated) => setStored("hasAppDescriptionGenerated", generated),
-      setGitStatus: (gitStatus) => set({ gitStatus }),
 
       fetchGitStatus: async () => {
         const project = get().currentProjectPath;
         if (!project) return set({ gitStatus: null });
         const ask = globalThis.window?.hostAPI?.project?.getGitStatus;
         if (!ask) return;
-        const gitStatus = await ask(project).catch(() => NO_GIT);
+        if (reading?.project !== project) reading = { project, status: ask(project).catch(() => NO_GIT) };
+        const shared = reading;
+        const gitStatus = await shared.status;
+        if (reading === shared) reading = undefined;
         // Another project may have been opened while git was at work.
         if (get().currentProjectPath === project) set({ gitStatus });
       },

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { darkPalette, type PaletteGroup } from "./darkPalette";
 import { lightPalette } from "./lightPalette";
-import { lightThemeCss, themeColors, themeVarName, withAlpha } from "./themeColors";
+import { lightThemeCss, themeColors, themeVarName } from "./themeColors";
 
 test("views take references, which fall back to the dark value", () => {
   expect(themeVarName("unifiedUi", "accent")).toBe("--vantre-unifiedUi-accent");
@@ -17,14 +17,6 @@ test("the light theme redefines its own tokens and no others", () => {
   expect(lines.at(-2)).toMatch(/--vantre-sourceBadge-skill: /);
   for (const [group, tokens] of Object.entries(lightPalette))
     for (const token of Object.keys(tokens)) expect(darkPalette[group as PaletteGroup]).toHaveProperty(token);
-});
-
-test.each([
-  ["80", "50.2%"],
-  ["ff", "100%"],
-  ["00", "0%"],
-])("an alpha of %s is %s", (alpha, percent) => {
-  expect(withAlpha("red", alpha)).toBe(`color-mix(in srgb, red ${percent}, transparent)`);
 });
 
 const luminance = (hex: string): number => {

@@ -3,12 +3,6 @@ import { lightPalette } from "./lightPalette";
 
 export const themeVarName = (group: string, token: string): string => `--vantre-${group}-${token}`;
 
-/** A colour with transparency; the alpha is two hexadecimal digits. */
-export function withAlpha(colour: string, alpha: string): string {
-  const percent = Math.round((Number.parseInt(alpha, 16) / 255) * 1000) / 10;
-  return `color-mix(in srgb, ${colour} ${percent}%, transparent)`;
-}
-
 /** Tabs of these kinds are known by their colour, which is the same in both themes. */
 const PLAIN_TOKENS = ["subagentTabAccent", "routinesTabAccent"];
 

@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, expect, test, vi } from "vitest";
-import { chatArtifactPathRegex, isChatArtifactPath, mediaRefPath, profiledName } from "./chatPaths";
+import { mediaRefPath } from "../../context";
 import { cacheMediaObjectUrl, lookupMediaObjectUrl, releaseAllMediaObjectUrls } from "./mediaObjectUrls";
 
 afterEach(() => {
@@ -12,18 +12,6 @@ test("a profile's chats lie in a folder of their own", () => {
   Object.assign(window, { vantreDataProfile: "guest" });
   const media = { projectPath: "C:\\app", chatId: "7", mediaRef: "x.png" };
   expect(mediaRefPath(media)).toBe("C:/app/.vantre/chats.guest/chat-7/media/x.png");
-  expect(isChatArtifactPath("/app/.vantre/chats.guest/chat-7/media/x.png")).toBe(true);
-  expect(isChatArtifactPath("/app/.vantre/chats/chat-7/media/x.png")).toBe(false);
-  Object.assign(window, { vantreDataProfile: "somebody" });
-  expect(isChatArtifactPath("C:\\app\\.vantre\\chats\\chat-7\\tool-output\\1.txt")).toBe(true);
-  expect(isChatArtifactPath("/app/.vantre/chats/chat-/media/x.png")).toBe(false);
-  const file = chatArtifactPathRegex("tool-output", { fileOnly: true });
-  expect("/a/.vantre/chats/chat-1/tool-output/1.txt".match(file)?.[1]).toBe("1.txt");
-  expect(["a.json", ".env", "chats"].map((name) => profiledName(name, "guest"))).toEqual([
-    "a.guest.json",
-    ".env.guest",
-    "chats.guest",
-  ]);
 });
 
 test("eight previews stay in memory, those used last", () => {

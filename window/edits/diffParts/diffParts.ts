@@ -1,25 +1,6 @@
-/**
- * A run of whole lines. One with neither flag is in both texts; lines that differ only in their outer white
- * space count as the same.
- */
-export interface DiffPart {
-  /** with line breaks; of an unchanged part as the new text has it */
-  value: string;
-  /** only in the new text */
-  added?: boolean;
-  /** only in the old text */
-  removed?: boolean;
-  /** an unchanged part as the old text has it, where its white space differs */
-  oldValue?: string;
-  /** number of lines */
-  count?: number;
-}
+import type { AcceptedMap, DiffPart } from "../../../contract";
 
-/**
- * The user's decisions on the changes of a file: true for accepted, false for rejected, nothing while
- * undecided. Changes are numbered from 0 in the order of the parts.
- */
-export type AcceptedMap = Record<number, boolean>;
+export type { AcceptedMap, DiffPart } from "../../../contract";
 
 /** What a list of parts consists of, in order. */
 export type DiffStep =

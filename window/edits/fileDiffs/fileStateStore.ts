@@ -59,12 +59,5 @@ export const fileStateStore = create<FileStateStore>()((set, get, api) => {
     },
 
     ...createDiffActions(memory, get),
-    clearMessageDiffs: async (chatId, messageId) => {
-      const diffs = get()._chatToDiffMap.get(chatId);
-      if (!diffs?.delete(messageId)) return;
-      if (!diffs.size) get()._chatToDiffMap.delete(chatId);
-      memory.changed(chatId, messageId);
-      await memory.save(chatId);
-    },
   };
 });

@@ -1,79 +1,29 @@
-import type { AcceptedMap, DiffPart } from "../diffParts/diffParts";
-import type { SearchReplaceError } from "../searchReplace/types";
+import type {
+  ChunkAction,
+  FileAction,
+  FileDiff,
+  FileDiffId,
+  FileDiffStatus,
+  MessageAction,
+  MessageDiffState,
+} from "../../../contract";
 
-/** Names one file edit of a reply. */
-export interface FileDiffId {
-  chatId: string;
-  messageId: string;
-  /** as the model or the tool gave it: relative to the project, or absolute */
-  filepath: string;
-  /** the tool call that made it; of an edit written in the reply's text an id of its own */
-  toolCallId?: string;
-}
-
-export type FileDiffStatus = "streaming" | "merging" | "early-exit" | "error" | "save-conflict" | "done";
+export type {
+  ActionStackEntry,
+  ChunkAction,
+  DecisionMaps,
+  DiffAction,
+  DiffMergeResults,
+  FileAction,
+  FileDiff,
+  FileDiffId,
+  FileDiffStatus,
+  MessageAction,
+  MessageDiffState,
+} from "../../../contract";
 
 /** Stands for the description of an edit until it is written. */
 export const EDIT_DESCRIPTION_PLACEHOLDER = "Generating description...";
-
-export interface DiffMergeResults {
-  diffPartsList?: DiffPart[];
-  searchReplaceErrors?: SearchReplaceError[];
-  /** why the change was made */
-  changeExplanation?: string;
-}
-
-export interface FileDiff {
-  diffId: FileDiffId;
-  /** what the edit does */
-  fileEditDescription: string;
-  /** what was merged last; empty for the edit of a tool */
-  rawSearchReplaceText: string;
-  /** several blocks of a reply may edit one file: their texts by tool call id, in order */
-  blocks?: Record<string, string>;
-  /** the path that the model gave, where it meant another file */
-  askedFilepath?: string;
-  status: FileDiffStatus;
-  /** nothing until it is known */
-  isNewFile?: boolean;
-  diffMergeResults?: DiffMergeResults;
-  currState?: AcceptedMap;
-}
-
-export interface ChunkAction {
-  type: "accept" | "reject" | "undo";
-  filename: string;
-  diffInteractiveIndex: number;
-}
-export interface FileAction {
-  type: "accept" | "acceptRemaining" | "undo";
-  filename: string;
-}
-export interface MessageAction {
-  type: "accept" | "undo";
-}
-
-/** `toolCallId` names one of several edits of the same file. */
-export type DiffAction =
-  | { level: "chunkAction"; action: ChunkAction; toolCallId?: string }
-  | { level: "fileAction"; action: FileAction; toolCallId?: string }
-  | { level: "messageAction"; action: MessageAction };
-
-/** The decisions on the files of a reply. */
-export type DecisionMaps = Record<string, AcceptedMap>;
-
-export interface ActionStackEntry {
-  /** as they were before the action */
-  returnState: DecisionMaps;
-  actionToUndo: DiffAction;
-}
-
-export interface MessageDiffState {
-  /** in order of first appearance */
-  fileDiffs: FileDiff[];
-  /** oldest first */
-  _actionStack: ActionStackEntry[];
-}
 
 /** A chat's edits by message id, in the order in which the messages first made one. */
 export type ChatDiffs = Map<string, MessageDiffState>;
@@ -137,5 +87,4 @@ export interface FileStateStore {
   undoLastAction(chatId: string, messageId: string): Promise<void>;
   /** once the decisions made so far are on disk and in the records */
   decisionsSaved(chatId: string, messageId: string): Promise<void>;
-  clearMessageDiffs(chatId: string, messageId: string): Promise<void>;
 }

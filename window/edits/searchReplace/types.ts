@@ -1,3 +1,7 @@
+import type { SearchReplaceError } from "../../../contract";
+
+export type { SearchReplaceError } from "../../../contract";
+
 export interface SearchReplacePair {
   search: string;
   replace: string;
@@ -10,15 +14,6 @@ export const MergeErrorType = {
   ADV_SEARCH_FAILED: "ADV_SEARCH_FAILED",
 } as const;
 export type MergeErrorType = (typeof MergeErrorType)[keyof typeof MergeErrorType];
-
-export interface SearchReplaceError {
-  errorType: MergeErrorType | (string & {});
-  errorDescription?: string;
-  /** the text that the error is about */
-  searchString?: string;
-  /** the second text, of a search that overlaps another */
-  nextFindString?: string;
-}
 
 export interface SearchReplaceRequest {
   /** empty for a file that doesn't exist */

@@ -1,7 +1,6 @@
 import type { PermissionMode } from "../../../contract";
-import { chatStore, type WorkflowMode } from "../../chat";
+import { chatStore } from "../../chat";
 import { stopCompacting } from "../../context";
-import { useTokenCountStore } from "../../files";
 import type { Emitter } from "../workflow/emitter";
 import type { WorkflowEvents } from "../workflow/events";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
@@ -44,12 +43,9 @@ export interface OrchestrationService extends Pick<Emitter<WorkflowEvents>, "on"
   getActiveWorkflowId(chatId: string): string | null;
   hasActiveWorkflow(chatId: string): boolean;
   getWorkflowSessionId(runId: string): string | null;
-  getWorkflowMode(runId: string): WorkflowMode | null;
-  /** the size of the chat's next prompt, or 0 when it wasn't measured lately */
-  estimateContextTokens(chatId: string): number;
 }
 
-const FRESH_MS = 5000;
+const _FRESH_MS = 5000;
 
 const runPointerOf = (chatId: string): string | null =>
   chatStore.getState().getChatStateBySession(chatId)?.activeWorkflowRunId ?? null;
@@ -90,11 +86,6 @@ export const orchestrationService: OrchestrationService = {
   getActiveWorkflowId,
   hasActiveWorkflow: (chatId) => runPointerOf(chatId) !== null,
   getWorkflowSessionId: (runId) => orchestratorEngine.getWorkflow(runId)?.chatId ?? null,
-  getWorkflowMode: (runId) => (orchestratorEngine.hasActiveWorkflow(runId) ? "agentic" : null),
-  estimateContextTokens: (chatId) => {
-    const totals = useTokenCountStore.getState().getSessionTokens(chatId);
-    return totals && Date.now() - totals.lastUpdated < FRESH_MS ? totals.totalMainTokens : 0;
-  },
 
   on: orchestratorEngine.on,
   off: orchestratorEngine.off,

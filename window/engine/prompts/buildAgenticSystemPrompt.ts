@@ -85,9 +85,20 @@ async function fill(template: string, key: PromptKey, context: PromptContext): P
 }
 
 /** The window only knows the state of the project it shows. */
-function describeGit({ projectPath, settings }: PromptContext): string {
-  const project = getProjectStoreState();
-  const isShown = isSameProjectPath(project?.currentProjectPath, projectPath);
-  const status = (isShown && project?.gitStatus) || null;
-  return buildGitStatusSection(status, projectFolderName(projectPath), settings?.autoCommitEnabled === true);
+async function describeGit({ projectPath, settings }: PromptContext): Promise<string> {
+  const shown = () => {
+    const project = getProjectStoreState();
+    return isSameProjectPath(project?.currentProjectPath, projectPath) ? project : null;
+  };
+  const known = shown()?.gitStatus;
+  // The section asks for a repository, and must stop asking once there is one.
+  if (!known || (!known.hasGitFolder && (await hasRepository(projectPath)))) await shown()?.fetchGitStatus();
+  return buildGitStatusSection(
+    shown()?.gitStatus,
+    projectFolderName(projectPath),
+    settings?.autoCommitEnabled === true,
+  );
 }
+
+const hasRepository = (projectPath: string | undefined): Promise<boolean> =>
+  window.hostAPI.directoryExists(`${projectPath}/.git`).catch(() => false);

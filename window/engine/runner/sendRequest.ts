@@ -6,12 +6,11 @@ import {
   type LLMResult,
   type LLMStreamHandle,
   liveRoundUsageToChatState,
-  pendingInjections,
   rateLimitWaitToChatState,
   STEERABLE_STREAM_META,
   startLLMRequest,
+  takeAppliedInjections,
   trackContextCompacting,
-  withdrawConsumedReservations,
 } from "../../context";
 import { isKeepAliveEvent } from "../../edits";
 import { failureText } from "../stream/readFailure";
@@ -116,10 +115,8 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
       .catch((error) => call.log(`markToolResultsEvicted failed: ${failureText(error, "unknown")}`));
   });
   handle.onUserInjectionApplied((injectionIds) => {
-    const taken = pendingInjections.takeApplied(requestId, injectionIds);
-    if (taken.length === 0) return;
-    withdrawConsumedReservations(taken);
-    delivery.push(() => splitReply(call, taken));
+    const taken = takeAppliedInjections(requestId, injectionIds);
+    if (taken.length > 0) delivery.push(() => splitReply(call, taken));
   });
   const onContextCompacting: LLMStreamHandle["onContextCompacting"] = (show) =>
     handle.onContextCompacting((isActive) => {

@@ -1,4 +1,4 @@
-import type { ModelPreset, ProviderMessage } from "../../../contract";
+import type { LLMRequestPayload, ModelPreset, ProviderMessage } from "../../../contract";
 import type { LLMResult } from "../../context";
 import type { TurnContext } from "../agents/types";
 import type { BaseStreamProcessor } from "../stream/baseStreamProcessor";
@@ -25,7 +25,7 @@ export interface LoopRequest {
   messageId: string;
   additionalContext: TurnContext;
   /** goes to the host as it is */
-  toolContext?: Record<string, unknown>;
+  toolContext?: LLMRequestPayload["toolContext"];
   benchmarkMode?: boolean;
   /** the model may make a task graph */
   mayPlan?: boolean;

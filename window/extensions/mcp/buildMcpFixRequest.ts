@@ -61,7 +61,7 @@ function search({ name, subject, host, command, errorText, rawError }: Facts): L
       : host && `"${name} MCP server ${md(host)} setup" — find connection/auth docs for this endpoint`,
   ];
   return [
-    "**Search strategy** (use WebSearch — try in order, stop when you have enough to diagnose):",
+    "**Search strategy** (use SearchWeb — try in order, stop when you have enough to diagnose):",
     ...searches.filter(Boolean).map((line, index) => `${index + 1}. ${line}`),
     `If the error looks like a spawn/PATH issue, also search for how to install the underlying tool (${md(command) || "the command"}).`,
     "Compare the current config against the standard config from search results — the fix is often a wrong package name, missing -y flag, outdated args, or missing env var.",
@@ -120,7 +120,7 @@ const transportRequest = (
   `**Likely fix:** Based on the current config, "${likely}" is the most likely correct type. If that does not work, try "${likely === "http" ? "sse" : "http"}".`,
   'The three valid types are: "stdio" (for command/args configs), "http" (Streamable HTTP), "sse" (Server-Sent Events).',
   "",
-  "**Verify first:** Run one WebSearch to confirm the correct transport type:",
+  "**Verify first:** Run one SearchWeb to confirm the correct transport type:",
   `"${subject} MCP server transport type stdio http sse"`,
   `Look for which transport the server uses (stdio, http, or sse). If the search is inconclusive, use "${likely}".`,
   "",

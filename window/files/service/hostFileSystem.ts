@@ -1,4 +1,4 @@
-import type { OpenResult, SearchHit } from "../../../contract";
+import type { DecisionMaps, OpenResult, SearchHit } from "../../../contract";
 
 /** The files on disk, and what the system does with them, through the host. */
 
@@ -80,7 +80,7 @@ export const onProviderLoad = async (...providers: Parameters<HostAPI["onProvide
 export async function saveChatSaveState(
   projectPath: string,
   chatId: string,
-  saveFileStates: unknown,
+  saveFileStates: DecisionMaps,
 ): Promise<boolean> {
   try {
     return Boolean(await host().chatSaveSaveState?.(projectPath, chatId, saveFileStates));

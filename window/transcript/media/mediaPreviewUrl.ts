@@ -1,4 +1,5 @@
-import { lookupMediaObjectUrl, mediaRefPath } from "../../edits";
+import { mediaRefPath } from "../../context";
+import { lookupMediaObjectUrl } from "../../edits";
 
 interface PreviewedMedia {
   previewUrl?: string | null;

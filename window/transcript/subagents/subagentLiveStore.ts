@@ -6,7 +6,6 @@ interface SubagentLiveStore {
   bySessionId: ReadonlyMap<string, SubagentLiveEvent>;
   _revision: number;
   _listenerCount: number;
-  getSnapshot(sessionId: string): SubagentLiveEvent | undefined;
   /** Follows the agents for as long as the window is open. */
   ensureListener(): void;
 }
@@ -15,7 +14,6 @@ export const useSubagentLiveStore = create<SubagentLiveStore>()((set, get) => ({
   bySessionId: new Map(),
   _revision: 0,
   _listenerCount: 0,
-  getSnapshot: (sessionId) => get().bySessionId.get(sessionId),
   ensureListener: () => {
     const subscribe = window.hostAPI?.onSubagentLiveEvent;
     if (get()._listenerCount > 0 || !subscribe) return;

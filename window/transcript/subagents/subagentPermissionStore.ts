@@ -7,7 +7,6 @@ interface SubagentPermissionStore {
   byAgentSession: ReadonlyMap<string, ReadonlySet<string>>;
   _revision: number;
   _listenerCount: number;
-  hasPendingForAgent(subagentChatId: string | null | undefined): boolean;
   getForAgent(subagentChatId: string | null | undefined): PermissionRequest[];
   /** Collects the agents' requests for as long as the window is open. */
   ensureListener(): void;
@@ -52,7 +51,6 @@ export const useSubagentPermissionStore = create<SubagentPermissionStore>()((set
     _revision: 0,
     _listenerCount: 0,
 
-    hasPendingForAgent: (chatId) => get().byAgentSession.has(chatId ?? ""),
     getForAgent: (chatId) =>
       [...(get().byAgentSession.get(chatId ?? "") ?? [])].flatMap((id) => get().byRequestId.get(id) ?? []),
     ensureListener: () => {

@@ -112,7 +112,7 @@ interface CallFacts {
 export function readSubagentCall({ payload, taskId: given, task, isLost, now }: CallFacts): SubagentCallView {
   const record = resultRecordOf(payload);
   const meta = fieldsOf(record.metadata);
-  const live: Fields = task ?? {};
+  const live: Partial<BackgroundTask> = task ?? {};
   const { args, input } = payload;
   const asked = [fieldsOf(args), fieldsOf(input)];
   const name = text(...asked.map((fields) => fields.name), record.name, payload.name) ?? "Agent";

@@ -57,7 +57,7 @@ function toMessages({
     isUser: false,
     messageData: {
       isStreaming: false,
-      ...buildResponseContent(segments, typeof reasoning === "string" ? reasoning : undefined),
+      ...buildResponseContent(segments, reasoning),
     },
   };
   if (!userPrompt) return [reply];

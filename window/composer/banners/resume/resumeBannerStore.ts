@@ -15,7 +15,6 @@ interface ResumeBannerStore {
   byChat: Readonly<Record<string, Dismissals>>;
   /** reads what was dismissed before, once for each chat */
   hydrate(chatId: string): void;
-  isDismissed(chatId: string, key: string): boolean;
   dismiss(chatId: string, key: string): void;
 }
 
@@ -44,7 +43,6 @@ export const useResumeBannerStore = create<ResumeBannerStore>()((set, get) => {
       put(chatId, { dismissedKeys: [], status: projectPath ? "loading" : "loaded" });
       if (projectPath) void load(projectPath, chatId);
     },
-    isDismissed: (chatId, key) => get().byChat[chatId]?.dismissedKeys.includes(key) ?? false,
     dismiss: (chatId, key) => {
       get().hydrate(chatId);
       const { dismissedKeys, status } = get().byChat[chatId];

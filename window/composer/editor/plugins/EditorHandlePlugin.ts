@@ -19,11 +19,9 @@ export interface ChatInputEditorHandle {
   focusEnd(): void;
   blur(): void;
   contains(element: Node | null): boolean;
-  getCaretOffset(): number;
   isCaretAtStart(): boolean;
   scrollToEnd(): void;
   insertText(text: string): void;
-  insertCodeReference(reference: CodeReference): void;
   /** puts the text in place of as many characters before the caret */
   replaceBeforeCaret(length: number, text: string): void;
   /** of the pills, in their order */
@@ -40,7 +38,7 @@ export function EditorHandlePlugin({ ref }: { ref?: Ref<ChatInputEditorHandle> }
 }
 
 function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
-  const insert = (makeNode: () => LexicalNode) =>
+  const _insert = (makeNode: () => LexicalNode) =>
     editor.update(() => void ($isRangeSelection($getSelection()) && $insertNodes([makeNode()])));
   const setValue = (text: string, caret?: number) =>
     editor.update(() => {
@@ -56,7 +54,6 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
     },
     blur: () => editor.blur(),
     contains: (element) => editor.getRootElement()?.contains(element) ?? false,
-    getCaretOffset: () => editor.read(caretOffsetInText),
     isCaretAtStart: () =>
       editor.read(() => {
         const selection = $getSelection();
@@ -71,7 +68,6 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
         const selection = $getSelection();
         if ($isRangeSelection(selection)) selection.insertRawText(text);
       }),
-    insertCodeReference: (reference) => insert(() => new CodeReferenceNode(reference)),
     replaceBeforeCaret: (length, text) => editor.update(() => replaceBeforeCaret(length, text)),
     getCodeReferences: () => editor.read(() => codeReferencesIn($getRoot())),
     setValue,

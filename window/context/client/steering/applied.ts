@@ -5,7 +5,7 @@ import type { PendingInjection } from "./types";
 import { withdrawQueuedMessage } from "./withdraw";
 
 /** The model has read these messages, so they mustn't get turns of their own. */
-export function withdrawConsumedReservations(entries: readonly PendingInjection[]): void {
+function withdrawConsumedReservations(entries: readonly PendingInjection[]): void {
   releaseUnappliedSteers(entries);
   for (const { sessionId, messageIds } of entries)
     for (const queueId of messageIds)

@@ -73,7 +73,6 @@ function createPendingInjections() {
     stashRetracted: (requestId: string, entries: readonly PendingInjection[]): void => {
       if (entries.length > 0) retracted.set(requestId, [...(retracted.get(requestId) ?? []), ...entries]);
     },
-    takeRetractedStash: (requestId: string): PendingInjection[] => takeAll(retracted, requestId),
     clearRetractedStash: (requestId: string): void => void retracted.delete(requestId),
     clear: (): void => {
       live.clear();

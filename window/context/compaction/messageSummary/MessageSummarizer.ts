@@ -90,6 +90,4 @@ async function askForSummary(
 /** Summaries of single messages. */
 export const MessageSummarizer = {
   summarizeMessage,
-  /** Nothing reads such a summary yet, so none is paid for. */
-  summarizeInBackground: (_request: unknown): void => {},
 };

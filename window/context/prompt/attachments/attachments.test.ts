@@ -4,7 +4,6 @@ import type { ExtractedDocument, Skill } from "../../../../contract";
 import { useSkillsStore } from "../../../extensions";
 import { attachmentToContentBlocks } from "./attachmentBlocks";
 import { extractedAttachmentText } from "./extractedText";
-import { imageExtForMime, maxUploadBytesForType, videoExtForMime } from "./limits";
 import type { AttachmentInput } from "./types";
 
 const media = ".vantre/chats/chat-1/media";
@@ -86,17 +85,4 @@ it("names no skill that the model can't load", async () => {
   expect(
     JSON.stringify([note, await blocks({ name: "r.docx", media_type: docx, mediaRef: "r" })]),
   ).not.toContain("skill");
-});
-
-it("knows how large and of what kind files may be", () => {
-  expect(["application/pdf", "video/webm"].map((mime) => maxUploadBytesForType(mime, true))).toEqual([
-    20_971_520, 67_108_864,
-  ]);
-  expect(maxUploadBytesForType("application/pdf")).toBe(52_428_800);
-  expect([
-    imageExtForMime("image/jpeg; x"),
-    imageExtForMime("image/x"),
-    videoExtForMime("video/webm"),
-    videoExtForMime(""),
-  ]).toEqual(["jpg", "png", "webm", "mp4"]);
 });

@@ -21,7 +21,6 @@ import { isCustomProvider, persistCustomProviders } from "../sync/customProvider
 /** The list of providers and their models. */
 export interface ProviderActions {
   addProvider(provider: ModelProvider): void;
-  updateProvider(provider: ModelProvider): void;
   removeProvider(providerId: string): void;
   /** takes in a loaded list; never removes a provider */
   setProviders(providers: ModelProvider[]): void;
@@ -65,13 +64,6 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
       const number = providers.filter(({ isPredefined }) => !isPredefined).length + 1;
       const name = provider.name?.trim() ? provider.name : `${DEFAULT_NAME} ${number}`;
       setAndPersist([...providers, { ...provider, name }]);
-    },
-
-    updateProvider: (provider) => {
-      const changed = provider.isPredefined
-        ? provider
-        : { ...provider, name: provider.name?.trim() || DEFAULT_NAME };
-      setAndPersist(withChanged(changed));
     },
 
     removeProvider: (providerId) => setAndPersist(get().providers.filter(({ id }) => id !== providerId)),
