@@ -65,16 +65,6 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
   }, [projectDescription, preset, dbTables, attached, textTokens, reminder, template, reported, history]);
   const total = reported ?? sumTokenBreakdown(details);
 
-  useEffect(() => {
-    useTokenCountStore.getState().updateSessionTokens(chatId, {
-      mainPromptTokens: details,
-      fileSelectTokens: {},
-      totalMainTokens: total,
-      totalFileSelectTokens: 0,
-      lastUpdated: Date.now(),
-    });
-  }, [chatId, details, total]);
-
   return {
     mainPromptTokenDetails: details,
     mainPromptTokenCount: total,

@@ -2,16 +2,6 @@ import { create } from "zustand";
 import { devtools } from "zustand/middleware";
 import type { FileTreeNode } from "../../../contract";
 
-/** What the composer last measured of a chat's prompt. */
-interface SessionTokenTotals {
-  mainPromptTokens: Record<string, number>;
-  fileSelectTokens: Record<string, number>;
-  totalMainTokens: number;
-  totalFileSelectTokens: number;
-  /** milliseconds */
-  lastUpdated: number;
-}
-
 export interface TokenCountState {
   /** by the path of a file or folder */
   tokenCountCache: Map<string, number>;
@@ -19,7 +9,6 @@ export interface TokenCountState {
   /** 0 to 1 */
   tokenCountProgress: number;
   totalSelectedTokens: number;
-  sessionTokens: Map<string, SessionTokenTotals>;
 
   getTokenCount(path: string): number;
   mergeTokenCounts(counts: Record<string, number>): void;
@@ -28,8 +17,6 @@ export interface TokenCountState {
   /** Has the host count everything anew. */
   refreshTokenCounts(projectPath: string | null | undefined): Promise<void>;
   computeTotalSelectedTokens(selectedPaths: ReadonlySet<string>, tree: FileTreeNode[]): void;
-  updateSessionTokens(sessionId: string, totals: SessionTokenTotals): void;
-  getSessionTokens(sessionId: string): SessionTokenTotals | null;
 }
 
 export const useTokenCountStore = create<TokenCountState>()(
@@ -39,7 +26,6 @@ export const useTokenCountStore = create<TokenCountState>()(
       isRefreshing: false,
       tokenCountProgress: 0,
       totalSelectedTokens: 0,
-      sessionTokens: new Map(),
 
       getTokenCount: (path) => get().tokenCountCache.get(path) ?? 0,
 
@@ -74,14 +60,6 @@ export const useTokenCountStore = create<TokenCountState>()(
         if (sum !== totalSelectedTokens)
           set({ totalSelectedTokens: sum }, false, "tokenCount/computeTotalSelectedTokens");
       },
-
-      updateSessionTokens: (sessionId, totals) =>
-        set(
-          ({ sessionTokens }) => ({ sessionTokens: new Map(sessionTokens).set(sessionId, totals) }),
-          false,
-          "tokenCount/updateSessionTokens",
-        ),
-      getSessionTokens: (sessionId) => get().sessionTokens.get(sessionId) ?? null,
     }),
     { name: "tokenCount", enabled: import.meta.env.DEV },
   ),
