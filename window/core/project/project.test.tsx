@@ -46,18 +46,17 @@ test("opening another project binds the window to it and brings its own values",
   view.unmount();
 });
 
-test("git's answer for a project that was left doesn't reach the next", async () => {
+test("git is asked about each project that is opened, and a late answer doesn't reach the next", async () => {
   const view = render(show(null));
   let answer: (status: unknown) => void = () => {};
   bridge.hostAPI.project.getGitStatus.mockImplementationOnce(
     () => new Promise((resolve) => (answer = resolve)),
   );
-  project().setCurrentPath("/slow");
-  const reading = project().fetchGitStatus();
-  project().setCurrentPath("/next");
-  answer({ hasGitFolder: true });
-  await reading;
-  expect(project().gitStatus).toBeNull();
+  act(() => project().setCurrentPath("/slow"));
+  await act(async () => project().setCurrentPath("/next"));
+  await act(async () => answer({ hasGitFolder: true, remoteOrigin: "slow.git" }));
+  expect(bridge.hostAPI.project.getGitStatus).toHaveBeenLastCalledWith("/next");
+  expect(project().gitStatus).toEqual({ hasGitFolder: true });
   bridge.hostAPI.project.getGitStatus.mockRejectedValueOnce(new Error("no git"));
   await project().fetchGitStatus();
   expect(project().gitStatus).toMatchObject({ hasGitFolder: false, gitCliInstalled: false });
