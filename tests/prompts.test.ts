@@ -19,6 +19,8 @@ beforeEach(async () => {
 });
 afterEach(() => chatWindow?.close());
 
+const ONLY_WITH_A_SCREEN = ["DiscoverScreenshotTargets", "CaptureScreenshot"];
+
 let turns = 0;
 
 /** Holds a turn, and answers the request that the model got for it. */
@@ -43,7 +45,8 @@ it("names to the agent only tools, commands and pages of the documentation that 
     expect(names).not.toEqual([]);
     return names;
   };
-  expect(named(/`([A-Z][a-z]\w+)`/g).filter((tool) => !tools.includes(tool))).toEqual([]);
+  const known = [...tools, ...ONLY_WITH_A_SCREEN];
+  expect(named(/`([A-Z][a-z]\w+)`/g).filter((tool) => !known.includes(tool))).toEqual([]);
 
   const commands = await chatWindow.page.evaluate(() => window.hostAPI.slashCommands.getCommands());
   expect(commands.map(({ name }) => name)).toEqual(expect.arrayContaining(named(/`\/(\w+)`/g)));
