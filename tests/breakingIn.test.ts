@@ -191,7 +191,7 @@ it("leaves the user's own line alone, whether an edit is denied or reverted", as
   await page.getByTestId("permission-deny").click();
   await page.getByText("Left it.").waitFor();
   await page.getByText("Not written: The user denied this call.").waitFor();
-  const pill = page.getByRole("button", { name: "Review", exact: true });
+  const pill = page.getByRole("button", { name: /^Review (\+|Accepted)/ });
   expect(await pill.count()).toBe(0);
 
   for (const round of [READ, EDIT, "Changed it."]) provider.nextRound(round);

@@ -43,10 +43,7 @@ const setting = (key: string) => bed.client.request("store:get", key);
 
 async function tell(text: string): Promise<void> {
   await page.getByLabel("Message the Companion").fill(text);
-  await page
-    .getByRole("complementary", { name: "Vantre Companion" })
-    .getByRole("button", { name: "Send" })
-    .click();
+  await page.getByRole("region", { name: "Vantre Companion" }).getByRole("button", { name: "Send" }).click();
 }
 
 const useSpeech = () => {

@@ -103,7 +103,7 @@ it("holds the user's choice among the changes of an edit, also after a reload", 
   expect(await readFile(at("c.ts"), "utf8")).toBe("A\nb\nc\nd\ne\n");
   expect(lastRound()).toContain("Respect the user's selections");
 
-  await page.getByRole("button", { name: "Review", exact: true }).click();
+  await page.getByRole("button", { name: /^Review (\+|Accepted)/ }).click();
   await page.getByRole("button", { name: "Accept All" }).waitFor();
 });
 

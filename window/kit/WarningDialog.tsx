@@ -1,4 +1,4 @@
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import { useTranslation } from "../i18n";
 import { IconButton } from "./IconButton";
 import { CloseIcon, WarningIcon } from "./icons";
@@ -17,16 +17,17 @@ interface WarningDialogProps {
 /** Asks before the user's text gets lost. */
 export function WarningDialog({ title, children, actions, onCancel }: WarningDialogProps) {
   const { t } = useTranslation();
+  const titleId = useId();
   return (
     <ModalPortal onCancel={onCancel}>
-      <ModalContent>
+      <ModalContent aria-labelledby={titleId}>
         <IconButton
           icon={CloseIcon}
           label={t("common:buttons.close")}
           tooltip={{ wrapperStyles: { position: "absolute", top: 10, right: 10 } }}
           onClick={onCancel}
         />
-        <ModalTitle className={styles.title}>
+        <ModalTitle id={titleId} className={styles.title}>
           <WarningIcon /> {title}
         </ModalTitle>
         <div className={styles.body}>{children}</div>

@@ -15,6 +15,7 @@ export { Dialog, DialogButtons, DialogTitle } from "./Dialog";
 export { designTokens } from "./designTokens";
 export { EmptyState } from "./EmptyState";
 export { FileTypeIcon } from "./FileTypeIcon";
+export { HiddenHeading } from "./HiddenHeading";
 export { useArmedAction } from "./hooks/useArmedAction";
 export { useBorrowedFocus } from "./hooks/useBorrowedFocus";
 export { useCapturedKeys } from "./hooks/useCapturedKeys";

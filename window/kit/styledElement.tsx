@@ -1,6 +1,6 @@
 import { type ComponentProps, createElement, type ReactElement } from "react";
 
-type StyledTag = "div" | "h3" | "h4" | "header" | "input" | "p" | "section" | "textarea";
+type StyledTag = "div" | "h2" | "h3" | "h4" | "header" | "input" | "p" | "section" | "textarea";
 
 /** An element that always carries these classes, besides those its user gives it. */
 export const styledElement =

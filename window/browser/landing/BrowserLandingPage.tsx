@@ -44,7 +44,7 @@ function ErrorHelp({ error: { code, description }, onRetry }: { error: LoadError
   return (
     <div role="alert" className={styles.error} data-testid="error-help-card">
       <WarningIcon size={22} />
-      <h3>{t(`common:browserError.${name ?? "generic"}.title`)}</h3>
+      <h3 aria-level={2}>{t(`common:browserError.${name ?? "generic"}.title`)}</h3>
       <p>
         {name
           ? t(`common:browserError.${name}.detail`)

@@ -35,6 +35,7 @@ export function ZoomControls({
       <input
         type="range"
         title={t("common:codeMap.zoomTitle")}
+        aria-label={t("common:codeMap.zoomTitle")}
         min={MIN_ZOOM}
         max={MAX_ZOOM}
         step={0.01}

@@ -48,7 +48,7 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
   }, CLEAR_ARMED_MS);
 
   return (
-    <aside className={styles.panel} aria-label={t("common:companion.panel.label")}>
+    <section className={styles.panel} aria-label={t("common:companion.panel.label")}>
       <header className={styles.header}>
         <span className={styles.dot} data-live={panelStatus === "ready" || undefined} />
         <h2>
@@ -98,7 +98,7 @@ export function CompanionPanel({ onRequestClose }: { onRequestClose(): void }) {
         </div>
       )}
       {mode === "text" && <MessageField session={session} />}
-    </aside>
+    </section>
   );
 }
 

@@ -2,7 +2,6 @@ import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { promptInputStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { ControlsRow } from "../controls/ControlsRow";
-import { moveThroughRing } from "../controls/focusRing";
 import { ComposerDock } from "../dock/ComposerDock";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { useChatModels } from "../models/chatModels";
@@ -19,6 +18,7 @@ import { EditorArea } from "./EditorArea";
 import { ErrorLine } from "./ErrorLine";
 import { handleComposerKeyDown } from "./handleComposerKeyDown";
 import { useComposerEvents } from "./useComposerEvents";
+import { usePassingBack } from "./usePassingBack";
 
 /** Narrower than this, in px, the controls show icons alone. */
 const CONDENSED_WIDTH = 700;
@@ -37,6 +37,7 @@ export function Composer({ chatId }: { chatId: string }) {
   const { permissionMode, setPermissionMode } = usePermissionMode(chatId, useCurrentProjectPath());
   const menu = usePermissionMenu(permissionMode, setPermissionMode);
   const [isModelHighlighted, highlightModel] = useFlag(HIGHLIGHT_MS);
+  const passingBack = usePassingBack();
   useComposerEvents(place);
   useEscapeKey(
     chatId,
@@ -46,7 +47,6 @@ export function Composer({ chatId }: { chatId: string }) {
 
   return (
     <ComposerContext value={place}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: Tab goes round inside it */}
       <div
         ref={area}
         className={styles.composer}
@@ -55,7 +55,7 @@ export function Composer({ chatId }: { chatId: string }) {
         data-companion-target="chat-input"
         data-condensed={isCondensed || undefined}
         data-model-highlighted={isModelHighlighted || undefined}
-        onKeyDown={moveThroughRing}
+        {...passingBack.handlers}
       >
         <ErrorLine />
         <ImageStrip />
@@ -65,7 +65,7 @@ export function Composer({ chatId }: { chatId: string }) {
         <div className={styles.frame}>
           <ComposerDock sessionId={chatId} />
           <EditorArea
-            onKeyDown={(event) => handleComposerKeyDown(event, place, menu)}
+            onKeyDown={(event) => !passingBack.goesOn(event) && handleComposerKeyDown(event, place, menu)}
             onMissingModel={highlightModel}
           />
           <ControlsRow mode={permissionMode} menu={menu} />

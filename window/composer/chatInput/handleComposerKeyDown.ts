@@ -35,7 +35,6 @@ export function handleComposerKeyDown(
   }
   if (event.key === "Tab") {
     if (event.shiftKey && isAgentic) return take(menu.chooseNext);
-    // The next stop of the composer's ring has the focus then.
     return menu.close();
   }
   const isComposing = event.nativeEvent.isComposing || event.keyCode === COMPOSING_KEY;

@@ -1,7 +1,6 @@
 import type { ComponentProps, ReactNode } from "react";
 import { Tooltip } from "../../kit";
 import styles from "./ControlButton.module.css";
-import { FOCUS_STOP } from "./focusRing";
 
 interface ControlButtonProps extends Omit<ComponentProps<"button">, "disabled"> {
   /** its accessible name */
@@ -13,8 +12,6 @@ interface ControlButtonProps extends Omit<ComponentProps<"button">, "disabled"> 
   look?: "pill" | "square" | "round";
   /** it can still be reached, so that its tooltip tells why */
   isDisabled?: boolean;
-  /** Tab passes it by */
-  isOutsideRing?: boolean;
   children: ReactNode;
 }
 
@@ -25,7 +22,6 @@ export const ControlButton = ({
   hideTooltip,
   look = "pill",
   isDisabled = false,
-  isOutsideRing = false,
   className = "",
   onClick,
   ...props
@@ -43,7 +39,6 @@ export const ControlButton = ({
       aria-disabled={isDisabled || undefined}
       className={`${styles.button} ${styles[look]} ${className}`}
       onClick={(event) => !isDisabled && onClick?.(event)}
-      {...(!isOutsideRing && FOCUS_STOP)}
       {...props}
     />
   </Tooltip>

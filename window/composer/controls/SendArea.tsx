@@ -37,7 +37,6 @@ export function SendArea() {
           label={t("chat:input.stopButton")}
           tooltip={t("common:buttons.stop")}
           data-testid="stop-button"
-          isOutsideRing={!isGenerating}
           onClick={stop}
         >
           <StopIcon size={12} fill="currentColor" />
@@ -50,7 +49,6 @@ export function SendArea() {
             tooltip={t("chat:input.queueMessage")}
             data-testid="queue-send-button"
             isDisabled={!hasText}
-            isOutsideRing
             onClick={send}
           >
             <ClockIcon size={16} />
@@ -79,7 +77,6 @@ export function SendArea() {
         tooltip={t("common:buttons.send")}
         data-companion-target="send-button"
         isDisabled={!canSend}
-        isOutsideRing={!canSend}
         onClick={send}
       >
         <ArrowUpIcon size={18} />

@@ -4,6 +4,7 @@ import { sendQueuedNow, useQueueMarksStore, withdrawQueuedMessage } from "../../
 import { useTranslation } from "../../i18n";
 import { ArrowUpIcon, Badge, CloseIcon, IconButton } from "../../kit";
 import styles from "./Dock.module.css";
+import { DockPanel } from "./DockPanel";
 
 interface DockQueuePanelProps {
   chatId: string;
@@ -15,7 +16,7 @@ interface DockQueuePanelProps {
 }
 
 export const DockQueuePanel = ({ chatId, queue, nextMessage, panelId, labelledBy }: DockQueuePanelProps) => (
-  <ul role="tabpanel" id={panelId} aria-labelledby={labelledBy} className={styles.panel}>
+  <DockPanel id={panelId} labelledBy={labelledBy}>
     {queue.map((message, index) => (
       <QueuedMessageRow
         key={message.queueId}
@@ -25,7 +26,7 @@ export const DockQueuePanel = ({ chatId, queue, nextMessage, panelId, labelledBy
         isNext={message === nextMessage}
       />
     ))}
-  </ul>
+  </DockPanel>
 );
 
 interface QueuedMessageRowProps {

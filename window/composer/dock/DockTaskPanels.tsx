@@ -4,6 +4,7 @@ import { useTranslation } from "../../i18n";
 import { ExternalLinkIcon, IconButton, Spinner, StopIcon } from "../../kit";
 import { formatCost, formatDuration, locateSubagentCall } from "../../transcript";
 import styles from "./Dock.module.css";
+import { DockPanel } from "./DockPanel";
 
 interface TaskPanelProps {
   tasks: readonly BackgroundTask[];
@@ -17,7 +18,7 @@ interface TaskPanelProps {
 }
 
 export const DockTasksPanel = ({ tasks, panelId, labelledBy, ...props }: TaskPanelProps) => (
-  <ul role="tabpanel" id={panelId} aria-labelledby={labelledBy} className={styles.panel}>
+  <DockPanel id={panelId} labelledBy={labelledBy}>
     {tasks.map((task) => (
       <li key={task.id} className={styles.row}>
         <Spinner size={10} />
@@ -28,15 +29,15 @@ export const DockTasksPanel = ({ tasks, panelId, labelledBy, ...props }: TaskPan
         <DockStopButton task={task} {...props} />
       </li>
     ))}
-  </ul>
+  </DockPanel>
 );
 
 export const DockAgentsPanel = ({ tasks, panelId, labelledBy, ...props }: TaskPanelProps) => (
-  <ul role="tabpanel" id={panelId} aria-labelledby={labelledBy} className={styles.panel}>
+  <DockPanel id={panelId} labelledBy={labelledBy}>
     {tasks.map((agent) => (
       <DockAgentRow key={agent.id} task={agent} {...props} />
     ))}
-  </ul>
+  </DockPanel>
 );
 
 interface RowProps extends Pick<TaskPanelProps, "stoppingIds" | "now" | "onStop"> {

@@ -30,7 +30,7 @@ export function Dropdown({ label, or, children, ...keys }: DropdownProps) {
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a click in it leaves the caret in the text
     <div className={styles.dropdown} onMouseDown={(event) => event.preventDefault()}>
-      <div ref={list} role="listbox" aria-label={label} className={styles.list}>
+      <div ref={list} role="listbox" aria-label={label} tabIndex={0} className={styles.list}>
         {children}
       </div>
       <footer className={styles.hints} aria-hidden="true">

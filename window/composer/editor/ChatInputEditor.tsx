@@ -4,7 +4,6 @@ import { LexicalErrorBoundary } from "@lexical/react/LexicalErrorBoundary";
 import { HistoryPlugin } from "@lexical/react/LexicalHistoryPlugin";
 import { PlainTextPlugin } from "@lexical/react/LexicalPlainTextPlugin";
 import type { KeyboardEventHandler, Ref } from "react";
-import { FOCUS_STOP } from "../controls/focusRing";
 import styles from "./ChatInputEditor.module.css";
 import { PILL_NODES } from "./pills/pillNodes";
 import { ContentPlugin, type ContentPluginProps } from "./plugins/ContentPlugin";
@@ -71,7 +70,6 @@ export function ChatInputEditor({
               ariaMultiline
               className={`${styles.editable} ${className}`}
               spellCheck
-              {...FOCUS_STOP}
               {...surface}
             />
           }

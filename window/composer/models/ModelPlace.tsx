@@ -3,7 +3,6 @@ import { getDisplayName } from "../../catalogue";
 import { useProviders } from "../../core";
 import { ModelSelector, selectMainModel } from "../../models";
 import { useComposer } from "../chatInput/composerContext";
-import { FOCUS_STOPS_WITHIN } from "../controls/focusRing";
 import styles from "./ModelPlace.module.css";
 
 /** The picker of the chat's model. */
@@ -15,7 +14,7 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   // Nobody can tell what a server has that doesn't run.
   const isServerDown = chosenProvider?.isLocal && chosenProvider.models.length === 0;
   return (
-    <div className={styles.place} data-unavailable={isUnavailable || undefined} {...FOCUS_STOPS_WITHIN}>
+    <div className={styles.place} data-unavailable={isUnavailable || undefined}>
       <ModelSelector
         selectedModelPreset={effectivePreset}
         setSelectedModelPreset={(preset) => selectMainModel(preset, chatId)}

@@ -23,11 +23,12 @@ export function PermissionModeToggle({ mode, menu }: PermissionModeToggleProps) 
   const { t } = useTranslation();
   const { isCondensed, editor } = useComposer();
   const ModeIcon = ICONS[mode];
+  const name = t(`common:permissionMode.labels.${mode}`);
   return (
     <div ref={menu.area} className={styles.place}>
       {menu.isOpen && <PermissionModeMenu mode={mode} menu={menu} />}
       <ControlButton
-        label={t("chat:input.permissionMode.ariaLabel")}
+        label={`${t("chat:input.permissionMode.ariaLabel")}: ${name}`}
         tooltip={t(`common:permissionMode.descriptions.${mode}`)}
         hideTooltip={menu.isOpen}
         aria-haspopup="menu"
@@ -38,7 +39,7 @@ export function PermissionModeToggle({ mode, menu }: PermissionModeToggleProps) 
         }}
       >
         <ModeIcon size={16} />
-        {!isCondensed && t(`common:permissionMode.labels.${mode}`)}
+        {!isCondensed && name}
       </ControlButton>
     </div>
   );

@@ -12,7 +12,7 @@ test("views take references, which fall back to the dark value", () => {
 
 test("the light theme redefines its own tokens and no others", () => {
   const lines = lightThemeCss.split("\n");
-  expect(lines).toHaveLength(126);
+  expect(lines).toHaveLength(129);
   expect(lines[1]).toBe("  --vantre-archiveColors-background: #f8f9fa;");
   expect(lines.at(-2)).toMatch(/--vantre-sourceBadge-skill: /);
   for (const [group, tokens] of Object.entries(lightPalette))
@@ -31,7 +31,7 @@ const contrast = (a: string, b: string): number =>
 
 test.each(["dark", "light"])("texts of the %s theme can be read on its surfaces", (theme) => {
   const colours = { ...darkPalette.unifiedUi, ...(theme === "light" ? lightPalette.unifiedUi : {}) };
-  const { background, backgroundLight, backgroundDark, accentInk, accent } = colours;
+  const { background, backgroundLight, backgroundLightHover, backgroundDark, accentInk, accent } = colours;
   for (const text of [
     "text",
     "secondaryText",
@@ -39,8 +39,9 @@ test.each(["dark", "light"])("texts of the %s theme can be read on its surfaces"
     "accentText",
     "warningText",
     "successText",
+    "errorText",
   ] as const)
-    for (const surface of [background, backgroundLight, backgroundDark])
+    for (const surface of [background, backgroundLight, backgroundLightHover, backgroundDark])
       expect(contrast(colours[text], surface), `${text} on ${surface}`).toBeGreaterThan(4.5);
   expect(contrast(accentInk, accent)).toBeGreaterThan(4.5);
 });

@@ -69,13 +69,11 @@ export function ReviewChangesButton({ chatId }: { chatId: string }) {
                 fileLabel,
               })
         }
-        aria-label={
-          isAccepted ? t("chat:reviewChangesButton.acceptedLabel", { fileLabel }) : t("chat:review.label")
-        }
+        aria-description={isAccepted ? t("chat:reviewChangesButton.acceptedLabel", { fileLabel }) : undefined}
         onClick={() => openReview(chatId)}
       >
         {isAccepted ? <CheckIcon size={13} className={styles.accepted} /> : <DiffIcon size={13} />}
-        {t("chat:review.label")}
+        {t("chat:review.label")}{" "}
         {isAccepted ? (
           <span className={styles.accepted}>{t("chat:review.accepted")}</span>
         ) : (

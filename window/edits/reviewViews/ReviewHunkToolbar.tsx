@@ -54,7 +54,7 @@ export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
             className={styles.button}
             data-action={name}
             data-testid={`review-diff-${name}-${hunkIndex}`}
-            aria-label={label}
+            aria-description={label}
             disabled={isDisabled}
             onClick={act}
           >

@@ -116,6 +116,7 @@ export function FileDiffRow(props: FileDiffRowProps) {
 
 function OutcomeButton(props: FileDiffRowProps & { outcome: FileEditOutcome }) {
   const { outcome, isOperationPending, tooltipContent } = props;
+  const { t } = useTranslation();
   const OutcomeIcon = fileEditOutcomeIcon[outcome];
   const act = { no_user_changes: props.onAccept, has_user_changes: props.onUndo }[outcome as string];
   return (
@@ -124,7 +125,7 @@ function OutcomeButton(props: FileDiffRowProps & { outcome: FileEditOutcome }) {
         type="button"
         className={`${styles.outcome} ${styles[outcome]}`}
         data-testid="file-diff-row-action-button"
-        aria-label={typeof tooltipContent === "string" ? tooltipContent : undefined}
+        aria-label={typeof tooltipContent === "string" ? tooltipContent : t("chat:fileEdit.mergeFailWarning")}
         aria-disabled={!act || isOperationPending}
         data-pending={isOperationPending || undefined}
         onClick={isOperationPending ? undefined : act}

@@ -17,11 +17,15 @@ export function codeEditorColours(): Pick<editor.IStandaloneThemeData, "rules" |
   const rule = (token: string, foreground: string) => ({ token, foreground: foreground.replace("#", "") });
   return {
     rules: [
+      rule("comment", colour("unifiedUi", "mutedText")),
+      rule("number", colour("unifiedUi", "successText")),
+      rule("type", colour("sourceBadge", "windsurf")),
       rule("keyword", colour("sourceBadge", "copilot")),
       rule("identifier", colour("unifiedUi", "infoAccentText")),
     ],
     colors: {
       "editor.background": colour("unifiedUi", "backgroundDark"),
+      "editorLineNumber.foreground": colour("unifiedUi", "mutedText"),
       "editor.lineHighlightBackground": colour("unifiedUi", "backgroundLight"),
       "diffEditor.insertedTextBackground": colour("diffColors", "diffRowAddDark"),
       "diffEditor.insertedLineBackground": colour("diffColors", "diffRowAddLight"),

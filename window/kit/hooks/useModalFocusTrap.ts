@@ -2,12 +2,16 @@ import type { KeyboardEvent, RefObject } from "react";
 
 const FOCUSABLE = [
   "a[href]",
+  "summary",
   ...["button", "input", "select", "textarea"].map((name) => `${name}:not(:disabled)`),
   "[tabindex]",
   '[contenteditable="true"]',
 ]
   .map((selector) => `${selector}:not([tabindex="-1"])`)
   .join(",");
+
+const isReachable = (control: HTMLElement): boolean =>
+  !control.closest("[hidden], [inert]") && control.checkVisibility?.({ visibilityProperty: true }) !== false;
 
 /** The key handler of a dialog: Escape closes it and goes no further, Tab stays among its controls. */
 export function useModalFocusTrap(container: RefObject<HTMLElement | null>, onClose: () => void) {
@@ -17,7 +21,7 @@ export function useModalFocusTrap(container: RefObject<HTMLElement | null>, onCl
       onClose();
     }
     if (event.key !== "Tab" || !container.current) return;
-    const controls = container.current.querySelectorAll<HTMLElement>(FOCUSABLE);
+    const controls = [...container.current.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isReachable);
     const first = controls[0];
     const last = controls[controls.length - 1];
     const focused = document.activeElement;

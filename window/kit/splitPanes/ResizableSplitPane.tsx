@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useRef } from "react";
+import { useTranslation } from "../../i18n";
 import styles from "./splitPanes.module.css";
 import { useDividerDrag } from "./useDividerDrag";
 
@@ -41,6 +42,7 @@ export function ResizableSplitPane({
   leftGround = "var(--vantre-unifiedUi-background)",
   onDragCollapse,
 }: ResizableSplitPaneProps) {
+  const { t } = useTranslation();
   const clamp = (width: number) => Math.min(maxLeftWidth, Math.max(minLeftWidth, width));
   /** how wide the pane was when it was last open during a drag */
   const openWidth = useRef(leftWidth);
@@ -97,6 +99,7 @@ export function ResizableSplitPane({
       {/* biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one */}
       <div
         role="separator"
+        aria-label={t("chat:panes.resize")}
         aria-orientation="vertical"
         aria-valuenow={width}
         tabIndex={0}

@@ -1,4 +1,5 @@
 import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { useTranslation } from "../../i18n";
 import styles from "./splitPanes.module.css";
 import { useDividerDrag } from "./useDividerDrag";
 
@@ -43,6 +44,7 @@ export function ResizableVerticalSplitPane({
   enableKeyboardShortcut = true,
   hideWhenCollapsed = false,
 }: ResizableVerticalSplitPaneProps) {
+  const { t } = useTranslation();
   const container = useRef<HTMLDivElement>(null);
   const min = Math.max(SMALLEST_OPEN_HEIGHT, minBottomHeight);
   const clamp = (height: number, least: number) => {
@@ -102,6 +104,7 @@ export function ResizableVerticalSplitPane({
       {/* biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one */}
       <div
         role="separator"
+        aria-label={t("chat:panes.resize")}
         aria-orientation="horizontal"
         aria-valuenow={height}
         tabIndex={0}

@@ -91,7 +91,12 @@ export function ModelSelector({
         <ReasoningControl model={model} effort={effort} condensed={condensed} onChoose={chooseEffort} />
       )}
       {isOpen && (
-        <FloatingList trigger={trigger} onClose={close}>
+        <FloatingList
+          trigger={trigger}
+          role="dialog"
+          aria-label={t("chat:input.modelSelector.ariaLabel")}
+          onClose={close}
+        >
           <OfferedModels
             selected={preset}
             effort={effort}

@@ -20,7 +20,8 @@ import { selectSplitGroup, useTerminalStore } from "./terminalStore";
 /** The open project's terminals: the active one with those beside it, and the list of all. */
 export function TerminalPane(props: TerminalPanelProps) {
   const { projectPath, isCollapsed } = props;
-  const panel = useRef<HTMLDivElement>(null);
+  const panel = useRef<HTMLElement>(null);
+  const { t } = useTranslation();
   const isInStep = useTerminalStore((state) => isSameProjectPath(state.projectPath, projectPath));
   const group = useTerminalStore(useShallow(selectSplitGroup));
   const activeId = useTerminalStore((state) => state.activeId);
@@ -41,7 +42,12 @@ export function TerminalPane(props: TerminalPanelProps) {
   });
 
   return (
-    <div ref={panel} className={styles.panel} data-testid="terminal-panel">
+    <section
+      ref={panel}
+      aria-label={t("settings:tabs.terminal.alt")}
+      className={styles.panel}
+      data-testid="terminal-panel"
+    >
       <div className={styles.main}>
         <div className={styles.group} data-split={shown.length > 1 || undefined}>
           {shown.map((meta) => (
@@ -57,7 +63,7 @@ export function TerminalPane(props: TerminalPanelProps) {
         {!isCollapsed && <StartFailure />}
       </div>
       {!isCollapsed && isInStep && <TerminalTabBar />}
-    </div>
+    </section>
   );
 }
 
@@ -73,7 +79,9 @@ function handleKey(event: KeyboardEvent, panel: HTMLElement): boolean {
   const shortcut = terminalShortcutOf(event);
   if (shortcut === "kill") return endActiveTerminal();
   if (shortcut === "focusTabs") {
-    panel.querySelector<HTMLElement>('[data-testid="terminal-tab-bar"]')?.focus();
+    // Tab is the shell's, so this is the way out. A single terminal has no list, but a header.
+    const list = panel.querySelector<HTMLElement>('[data-testid="terminal-tab-bar"]');
+    (list ?? panel.querySelector("button"))?.focus();
     return true;
   }
   if ((shortcut !== "next" && shortcut !== "previous") || !panel.contains(event.target as Node)) return false;

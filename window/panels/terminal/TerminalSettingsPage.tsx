@@ -54,7 +54,6 @@ function ProfileRow({ id, name, path, icon, source }: TerminalProfile) {
       type="button"
       className={styles.row}
       disabled={!canBeChosen}
-      aria-label={canBeChosen ? `${name}: ${choose}` : undefined}
       onClick={() => setDefaultProfile(id)}
     >
       <ProfileIcon size={16} />

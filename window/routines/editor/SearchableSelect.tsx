@@ -60,7 +60,7 @@ export function SearchableSelect<Value extends string>(props: SearchableSelectPr
         style={{ maxWidth }}
         aria-haspopup="listbox"
         aria-expanded={anchor !== null}
-        aria-label={ariaLabel}
+        aria-label={`${ariaLabel}: ${chosen?.label ?? placeholder}`}
         title={chosen?.hint ? `${chosen.label} · ${chosen.hint}` : chosen?.label}
         data-empty={chosen ? undefined : true}
         disabled={disabled}

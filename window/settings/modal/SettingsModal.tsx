@@ -2,7 +2,7 @@ import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { resolvePlatform, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { lazyView, useBorrowedFocus, useModalFocusTrap } from "../../kit";
+import { HiddenHeading, lazyView, useBorrowedFocus, useModalFocusTrap } from "../../kit";
 import { SettingsCloseButton } from "./SettingsCloseButton";
 import styles from "./SettingsModal.module.css";
 import { useSettingsModalStore } from "./settingsModalStore";
@@ -61,6 +61,7 @@ function OpenSettings({ pages, onClose }: Omit<SettingsModalProps, "isOpen">) {
           if (event.key === "Tab") holdFocus(event);
         }}
       >
+        <HiddenHeading as="h2">{t("settings:title")}</HiddenHeading>
         {platform === "darwin" && closeButton}
         <SettingsPanel
           pages={pages}

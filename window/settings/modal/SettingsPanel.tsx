@@ -90,7 +90,8 @@ export function SettingsPanel({
             setTarget({ id });
           }}
         />
-        <div ref={scroller} className={`settings-scrollable-content ${styles.pages}`}>
+        {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a page without controls is scrolled by keys too */}
+        <div ref={scroller} tabIndex={0} className={`settings-scrollable-content ${styles.pages}`}>
           {offeredTabs.map(({ tab, Page }) => (
             <div key={tab} hidden={tab !== shownTab}>
               {(mountsAll || tab === shownTab) && <Page isActive={tab === shownTab} {...page} />}

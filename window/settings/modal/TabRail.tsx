@@ -39,7 +39,7 @@ export function TabRail({ offeredTabs, activeTab, onSelect }: TabRailProps) {
   return (
     <nav className={styles.rail} aria-label={t("settings:title")}>
       {tabsOf("primary")}
-      {advanced.length > 0 && <h4 className={styles.group}>{t("settings:tabs.advanced")}</h4>}
+      {advanced.length > 0 && <h3 className={styles.group}>{t("settings:tabs.advanced")}</h3>}
       {advanced}
     </nav>
   );

@@ -1,5 +1,6 @@
 import { useOrbStageStore } from "../../companion";
-import { ResizableSplitPane } from "../../kit";
+import { pathBaseName } from "../../files";
+import { HiddenHeading, ResizableSplitPane } from "../../kit";
 import { PaneTreeView } from "../../workspace";
 import { TAB_KINDS } from "../features/tabKinds";
 import { SidePanelColumn } from "../sidePanel/SidePanelColumn";
@@ -16,6 +17,9 @@ export function CodeLayout({ projectPath }: { projectPath: string }) {
   const isAssembling = ["farewell", "hold", "entering", "docked"].includes(orbStage);
   return (
     <div className={styles.layout} data-orb={orbStage} data-assembling={isAssembling}>
+      <header>
+        <HiddenHeading as="h1">{pathBaseName(projectPath)}</HiddenHeading>
+      </header>
       <SidePanelColumn />
       <ResizableSplitPane
         left={<SidePanelZones projectPath={projectPath} />}

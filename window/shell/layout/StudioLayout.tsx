@@ -1,4 +1,5 @@
-import { ResizableSplitPane } from "../../kit";
+import { useTranslation } from "../../i18n";
+import { HiddenHeading, ResizableSplitPane } from "../../kit";
 import {
   StudioChatHeader,
   StudioPageRouter,
@@ -17,11 +18,15 @@ import { MIN_LEFT_WIDTH, useLayoutStore } from "./layoutStore";
 
 /** The studio: its sidebar, and the panes or the page that covers them. */
 export function StudioLayout({ projectPath }: { projectPath: string | null }) {
+  const { t } = useTranslation();
   const { leftWidth, setLeftWidth } = useLayoutStore();
   const { collapsed, setCollapsed, toggleCollapsed } = useStudioSidebarStore();
   const isCovered = useStudioPage() !== "none" || !projectPath;
   return (
     <div className={styles.layout}>
+      <header>
+        <HiddenHeading as="h1">{t("settings:workspaceMode.mode.studio")}</HiddenHeading>
+      </header>
       <ResizableSplitPane
         left={
           <StudioSidebar currentPath={projectPath} onOpenHelp={() => useDocsViewerStore.getState().open()} />

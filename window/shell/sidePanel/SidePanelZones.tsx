@@ -1,4 +1,5 @@
 import { useState } from "react";
+import { useTranslation } from "../../i18n";
 import { ResizableVerticalSplitPane } from "../../kit";
 import { SourceControlFollower, SourceControlPanel } from "../../panels";
 import { useIsTopCollapsed, useLayoutStore } from "../layout/layoutStore";
@@ -10,6 +11,7 @@ const LEAST_ZONE_HEIGHT = 96;
 
 /** The left column: the side panel, source control, or the one above the other. */
 export function SidePanelZones({ projectPath }: { projectPath: string }) {
+  const { t } = useTranslation();
   const { scmOpen, setScmOpen } = useLayoutStore();
   const isScmAlone = useIsTopCollapsed() && scmOpen;
   const [height, setHeight] = useState(SOURCE_CONTROL_HEIGHT);
@@ -18,7 +20,7 @@ export function SidePanelZones({ projectPath }: { projectPath: string }) {
   if (scmOpen && !wasOpen) setWasOpen(true);
   const sourceControl = scmOpen ? <SourceControlPanel /> : undefined;
   return (
-    <>
+    <aside aria-label={t("fileBrowser:sidePanel.sidebarAlt")} className={styles.panel}>
       {wasOpen && <SourceControlFollower projectPath={projectPath} />}
       <div hidden={isScmAlone} className={styles.panel}>
         <ResizableVerticalSplitPane
@@ -40,6 +42,6 @@ export function SidePanelZones({ projectPath }: { projectPath: string }) {
           {sourceControl}
         </div>
       )}
-    </>
+    </aside>
   );
 }

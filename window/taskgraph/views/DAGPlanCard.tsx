@@ -43,12 +43,12 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
       data-cancelled={isCancelled}
     >
       <div className={styles.row}>
-        <h3 className={styles.title}>
+        <h2 className={styles.title}>
           <PlanIcon size={15} />
           {t(
             isCancelled ? "chat:missionControl.executionPlanCancelled" : "chat:missionControl.executionPlan",
           )}
-        </h3>
+        </h2>
         {isCollapsed && progress}
         {isCollapsed && buttons}
         {isCollapsed && waiting.length > 0 && (
@@ -141,10 +141,10 @@ function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks
       : dagActions.reviewTask(sessionId, id);
   return (
     <div className={styles.needs} data-testid="dag-needs-input-card">
-      <h4>
+      <h3>
         <WarningIcon size={13} />
         {t("chat:missionControl.needsAttention.inputHeader")}
-      </h4>
+      </h3>
       {tasks.map((task) => (
         <div key={task.id} className={styles.item} data-testid={`dag-needs-input-${task.id}`}>
           <p>
@@ -167,10 +167,10 @@ function DAGCompletionSummary({ sessionId, session: { counts } }: PlanProps) {
   return (
     <section className={styles.card} data-testid="dag-completion-summary">
       <div className={styles.row}>
-        <h3 className={`${styles.title} ${styles.done}`}>
+        <h2 className={`${styles.title} ${styles.done}`}>
           <CheckIcon size={15} />
           {t("chat:dagCompletionSummary.planCompleted", { completed, total })}
-        </h3>
+        </h2>
         {failed > 0 && (
           <Chip tone="error">{t("chat:dagCompletionSummary.failedCount", { count: failed })}</Chip>
         )}

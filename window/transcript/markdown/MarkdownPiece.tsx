@@ -1,5 +1,6 @@
 import { memo, type ReactElement, type ReactNode, useContext } from "react";
 import Markdown, { type Components } from "react-markdown";
+import { i18n } from "../../i18n";
 import { readGfm } from "../../kit";
 import { CodeBlockBody } from "../codeBlock/CodeBlockBody";
 import { InlineCode } from "../links/InlineCode";
@@ -26,6 +27,9 @@ const RENDERERS: Components = {
   ),
   img: ({ src, alt, title }) => <MarkdownImage src={src} alt={alt} title={title} />,
   code: ({ children }) => <InlineCode>{children}</InlineCode>,
+  input: ({ checked }) => (
+    <input type="checkbox" aria-label={i18n.t("chat:markdown.taskDone")} checked={checked} disabled />
+  ),
   pre: ({ children }) => <FencedCode>{children}</FencedCode>,
 };
 

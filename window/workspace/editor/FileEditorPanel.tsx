@@ -81,13 +81,13 @@ export function FileEditorPanel({ path, paneId }: FileEditorPanelProps) {
         {path && isMedia && <MediaView key={path} path={path} mode={imageMode} />}
       </div>
       {state && !isClosed && (
-        <footer className={styles.status} role="status">
+        <div className={styles.status} role="status">
           {state.isSaving
             ? t("common:status.saving")
             : state.hasUnsavedChanges
               ? t("fileBrowser:editor.unsavedChanges")
               : t("fileBrowser:editor.allChangesSaved")}
-        </footer>
+        </div>
       )}
     </section>
   );

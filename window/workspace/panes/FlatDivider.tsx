@@ -1,5 +1,6 @@
 import { type KeyboardEvent, type PointerEvent, type RefObject, useRef, useState } from "react";
 import { clampPaneRatio, usePaneLayoutStore } from "../../core";
+import { useTranslation } from "../../i18n";
 import styles from "./FlatDivider.module.css";
 import { rectStyle, type SplitDivider } from "./splitTreeLayout";
 
@@ -17,6 +18,7 @@ const KEY_STEPS: Record<string, number> = {
 
 /** The line between two panes, which the user moves. */
 export function FlatDivider({ splitId, direction, bounds, ratio, containerRef }: FlatDividerProps) {
+  const { t } = useTranslation();
   const resizePane = usePaneLayoutStore((panes) => panes.resizePane);
   const [isActive, setActive] = useState(false);
   /** moves add up here before the store has answered */
@@ -32,6 +34,7 @@ export function FlatDivider({ splitId, direction, bounds, ratio, containerRef }:
     // biome-ignore lint/a11y/useSemanticElements: a rule that can be moved is no plain one
     <div
       role="separator"
+      aria-label={t("chat:panes.resize")}
       aria-orientation={direction}
       aria-valuenow={Math.round(ratio * 100)}
       tabIndex={0}

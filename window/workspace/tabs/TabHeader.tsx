@@ -5,6 +5,7 @@ import { useEnableTabVerticalLayout, usePaneLayoutStore, useVerticalTabRailWidth
 import { useTabClosing } from "./closing/useTabClosing";
 import { useTabDragDrop } from "./dragAndDrop/useTabDragDrop";
 import { InitialChatPlaceholder } from "./faces/InitialChatPlaceholder";
+import { tabElementId } from "./faces/TabItem";
 import { TabPlusButton } from "./faces/TabPlusButton";
 import { GroupContextMenu } from "./menus/GroupContextMenu";
 import { NewTabContextMenu } from "./menus/NewTabContextMenu";
@@ -104,6 +105,12 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
   );
   const splitButtons = <SplitButtons paneId={paneId} activeTab={tabs.find(({ id }) => id === activeTabId)} />;
   const menuGroup = menu && "groupId" in menu && groups.find(({ id }) => id === menu.groupId);
+  const tabsInView = [
+    ...groups.flatMap(({ id, isCollapsed }) =>
+      strip.tabsOfGroup(id).filter((tab) => !isCollapsed || tab.id === activeTabId),
+    ),
+    ...ungrouped,
+  ];
   const isPlusApart = isVertical || scroll.isOverflowing;
 
   return (
@@ -119,10 +126,17 @@ export function TabHeader({ paneId = ROOT_PANE_ID }: { paneId?: string }) {
           {splitButtons}
         </div>
       )}
+      {/* A list of tabs may hold nothing else, and buttons stand between these. So it claims them from outside. */}
+      {tabsInView.length > 0 && (
+        <div
+          role="tablist"
+          aria-orientation={isVertical ? "vertical" : "horizontal"}
+          aria-owns={tabsInView.map(({ id }) => tabElementId(id)).join(" ")}
+        />
+      )}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: it takes the keys for its tabs */}
       <div
         ref={scroll.tabsContainerRef}
-        role="tablist"
-        aria-orientation={isVertical ? "vertical" : "horizontal"}
         className={`chat-header-tabs ${styles.tabs}`}
         onKeyDown={moveFocusAlongTabs}
         {...drag.containerProps}

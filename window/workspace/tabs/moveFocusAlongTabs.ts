@@ -14,9 +14,11 @@ export function moveFocusAlongTabs(event: KeyboardEvent<HTMLElement>): void {
   const tabs = [...event.currentTarget.querySelectorAll<HTMLElement>('[role="tab"]')];
   const index = tabs.indexOf(event.target as HTMLElement);
   if (index < 0 || event.ctrlKey || event.altKey || event.metaKey) return;
-  if (event.key === "Delete")
+  if (event.key === "Delete") {
+    // The focus would go down with its tab.
+    (tabs[index + 1] ?? tabs[index - 1])?.focus();
     tabs[index].parentElement?.querySelector<HTMLElement>("[data-tab-actions]")?.click();
-  else if (STEPS[event.key]) tabs[STEPS[event.key](index, tabs.length - 1)].focus();
+  } else if (STEPS[event.key]) tabs[STEPS[event.key](index, tabs.length - 1)].focus();
   else return;
   event.preventDefault();
 }

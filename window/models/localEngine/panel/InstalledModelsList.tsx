@@ -26,7 +26,7 @@ export function InstalledModelsList({
   if (armedId && !models.some(({ modelId }) => modelId === armedId)) setArmedId(undefined);
   return (
     <div>
-      <h6 className={styles.title}>{t("settings:models.localInstall.installed.title")}</h6>
+      <h4 className={styles.title}>{t("settings:models.localInstall.installed.title")}</h4>
       {models.length === 0 && <Info>{t("settings:models.localInstall.installed.empty")}</Info>}
       <ul className={styles.models}>
         {models.map(({ modelId, displayName, quant, bytesOnDisk }) => (

@@ -24,9 +24,9 @@ function Panel({ api }: { api: NonNullable<Window["localLlmAPI"]> }) {
   return (
     <section className={styles.panel} aria-labelledby={titleId}>
       <div>
-        <h5 id={titleId} className={styles.title}>
+        <h3 id={titleId} className={styles.title}>
           {t("settings:models.localInstall.title")}
-        </h5>
+        </h3>
         <Info>{inLine(snapshot?.profile?.summary, free)}</Info>
       </div>
       {snapshot ? (

@@ -38,6 +38,7 @@ export function TabGroupHeader(props: TabGroupHeaderProps) {
   const name = getDisplayGroupName(group.name);
   const hasTabs = Children.count(children) > 0;
   const isCompact = !isVertical && isCollapsed && hasActiveTab && !isEditing;
+  const count = props.generatingCount > 0 ? `${props.generatingCount}/${props.tabCount}` : props.tabCount;
 
   const endEditing = () => setEditing(false);
 
@@ -59,7 +60,7 @@ export function TabGroupHeader(props: TabGroupHeaderProps) {
         <button
           type="button"
           aria-expanded={!isCollapsed}
-          aria-label={name}
+          aria-label={isCollapsed ? `${name} ${count}` : name}
           title={name}
           className={styles.toggle}
           data-muted={!hasActiveTab || undefined}
@@ -68,11 +69,10 @@ export function TabGroupHeader(props: TabGroupHeaderProps) {
           onKeyDown={(event) => event.key === "F2" && setEditing(true)}
         >
           <ChevronDownIcon size={10} className={styles.chevron} />
-          {!isEditing && !isCompact && <span className={styles.name}>{name}</span>}
+          {!isEditing && !isCompact && <span className={styles.name}>{name}</span>}{" "}
           {isCollapsed && !isEditing && (
             <span className={styles.count} data-generating={props.generatingCount > 0 || undefined}>
-              {props.generatingCount > 0 && `${props.generatingCount}/`}
-              {props.tabCount}
+              {count}
             </span>
           )}
         </button>

@@ -25,6 +25,9 @@ interface TabItemProps {
   onContextMenu: (event: MouseEvent, tabId: string) => void;
 }
 
+/** A tab's own id may hold blanks, which a list of ids can't. */
+export const tabElementId = (tabId: string): string => `tab-${encodeURIComponent(tabId)}`;
+
 /** The face of one tab. */
 export const TabItem = memo(function TabItem(props: TabItemProps) {
   const { tab, isShown, isActive, hasUnsavedChanges, dockedFavicon, groupColor } = props;
@@ -48,6 +51,7 @@ export const TabItem = memo(function TabItem(props: TabItemProps) {
       <button
         type="button"
         role="tab"
+        id={tabElementId(tab.id)}
         aria-selected={isShown}
         tabIndex={isShown ? 0 : -1}
         className={styles.select}

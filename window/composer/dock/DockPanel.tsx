@@ -1,0 +1,9 @@
+import type { ReactNode } from "react";
+import styles from "./Dock.module.css";
+
+/** The rows that one tab of the dock shows. */
+export const DockPanel = (props: { id: string; labelledBy: string; children: ReactNode }) => (
+  <div role="tabpanel" id={props.id} aria-labelledby={props.labelledBy}>
+    <ul className={styles.panel}>{props.children}</ul>
+  </div>
+);
