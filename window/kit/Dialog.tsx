@@ -20,5 +20,5 @@ export const Dialog = ({ onCancel, backdrop, className = "", ...props }: DialogP
   </ModalPortal>
 );
 
-export const DialogTitle = styledElement("h3", styles.title);
+export const DialogTitle = styledElement("h2", styles.title);
 export const DialogButtons = styledElement("div", styles.buttons);
