@@ -53,7 +53,9 @@ function RunColumns({ run }: { run: BenchmarkRun }) {
     <span className={styles.runColumns}>
       <strong title={runName(run)}>{runName(run)}</strong>
       <span>{startDate(run)}</span>
-      <Badge tone={statusStyles(run.status)}>{run.status}</Badge>
+      <Badge className={styles.statusBadge} tone={statusStyles(run.status)}>
+        {run.status}
+      </Badge>
       {list(run.selected_languages)}
       {list(run.small_models)}
       {list(run.large_models)}

@@ -6,6 +6,7 @@ import styles from "../benchmarks.module.css";
 import { Section } from "../parts";
 import { deriveStatusLabel, deriveStatusTooltip, type ShownCase, statusStyles } from "./caseStatus";
 import { dollars, seconds } from "./formats";
+import results from "./results.module.css";
 
 type Opens = { onOpen(one: ShownCase): void };
 
@@ -65,7 +66,7 @@ const CaseRow = memo(({ one, number, onOpen }: Opens & { one: ShownCase; number:
         </button>
       </td>
       <td>
-        <Badge tone={statusStyles(label)} title={deriveStatusTooltip(one, t)}>
+        <Badge className={results.statusBadge} tone={statusStyles(label)} title={deriveStatusTooltip(one, t)}>
           {label}
         </Badge>
       </td>

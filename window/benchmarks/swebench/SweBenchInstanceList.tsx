@@ -2,7 +2,7 @@ import { useVirtualizer } from "@tanstack/react-virtual";
 import { useEffect, useRef, useState } from "react";
 import type { PreparationProgress } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, ChevronDownIcon, Input, Popover, Select, Spinner } from "../../kit";
+import { Button, ChevronDownIcon, Popover, SearchBox, Select, Spinner } from "../../kit";
 import shared from "../benchmarks.module.css";
 import { Section, TickBox } from "../parts";
 import { SweBenchInstanceCard } from "./SweBenchInstanceCard";
@@ -30,9 +30,8 @@ export function SweBenchInstanceList({ picker, preparing }: Props) {
   return (
     <Section title={t("settings:benchmark.selectInstancesTitle")}>
       <div className={styles.filters}>
-        <Input
-          aria-label={search}
-          placeholder={search}
+        <SearchBox
+          label={search}
           value={filters.search}
           onChange={(event) => filter({ search: event.target.value })}
         />

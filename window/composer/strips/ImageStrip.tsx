@@ -68,7 +68,7 @@ export function ImageStrip() {
       chatId,
     });
   return (
-    <div className={`${styles.strip} ${styles.images}`}>
+    <div className={styles.strip}>
       {images.map((image, index) => (
         <ImagePreview key={image.key} image={image} index={index} onOpen={() => open(image)} />
       ))}

@@ -99,5 +99,5 @@ interface LinesProps {
 const Lines = memo(({ block, column, colours }: LinesProps) => {
   const html = useMemo(() => blockHtml(block, column, colours), [block, column, colours]);
   // biome-ignore lint/security/noDangerouslySetInnerHtml: made here of escaped text
-  return <div className={styles.lines} dangerouslySetInnerHTML={{ __html: html }} />;
+  return <div dangerouslySetInnerHTML={{ __html: html }} />;
 });
