@@ -40,22 +40,33 @@ export async function quietMinute(): Promise<Figure[]> {
 
     const read = () =>
       Promise.all([hostTime(bed.vantre.process.pid), browserTime(browser), browserTime(blank)]);
-    const before = await read();
-    await sleep(MINUTE_MS);
-    const [host, window, bare] = (await read()).map((time, index) => Math.round(time - before[index]));
-    return [
-      {
-        what: `processor time in a quiet minute: ${host} ms of the host, ${window} ms of the whole browser; one with a blank page takes ${bare} ms`,
-        value: (100 * (host + window)) / MINUTE_MS,
-        limit: 1,
-        unit: "%",
-      },
-    ];
+    const figures: Figure[] = [];
+    // In the first, host and browser still tidy up after their start and the turn.
+    for (const minute of ["first", "second"]) {
+      const before = await read();
+      await sleep(MINUTE_MS);
+      const [host, window, bare] = (await read()).map((time, index) => Math.round(time - before[index]));
+      figures.push(
+        share(
+          `processor time in the ${minute} quiet minute: host ${host} ms, whole browser ${window} ms`,
+          host + window,
+        ),
+        share(`the same, less the ${bare} ms of a browser with a blank page`, host + window - bare),
+      );
+    }
+    return figures;
   } finally {
     await Promise.all([browser.end(), blank.end()]);
     await bed.close();
   }
 }
+
+const share = (what: string, ms: number): Figure => ({
+  what,
+  value: (100 * ms) / MINUTE_MS,
+  limit: 1,
+  unit: "%",
+});
 
 /** In milliseconds, with that of the programs which it has run. */
 function hostTime(pid: number | undefined): number {
