@@ -1,4 +1,6 @@
-import type { Browser, Page } from "playwright-core";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Locator, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { PermissionMode, type StoredPreferences } from "../contract";
 import { installPackage, writePackage } from "./support/appPackages";
@@ -197,6 +199,8 @@ it("files, source control and the terminal", async () => {
   await rail("folder").click();
   await rail("sourceControl").click();
   await page.getByText("new.txt").last().waitFor();
+  await page.getByRole("region", { name: "Source Control" }).getByTitle("notes.md").click();
+  await page.getByTestId("source-control-tab").getByText("more", { exact: true }).waitFor();
   await rail("terminal").click();
   await page.locator(".xterm").click();
   await press("Control+Shift+Backquote");
@@ -264,6 +268,11 @@ it("every page of the settings", async () => {
       .waitFor();
     await check(`settings: ${await tab.innerText()}`);
   }
+  await page.getByTestId("settings-tab-mcp_servers").click();
+  await button("Add Server").click();
+  await page.getByRole("dialog", { name: "Add MCP Server" }).waitFor();
+  await check("a new MCP server");
+  await button("Cancel").click();
   await page.getByTestId("settings-tab-benchmark").click();
   await showBenchmark(page, "Aider Polyglot Benchmark");
   await check("a benchmark's form");
@@ -306,4 +315,86 @@ it("routines, apps, the companion and the studio", async () => {
   await press("Enter");
   await page.getByText("The roses first.").waitFor();
   await check("a chat of the studio");
+});
+
+const focused = (target: Locator) => target.evaluate((element) => element.contains(document.activeElement));
+const expectFocus = (target: Locator) => expect.poll(() => focused(target)).toBe(true);
+
+/** Presses the key until the focus is there; a trap on the way would hold it up. */
+async function reach(target: Locator, key: "Tab" | "Shift+Tab"): Promise<void> {
+  await target.waitFor({ state: "attached" });
+  for (let presses = 0; presses < 60 && !(await focused(target)); presses++) await press(key);
+  expect(await focused(target), `${key} leads to ${target}`).toBe(true);
+}
+
+/** Closes the tab that has the focus. The chat behind it takes that, and Tab leads out of its message. */
+async function closeTab(): Promise<void> {
+  await press("Delete");
+  await expectFocus(page.getByTestId("chat-input"));
+  await press("Tab");
+}
+
+it("the keyboard alone leads through a turn, its review, files, panes, the terminal and a dialog", async () => {
+  await openProject({ lastChosenPermissionMode: PermissionMode.AskBeforeEdits });
+  const change = { file_path: "store/save.ts", old_string: "return count", new_string: "return count + 1" };
+  bed.provider.nextRound({ call: "Edit", input: { ...change, what: "Count on", why: "Asked" } });
+  bed.provider.nextRound("Counted.");
+  await expectFocus(page.getByTestId("chat-input"));
+  await page.keyboard.type("Count on\n");
+
+  // Backwards through the message, whose own Shift+Tab would give the agent more rights.
+  const mode = await button(/^Permission mode/).innerText();
+  await page.getByTestId("permission-allow-once").waitFor();
+  await reach(button(/^Permission mode/), "Tab");
+  await reach(page.getByTestId("permission-allow-once"), "Shift+Tab");
+  expect(await button(/^Permission mode/).innerText()).toBe(mode);
+  await press("Enter");
+  await page.getByText("Counted.").waitFor();
+
+  await reach(button(/^Review/), "Tab");
+  await press("Enter");
+  await reach(page.getByTestId("review-diff-revert-0"), "Tab");
+  await press("Enter");
+  await expect.poll(() => readFile(join(bed.project.path, "store/save.ts"), "utf8")).not.toContain("+ 1");
+  await reach(page.getByRole("tab", { selected: true }).first(), "Shift+Tab");
+  await closeTab();
+
+  await reach(rail("folder"), "Shift+Tab");
+  await press("Enter");
+  await reach(page.getByRole("tree"), "Tab");
+  for (const key of ["End", "ArrowUp", "Enter"]) await press(key);
+  const editor = page.locator(".monaco-editor").first();
+  await reach(editor, "Tab");
+  await press("Control+m");
+  const fileTab = page.getByRole("tab", { name: "new.txt" });
+  await reach(fileTab, "Shift+Tab");
+  await press("Shift+F10");
+  await expectFocus(page.getByRole("menu"));
+  await press("Escape");
+  await expectFocus(fileTab);
+  await closeTab();
+
+  await reach(page.getByTestId("split-pane-vertical"), "Shift+Tab");
+  await press("Enter");
+  const divider = page.getByRole("main").getByRole("separator", { name: "Resize panes" });
+  await reach(divider, "Tab");
+  await press("ArrowRight");
+  await expect.poll(() => divider.getAttribute("aria-valuenow")).toBe("55");
+
+  await press("Control+Backquote");
+  await expectFocus(page.locator(".xterm"));
+  await press("Control+Shift+Backslash");
+  await reach(rail("settings"), "Shift+Tab");
+
+  await press("Enter");
+  const settings = page.getByRole("dialog", { name: "Settings" });
+  await page.getByTestId("settings-tab-hooks").waitFor();
+  await page.locator("#setting-benchmark").waitFor({ state: "attached" });
+  await reach(page.getByTestId("settings-tab-general"), "Tab");
+  await press("Shift+Tab");
+  await expectFocus(settings);
+  await press("Tab");
+  await expectFocus(page.getByTestId("settings-tab-general"));
+  await press("Escape");
+  await expectFocus(rail("settings"));
 });
