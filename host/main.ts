@@ -84,7 +84,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const media = createMedia(chats, threads);
   const turns = new OpenTurns(windows);
 
-  const fileChanges = createFileChanges({ dataDir, windows, threads });
+  const fileChanges = createFileChanges({ dataDir, windows, threads, reportDamage: tellUser });
   const callModel = createCallModel(
     (project, chatId) => chats.folder(project, chatId).media,
     (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),

@@ -5,6 +5,7 @@ import { isFolder } from "../files/disk/readFile";
 import type { ServerTool } from "../mcp/client/session";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import type { Fields } from "../storage/shapes";
 import type { Manifest } from "./package/manifest";
 import { readAppFolder } from "./package/readAppFolder";
 
@@ -52,6 +53,12 @@ export interface App {
 
 export type AppStore = Awaited<ReturnType<typeof openAppStore>>;
 
+const INSTALLATION: Fields = { number: "number", manifest: { id: "string", name: "string" } };
+const STORED: Fields = {
+  apps: { "*": { label: "string", "installation?": INSTALLATION, "tools?": [{ name: "string" }] } },
+  trash: { "*": { appId: "string", at: "number", "installation?": INSTALLATION } },
+};
+
 const TRASH_MS = 30 * 24 * 3600_000;
 const LABEL_CHARS = "abcdefghijklmnopqrstuvwxyz0123456789";
 
@@ -64,7 +71,7 @@ const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
 export async function openAppStore(dataDir: string, reportDamage: (what: string) => void) {
   const root = join(await realpath(dataDir), "apps");
   const file = join(root, "apps.json");
-  const stored = (await readRecordFile(file, reportDamage)) as {
+  const stored = (await readRecordFile(file, reportDamage, STORED)) as {
     apps?: Record<string, AppState>;
     trash?: Record<string, TrashEntry>;
   };

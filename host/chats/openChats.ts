@@ -38,13 +38,14 @@ export interface ChatsOptions {
 
 /** Keeps the conversations of every project in the project's own folder. */
 export class OpenChats implements Chats {
-  readonly sideRecords = new SideRecords();
+  readonly sideRecords: SideRecords;
   private readonly projects = new Map<string, Promise<ChatRecords>>();
   private readonly histories: OpenHistories;
   private readonly listeners: ((change: ChatChange) => void)[] = [];
   private readonly links: LinkGuard;
 
   constructor(private readonly options: ChatsOptions) {
+    this.sideRecords = new SideRecords(options.reportDamage);
     this.histories = new OpenHistories(options.reportDamage);
     this.links = createLinkGuard(options.reportDamage);
   }

@@ -28,7 +28,12 @@ function start(): void {
     run: async (task: string, a: string, b: string, c: string) =>
       task === "countChangedLines" ? countChangedLines(a, b) : withOthersChanges(a, b, c),
   } as unknown as Threads;
-  changes = createFileChanges({ dataDir: join(folder, "data"), windows, threads });
+  changes = createFileChanges({
+    dataDir: join(folder, "data"),
+    windows,
+    threads,
+    reportDamage: console.error,
+  });
   fcs = fileChangesChannels({ fileChanges: changes, windows }).requests;
 }
 

@@ -59,12 +59,13 @@ interface Options {
   dataDir: string;
   windows: Windows;
   threads: Threads;
+  reportDamage(what: string): void;
 }
 
 /** Several changes in a row ask the windows for one new list. */
 const GATHER_MS = 100;
 
-export function createFileChanges({ dataDir, windows, threads }: Options): FileChanges {
+export function createFileChanges({ dataDir, windows, threads, reportDamage }: Options): FileChanges {
   const inOrder = createQueues();
   const countChangedLines = createLineCounter(threads);
   const chats = new Map<string, Promise<ReviewedChat>>();
@@ -76,7 +77,7 @@ export function createFileChanges({ dataDir, windows, threads }: Options): FileC
   async function openChat(chatId: string): Promise<ReviewedChat> {
     if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);
     return {
-      snapshots: await openSnapshots(join(dataDir, "file-changes", chatId), console.error),
+      snapshots: await openSnapshots(join(dataDir, "file-changes", chatId), reportDamage),
       fileCaptured: (filePath, reason) => windows.broadcast("fcs:captured", { chatId, filePath, reason }),
       changed: () => tellChanged(chatId),
       countChangedLines,

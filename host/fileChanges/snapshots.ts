@@ -1,6 +1,5 @@
 import { constants, copyFile, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import { isRecord } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
@@ -48,8 +47,10 @@ export async function openSnapshots(
   reportDamage: (what: string) => void,
 ): Promise<ChatSnapshots> {
   const listPath = join(folder, "snapshots.json");
-  const { rows: stored } = await readRecordFile(listPath, reportDamage);
-  const rows = Array.isArray(stored) ? stored.filter((row): row is Snapshot => isRecord(row)) : [];
+  const { rows: stored } = await readRecordFile(listPath, reportDamage, {
+    rows: [{ snapshotId: "string", filePath: "string", baselineExisted: "boolean" }],
+  });
+  const rows = (stored ?? []) as Snapshot[];
   const save = createSaver(listPath, () => JSON.stringify({ rows }), { flush: true });
   const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
 

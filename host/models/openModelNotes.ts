@@ -23,10 +23,12 @@ export function openModelNotes(path: string, reportDamage: (what: string) => voi
   let opened: Promise<Notes> | undefined;
   let notes: Notes = {};
   const open = () => {
-    opened ??= readRecordFile(path, reportDamage).then((record) => {
-      notes = record as Notes;
-      return notes;
-    });
+    opened ??= readRecordFile(path, reportDamage, { localPort: "number", helperModels: { "*": {} } }).then(
+      (record) => {
+        notes = record as Notes;
+        return notes;
+      },
+    );
     return opened;
   };
   const save = createSaver(path, () => JSON.stringify(notes, null, 2));

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { ROUTINE_FAILURE_MESSAGES, type RoutineRun, type RoutineWithTriggers } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import type { Fields } from "../storage/shapes";
 import type { Worktree } from "./place/worktrees";
 
 export interface StoredRoutine extends RoutineWithTriggers {
@@ -29,13 +30,32 @@ export interface RoutineStore {
 
 const KEPT_RUNS = 200;
 
+const STORED: Fields = {
+  routines: [
+    {
+      routine: {
+        id: "string",
+        name: "string",
+        instructions: "string",
+        "description?": "string",
+        "target_project?": "string",
+      },
+      triggers: [{ kind: "string", "cron?": "string", "tz?": "string", "next_due_at?": "number" }],
+    },
+  ],
+  worktrees: [{ routineId: "string", project: "string", path: "string", branch: "string", usedAt: "number" }],
+};
+const STORED_RUNS: Fields = {
+  runs: [{ id: "string", label: "string", status: "string", started_at: "number", "note?": "string" }],
+};
+
 export async function openRoutineStore(
   folder: string,
   reportDamage: (what: string) => void,
 ): Promise<RoutineStore> {
   await mkdir(join(folder, "runs"), { recursive: true });
   const path = join(folder, "routines.json");
-  const file = (await readRecordFile(path, reportDamage)) as {
+  const file = (await readRecordFile(path, reportDamage, STORED)) as {
     routines?: StoredRoutine[];
     worktrees?: Worktree[];
   };
@@ -55,7 +75,9 @@ export async function openRoutineStore(
 
   await Promise.all(
     [...routines.keys()].map(async (id) => {
-      const { runs = [] } = (await readRecordFile(runsPath(id), reportDamage)) as { runs?: RoutineRun[] };
+      const { runs = [] } = (await readRecordFile(runsPath(id), reportDamage, STORED_RUNS)) as {
+        runs?: RoutineRun[];
+      };
       const history = keepHistory(id, runs);
       const brokenOff = runs.filter(({ status }) => status === "running");
       const note = ROUTINE_FAILURE_MESSAGES.interruptedRestart;

@@ -14,14 +14,15 @@ const CHOICE = [20_000, 32_000] as const;
  */
 export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise<Server | null> {
   const file = join(dataDir, "port");
-  const stored = await readFile(file, "utf8").catch(() => "");
-  const port = wanted ?? Number(stored);
+  const stored = await readFile(file, "utf8").catch(() => null);
+  const isPort = Number.isInteger(Number(stored)) && Number(stored) > 1023 && Number(stored) < 65_536;
+  const port = wanted ?? (isPort ? Number(stored) : 0);
   if (port) {
     const server = await listen(port);
     if (server && port !== Number(stored)) await replaceFile(file, String(port));
     return server;
   }
-  if (stored) await rm(file, { force: true });
+  if (stored !== null) await rm(file, { force: true });
   const chosen = randomInt(...CHOICE);
   const server = await listen(chosen);
   try {

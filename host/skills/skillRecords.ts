@@ -20,7 +20,11 @@ export async function openSkillRecords(
     sourceEnabled: {},
     switchedOff: [],
     locks: {},
-    ...(await readRecordFile(path, reportDamage)),
+    ...(await readRecordFile(path, reportDamage, {
+      sourceEnabled: {},
+      switchedOff: ["string"],
+      locks: { "*": { source: {} } },
+    })),
     save: createSaver(path, () => JSON.stringify(records, null, 2)),
   };
   return records;

@@ -1,24 +1,44 @@
-import { readFile, rename } from "node:fs/promises";
+import { copyFile, readFile, rename } from "node:fs/promises";
+import { isRecord } from "../../contract";
+import { replaceFile } from "./replaceFile";
+import { type Fields, soundFields } from "./shapes";
+
+const asideOf = (path: string) => `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
+
+/** Takes a damaged file out of the way, so that nothing overwrites what may still be rescued from it. */
+export async function moveAside(path: string, error: Error, reportDamage: (what: string) => void) {
+  const aside = asideOf(path);
+  await rename(path, aside);
+  reportDamage(`${path} couldn't be read (${error.message}). It was moved to ${aside}.`);
+}
 
 /**
- * Reads a file that holds one JSON record; a missing file is an empty record. A damaged file is moved
- * aside, so that nothing overwrites what may still be rescued from it.
+ * Reads a file that holds one JSON record; a missing or damaged file is an empty record. What doesn't fit
+ * `shapes` is left out, and the file as it was is kept beside it.
  */
 export async function readRecordFile(
   path: string,
   reportDamage: (what: string) => void,
+  shapes?: Fields,
 ): Promise<Record<string, unknown>> {
+  let record: unknown;
   try {
-    const record: unknown = JSON.parse(await readFile(path, "utf8"));
-    if (record !== null && typeof record === "object" && !Array.isArray(record))
-      return record as Record<string, unknown>;
-    throw new Error("it holds no record");
+    record = JSON.parse(await readFile(path, "utf8"));
+    if (!isRecord(record)) throw new Error("it holds no record");
   } catch (error) {
-    const { code, message } = error as NodeJS.ErrnoException;
-    if (code === "ENOENT") return {};
-    const aside = `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
-    await rename(path, aside);
-    reportDamage(`${path} couldn't be read (${message}). It was moved to ${aside}.`);
+    if ((error as NodeJS.ErrnoException).code !== "ENOENT")
+      await moveAside(path, error as Error, reportDamage);
     return {};
   }
+  if (!shapes) return record;
+  let isWhole = true;
+  const sound = soundFields(record, shapes, () => {
+    isWhole = false;
+  });
+  if (isWhole) return record;
+  const aside = asideOf(path);
+  await copyFile(path, aside);
+  await replaceFile(path, JSON.stringify(sound), { mode: 0o600 });
+  reportDamage(`Parts of ${path} couldn't be read and were left out. A copy is kept as ${aside}.`);
+  return sound;
 }

@@ -13,11 +13,25 @@ import { followLinks, isInside } from "../files/disk/followLinks";
 import { isFolder } from "../files/disk/readFile";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import type { Fields } from "../storage/shapes";
 
 export type StudioProjects = Awaited<ReturnType<typeof openStudioProjects>>;
 
 /** A chat's history changes many times a second; the order of projects needn't be stored as often. */
 const TOUCH_STEP_MS = 30_000;
+
+const STORED: Fields = {
+  projects: [
+    {
+      path: "string",
+      name: "string",
+      description: "string",
+      updatedAt: "number",
+      "pinnedChats?": ["string"],
+    },
+  ],
+  loosePins: ["string"],
+};
 
 /** The records of the studio's projects. They lie in the data folder, so no folder can claim to be one. */
 export async function openStudioProjects(
@@ -29,7 +43,7 @@ export async function openStudioProjects(
   const root = await followLinks(resolve(givenRoot));
   // No project gets a folder whose name begins with a dot.
   const looseRoot = join(root, ".loose");
-  const stored = (await readRecordFile(file, reportDamage)) as {
+  const stored = (await readRecordFile(file, reportDamage, STORED)) as {
     projects?: StudioProject[];
     loosePins?: string[];
   };

@@ -32,7 +32,10 @@ export async function openWindowProjects(
   windows: Pick<Windows, "onWindowClosed">,
   reportDamage: (what: string) => void,
 ): Promise<WindowProjects> {
-  const stored = await readRecordFile(path, reportDamage);
+  const stored = await readRecordFile(path, reportDamage, {
+    projects: { "*": "string" },
+    "lastClosed?": "string",
+  });
   const projects = new Map(Object.entries((stored.projects ?? {}) as Record<string, string>));
   let lastClosed = (stored.lastClosed ?? null) as string | null;
   const opened = new Set(projects.values());

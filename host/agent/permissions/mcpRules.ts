@@ -17,7 +17,9 @@ export interface McpRules {
 
 export async function openMcpRules(dataDir: string, reportDamage: (what: string) => void): Promise<McpRules> {
   const path = join(dataDir, "mcp-permissions.json");
-  const rules = new Map(Object.entries((await readRecordFile(path, reportDamage)) as Record<string, Action>));
+  const rules = new Map(
+    Object.entries((await readRecordFile(path, reportDamage, { "*": "string" })) as Record<string, Action>),
+  );
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(rules), null, 2));
   const listeners: (() => void)[] = [];
   const changed = () => {

@@ -11,6 +11,7 @@ import {
 import type { Settings } from "../../settings/openSettings";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
+import type { Fields } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
 /** The reason of a run's end when its page went away: the question stays, for the page that comes next. */
@@ -50,6 +51,8 @@ export interface PermissionRequests {
   denyAll(chatId: string, agentsToo: boolean): void;
 }
 
+const STORED: Fields = { "*": { requestId: "string", chatId: "string", permissionInfo: { type: "string" } } };
+
 interface Open {
   request: PermissionRequest;
   settle(answer: GivenAnswer): void;
@@ -65,7 +68,7 @@ export async function openPermissionRequests(
 ): Promise<PermissionRequests> {
   const path = join(dataDir, "permission-requests.json");
   const stored = new Map(
-    Object.entries((await readRecordFile(path, reportDamage)) as Record<string, PermissionRequest>),
+    Object.entries((await readRecordFile(path, reportDamage, STORED)) as Record<string, PermissionRequest>),
   );
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(stored)), { mode: 0o600 });
   const store = () => void save().catch((error: Error) => reportDamage(error.message));

@@ -2,6 +2,7 @@ import { join, resolve } from "node:path";
 import type { ProjectPermissions } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
+import type { Fields } from "../../storage/shapes";
 
 /**
  * What agents may do in a project without asking. It lies in the program's own folder: kept in the
@@ -19,11 +20,13 @@ interface Stored {
   allowedDirectories?: string[];
 }
 
+const STORED: Fields = { "*": { "allowedCommands?": ["string"], "allowedDirectories?": ["string"] } };
+
 const LIST = { bash: "allowedCommands", directory: "allowedDirectories" } as const;
 
 export function openProjectGrants(dataDir: string, reportDamage: (what: string) => void): ProjectGrants {
   const path = join(dataDir, "project-permissions.json");
-  const projects = readRecordFile(path, reportDamage) as Promise<Record<string, Stored>>;
+  const projects = readRecordFile(path, reportDamage, STORED) as Promise<Record<string, Stored>>;
   let known: Record<string, Stored> = {};
   const listeners: ((project: string) => void)[] = [];
   const save = createSaver(path, () => JSON.stringify(known, null, 2));

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { TaskNotification } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
+import { type Fields, hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
 /** News of finished tasks that wait for a chat's next turn. */
@@ -17,6 +18,8 @@ export interface Notifications {
   dropTask(taskId: string): void;
 }
 
+const NOTIFICATION: Fields = { id: "string", sessionId: "string", "summary?": "string" };
+
 export async function openNotifications(
   dataDir: string,
   windows: Windows,
@@ -24,7 +27,12 @@ export async function openNotifications(
 ): Promise<Notifications> {
   const path = join(dataDir, "notifications.json");
   const queues = new Map(
-    Object.entries((await readRecordFile(path, reportDamage)) as Record<string, TaskNotification[]>),
+    Object.entries(
+      (await readRecordFile(path, reportDamage, { "*": [NOTIFICATION] })) as Record<
+        string,
+        TaskNotification[]
+      >,
+    ),
   );
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(queues)));
 
@@ -43,6 +51,7 @@ export async function openNotifications(
   return {
     async add(given, quiet = false) {
       const notification = { createdAt: Date.now(), ...given, id: given.id ?? randomUUID() };
+      if (!hasShape(notification, NOTIFICATION)) throw new Error("This is no notification.");
       const { sessionId } = notification;
       queues.set(sessionId, [...(queues.get(sessionId) ?? []), notification]);
       await save();

@@ -5,6 +5,7 @@ import type { OpenChats } from "../../chats/openChats";
 import { SideRecords } from "../../chats/sideRecords/sideRecords";
 import type { HostModels } from "../../models/hostModels";
 import type { CallModel } from "../../models/modelCall";
+import { hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 import { KINDS, writeSuggestions } from "./writeSuggestions";
 
@@ -27,7 +28,12 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
   const failedAt = new Map<string, number>();
   const underWay = new Map<string, Promise<PromptSuggestion[] | null>>();
   const at = (project: string) => join(chats.projectFolder(project), "suggestions.json");
-  const read = async (project: string) => (await records.read(at(project))) as PromptSuggestion[] | null;
+  const read = async (project: string) => {
+    const stored = await records.read(at(project));
+    return hasShape(stored, [{ kind: "string", title: "string", "emoji?": "string", prompt: "string" }])
+      ? (stored as PromptSuggestion[])
+      : null;
+  };
 
   /** Nothing without a model, or when it's busy: a local one would make the user's chat wait. */
   function write(project: string, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {

@@ -1,14 +1,15 @@
 import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
-import { chatFolder } from "../chatFolder";
+import { soundFields } from "../../storage/shapes";
+import { chatFolder, isFileName } from "../chatFolder";
 import type { ChatRecord, NewChat } from "../chats";
 import { HISTORY_FILE } from "../history/openHistories";
 import { ignoreMissing } from "../ignoreMissing";
 import type { LinkGuard } from "../linkGuard";
 import { makeFolder } from "../makeFolder";
 import type { ChatRights } from "./chatRights";
-import { INDEX_FILE, type IndexContent, RecordIndex } from "./recordIndex";
+import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex } from "./recordIndex";
 
 /** The title of a chat that nobody has named; only such a title is replaced by a made-up one. */
 const DEFAULT_TITLE = "Chat";
@@ -108,6 +109,7 @@ export class ChatRecords {
   }
 
   private async store(changed: ChatRecord): Promise<ChatRecord> {
+    if (!isChatRecord(changed)) throw new Error("A chat needs an id that can name a folder, and a title.");
     const record = this.rights.sealed(changed);
     this.unstored.delete(record.id);
     this.removed.delete(record.id);
@@ -178,7 +180,7 @@ export class ChatRecords {
       rm(join(this.folder, name), { recursive: true, force: true }).catch(() => {});
     const ids = new Set(names.filter((name) => name.startsWith("chat-")).map((name) => name.slice(5)));
     const gone = listed.filter((id) => !ids.has(id) && chats.delete(id));
-    const unknown = [...ids].filter((id) => !this.get(id));
+    const unknown = [...ids].filter((id) => isFileName(id) && !this.get(id));
     let added = 0;
     while (unknown.length)
       for (const record of await this.find(unknown.splice(0, 50))) {
@@ -195,7 +197,7 @@ export class ChatRecords {
     const { path } = chatFolder(this.folder, id);
     const [stored, history] = await Promise.all([
       readFile(join(path, "chat.json"), "utf8")
-        .then(JSON.parse)
+        .then((text) => soundFields(JSON.parse(text), CHAT_RECORD) as Partial<ChatRecord>)
         .catch(() => null),
       stat(join(path, HISTORY_FILE)).catch(() => null),
     ]);

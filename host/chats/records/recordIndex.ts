@@ -1,9 +1,25 @@
 import { appendFile, readFile } from "node:fs/promises";
+import { isRecord } from "../../../contract";
 import { createPause } from "../../storage/createPause";
 import { replaceFile } from "../../storage/replaceFile";
+import { type Fields, hasShape } from "../../storage/shapes";
+import { isFileName } from "../chatFolder";
 import type { ChatRecord } from "../chats";
 
 export const INDEX_FILE = "index.jsonl";
+
+export const CHAT_RECORD: Fields = {
+  id: "string",
+  title: "string",
+  createdAt: "number",
+  updatedAt: "number",
+  "sessionType?": "string",
+  "parentSessionId?": "string",
+  "groupName?": "string",
+};
+
+export const isChatRecord = (record: ChatRecord): boolean =>
+  hasShape(record, CHAT_RECORD) && isFileName(record.id);
 
 type Entry = { chat: ChatRecord } | { removed: string } | { current: string | null };
 
@@ -66,7 +82,9 @@ function applyLine(content: IndexContent, line: string): void {
   } catch {
     return;
   }
-  if ("chat" in entry) content.chats.set(entry.chat.id, entry.chat);
-  else if ("removed" in entry) content.chats.delete(entry.removed);
-  else content.current = entry.current;
+  if (!isRecord(entry)) return;
+  if ("chat" in entry) {
+    if (isChatRecord(entry.chat)) content.chats.set(entry.chat.id, entry.chat);
+  } else if ("removed" in entry) content.chats.delete(entry.removed);
+  else content.current = typeof entry.current === "string" ? entry.current : null;
 }

@@ -1,5 +1,6 @@
 import { readFile, rm } from "node:fs/promises";
 import { dirname, sep } from "node:path";
+import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
@@ -14,11 +15,22 @@ export class SideRecords {
   /** where each folder that was to be moved lies afterwards */
   private readonly moved = new Map<string, Promise<string>>();
 
-  /** null for what was never stored, or was deleted */
+  constructor(private readonly reportDamage: (what: string) => void = () => {}) {}
+
+  /** null for what was never stored, was deleted, or is damaged */
   read(path: string): Promise<unknown> {
-    return this.inOrder(path, async (path) => {
-      const text = await readFile(path, "utf8").catch(() => null);
-      return text === null ? null : fromSteppedJson(text);
+    return this.inOrder(path, (path) => this.load(path));
+  }
+
+  private async load(path: string): Promise<unknown> {
+    const text = await readFile(path, "utf8").catch(() => null);
+    return text === null ? null : this.parse(path, text);
+  }
+
+  private parse(path: string, text: string): Promise<unknown> {
+    return fromSteppedJson(text).catch(async (error) => {
+      await moveAside(path, error, this.reportDamage);
+      return null;
     });
   }
 
@@ -34,15 +46,14 @@ export class SideRecords {
       const stored = await readFile(path, "utf8").catch(() => null);
       if (stored === null) return { value: null, isOwn: true };
       const [, storedSeal, text = stored] = SEALED.exec(stored) ?? [];
-      return { value: await fromSteppedJson(text), isOwn: storedSeal === seal(text) };
+      return { value: await this.parse(path, text), isOwn: storedSeal === seal(text) };
     });
   }
 
   /** Puts the fields over those that are there. */
   async merge(path: string, fields: Record<string, unknown>): Promise<true> {
     await this.inOrder(path, async (path) => {
-      const text = await readFile(path, "utf8").catch(() => null);
-      await store(path, { ...(text === null ? {} : ((await fromSteppedJson(text)) as object)), ...fields });
+      await store(path, { ...((await this.load(path)) as object | null), ...fields });
     });
     return true;
   }

@@ -19,7 +19,8 @@ export async function toSteppedJson(value: unknown): Promise<string> {
 }
 
 export async function fromSteppedJson(text: string): Promise<unknown> {
-  if (!text.startsWith("{\n")) return fromExactJson(text);
+  // Not what was cut off, nor what a formatter has indented.
+  if (!text.startsWith('{\n"') || !text.endsWith("\n}")) return fromExactJson(text);
   const pause = createPause();
   const fields: [string, unknown][] = [];
   for (const line of text.slice(2, -2).split("\n")) {

@@ -28,7 +28,12 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     local: {},
     approved: {},
     switchedOff: [],
-    ...(await readRecordFile(path, reportDamage)),
+    ...(await readRecordFile(path, reportDamage, {
+      user: {},
+      local: { "*": {} },
+      approved: {},
+      switchedOff: ["string"],
+    })),
   };
   const save = createSaver(path, () => JSON.stringify(stored, null, 2), { mode: 0o600 });
   const inOrder = createQueues();

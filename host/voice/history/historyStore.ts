@@ -26,7 +26,7 @@ export async function openHistoryStore(
   reportDamage: (what: string) => void,
 ) {
   const path = join(folder, "history.json");
-  const { entries: stored } = await readRecordFile(path, reportDamage);
+  const { entries: stored } = await readRecordFile(path, reportDamage, { entries: [{ id: "string" }] });
   const known: Entry[] = Array.isArray(stored) ? stored.filter((entry) => isSegmentId(entry?.id)) : [];
   const entries = new Map(known.map((entry) => [entry.id, entry]));
   const write = createSaver(path, () => JSON.stringify({ entries: [...entries.values()] }), PRIVATE);

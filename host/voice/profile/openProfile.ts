@@ -13,10 +13,8 @@ export const isAxisValue = (axis: string, value: unknown): value is string =>
 
 /** What is known about the user, in one private file. A change resolves when the file holds it. */
 export async function openProfile(path: string, reportDamage: (what: string) => void) {
-  const stored = (await readRecordFile(path, reportDamage)).facts;
-  let facts: ProfileFact[] = Array.isArray(stored)
-    ? stored.filter((fact) => typeof fact?.key === "string")
-    : [];
+  const stored = (await readRecordFile(path, reportDamage, { facts: [{ key: "string" }] })).facts;
+  let facts = (stored ?? []) as ProfileFact[];
   const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
   const forgetListeners: (() => void)[] = [];
 

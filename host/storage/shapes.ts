@@ -1,0 +1,53 @@
+import { isRecord } from "../../contract";
+
+/**
+ * What the code relies on in a stored value: a type's name, `[shape]` for a list, or the fields of a record.
+ * A field that ends in "?" may be absent or null, and "*" stands for all entries of a table. Fields that
+ * aren't named stay as they are.
+ */
+type Shape = "string" | "number" | "boolean" | [Shape] | Fields;
+export type Fields = { [field: string]: Shape };
+
+/**
+ * The record without what hasn't its shape. Its own fields, and the entries of lists and tables, are left out
+ * one by one, so that a damaged one doesn't cost the others; a record further down counts whole or not at all.
+ */
+export function soundFields(
+  record: Record<string, unknown>,
+  shapes: Fields,
+  onFault = () => {},
+): Record<string, unknown> {
+  return Object.fromEntries(
+    Object.entries(record).flatMap(([name, value]) => {
+      const key = [name, `${name}?`, "*"].find((key) => Object.hasOwn(shapes, key));
+      if (!key || (key === `${name}?` && (value === null || value === undefined))) return [[name, value]];
+      const sound = soundPart(value, shapes[key], onFault);
+      return sound === undefined ? [] : [[name, sound]];
+    }),
+  );
+}
+
+function soundPart(value: unknown, shape: Shape, onFault: () => void): unknown {
+  if (typeof shape === "string") {
+    if (typeof value === shape) return value;
+  } else if (Array.isArray(shape)) {
+    if (Array.isArray(value))
+      return value.map((entry) => soundPart(entry, shape[0], onFault)).filter((entry) => entry !== undefined);
+  } else if (isRecord(value)) {
+    const sound = soundFields(value, shape, onFault);
+    const isThere = (key: string) => {
+      const name = key.replace("?", "");
+      return key === "*" || name in sound || (key !== name && value[name] === undefined);
+    };
+    if (Object.keys(shape).every(isThere)) return sound;
+  }
+  onFault();
+}
+
+export function hasShape(value: unknown, shape: Shape): boolean {
+  let fits = true;
+  soundPart(value, shape, () => {
+    fits = false;
+  });
+  return fits;
+}
