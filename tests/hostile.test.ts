@@ -229,7 +229,7 @@ describe("with a model and a folder that can't be trusted", () => {
       { type: "file", filePath: outside },
       { type: "graph" },
       { type: "browser", url: "https://evil.example" },
-    ];
+    ].map((tab, index) => ({ ...tab, id: `tab-${index}` }));
     await client.request("chat:save-dag-state", project, chatId, { tasks: [] } as never);
     await client.request("chat:save-tab-state", project, { tabs } as never);
     await client.request("chat:save-selected-paths", project, chatId, [inside, outside]);

@@ -87,7 +87,7 @@ it("takes the last write of a page that goes", async () => {
   const page = await tabs.newPage();
   await page.goto(vantre.address);
   await page.evaluate(() => {
-    const providers = [{ id: "a", name: "x".repeat(1_000_000) }];
+    const providers = [{ id: "a", name: "x".repeat(1_000_000), models: [] }];
     window.addEventListener("beforeunload", () => void window.storeAPI.set("customProviders", providers));
   });
   await page.close({ runBeforeUnload: true });

@@ -9,10 +9,42 @@ import {
 } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { staysInside } from "../files/disk/followLinks";
+import { type Fields, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";
 import type { OpenChats } from "./openChats";
 
 const TEST_PLAN = "__test_plan";
+
+const TAB: Fields = {
+  id: "string",
+  type: "string",
+  "title?": "string",
+  "chatId?": "string",
+  "paneId?": "string",
+  "filePath?": "string",
+  "url?": "string",
+};
+const LAYOUT: Fields = {
+  tabs: [TAB],
+  groups: [{ id: "string", "name?": "string", "color?": "string" }],
+  "activeTabId?": "string",
+  activePaneId: "string",
+  activeTabIdByPane: {},
+  dockedBrowserTabs: { "*": "string" },
+  closedTabStack: [{}],
+};
+
+const isPaneTree = (node: unknown): boolean =>
+  isRecord(node) &&
+  typeof node.id === "string" &&
+  (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
+
+/** A window draws its layout before anything else, so a damaged one would fail it at every start. */
+function soundLayout(stored: unknown): unknown {
+  if (!isRecord(stored)) return null;
+  const { paneTree, ...others } = soundFields(stored, LAYOUT);
+  return isPaneTree(paneTree) ? { ...others, paneTree } : others;
+}
 
 async function isHarmlessTab(tab: unknown, project: string): Promise<boolean> {
   if (!isRecord(tab)) return false;
@@ -118,7 +150,7 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
       records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
     "chat:save-tab-state": (_caller, project, state, mode) => layout(project, mode).save(state),
-    "chat:get-tab-state": (_caller, project, mode) => layout(project, mode).read(),
+    "chat:get-tab-state": async (_caller, project, mode) => soundLayout(await layout(project, mode).read()),
     "chat:save-chat-file": (_caller, project, chatId, fileName, content) =>
       records.writeFile(at(project, chatId, "files", fileName), content),
   } satisfies Partial<RequestHandlers>;

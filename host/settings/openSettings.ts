@@ -1,6 +1,7 @@
 import { normalizePreferences, type Preferences } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import { type Fields, hasShape } from "../storage/shapes";
 
 /** The user's settings: named values in one file. API keys are never among them. */
 export interface Settings {
@@ -35,8 +36,20 @@ interface AppBehavior {
 
 const APP_BEHAVIOR = "appBehavior";
 
+/** The values without which neither a window nor a call of a model gets far. */
+const SHAPES: Fields = {
+  "customProviders?": [
+    {
+      id: "string",
+      "name?": "string",
+      "apiEndpoint?": "string",
+      models: [{ "id?": "string", "name?": "string", "displayName?": "string" }],
+    },
+  ],
+};
+
 export async function openSettings(path: string, reportDamage: (what: string) => void): Promise<Settings> {
-  const values = new Map(Object.entries(await readRecordFile(path, reportDamage)));
+  const values = new Map(Object.entries(await readRecordFile(path, reportDamage, SHAPES)));
   const save = createSaver(path, () => JSON.stringify(Object.fromEntries(values), null, 2));
   const listeners: ((change: SettingsChange) => void)[] = [];
 
@@ -47,6 +60,8 @@ export async function openSettings(path: string, reportDamage: (what: string) =>
   };
 
   async function write(storedKey: string, value: unknown, changedKey = storedKey): Promise<void> {
+    if (typeof storedKey !== "string" || !hasShape({ [storedKey]: value }, SHAPES))
+      throw new Error(`The setting "${storedKey}" can't hold this value.`);
     if (value === undefined) values.delete(storedKey);
     else values.set(storedKey, value);
     const change = { key: changedKey, value: read(changedKey) };

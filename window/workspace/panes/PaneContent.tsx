@@ -2,6 +2,7 @@ import { useEffect, useState } from "react";
 import { type Tab, type TabType, useTabStore } from "../../chat";
 import { EmptyPane } from "./EmptyPane";
 import styles from "./PaneContent.module.css";
+import { TabBoundary } from "./TabBoundary";
 import type { TabKind, TabKinds } from "./tabKinds";
 
 interface PaneContentProps {
@@ -49,7 +50,15 @@ function Layer({ type, kind, paneId, tab }: LayerProps) {
   if (!tab && !stays) return null;
   return (
     <div className={styles.layer} data-hidden={!tab || undefined}>
-      {kind.stays ? <kind.View paneId={paneId} tab={tab} /> : tab && <kind.View paneId={paneId} tab={tab} />}
+      {kind.stays ? (
+        <kind.View paneId={paneId} tab={tab} />
+      ) : (
+        tab && (
+          <TabBoundary tabId={tab.id}>
+            <kind.View paneId={paneId} tab={tab} />
+          </TabBoundary>
+        )
+      )}
     </div>
   );
 }
