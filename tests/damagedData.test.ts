@@ -80,7 +80,7 @@ it("opens a project whose list, layout and records are damaged", async () => {
   expect(await request("chat:get-branch-selections", project, "a")).toEqual({ a: { b: 1 }, c: 2 });
 });
 
-it("refuses to store what it couldn't read again", async () => {
+it("refuses to store what it couldn't read or find again", async () => {
   const project = testbed.project.path;
   const request = testbed.client.request as (channel: string, ...args: unknown[]) => Promise<unknown>;
   const calls: [string, ...unknown[]][] = [
@@ -88,6 +88,7 @@ it("refuses to store what it couldn't read again", async () => {
     ["chat:create-chat", project, {}, "a"],
     ["chat:create-chat", project, "Title", "../a"],
     ["notification:enqueue", { sessionId: 7 }],
+    ["write-file-content", "../nowhere/a.txt", null],
   ];
   for (const call of calls) await expect(request(...call), call[0]).rejects.toThrow();
   expect(await request("chat:get-all-chats", project)).toEqual([]);

@@ -15,6 +15,6 @@ export async function saveReport(reportsFolder: string, report: ErrorReport): Pr
     "screenshot.jpg": report.screenshot?.replace(/^data:[^,]*,/, ""),
   };
   for (const [name, base64] of Object.entries(attachments))
-    if (base64) await save(name, Buffer.from(base64, "base64"));
+    if (base64 && typeof base64 === "string") await save(name, Buffer.from(base64, "base64"));
   return folder;
 }

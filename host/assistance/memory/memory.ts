@@ -1,5 +1,5 @@
 import { readdir, readFile, rm } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, isAbsolute, join } from "node:path";
 import type { ProjectMemoryEntry } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import { makeFolder } from "../../chats/makeFolder";
@@ -69,8 +69,9 @@ async function readIndex(project: string): Promise<string> {
 }
 
 const isOwn = async (project: string, file = ""): Promise<boolean> =>
+  isAbsolute(project) &&
   (await followLinks(join(memoryFolder(project), file)).catch(() => "")) ===
-  join(memoryFolder(await followLinks(project)), file);
+    join(memoryFolder(await followLinks(project)), file);
 
 async function changeIndex(project: string, change: (lines: string[]) => string[]): Promise<void> {
   const lines = (await readIndex(project)).trimEnd().split("\n");

@@ -1,5 +1,5 @@
 import { access, constants, lstat, mkdir, realpath, rm, stat, writeFile } from "node:fs/promises";
-import { dirname, resolve } from "node:path";
+import { dirname, isAbsolute, resolve } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 import { createQueues } from "./inOrder";
 
@@ -16,6 +16,8 @@ export const writeProjectFile = (
   { mode }: { mode?: number } = {},
 ): Promise<void> =>
   inOrder(resolve(path), async () => {
+    // Anything else would lie wherever the host happened to be started.
+    if (!isAbsolute(path)) throw new Error(`A file is named by its full path, not by "${path}".`);
     if (content === null) return rm(path, { force: true });
     await mkdir(dirname(path), { recursive: true });
     const target = await realpath(path).catch(missingAsNull);
