@@ -40,10 +40,10 @@ const isPaneTree = (node: unknown): boolean =>
   (node.type === "leaf" || (node.type === "split" && isPaneTree(node.first) && isPaneTree(node.second)));
 
 /** A window draws its layout before anything else, so a damaged one would fail it at every start. */
-function soundLayout(stored: unknown): unknown {
+function soundLayout(stored: unknown): Partial<SavedTabState> | null {
   if (!isRecord(stored)) return null;
   const { paneTree, ...others } = soundFields(stored, LAYOUT);
-  return isPaneTree(paneTree) ? { ...others, paneTree } : others;
+  return (isPaneTree(paneTree) ? { ...others, paneTree } : others) as Partial<SavedTabState>;
 }
 
 async function isHarmlessTab(tab: unknown, project: string): Promise<boolean> {
