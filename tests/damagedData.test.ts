@@ -89,6 +89,7 @@ it("refuses to store what it couldn't read or find again", async () => {
     ["chat:create-chat", project, "Title", "../a"],
     ["notification:enqueue", { sessionId: 7 }],
     ["write-file-content", "../nowhere/a.txt", null],
+    ["deleteFolder", "../nowhere"],
   ];
   for (const call of calls) await expect(request(...call), call[0]).rejects.toThrow();
   expect(await request("chat:get-all-chats", project)).toEqual([]);

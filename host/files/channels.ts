@@ -13,6 +13,7 @@ import type { Threads } from "../threads/threads";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { checkName, createFile, createFolder, renameEntry } from "./disk/editTree";
+import { fullPath } from "./disk/fullPath";
 import { fileFacts, isFolder, readAsDataUrl, readText } from "./disk/readFile";
 import { writeProjectFile } from "./disk/writeFile";
 import { extractAttachment } from "./extract/extractAttachment";
@@ -44,7 +45,7 @@ export function filesChannels({ windows, threads, media, projects, picker, log }
   const tokens = createTokenCounts(windows, folders);
   /** Gone is gone, whoever deleted it. */
   const discard = async (path: string) => {
-    await moveToTrash(path).catch((error: NodeJS.ErrnoException) => {
+    await moveToTrash(fullPath(path)).catch((error: NodeJS.ErrnoException) => {
       if (error.code !== "ENOENT") throw error;
     });
     return true;
@@ -70,11 +71,11 @@ export function filesChannels({ windows, threads, media, projects, picker, log }
     // An open project is watched as a whole.
     "watch-file": () => {},
 
-    createFile: (_caller, path, content) => createFile(path, content),
-    createFolder: (_caller, path) => createFolder(path),
+    createFile: (_caller, path, content) => createFile(fullPath(path), content),
+    createFolder: (_caller, path) => createFolder(fullPath(path)),
     deleteFile: (_caller, path) => discard(path),
     deleteFolder: (_caller, path) => discard(path),
-    renameNode: (_caller, from, to) => renameEntry(from, to),
+    renameNode: (_caller, from, to) => renameEntry(fullPath(from), fullPath(to)),
     validateNodeName: (_caller, name, isDirectory, parent) => checkName(name, isDirectory, parent),
     "os:open-path": (_caller, path) => openPath(path),
     "os:reveal-item": (_caller, path) => revealItem(path),

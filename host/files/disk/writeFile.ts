@@ -1,6 +1,7 @@
 import { access, constants, lstat, mkdir, realpath, rm, stat, writeFile } from "node:fs/promises";
-import { dirname, isAbsolute, resolve } from "node:path";
+import { dirname, resolve } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
+import { fullPath } from "./fullPath";
 import { createQueues } from "./inOrder";
 
 /** One disk under all who write: each file's writes follow one another, whoever asks. */
@@ -10,14 +11,12 @@ const inOrder = createQueues();
  * Writes a file of the user whole or not at all, through symbolic links and with its permissions, and
  * makes the folders that are missing. Null deletes it; one that isn't there stays away.
  */
-export const writeProjectFile = (
+export const writeProjectFile = async (
   path: string,
   content: string | Uint8Array | null,
   { mode }: { mode?: number } = {},
 ): Promise<void> =>
-  inOrder(resolve(path), async () => {
-    // Anything else would lie wherever the host happened to be started.
-    if (!isAbsolute(path)) throw new Error(`A file is named by its full path, not by "${path}".`);
+  inOrder(resolve(fullPath(path)), async () => {
     if (content === null) return rm(path, { force: true });
     await mkdir(dirname(path), { recursive: true });
     const target = await realpath(path).catch(missingAsNull);

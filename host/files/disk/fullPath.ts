@@ -1,0 +1,7 @@
+import { isAbsolute } from "node:path";
+
+/** For what changes the disk: any other path, the empty one too, would mean the folder the host was started in. */
+export function fullPath(path: string): string {
+  if (!isAbsolute(path)) throw new Error(`A file is named by its full path, not by "${path}".`);
+  return path;
+}
