@@ -7,6 +7,8 @@ import { launchBrowser, makeFolder, openWindow, startVantre } from "../tests/sup
 import { type Figure, median } from "./figure";
 
 const STARTS = 7;
+/** What a start took, in blank windows, when the program had only its chat and editor. */
+const BLANK_WINDOWS = 2.4;
 /** Whatever a window fetches within this time counts as fetched for its start. */
 const SETTLE_MS = 5000;
 
@@ -35,13 +37,13 @@ export async function windowStart(): Promise<Figure[]> {
       {
         what: `from the start to a window that answers; a blank one takes ${blank.toFixed(0)} ms`,
         value: median(times.empty),
-        limit: 1500,
+        limit: BLANK_WINDOWS * blank,
         unit: "ms",
       },
       {
         what: "the same with a project, until a message can be written",
         value: median(times.withProject),
-        limit: 1500,
+        limit: BLANK_WINDOWS * blank,
         unit: "ms",
       },
       {
