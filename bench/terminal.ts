@@ -56,7 +56,9 @@ export async function terminal(): Promise<Figure[]> {
     );
     const rows = await page.call((row) => document.querySelectorAll(row).length, ".xterm-rows > div");
     await page.close();
-    const bareDrawn = await drawStraight(browser, rows);
+    // Its process takes a moment to end.
+    await rest(2000);
+    const { drawn: bareDrawn, growth: bareGrowth } = await feedStraight(browser, rows);
     client.close();
     return [
       {
@@ -74,7 +76,7 @@ export async function terminal(): Promise<Figure[]> {
       { what: "from Ctrl+C to the prompt, during yes", value: stopped, limit: 300, unit: "ms" },
       { what: "the host's growth in a minute of yes", value: hostGrowth, limit: 100, unit: "MB" },
       {
-        what: "the window's growth in that minute",
+        what: `the window's growth in that minute (the emulator alone: ${bareGrowth.toFixed(0)} MB)`,
         value: Math.max(...windowGrowth),
         limit: 100,
         unit: "MB",
@@ -125,25 +127,48 @@ async function echoThroughHost(client: SocketClient): Promise<number> {
   );
 }
 
-/** An emulator of the same size in an empty page, fed as fast as it takes the text. */
-async function drawStraight(browser: Chromium, rows: number): Promise<number> {
+declare const emulator: import("@xterm/xterm").Terminal;
+
+/** An emulator of the same size in an empty page. */
+async function openBareEmulator(browser: Chromium, rows: number) {
   const page = await openBarePage(browser, "about:blank");
   const [script, css] = await Promise.all(
     ["lib/xterm.js", "css/xterm.css"].map((file) => readFile(`node_modules/@xterm/xterm/${file}`, "utf8")),
   );
   await page.run(`${script}; 0`);
-  const draw = async (given: { rows: number; css: string; line: string; lines: number }) => {
+  const open = (given: { rows: number; css: string }) => {
     document.body.innerHTML = `<style>${given.css}</style>`;
     const { Terminal } = globalThis as unknown as typeof import("@xterm/xterm");
-    const emulator = new Terminal({ cols: 140, rows: given.rows, scrollback: 10_000 });
+    Object.assign(globalThis, {
+      emulator: new Terminal({ cols: 140, rows: given.rows, scrollback: 10_000 }),
+    });
     emulator.open(document.body);
+  };
+  await page.call(open, { rows, css });
+  return page;
+}
+
+/** Fed as fast as it takes the text: its growth in a flood, then its time for the long output. */
+async function feedStraight(browser: Chromium, rows: number) {
+  const page = await openBareEmulator(browser, rows);
+  const flood = async (ms: number) => {
+    const piece = "y\r\n".repeat(20_000);
+    for (const end = Date.now() + ms; Date.now() < end; )
+      await new Promise<void>((drawn) => emulator.write(piece, drawn));
+  };
+  const draw = async (given: { line: string; lines: number }) => {
     const piece = given.line.replace("\n", "\r\n").repeat(500);
     // Half at a time: it refuses a backlog of 50 MB.
     for (const _half of [1, 2]) {
       for (let written = 0; written < given.lines / 2; written += 500) emulator.write(piece);
       await new Promise<void>((drawn) => emulator.write("", drawn));
     }
-    emulator.dispose();
   };
-  return medianTime(RUNS, () => page.call(draw, { rows, css, line: LINE, lines: LINES }));
+  const processes = await renderers(browser);
+  const before = processes.map(megabytesOf);
+  await page.call(flood, FLOOD_MS);
+  return {
+    growth: Math.max(...processes.map((pid, place) => megabytesOf(pid) - before[place])),
+    drawn: await medianTime(RUNS, () => page.call(draw, { line: LINE, lines: LINES })),
+  };
 }

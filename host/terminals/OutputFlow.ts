@@ -3,7 +3,8 @@ import { ScreenModes } from "./ScreenModes";
 
 const KEPT_CHARS = 256 * 1024;
 const GATHER_MS = 5;
-const MOST_GATHERED = 64 * 1024;
+/** What is ahead travels in so many pieces. Each costs the page something, and is drawn without a break. */
+const PIECES = 4;
 /** The program is held while the page has so much still to draw, and let go before the page runs dry. */
 const LEAST_AHEAD = 256 * 1024;
 const RESUME_SHARE = 0.75;
@@ -43,7 +44,7 @@ export class OutputFlow {
     if (!this.send) return;
     this.gathered += chunk;
     this.unacknowledged += chunk.length;
-    if (!this.gathering || this.gathered.length >= MOST_GATHERED) this.flush();
+    if (!this.gathering || this.gathered.length >= this.ahead / PIECES) this.flush();
     if (this.isPaused || this.unacknowledged <= this.ahead) return;
     this.isPaused = true;
     this.source.pause();

@@ -3,6 +3,9 @@ import type { WebPage } from "../pages/webPage";
 
 /** A page that draws nothing for so long has come to rest. */
 const REST_MS = 200;
+/** A page that moves by itself is shown at this pace, which leaves the window time for a reply beside it. */
+const UNTOUCHED_PICTURE_MS = 33;
+const TOUCHED_MS = 1000;
 
 export interface Pictures {
   /** the window has drawn the last one */
@@ -24,12 +27,22 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
   let waiting: string | undefined;
   let newest = "";
   let movedAt = Date.now();
+  let touchedAt = 0;
+  let sentAt = 0;
+  let pacing: NodeJS.Timeout | undefined;
   let rest: NodeJS.Timeout | undefined;
 
   function offer(picture: string | undefined): void {
     waiting = picture;
     if (isUnderWay || isStopped || !picture) return;
-    [isUnderWay, waiting] = [true, undefined];
+    const now = performance.now();
+    const pause = sentAt + UNTOUCHED_PICTURE_MS - now;
+    clearTimeout(pacing);
+    if (pause > 0 && now - touchedAt > TOUCHED_MS) {
+      pacing = setTimeout(() => offer(waiting), pause);
+      return;
+    }
+    [isUnderWay, waiting, sentAt] = [true, undefined, now];
     send(Buffer.from(picture, "base64"));
   }
 
@@ -63,11 +76,13 @@ export function streamPictures(page: WebPage, isDense: boolean, send: (jpeg: Uin
       offer(waiting);
     },
     hurry() {
+      touchedAt = performance.now();
       movedAt = Date.now();
     },
     stop() {
       isStopped = true;
       clearTimeout(rest);
+      clearTimeout(pacing);
       stopListening();
       unheeded(session.send("Page.stopScreencast"));
     },
