@@ -1,5 +1,4 @@
 import type { McpRoot, McpServer } from "../../contract";
-import type { ProcessGuard } from "../agent/commands/processGuard";
 import type { Failure, Reached } from "./client/reachServer";
 import type { Offers, ServerTool } from "./client/session";
 import { type FilledConfig, fillConfig } from "./config/fillConfig";
@@ -13,7 +12,6 @@ const LONGEST_ERROR = 300;
 
 export interface ConnectionNeeds {
   store: ServerStore;
-  guard: ProcessGuard;
   neutralDir: string;
   roots(): Promise<McpRoot[]>;
   changed(connection: Connection): void;
@@ -94,7 +92,6 @@ export class Connection {
     if (fault) throw new Error(fault);
     const reached = await reachInThread({
       ...(await startPlace(entry, this.filled.config, needs.neutralDir)),
-      guard: needs.guard,
       vault: {
         read: async () => needs.store.signIn(entry),
         write: (record) => needs.store.setSignIn(entry, record),

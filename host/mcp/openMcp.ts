@@ -7,7 +7,6 @@
  */
 import { join } from "node:path";
 import { type McpServerConfig, validateServerName } from "../../contract";
-import { startProcessGuard } from "../agent/commands/processGuard";
 import type { ProjectGrants } from "../agent/permissions/projectPermissions";
 import type { Vault } from "../settings/openVault";
 import { tellProject, workingPages } from "../windows/tellProject";
@@ -35,7 +34,6 @@ export type Mcp = Awaited<ReturnType<typeof openMcp>>;
 
 export async function openMcp({ dataDir, windows, projects, vault, projectGrants, reportDamage }: McpNeeds) {
   const store = await openServerStore(dataDir, vault, reportDamage);
-  const guard = startProcessGuard();
   const running = new Map<string | null, ProjectServers>();
   const usedByAgents = new Map<string | null, NodeJS.Timeout>();
   let isClosed = false;
@@ -46,7 +44,6 @@ export async function openMcp({ dataDir, windows, projects, vault, projectGrants
       running.get(project) ??
       new ProjectServers(project, {
         store,
-        guard,
         neutralDir: join(dataDir, "mcp-work"),
         allowedDirectories: async (folder) => (await projectGrants.load(folder)).allowedDirectories,
         tell: tellProject(windows, projects, project),
@@ -135,7 +132,6 @@ export async function openMcp({ dataDir, windows, projects, vault, projectGrants
     async close(): Promise<void> {
       isClosed = true;
       await Promise.all([...running.values()].map((servers) => servers.close()));
-      guard.close();
     },
   };
 }

@@ -1,6 +1,5 @@
 import { basename, resolve } from "node:path";
 import type { EventChannel, Events, McpRoot, McpServer } from "../../contract";
-import type { ProcessGuard } from "../agent/commands/processGuard";
 import { expandHome } from "../agent/paths/chatPaths";
 import { createPathWatch } from "../storage/watchPaths";
 import { projectFileOf, readProjectFile } from "./config/projectFile";
@@ -10,7 +9,6 @@ import { Connection } from "./connection";
 
 export interface ProjectServerNeeds {
   store: ServerStore;
-  guard: ProcessGuard;
   /** a working folder into which no project brings files */
   neutralDir: string;
   /** the project's own folder, and those that the user allowed beside it */
@@ -64,11 +62,10 @@ export class ProjectServers {
   private async load(restart?: string): Promise<void> {
     await this.readFile();
     if (this.isClosed) return;
-    const { store, guard, neutralDir, tell } = this.needs;
+    const { store, neutralDir, tell } = this.needs;
     const old = this.connections;
     const needs = {
       store,
-      guard,
       neutralDir,
       roots: () => this.roots(),
       changed: (one: Connection) => this.changed(one),

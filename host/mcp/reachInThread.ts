@@ -7,8 +7,6 @@ import type { Failure, Reach, Reached } from "./client/reachServer";
 
 /** What the thread asks of the host for one server. */
 export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onListChanged"> {
-  watch(pid: number): void;
-  forget(pid: number): void;
   readSignIn: Reach["vault"]["read"];
   writeSignIn: Reach["vault"]["write"];
   roots(): Promise<McpRoot[]>;
@@ -47,15 +45,13 @@ function openPort(): MessagePort {
 }
 
 /** `reachServer` in a thread: only to load the protocol's library would hold the host's loop far too long. */
-export async function reachInThread(reach: Reach): Promise<Reached | Failure> {
-  const { signal, guard, vault } = reach;
+export async function reachInThread(reach: Omit<Reach, "guard">): Promise<Reached | Failure> {
+  const { signal, vault } = reach;
   signal.throwIfAborted();
   const port = openPort();
   let lastWords: Failure = { error: "The connection to the server was lost." };
   const distant = talk<ThreadSide>(port, {
     ...reach,
-    watch: guard.watch,
-    forget: guard.forget,
     readSignIn: vault.read,
     writeSignIn: vault.write,
     onClosed(words) {

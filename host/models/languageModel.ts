@@ -5,8 +5,28 @@ import { mendResponseEvents } from "./mendResponseEvents";
 import { providerFetch } from "./providerFetch";
 import type { Route } from "./route";
 
-/** The model at the end of a route. Its package is loaded at the first call: most starts need none or one. */
+let last: { key: string; model: LanguageModelV3 } | undefined;
+
+/** The model at the end of a route. The last one is kept: to make it would cost each round a millisecond. */
 export async function languageModel(
+  route: Route,
+  preset: ModelPreset,
+  includeUsage: boolean,
+): Promise<LanguageModelV3> {
+  const key = JSON.stringify([
+    route.protocol,
+    route.base,
+    preset.apiKey,
+    preset.provider_id,
+    preset.model,
+    includeUsage,
+  ]);
+  if (last?.key !== key) last = { key, model: await makeModel(route, preset, includeUsage) };
+  return last.model;
+}
+
+/** Its package is loaded at the first call: most starts need none or one. */
+async function makeModel(
   { protocol, base }: Route,
   preset: ModelPreset,
   includeUsage: boolean,

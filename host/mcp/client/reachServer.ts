@@ -12,7 +12,7 @@ export interface Reach extends SessionEvents {
   /** with its references filled */
   config: McpServerConfig;
   cwd: string;
-  guard: Pick<ProcessGuard, "watch" | "forget">;
+  guard: ProcessGuard;
   vault: SignInVault;
   signal: AbortSignal;
   /** asked when the server wants a sign-in; a browser opens only at the user's wish */

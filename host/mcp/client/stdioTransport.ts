@@ -29,7 +29,7 @@ export class StdioTransport implements Transport {
   constructor(
     private readonly config: McpServerConfig,
     private readonly cwd: string,
-    private readonly guard: Pick<ProcessGuard, "watch" | "forget">,
+    private readonly guard: ProcessGuard,
   ) {}
 
   start(): Promise<void> {
