@@ -103,11 +103,11 @@ export class HistoryFile {
       start = end;
       await pause();
     }
-    const messages = places.map(({ bytes, ...node }) => {
-      const line = file.subarray(start, start + bytes);
+    const messages = places.map((place) => {
+      const line = file.subarray(start, start + place.bytes);
       if (line.at(-1) !== LINE_END) throw new Error("a message isn't where it should be");
-      start += bytes;
-      return StoredMessage.fromLine(node, line);
+      start += place.bytes;
+      return StoredMessage.fromLine(place, line);
     });
     this.bytes = this.messageBytes = start;
     return { ...head, messages };

@@ -37,7 +37,9 @@ export class ChatRecords {
 
   static async open(folder: string, rights: ChatRights, links: LinkGuard): Promise<ChatRecords> {
     const index = new RecordIndex(join(folder, INDEX_FILE));
-    const records = new ChatRecords(folder, index, await index.read(rights.checked), rights, links);
+    const mode = rights.newChatMode();
+    const content = await index.read((record) => rights.checked(record, mode));
+    const records = new ChatRecords(folder, index, content, rights, links);
     const reconciled = records.reconcile();
     // The folders are only asked first when there is no index; a list needn't wait for them.
     if (records.content.chats.size === 0) await reconciled;
