@@ -1,5 +1,5 @@
-/** The longest that one step of background work holds the host's loop. */
-const STEP_MS = 8;
+/** The longest that one step of background work holds the host's loop. Those of several works can meet. */
+const STEP_MS = 4;
 
 /**
  * For long work in small steps: awaited after each of them, it lets everything else run whenever the
