@@ -54,6 +54,17 @@ it("asks before a reply is cut by leaving, and really stops it with the project"
   await vi.waitFor(async () => expect(await history()).toContain("user_stop"));
 });
 
+it("goes on with a reply when Escape closes the settings over it", async () => {
+  provider.nextRound("Working on it.", { pause: 4000 }, " Now it's whole.");
+  await send("Begin");
+  await page.getByText("Working on it.").waitFor();
+  await page.getByTestId("side-panel-button-settings").click();
+  await page.getByTestId("settings-tab-general").waitFor();
+  await page.keyboard.press("Escape");
+  await page.getByTestId("settings-tab-general").waitFor({ state: "hidden" });
+  await page.getByText("Now it's whole.").waitFor();
+});
+
 it("asks before the menu's Quit cuts a reply", async () => {
   provider.nextRound("Working on it.", { silence: true });
   await send("Begin");

@@ -9,9 +9,14 @@ export function CheatSheetOverlay({ onRequestClose }: { onRequestClose: () => vo
   const { t } = useTranslation();
 
   useEffect(() => {
-    const closeOnEscape = (event: KeyboardEvent) => event.key === "Escape" && onRequestClose();
-    window.addEventListener("keydown", closeOnEscape);
-    return () => window.removeEventListener("keydown", closeOnEscape);
+    const closeOnEscape = (event: KeyboardEvent) => {
+      if (event.key !== "Escape") return;
+      // Or the same key would stop the turn behind the sheet.
+      event.preventDefault();
+      onRequestClose();
+    };
+    window.addEventListener("keydown", closeOnEscape, true);
+    return () => window.removeEventListener("keydown", closeOnEscape, true);
   }, [onRequestClose]);
 
   return (
