@@ -54,15 +54,20 @@ it("asks before a reply is cut by leaving, and really stops it with the project"
   await vi.waitFor(async () => expect(await history()).toContain("user_stop"));
 });
 
-it("goes on with a reply when Escape closes the settings over it", async () => {
-  provider.nextRound("Working on it.", { pause: 4000 }, " Now it's whole.");
+it("stops a reply with Escape, but not with the one that closes the settings over it", async () => {
+  provider.nextRound("Working on it.", { silence: true });
   await send("Begin");
   await page.getByText("Working on it.").waitFor();
-  await page.getByTestId("side-panel-button-settings").click();
-  await page.getByTestId("settings-tab-general").waitFor();
+  // By the second time a stop would have shown.
+  for (const _time of [1, 2]) {
+    await page.getByTestId("side-panel-button-settings").click();
+    await page.getByTestId("settings-tab-general").waitFor();
+    await page.keyboard.press("Escape");
+    await page.getByTestId("settings-tab-general").waitFor({ state: "hidden" });
+  }
+  expect(await page.getByTestId("stop-button").isVisible()).toBe(true);
   await page.keyboard.press("Escape");
-  await page.getByTestId("settings-tab-general").waitFor({ state: "hidden" });
-  await page.getByText("Now it's whole.").waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "hidden" });
 });
 
 it("asks before the menu's Quit cuts a reply", async () => {
