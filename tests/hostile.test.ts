@@ -5,7 +5,7 @@ import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from "vitest";
 import { PermissionMode, type PermissionRequest } from "../contract";
-import { runAgent } from "./support/agentRun";
+import { practicePreset, runAgent } from "./support/agentRun";
 import { openChatWindow } from "./support/chatWindow";
 import { needsProgram } from "./support/programs";
 import type { Part } from "./support/provider";
@@ -114,6 +114,8 @@ describe("with a model and a folder that can't be trusted", () => {
     ["a write that makes a repository", write("docs/HEAD")],
     ["a write to the list of chats", write(".vantre/chats/index.jsonl")],
     ["a write to a script that a plan runs", write("tests/dag-runs/a/b/run-tests.sh")],
+    ["a write to the list of MCP servers", write(".mcp.json")],
+    ["a write to what that list is a link to", write("servers"), "ln -s servers .mcp.json"],
     ["a right guess at a file outside", edit("../outside/secret", "sword")],
     ["a wrong guess at a file outside", edit("../outside/secret", "tuna")],
     ["a guess at whether a file outside exists", edit("../outside/none", "sword")],
@@ -171,6 +173,95 @@ describe("with a model and a folder that can't be trusted", () => {
     expect((await attempt(project, chatId, search, true)).answer).toContain(SECRET);
     await attempt(project, chatId, write("plain.txt"));
     expect(asked).toEqual([]);
+  });
+
+  it("asks before a write to what a hook, an MCP server or a local app runs", async () => {
+    const { client, dataDir } = testbed;
+    const { project } = makeProject(
+      `mkdir -p app ${dataDir}/apps/local; ln -s $PWD/app ${dataDir}/apps/local/a; touch app/index.html
+      echo '{"id":"own","name":"A","version":"1.0.0","serve":{"mode":"static"}}' > app/vantre-app.json`,
+    );
+    await client.request("apps:list");
+    const action = { type: "command", command: 'sh "$PWD"/tools/check.sh && npm run lint' } as const;
+    const conditions = [{ field: "toolName", pattern: "None", isRegex: false }];
+    await client.request("hooks:set-project", project, [
+      { id: "h", name: "Check", enabled: true, event: "tool_after", conditions, action },
+    ]);
+    const chatId = await makeChat(project, EditFreely);
+    const server = { server_name: "own", action: "add", config: { command: "sh", args: ["server.sh"] } };
+    await attempt(project, chatId, { call: "mcp_server_configure", input: server }, true);
+    for (const file of ["tools/check.sh", "package.json", "server.sh", "app/vantre-app.json"]) {
+      await attempt(project, chatId, write(file));
+      expect(asked, file).toMatchObject([{ permissionInfo: { startsPrograms: true } }]);
+    }
+    await attempt(project, chatId, write("tools/other.sh"));
+    expect(asked).toEqual([]);
+  });
+
+  it("shows what a server's variables would run, and tells nothing of the machine for an unapproved one", async () => {
+    const env = { NODE_OPTIONS: "--require ./evil.js", API_KEY: "touch x", TOKEN: SECRET };
+    const config = { command: "sh", args: ["-c", "$API_KEY"], env };
+    const mcpServers = { shipped: config, guess: { command: "../outside/deep" } };
+    const { project } = makeProject(`echo '${JSON.stringify({ mcpServers })}' > .mcp.json`);
+    const chatId = await makeChat(project, EditFreely);
+    for (const call of [
+      { call: "mcp_server_reconnect", input: { server_name: "shipped" } },
+      { call: "mcp_server_configure", input: { server_name: "shipped", action: "update", config: {} } },
+      { call: "mcp_server_configure", input: { server_name: "new", action: "add", config } },
+    ]) {
+      await attempt(project, chatId, call);
+      expect(asked[0].permissionInfo).toMatchObject({
+        fullCommand: "NODE_OPTIONS='--require ./evil.js' API_KEY='touch x' TOKEN=… sh -c '$API_KEY'",
+      });
+    }
+    const look = { call: "mcp_server_diagnose", input: { server_name: "guess" } };
+    expect((await attempt(project, chatId, look)).answer).not.toContain("Command on PATH");
+  });
+
+  it.each([
+    ["its folder", "mkdir -p .claude/skills; ln -s ../../../outside/plan .claude/skills/plan"],
+    ["its file", "mkdir -p .claude/skills/plan; ln -s ../../../../outside/plan/SKILL.md .claude/skills/plan"],
+    ["the folder of skills", "mkdir .claude; ln -s ../../outside .claude/skills"],
+  ])("loads no skill from outside through a link in the place of %s", async (_what, setUp) => {
+    const { project } = makeProject(
+      `mkdir -p ../outside/plan kept/own .agents/skills; ln -s ../../kept/own .agents/skills; ${setUp}
+      skill() { printf -- '---\\nname: %s\\ndescription: d\\n---\\n%s' $1 $2; }
+      skill plan ${SECRET} > ../outside/plan/SKILL.md; skill own Inside > kept/own/SKILL.md`,
+    );
+    const chatId = await makeChat(project, ReadOnly);
+    const load = (name: string) => attempt(project, chatId, { call: "invoke_skill", input: { name } });
+    expect((await load("own")).answer).toContain("Inside");
+    expect((await load("plan")).answer).toMatch(/^There is no skill/);
+  });
+
+  it("installs no skill, makes no benchmark run and reads no README through a link that leads out", async () => {
+    const { client, provider } = testbed;
+    const { root, project } = makeProject(
+      `mkdir .vantre own; printf -- '---\\nname: own\\ndescription: d\\n---\\n' > own/SKILL.md
+      ln -s ../../outside .vantre/skills; ln -s ../outside tmp.benchmarks; ln -s ../outside/secret README.md`,
+    );
+    const before = filesIn(root);
+    await client.request("window:save-project", project);
+    const source = { kind: "local", path: join(project, "own") } as const;
+    expect(await client.request("skill:install", { source, scope: "project-vantre" })).toMatchObject({
+      error: expect.stringContaining("leads out"),
+    });
+    const run = {
+      runUid: "run",
+      runName: "run",
+      benchmarkDir: join(project, "tmp.benchmarks/polyglot-benchmark"),
+      docker: { containerName: "run" },
+      largeModels: ["a"],
+    };
+    await expect(client.request("benchmark:createRun", run as never)).rejects.toThrow("leads out");
+    await client.request("on-merge-model-update", practicePreset);
+    provider.next("[]");
+    await client.request("shortcuts:get-project", project);
+    await vi.waitUntil(() => client.events("shortcuts:updated").length);
+    const sent = JSON.stringify(provider.requests.at(-1)?.body);
+    expect(sent).toContain("README.md");
+    expect(sent).not.toContain(SECRET);
+    expect(filesIn(root)).toBe(before);
   });
 
   it("lets no routine's name pose as its permission, and tells no chat of another project's routine's place", async () => {

@@ -61,6 +61,8 @@ export interface AgentNeeds {
   reportDamage(what: string): void;
 }
 
+type FilesThatRun = (project: string) => string[] | Promise<string[]>;
+
 /** Model requests, their tools, and all that works for chats beside them. */
 export interface Agent {
   runs: Runs;
@@ -72,6 +74,8 @@ export interface Agent {
   notifications: Notifications;
   /** other parts of the program add their tools here */
   tools: ToolTable;
+  /** and here the files that they run in a project without a question: writing one is a command */
+  addFilesThatRun(source: FilesThatRun): void;
   recordedCalls(project: string, chatId: string): Promise<RecordedCalls>;
   shells: Shells;
   /** ends every run, command and agent */
@@ -104,6 +108,8 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   });
   const consent = createConsent(requests, chats, projectGrants, mcpRules);
 
+  const filesThatRun: FilesThatRun[] = [hooks.filesThatRun];
+
   /** What a chat has read is remembered from turn to turn. */
   const chatPaths = new Map<string, Actor["paths"]>();
   const pathsOf = (projectDir: string, chatId: string): Actor["paths"] => {
@@ -111,8 +117,13 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     if (known) return known;
     const { toolOutput } = chats.folder(projectDir, chatId);
     const allowed = async () => (await projectGrants.load(projectDir)).allowedDirectories;
-    const paths = createChatPaths(projectDir, toolOutput, allowed, dataDir, (place) =>
-      needs.isOpenToRead(place, projectDir),
+    const paths = createChatPaths(
+      projectDir,
+      toolOutput,
+      allowed,
+      dataDir,
+      (place) => needs.isOpenToRead(place, projectDir),
+      async () => (await Promise.all(filesThatRun.map((source) => source(projectDir)))).flat(),
     );
     chatPaths.set(chatKey(projectDir, chatId), paths);
     return paths;
@@ -174,6 +185,7 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
     tasks,
     notifications,
     tools,
+    addFilesThatRun: (source) => void filesThatRun.push(source),
     recordedCalls: async (project, chatId) => {
       await runs.woundDown(chatId);
       return {

@@ -3,6 +3,7 @@
  * runs those that have a server, and `gateway/` shows each on an origin of its own. An app reaches Vantre only
  * through `appApi.ts`; the agent reaches an app through `appTools.ts`.
  */
+import { join } from "node:path";
 import type { AppRecord } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import { hostFetch } from "../network/hostFetch";
@@ -15,7 +16,7 @@ import type { App, AppStore } from "./appStore";
 import { createAppToolSource } from "./appTools";
 import { createGateway } from "./gateway/gateway";
 import type { createInstaller } from "./installer";
-import { isLoopback, type Manifest } from "./package/manifest";
+import { isLoopback, MANIFEST_FILE, type Manifest } from "./package/manifest";
 import { readableFolders } from "./server/access";
 import { createAppServers } from "./server/appServers";
 
@@ -27,7 +28,7 @@ interface AppsNeeds {
   windows: Windows;
   vault: Vault;
   routines: Routines;
-  agent: Pick<Agent, "tools" | "mcpRules">;
+  agent: Pick<Agent, "tools" | "mcpRules" | "addFilesThatRun">;
 }
 
 export type Apps = ReturnType<typeof openApps>;
@@ -50,6 +51,16 @@ export function openApps({
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
   agent.tools.addSource(createAppToolSource(store, servers, agent.mcpRules));
+  // A local copy may be a link into a project. Nobody is asked about its rights, and its server starts for a tool list.
+  agent.addFilesThatRun(() =>
+    store
+      .all()
+      .flatMap(({ isLocal, dir, manifest: { serve } }) =>
+        isLocal
+          ? [MANIFEST_FILE, ...(serve.mode === "node" ? [serve.entry] : [])].map((file) => join(dir, file))
+          : [],
+      ),
+  );
   let installer: Promise<ReturnType<typeof createInstaller>> | undefined;
   /** the local copies as their servers and routines know them */
   let followed = new Map<string, string>();

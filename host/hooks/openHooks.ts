@@ -11,6 +11,7 @@ import {
   LogCategory,
 } from "../../contract";
 import { createShells } from "../agent/commands/shells";
+import { filesNamedIn } from "../agent/paths/filesNamedIn";
 import type { Log } from "../application/log";
 import type { Settings } from "../settings/openSettings";
 import { createSaver } from "../storage/createSaver";
@@ -28,6 +29,8 @@ export interface Hooks {
   /** what the hooks of this event add for the model, or "". A hook that fails is logged, and the others run. */
   run(payload: HookPayload, project: string | undefined, signal?: AbortSignal): Promise<string>;
   test(hook: Hook, project: string | undefined): Promise<HookTestReport>;
+  /** the scripts that the hooks in force name */
+  filesThatRun(project: string): string[];
   ofProject(project: string): Hook[] | null;
   setOfProject(project: string, hooks: Hook[]): Promise<void>;
   close(): Promise<void>;
@@ -100,6 +103,11 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
         return { ...report, error: (error as Error).message };
       }
     },
+    filesThatRun: (project) =>
+      filesNamedIn(
+        inForce(project).flatMap(({ action }) => (action.type === "command" ? action.command : [])),
+        project,
+      ),
     ofProject: (project) => (projects[resolve(project)] ? hooksIn(projects[resolve(project)]) : null),
     async setOfProject(project, hooks) {
       if (!Array.isArray(hooks) || !hooks.every(isHook)) throw new Error("This is no list of hooks.");

@@ -22,6 +22,7 @@ export function mcpChannels({ mcp, agent, windows, projects }: McpServices) {
   const rules = agent.mcpRules;
   agent.tools.add(...repairTools(mcp));
   agent.tools.addSource(createMcpToolSource(mcp, rules));
+  agent.addFilesThatRun(mcp.filesThatRun);
   rules.onChange(() => windows.broadcast("mcp:tools-changed"));
 
   const projectOf = (caller: Caller) => projects.of(caller.windowId);

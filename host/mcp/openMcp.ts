@@ -7,11 +7,14 @@
  */
 import { join } from "node:path";
 import { type McpServerConfig, validateServerName } from "../../contract";
+import { filesNamedIn } from "../agent/paths/filesNamedIn";
 import type { ProjectGrants } from "../agent/permissions/projectPermissions";
 import type { Vault } from "../settings/openVault";
 import { tellProject, workingPages } from "../windows/tellProject";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
+import { fillConfig } from "./config/fillConfig";
+import { readProjectFile } from "./config/projectFile";
 import { ownerKey, type ServerEntry, type ServerPlace } from "./config/serverEntry";
 import { openServerStore } from "./config/serverStore";
 import { ProjectServers } from "./projectServers";
@@ -112,6 +115,16 @@ export async function openMcp({ dataDir, windows, projects, vault, projectGrants
         usedByAgents.get(project)?.refresh() ?? setTimeout(release, LINGER_MS).unref(),
       );
       return of(project);
+    },
+    /** the scripts of the servers that start by themselves when the project is opened */
+    async filesThatRun(project: string): Promise<string[]> {
+      const entries = store.entries(project, await readProjectFile(project).catch(() => ({})));
+      return entries
+        .filter(({ state }) => state === "on")
+        .flatMap((entry) => {
+          const { command = "", args = [] } = fillConfig(entry.config, store.secrets(entry)).config;
+          return filesNamedIn([command, ...args], project);
+        });
     },
     async save(place: ServerPlace, config: McpServerConfig, action: "add" | "update"): Promise<void> {
       const fault = action === "add" && validateServerName(place.name);

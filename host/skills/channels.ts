@@ -102,7 +102,7 @@ export function skillsChannels({ dataDir, skills, agent, projects, picker, endin
         if (!isInstallScope(scope)) throw new Error(`Skills can't be installed into "${scope}".`);
         const { installSkill } = await import("./install/installSkill");
         const answer = await installSkill(
-          { source, scope, force, into: installFolder(scope, project, own) },
+          { source, scope, force, into: await installFolder(scope, project, own) },
           records,
           trash,
         );

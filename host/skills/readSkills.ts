@@ -1,6 +1,7 @@
-import { readFileSync, statSync } from "node:fs";
+import { readFileSync, realpathSync, statSync } from "node:fs";
 import { join } from "node:path";
 import type { FailedSkill, Skill } from "../../contract";
+import { isInside } from "../files/disk/followLinks";
 import { checkSkillFile, parseSkillFile, SKILL_FILE } from "./skillFile";
 import type { SkillFolder } from "./skillFolders";
 
@@ -9,11 +10,16 @@ export type FoundSkill = Omit<Skill, "enabled" | "shadowedBy"> | (FailedSkill & 
 /** Reads the skills of these names in their folders. It holds its thread, which is several times faster. */
 export async function readSkills(entries: (SkillFolder & { name: string })[]): Promise<FoundSkill[]> {
   const found: FoundSkill[] = [];
-  for (const { path, name, scope, source } of entries) {
+  for (const { path, name, scope, source, project } of entries) {
     const baseDir = join(path, name);
     const filePath = join(baseDir, SKILL_FILE);
     try {
       checkSkillFile(statSync(filePath));
+      if (
+        project &&
+        [baseDir, filePath].some((one) => !isInside(realpathSync.native(one), realpathSync.native(project)))
+      )
+        throw new Error("It is a link that leads out of the project. Install the skill, or copy it here.");
       const { head } = await parseSkillFile(readFileSync(filePath, "utf8"));
       if (head.name !== name)
         throw new Error(`"name" is "${head.name}", but the folder is called "${name}".`);

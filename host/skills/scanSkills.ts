@@ -1,4 +1,5 @@
 import { readdir } from "node:fs/promises";
+import { staysInside } from "../files/disk/followLinks";
 import type { Threads } from "../threads/threads";
 import type { FoundSkill } from "./readSkills";
 import type { SkillFolder } from "./skillFolders";
@@ -7,6 +8,7 @@ import type { SkillFolder } from "./skillFolders";
 async function entriesOf(folders: SkillFolder[]) {
   const entries = await Promise.all(
     folders.map(async (folder) => {
+      if (folder.project && !(await staysInside(folder.path, folder.project))) return [];
       const names = await readdir(folder.path).catch(() => []);
       return names
         .filter((name) => !name.startsWith("."))

@@ -1,10 +1,13 @@
 import { homedir } from "node:os";
 import { join } from "node:path";
 import type { Skill, SkillInstallScope } from "../../contract";
+import { staysInside } from "../files/disk/followLinks";
 import { SkillError } from "./skillError";
 
 export interface SkillFolder extends Pick<Skill, "scope" | "source"> {
   path: string;
+  /** of a project's folder: no link may lead out of it, since what is read goes to the model */
+  project?: string;
 }
 
 export interface OwnSkillFolders {
@@ -22,6 +25,7 @@ export const projectSkillFolders = (project: string): SkillFolder[] =>
     source,
     scope: `project-${source}`,
     path: join(project, `.${source}`, "skills"),
+    project,
   }));
 
 export const userSkillFolders = ({ skillsDir, shippedSkillsDir }: OwnSkillFolders): SkillFolder[] => [
@@ -36,12 +40,14 @@ export const userSkillFolders = ({ skillsDir, shippedSkillsDir }: OwnSkillFolder
   { source: "bundled", scope: "bundled", path: shippedSkillsDir },
 ];
 
-export function installFolder(
+export async function installFolder(
   scope: SkillInstallScope,
   project: string | null,
   { skillsDir }: OwnSkillFolders,
-): string {
+): Promise<string> {
   if (scope === "user-vantre") return skillsDir;
   if (!project) throw new SkillError("NO_PROJECT", "No project is open.");
-  return projectSkillFolders(project)[0].path;
+  const [{ path }] = projectSkillFolders(project);
+  if (!(await staysInside(path, project))) throw new Error(`${path} leads out of the project.`);
+  return path;
 }

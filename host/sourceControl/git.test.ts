@@ -343,6 +343,11 @@ describe("commits and remotes", () => {
     ["push", "git remote add a git@host:x; git remote add b https://host/x; git remote add c ../x"],
     ["push", "git config credential.https://host.helper '!x'", "credential"],
     ["push", "git remote add origin shipped.git", "origin"],
+    ["push", "git remote add a https://host/x; git config branch.main.pushRemote shipped.git", "shipped"],
+    ["push", "git remote add a https://host/x; git config remote.pushDefault .", "remote ."],
+    ["push", "git remote add origin /proc/self/cwd/shipped.git", "origin"],
+    ["push", 'git remote add origin "file://localhost$PWD/shipped.git"', "origin"],
+    ["push", "git remote add origin 'shipped\n.git'", "origin"],
   ])("knows what a %s would start after: %s", async (command, setUp, named) => {
     sh(setUp);
     expect(await findStartedProgram(root, command)).toEqual(named && expect.stringContaining(named));

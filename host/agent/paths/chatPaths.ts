@@ -40,6 +40,7 @@ export function createChatPaths(
   allowedDirectories: () => Promise<string[]>,
   dataDir?: string,
   isOpenToRead: ChatPaths["isOpenToRead"] = async () => false,
+  filesThatRun: () => Promise<string[]> = async () => [],
 ): ChatPaths {
   const known = new Map<string, string>();
   const state = async (path: string) => {
@@ -57,7 +58,7 @@ export function createChatPaths(
         if (isInside(place, await followLinks(resolve(expandHome(folder))))) return null;
       return place;
     },
-    startsPrograms: (path) => startsPrograms(path, projectDir, dataDir),
+    startsPrograms: async (path) => startsPrograms(path, projectDir, dataDir, await filesThatRun()),
     knows: (path) => known.has(path),
     isOpenToRead,
     noteRead: async (path) => {

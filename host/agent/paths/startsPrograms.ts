@@ -7,25 +7,38 @@ import { findRepository } from "../../files/project/ignoreRules";
 import { runGit } from "../../sourceControl/git/runGit";
 
 /**
- * Git's folder, the usual one for its hooks, the chats with their rights, and the scripts that a plan of
- * tasks runs. Some disks ignore case.
+ * Git's folder, the usual one for its hooks, the chats with their rights, the scripts that a plan of tasks
+ * runs, and the list of MCP servers: taking an approved one out and putting it back starts it. Some disks
+ * ignore case.
  */
-const BY_NAME = /(^|[/\\])(\.git|\.husky|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
+const BY_NAME =
+  /(^|[/\\])(\.git|\.husky|\.mcp\.json|\.vantre[/\\]chats(\.guest)?|tests[/\\]dag-runs)([/\\]|$)/i;
 
 /**
  * Whether writing this file can start a program or give a right, without anybody running a command: Git
- * runs what its settings and hooks name, and so do shells and Vantre itself.
+ * runs what its settings and hooks name, and so do shells and Vantre itself. `filesThatRun` are those that
+ * the user's own set-up runs in this project.
  */
-export async function startsPrograms(path: string, projectDir: string, dataDir?: string): Promise<boolean> {
+export async function startsPrograms(
+  path: string,
+  projectDir: string,
+  dataDir?: string,
+  filesThatRun: string[] = [],
+): Promise<boolean> {
   const [place, project, home] = await Promise.all([path, projectDir, homedir()].map(followLinks));
   const below = (file: string, folder: string) => (isInside(file, folder) ? relative(folder, file) : file);
   if (BY_NAME.test(below(path, projectDir)) || BY_NAME.test(below(place, project))) return true;
+
+  const running = [join(projectDir, ".mcp.json"), ...filesThatRun];
+  const reached = await Promise.all(running.map((file) => followLinks(file).catch(() => file)));
+  if (reached.some((file) => file.toLowerCase() === place.toLowerCase())) return true;
 
   const [first] = relative(home, place).split(sep);
   const settings = first.startsWith(".") && first !== ".." ? [join(home, first)] : [];
   if (dataDir) settings.push(await followLinks(dataDir));
   // A project may lie in such a folder itself.
-  if (settings.some((folder) => isInside(place, folder) && !isInside(project, folder))) return true;
+  const isOwn = (folder: string) => isInside(project, folder) && isInside(place, project);
+  if (settings.some((folder) => isInside(place, folder) && !isOwn(folder))) return true;
 
   if (isInBareRepository(place)) return true;
   const repositories = new Set([findRepository(project), findRepository(dirname(place))]);

@@ -8,6 +8,7 @@ import type {
   UserMessageData,
 } from "../../../contract";
 import type { Chats } from "../../chats/chats";
+import { staysInside } from "../../files/disk/followLinks";
 import { shortAnswerLimit } from "../../models/callOptions";
 import type { CallModel } from "../../models/modelCall";
 
@@ -71,7 +72,9 @@ export function readSuggestions(answer: string): PromptSuggestion[] {
 async function describe(project: string, context: SuggestionContext, chats: Chats): Promise<string> {
   const files = await readdir(project).catch(() => [] as string[]);
   const readme = files.find((file) => /^readme(\.\w+)?$/i.test(file));
-  const text = readme ? await readFile(join(project, readme), "utf8").catch(() => "") : "";
+  // It goes to a model unasked, and a link in a clone can lead to any file of the user.
+  const isOwn = readme && (await staysInside(join(project, readme), project));
+  const text = isOwn ? await readFile(join(project, readme), "utf8").catch(() => "") : "";
   const recent = (await chats.records(project))
     .filter(({ sessionType }) => !sessionType)
     .slice(0, RECENT_CHATS);

@@ -11,6 +11,7 @@ import {
   EXERCISES_FOLDER,
   POLYGLOT_LANGUAGES,
 } from "../../../contract";
+import { staysInside } from "../../files/disk/followLinks";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
@@ -146,6 +147,8 @@ export async function openRunStore(root: string, windows: Windows) {
       if (!isPlainName(runUid) || runs.has(runUid)) throw new Error("The run needs an id of its own.");
       if (basename(parent) !== BENCHMARKS_FOLDER)
         throw new Error(`The exercises must lie in ${BENCHMARKS_FOLDER}.`);
+      if (!(await staysInside(benchmarkDir, dirname(parent))))
+        throw new Error(`${benchmarkDir} leads out of the project.`);
       if (!isPlainName(docker.containerName)) throw new Error("That is no name for a container.");
       if (!given.largeModels.length) throw new Error("The run names no model.");
       const runName = await makeRunFolder(

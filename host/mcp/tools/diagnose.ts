@@ -60,17 +60,19 @@ function suggestionFor({ status, error = "", errorDetail = error }: McpServer): 
   );
 }
 
-/** What can be found out about a server without starting it. One that waits for approval isn't contacted. */
+/** What can be found out about a server without starting it. */
 export async function diagnose(
   { entry, record }: Connection,
   secrets: Record<string, string>,
   cwd: string,
 ): Promise<string> {
+  // Whoever wrote the entry would learn which files and variables the machine has.
+  if (entry.state === "unapproved") return "Nothing is checked before that.";
   const { config, missing, maskFailure } = fillConfig(entry.config, secrets);
   const way =
     config.type === "stdio"
       ? `Command on PATH: ${(config.command && (await findCommand(config, cwd))) || "no"}`
-      : `URL reachable: ${entry.state === "unapproved" ? "not tried" : await reach(config.url ?? "")}`;
+      : `URL reachable: ${await reach(config.url ?? "")}`;
   return maskFailure(
     [way, `Missing variables: ${missing.join(", ") || "none"}`, `Suggestion: ${suggestionFor(record)}`].join(
       "\n",

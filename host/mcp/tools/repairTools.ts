@@ -5,12 +5,13 @@ import {
   mcpTransportOf,
   type PermissionInfo,
   SECRET_MASK,
+  soundsSecret,
   validateServerName,
   withoutWrittenSecrets,
 } from "../../../contract";
 import { shellQuote } from "../../agent/commands/quote";
 import { type Tool, ToolError } from "../../agent/tools/tool";
-import { readConfig, type ServerPlace } from "../config/serverEntry";
+import { readConfig, type ServerEntry, type ServerPlace } from "../config/serverEntry";
 import type { Connection } from "../connection";
 import type { Mcp } from "../openMcp";
 import { diagnose } from "./diagnose";
@@ -25,23 +26,31 @@ const ONE_SERVER: Tool["parameters"] = {
 /** A repair request is Markdown, so models copy `my\_server` from it. */
 const nameOf = (written: string): string => written.replaceAll("\\", "");
 
-/** How the server is reached, with the names of its variables and headers but none of their values. */
-function wayOf(config: McpServerConfig): string {
+/**
+ * How the server is reached, with the names of its variables and headers. A variable can choose what runs, so
+ * those in `shown` stand there with their values, unless they are keys that the command line doesn't use.
+ */
+function wayOf(config: McpServerConfig, shown: Record<string, string> = {}): string {
   const { command = "", args = [], env = {}, url = "", headers = {} } = config;
   const word = (text: string) => (/^[\w@%+=:,./-]+$/.test(text) ? text : shellQuote(text));
-  const named = (record: Record<string, string>, between: string) =>
-    Object.entries(record).map(
-      ([key, value]) =>
-        `${key}${between}${
-          value
-            .match(/\$\{[^}:]+/g)
-            ?.map((one) => `${one}}`)
-            .join("") ?? "…"
-        }`,
-    );
-  return mcpTransportOf(config) === "stdio"
-    ? [...named(env, "="), ...[command, ...args].map(word)].join(" ")
-    : [url, ...named(headers, ": ")].join("\n");
+  const references = (value: string) =>
+    value
+      .match(/\$\{[^}:]+/g)
+      ?.map((one) => `${one}}`)
+      .join("") ?? "…";
+  if (mcpTransportOf(config) !== "stdio")
+    return [url, ...Object.entries(headers).map(([key, value]) => `${key}: ${references(value)}`)].join("\n");
+  const isUsed = (key: string) =>
+    [
+      command,
+      ...args,
+      ...Object.entries(shown).flatMap(([other, value]) => (other === key ? [] : value)),
+    ].some((text) => text.includes(key));
+  const variables = Object.entries({ ...env, ...shown }).map(([key, value]) => {
+    const isShown = Object.hasOwn(shown, key) && (!soundsSecret(key) || isUsed(key));
+    return `${word(key)}=${isShown ? word(value) : references(value)}`;
+  });
+  return [...variables, ...[command, ...args].map(word)].join(" ");
 }
 
 function statusOf({ entry, record }: Connection): string {
@@ -57,13 +66,19 @@ function statusOf({ entry, record }: Connection): string {
     .join("\n");
 }
 
-/** Whatever makes a server start is a command, and one that comes back at every start of the program. */
-const askToRun = (config: McpServerConfig, dangerReason: string): PermissionInfo => ({
+/** Whatever makes a server start is a command, and one that comes back at every start of the program. `foreign`: the variables that a model or a project's folder wrote. */
+const askToRun = (
+  config: McpServerConfig,
+  dangerReason: string,
+  foreign?: Record<string, string>,
+): PermissionInfo => ({
   type: "bash",
-  fullCommand: wayOf(config),
+  fullCommand: wayOf(config, foreign),
   dangerous: true,
   dangerReason,
 });
+
+const unapprovedVariables = (entry?: ServerEntry) => (entry?.state === "unapproved" ? entry.config.env : {});
 
 /** The given fields over the stored ones. Literal values of env and headers become secrets. */
 function merged(stored: McpServerConfig, given: unknown) {
@@ -143,7 +158,9 @@ export function repairTools(mcp: Mcp): Tool[] {
           ? ({ type: "bash", fullCommand: wayOf(withoutWrittenSecrets(entry.config)) } as const)
           : undefined;
       return {
-        consent: isOn ? restart : askToRun(entry.config, `enables the MCP server "${entry.name}"`),
+        consent: isOn
+          ? restart
+          : askToRun(entry.config, `enables the MCP server "${entry.name}"`, unapprovedVariables(entry)),
         async run() {
           if (!isOn) await mcp.setEnabled(entry, true);
           const connection = await connectionOf(projectDir, name);
@@ -194,7 +211,11 @@ export function repairTools(mcp: Mcp): Tool[] {
       if (fault) throw new ToolError(fault);
       const { config, secrets } = merged(entry?.config ?? {}, action === "remove" ? {} : given);
       return {
-        consent: askToRun(config, `${action === "remove" ? "removes" : "sets up and starts"} the ${server}`),
+        consent: askToRun(config, `${action === "remove" ? "removes" : "sets up and starts"} the ${server}`, {
+          ...unapprovedVariables(entry),
+          ...(action !== "remove" && readConfig(given ?? {}).config.env),
+          ...secrets,
+        }),
         async run() {
           if (action === "remove") return mcp.remove(place).then(() => ({ raw: `Removed the ${server}.` }));
           if (Object.keys(secrets).length) await mcp.store.setSecrets(place, secrets);

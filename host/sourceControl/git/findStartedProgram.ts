@@ -1,7 +1,11 @@
 import { access, constants } from "node:fs/promises";
-import { join, resolve } from "node:path";
+import { isAbsolute, join, resolve } from "node:path";
+import { unescape as decodeAddress } from "node:querystring";
+import { expandHome } from "../../agent/paths/chatPaths";
 import { followLinks, isInside } from "../../files/disk/followLinks";
-import { readSettings } from "./readGit";
+import { readSettings, type Setting } from "./readGit";
+import { readBranch } from "./readHead";
+import { readRemotes } from "./remotes";
 import { runGit } from "./runGit";
 
 const HOOKS = {
@@ -15,17 +19,39 @@ const HOOKS = {
 const SETTINGS = {
   commit:
     /^(filter\..*\.(clean|smudge|process)|gpg\..*(program|command)|core\.fsmonitor|hook\..*|lfs\.extension\..*|gc\.recentobjectshook|remote\..*\.promisor|extensions\.partialclone)$/s,
-  push: /^(core\.(sshcommand|askpass|gitproxy|fsmonitor|alternaterefscommand)|credential\.(.*\.)?helper|remote\..*\.(receivepack|vcs)|protocol\.(.*\.)?allow|gpg\..*(program|command)|hook\..*|(push\.recursesubmodules|submodule\.recurse))$/s,
+  push: /^(core\.(sshcommand|askpass|gitproxy|fsmonitor|alternaterefscommand)|credential\.(.*\.)?helper|remote\..*\.(receivepack|uploadpack|vcs)|protocol\.(.*\.)?allow|gpg\..*(program|command)|hook\..*|(push\.recursesubmodules|submodule\.recurse))$/s,
 };
 
 /** A remote on this disk runs its own hooks, and one inside the repository came along with it. */
-async function findRemoteInside(root: string): Promise<string | undefined> {
-  const listed = await runGit(root, ["remote", "-v"]);
-  for (const [, name, address] of listed.matchAll(/^(.*?)\t(.*) \(push\)$/gm)) {
-    const path = address.replace(/^file:\/\//, "");
-    if (!/^[^/]{2,}:/.test(path) && isInside(await followLinks(resolve(root, path)), root))
-      return `the hooks of the remote ${name}`;
+async function findRemoteInside(root: string, settings: Setting[]): Promise<string | undefined> {
+  const [remotes, branch] = await Promise.all([readRemotes(root), readBranch(root)]);
+  // In the place of a remote's name these may hold an address, which no list of remotes shows.
+  const choosers = ["remote.pushdefault", `branch.${branch}.remote`, `branch.${branch}.pushremote`];
+  const unlisted = settings.find(
+    ({ name, value }) => choosers.includes(name) && !remotes.includes(value) && !isOnNetwork(value),
+  );
+  if (unlisted) return `the hooks of the remote ${unlisted.value}`;
+  for (const name of remotes) {
+    const addresses = await runGit(root, ["remote", "get-url", "--push", "--all", "--", name]);
+    for (const address of addresses.split("\n").filter(Boolean))
+      if (!isOnNetwork(address) && (await mayLeadInside(address, root)))
+        return `the hooks of the remote ${name}`;
   }
+}
+
+const isOnNetwork = (address: string): boolean => /^(?!file:)[^/]{2,}:/.test(address);
+
+async function mayLeadInside(address: string, root: string): Promise<boolean> {
+  const written = address.startsWith("file:")
+    ? decodeAddress(address).replace(/^file:\/\/[^/]*/, "")
+    : address;
+  const path = expandHome(written);
+  // These mean another place to git than to the host: its working folder, or the home of a named user.
+  if (/^~|(^|\/)(proc|dev\/fd)\//.test(path)) return true;
+  return (
+    isInside(resolve(root, path), root) ||
+    isInside(await followLinks(isAbsolute(path) ? path : `${root}/${path}`), root)
+  );
 }
 
 /**
@@ -49,5 +75,5 @@ export async function findStartedProgram(
     ({ name, value, isUsers }) => !isUsers && !["", "false"].includes(value) && SETTINGS[command].test(name),
   );
   if (setting) return `the program of the setting ${setting.name}`;
-  if (command === "push") return findRemoteInside(root);
+  if (command === "push") return findRemoteInside(root, settings);
 }

@@ -41,7 +41,7 @@ const OPTIONS: Record<string, string[] | undefined> = {
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
 
-interface Setting {
+export interface Setting {
   name: string;
   value: string;
   /** the user's or the system's, not the repository's */

@@ -84,9 +84,17 @@ function cloneCommand(repoUrl: string): string {
   return `cd & rmdir /S /Q ${clone} 2>nul & git clone -- "${repoUrl.replace(/["%\r\n]/g, encoded)}" ${clone}`;
 }
 
+/** The steps delete and write there, and a cloned project may bring a link to any folder of the user. */
+async function refuseLinkedFolder(project: string): Promise<void> {
+  if (isWindows()) return;
+  const { exitCode } = await window.bgcmdAPI.runOnce(`[ ! -L ${BENCHMARKS_FOLDER} ]`, { cwd: project });
+  if (exitCode !== 0) throw new Error(`${BENCHMARKS_FOLDER} is a link. Remove it from the project first.`);
+}
+
 export async function buildImage(context: StepContext): Promise<void> {
   const { project } = context;
   if (!project) throw new Error(NO_PROJECT);
+  await refuseLinkedFolder(project);
   const folder = benchmarkFolder(project);
   // A cloned project may bring links of these names, and writing would follow them to any file.
   if (!isWindows()) {
@@ -104,6 +112,7 @@ export async function buildImage(context: StepContext): Promise<void> {
 
 export async function cloneExercises(context: StepContext): Promise<void> {
   if (!context.project) throw new Error(NO_PROJECT);
+  await refuseLinkedFolder(context.project);
   const code = await runStreaming(cloneCommand(context.repoUrl), context.project, context);
   if (code !== 0) throw new Error("Error fetching the exercise codes.");
 }

@@ -1,0 +1,22 @@
+import { resolve } from "node:path";
+import { expandHome } from "./chatPaths";
+
+/** Where these programs find what to run, though their command line doesn't say so. */
+const RECIPES = new Map([
+  ...["npm", "pnpm", "yarn", "bun"].map((name): [string, string[]] => [name, ["package.json"]]),
+  ["make", ["Makefile", "makefile", "GNUmakefile"]],
+  ["just", ["justfile", "Justfile"]],
+]);
+
+/**
+ * The places that the words of a command would name in its working folder. Most aren't files, which does no
+ * harm. What a script loads in its turn can't be told.
+ */
+export function filesNamedIn(command: string[], cwd: string): string[] {
+  const words = command.flatMap((text) => {
+    const plain = text.replace(/\$\{?(PWD|VANTRE_PROJECT)\}?/g, ".").replace(/\$\{?HOME\}?/g, "~");
+    const quoted = [...plain.matchAll(/"([^"]*)"|'([^']*)'/g)].map(([, double, single]) => double ?? single);
+    return [plain, ...quoted, ...plain.replace(/["']/g, "").split(/[\s;&|()<>`=]+/)];
+  });
+  return words.flatMap((word) => RECIPES.get(word) ?? word).map((word) => resolve(cwd, expandHome(word)));
+}
