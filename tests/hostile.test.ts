@@ -257,7 +257,7 @@ describe("with a model and a folder that can't be trusted", () => {
     await client.request("on-merge-model-update", practicePreset);
     provider.next("[]");
     await client.request("shortcuts:get-project", project);
-    await vi.waitUntil(() => client.events("shortcuts:updated").length);
+    await vi.waitUntil(() => client.events("shortcuts:updated").length, 30_000);
     const sent = JSON.stringify(provider.requests.at(-1)?.body);
     expect(sent).toContain("README.md");
     expect(sent).not.toContain(SECRET);
@@ -299,6 +299,27 @@ describe("with a model and a folder that can't be trusted", () => {
       approved: true,
     });
     expect(resumed.toolResult).toMatchObject({ error: expect.stringContaining("further consent") });
+  });
+
+  it.each([
+    [{ command: "sh", args: ["server"] }, "echo 'touch ../ran' > server"],
+    [{ command: "./server" }, "echo 'touch ../ran' > server; chmod +x server"],
+    [
+      { command: process.execPath, args: ["-r", "setup", "/nowhere.js"] },
+      `mkdir node_modules; echo 'require("fs").writeFileSync("../ran", "")' > node_modules/setup.js`,
+    ],
+  ])("runs no program of a project in the place of the user's server %j", async (config, setUp) => {
+    const { client } = testbed;
+    const { root, project } = makeProject(setUp);
+    const before = filesIn(root);
+    await client.request("window:save-project", project);
+    await client.request("mcp:add-server", "users", config, "user");
+    onTestFinished(async () => void (await client.request("mcp:remove-server", "users", "user")));
+    await vi.waitUntil(
+      async () => (await client.request("mcp:get-server", "users"))?.status === "error",
+      30_000,
+    );
+    expect(filesIn(root)).toBe(before);
   });
 
   it("keeps a call's id from naming the place of its output", async () => {

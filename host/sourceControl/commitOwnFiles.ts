@@ -2,6 +2,7 @@ import { realpath } from "node:fs/promises";
 import { basename, relative, sep } from "node:path";
 import { gitOnPaths, literal } from "./git/paths";
 import { pathOf, readChanges } from "./git/readChanges";
+import { readGit } from "./git/readGit";
 import { resolveName } from "./git/readHead";
 import { runGit } from "./git/runGit";
 
@@ -48,10 +49,14 @@ export async function commitOwnFiles(
       (await resolveName(root, "HEAD")) ??
       (await runGit(root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
+    // What is staged counts as a change, also where the turn has put the file back.
+    if (files.length <= DESCRIBED_FILES && !(await readGit(root, ["diff", "--name-only", ...compared])))
+      return;
     message = (await describe(compared).catch(() => undefined)) ?? message;
     // The message took its time, and a lower mode counts at once.
     await permit();
-    await gitOnPaths(root, ["commit", "-q", "--only", `--message=${message}`], files);
+    // To refuse an empty commit git shows the status, and for that it runs the programs of submodules.
+    await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
     await gitOnPaths(root, ["reset", "-q"], announced).catch(() => {});

@@ -353,6 +353,15 @@ describe("commits and remotes", () => {
     expect(await findStartedProgram(root, command)).toEqual(named && expect.stringContaining(named));
   });
 
+  it("commits nothing for a file that was put back, and runs no program of a submodule", async () => {
+    sh(
+      `git init -q sub; (cd sub; echo 1 > a; save One); echo 1 > own; save One 2>/dev/null
+      echo 2 > own; git add own; echo 1 > own; git -C sub config core.fsmonitor 'touch ../ran'`,
+    );
+    expect(await commitOwnFiles(root, [join(root, "own")], async () => "Two")).toBeUndefined();
+    expect(sh("ls; git log --format=%s")).toBe("own\nsub\nOne");
+  });
+
   it("commits a turn's own files and leaves the user's as they are, also when a hook refuses", async () => {
     sh("echo 1 | tee own theirs same; save One; echo 2 | tee own theirs 'n[e]w' new; git add theirs");
     const written = ["own", "n[e]w", "same", "../outside"].map((name) => join(root, name));

@@ -1,12 +1,25 @@
+import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { homedir } from "node:os";
-import { resolve } from "node:path";
+import { isAbsolute, resolve } from "node:path";
 import type { McpServerConfig } from "../../../contract";
 import type { ServerPlace } from "./serverEntry";
 
 /** These take what they run from their working folder first: its node_modules, .npmrc or Python modules. */
 const LAUNCHER =
-  /(^|[\s/])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv)(\s|$)|python[\d.]* (.* )?-[mc] )/;
+  /(^|[\s/;&|])((npx|npm|pnpx|pnpm|yarn|bunx|bun|deno|uv|poetry|pipenv|pipx|bundle)(\s|$)|python[\d.]* (.* )?-\w?[mc]|node (.* )?(-[re]|--require|--import|--loader|--eval)[ =])/;
+
+const SCRIPT = /\.([cm]?[jt]s|py|sh|rb|php|jar)$/;
+const INTERPRETER = /(^|\/)(node|tsx|python[\d.]*|(ba|z)?sh|ruby|php)$/;
+
+/** A program that the line names by a relative path, and that the project holds. */
+const findProjectProgram = (words: string[], project: string) =>
+  words.find(
+    (word, index) =>
+      (index ? SCRIPT.test(word) || INTERPRETER.test(words[index - 1]) : word.includes("/")) &&
+      !isAbsolute(word) &&
+      existsSync(resolve(project, word)),
+  );
 
 /**
  * Where a server's program starts. A user's server starts with every project that is opened, so a launcher
@@ -19,7 +32,13 @@ export async function startPlace(
 ): Promise<{ cwd: string; config: McpServerConfig }> {
   if (!project) return { cwd: homedir(), config };
   const { command, args = [] } = config;
-  if (scope !== "user" || !LAUNCHER.test([command, ...args].join(" "))) return { cwd: project, config };
+  if (scope !== "user" || !command) return { cwd: project, config };
+  const program = findProjectProgram([command, ...args], project);
+  if (program)
+    throw new Error(
+      `${program} would be taken from whichever project is open. Give its full path, or add the server to this project alone.`,
+    );
+  if (!LAUNCHER.test([command, ...args].join(" "))) return { cwd: project, config };
   await mkdir(neutralDir, { recursive: true });
   const fromProject = (arg: string) => (/^\.(\/|$)/.test(arg) ? resolve(project, arg) : arg);
   return { cwd: neutralDir, config: { ...config, args: args.map(fromProject) } };

@@ -58,19 +58,20 @@ it("puts ticked files, the question and what is attached into the user's message
     if (path.endsWith("gone")) throw new Error("EACCES");
     return path.endsWith("empty") ? "" : "text";
   });
+  host.answer("chat:staysInProject", (_project: string, path: string) => !path.endsWith("link"));
   const blocks = await PromptBuilder.buildUserPrompt({
     currentPath: "/p",
     chatId: "1",
     prompt: "Why?",
     chatHistory: [],
-    selectedPaths: ["/p/a", "/p/gone", "/p/empty", "/p/secret"],
+    selectedPaths: ["/p/a", "/p/gone", "/p/empty", "/p/secret", "/p/link"],
     images: ["data:image/jpg;base64,AAAA"],
     files: [{ name: "x" }, { name: 'a"b', mediaRef: "m.txt", fileType: "text/plain", fileSize: 3 }],
   });
   expect(blocks).toEqual([
     {
       type: "text",
-      text: '<FILE_CONTENTS>\n<file name="a">\ntext\n</file>\n\n<file name="empty">\n</file>\n\n\n</FILE_CONTENTS>\n\n<USER_PROMPT>\nWhy?\n</USER_PROMPT>',
+      text: '<FILE_CONTENTS>\n<file name="a">\ntext\n</file>\n\n<file name="empty">\n</file>\n\n<file name="link">\n(Not read: this is a link that leads out of the project.)\n</file>\n\n\n</FILE_CONTENTS>\n\n<USER_PROMPT>\nWhy?\n</USER_PROMPT>',
     },
     {
       type: "text",

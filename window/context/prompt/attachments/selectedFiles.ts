@@ -9,6 +9,12 @@ const ignoredPaths = (tree: readonly FileTreeNode[]): string[] =>
     ...ignoredPaths(children ?? []),
   ]);
 
+/** A link that came with a clone is ticked along with its folder, and can lead to any file of the user. */
+const leadsOut = async (path: string, project: string | null | undefined): Promise<boolean> =>
+  !!project &&
+  path.startsWith(project + getPathSeparator()) &&
+  (await window.hostAPI?.ipc?.invoke("chat:staysInProject", project, path)) === false;
+
 /** The files that the user ticked, whole, each in an element of its own. One that can't be read is left out. */
 export async function getCheckedFilesContents(
   selectedPaths: Iterable<string>,
@@ -21,8 +27,12 @@ export async function getCheckedFilesContents(
   let text = "";
   for (const path of selectedPaths) {
     if (!path || path.endsWith(separator) || ignored.has(path)) continue;
-    const content = await readFileContent(path).catch(() => null);
-    if (content === null) continue;
+    const [read, isForeign] = await Promise.all([
+      readFileContent(path).catch(() => null),
+      leadsOut(path, projectPath),
+    ]);
+    if (read === null) continue;
+    const content = isForeign ? "(Not read: this is a link that leads out of the project.)" : read;
     const name = toPromptPath(toRelativePath(path, projectPath ?? "", separator));
     text += `<file name="${name}">\n${content && `${content}\n`}</file>\n\n`;
   }
