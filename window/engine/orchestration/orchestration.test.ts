@@ -180,6 +180,7 @@ describe("a single prompt", () => {
   it("is answered with the files that the helper model chose", async () => {
     useGlobalStore.setState({ selectedMergeModelPreset: preset });
     chat.transport.answer("read-file-content", () => "the parser");
+    chat.transport.answer("chat:staysInProject", () => true);
     const requests = playModel(chat.transport, ["**Parser**\nIt matters.\n- src/parser.ts"], ["Done."]);
     expect((await ask(true))[0]).toBeUndefined();
     expect(state()?.selectedPaths).toEqual(["/work/app/src/parser.ts"]);
