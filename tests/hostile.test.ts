@@ -183,9 +183,9 @@ describe("with a model and a folder that can't be trusted", () => {
     );
     await client.request("apps:list");
     const action = { type: "command", command: 'sh "$PWD"/tools/check.sh && npm run lint' } as const;
-    const conditions = [{ field: "toolName", pattern: "None", isRegex: false }];
+    const matches = [{ field: "toolName", pattern: "None", isRegex: false }];
     await client.request("hooks:set-project", project, [
-      { id: "h", name: "Check", enabled: true, event: "tool_after", conditions, action },
+      { id: "h", name: "Check", enabled: true, event: "tool_after", matches, action },
     ]);
     const chatId = await makeChat(project, EditFreely);
     const server = { server_name: "own", action: "add", config: { command: "sh", args: ["server.sh"] } };
