@@ -85,6 +85,7 @@ it("refuses to store what it couldn't read or find again", async () => {
   const request = testbed.client.request as (channel: string, ...args: unknown[]) => Promise<unknown>;
   const calls: [string, ...unknown[]][] = [
     ["store:set", "customProviders", [null]],
+    ["app-behavior:set-minimize-to-tray", {}],
     ["chat:create-chat", project, {}, "a"],
     ["chat:create-chat", project, "Title", "../a"],
     ["notification:enqueue", { sessionId: 7 }],

@@ -38,6 +38,7 @@ const APP_BEHAVIOR = "appBehavior";
 
 /** The values without which neither a window nor a call of a model gets far. */
 const SHAPES: Fields = {
+  [`${APP_BEHAVIOR}?`]: { "startOnBoot?": "boolean", "minimizeToTray?": "boolean" },
   "customProviders?": [
     {
       id: "string",
