@@ -1,7 +1,9 @@
 import { mkdir, mkdtemp, rm, symlink, writeFile } from "node:fs/promises";
+import { createServer, type RequestListener } from "node:http";
+import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
 import type { ContentBlock, ModelPreset } from "../../contract";
 import { type Part, type ScriptedProvider, startProvider } from "../../tests/support/provider";
 import { createCallModel } from "./callModel";
@@ -337,6 +339,39 @@ describe("a server that the user added", () => {
     expect(provider.requests.map(({ path }) => path)).toEqual(Array(2).fill("/anthropic/v1/messages"));
     const pinned = { apiCompatibility: "openai-responses", apiCompatibilitySource: "user" } as const;
     expect((await failure({ preset: { ...model, ...pinned } })).details.status).toBe(404);
+  });
+
+  /** Labels every answer as JSON, with status 200. */
+  async function alwaysOk(answer: RequestListener): Promise<ModelPreset> {
+    const server = createServer((request, response) =>
+      answer(request, response.writeHead(200, { "content-type": "application/json" })),
+    );
+    await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
+    onTestFinished(() => void server.close().closeAllConnections());
+    return preset({ apiEndpoint: `http://127.0.0.1:${(server.address() as AddressInfo).port}/v1` });
+  }
+
+  it.each([
+    ["Unexpected endpoint or method. Returning 200 anyway", 400, /^Unexpected endpoint/, 3],
+    [{ message: "No model is loaded" }, 400, /^No model is loaded/, 1],
+    [{ message: "Add credit", code: 402 }, 402, /^Add credit/, 1],
+  ])("is understood when it sends %j as an error with status 200", async (error, status, words, ways) => {
+    const paths: unknown[] = [];
+    const model = await alwaysOk(({ url }, response) => {
+      paths.push(url);
+      response.end(JSON.stringify({ error }));
+    });
+    const { message, details } = await failure({ preset: model });
+    expect([message, details.status, paths.length]).toEqual([expect.stringMatching(words), status, ways]);
+  });
+
+  it("is heard word by word when it labels its stream as JSON", async () => {
+    const model = await alwaysOk((_request, response) =>
+      response.write(`data: ${JSON.stringify({ choices: [{ delta: { content: "Hello" } }] })}\n\n`),
+    );
+    const { signal } = new AbortController();
+    const parts = callModel({ preset: model, messages: [user("Hi")], tools: [], signal });
+    expect((await parts[Symbol.asyncIterator]().next()).value).toEqual({ type: "text", text: "Hello" });
   });
 
   it.each([401, 402, 429, 500])("isn't asked in another way after a %i", async (refuse) => {

@@ -2,6 +2,7 @@ import type { LanguageModelV3 } from "@ai-sdk/provider";
 import type { ModelPreset } from "../../contract";
 import { isOpenAIReasoningModel } from "./callOptions";
 import { mendResponseEvents } from "./mendResponseEvents";
+import { asRefusalIfPlainError } from "./plainError";
 import { providerFetch } from "./providerFetch";
 import type { Route } from "./route";
 
@@ -31,7 +32,7 @@ async function makeModel(
   preset: ModelPreset,
   includeUsage: boolean,
 ): Promise<LanguageModelV3> {
-  const settings = { baseURL: base, apiKey: preset.apiKey ?? "", fetch: providerFetch as typeof fetch };
+  const settings = { baseURL: base, apiKey: preset.apiKey ?? "", fetch: answerFetch as typeof fetch };
   switch (protocol) {
     case "anthropic-messages": {
       const { createAnthropic } = await import("@ai-sdk/anthropic");
@@ -60,8 +61,11 @@ async function makeModel(
   }
 }
 
+const answerFetch: typeof providerFetch = (address, init) =>
+  providerFetch(address, init).then(asRefusalIfPlainError);
+
 const mendingFetch: typeof providerFetch = (address, init) =>
-  providerFetch(address, init).then(mendResponseEvents);
+  answerFetch(address, init).then(mendResponseEvents);
 
 const renameLimit = ({ max_tokens, ...body }: Record<string, unknown>) => ({
   ...body,

@@ -32,7 +32,7 @@ export function refusesRoute(status: number | undefined, text: string): boolean 
   if (status === 405) return true;
   if (status !== 404 && status !== 400) return false;
   if (
-    /\b(chat\/completions|v1\/(responses|messages|completions)|(responses|messages) (api|endpoint))\b|not a chat model/i.test(
+    /\b(chat\/completions|v1\/(responses|messages|completions)|(responses|messages) (api|endpoint))\b|not a chat model|unexpected endpoint/i.test(
       text,
     )
   )

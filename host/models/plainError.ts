@@ -1,0 +1,32 @@
+import { isRecord } from "../../contract";
+
+/**
+ * Some servers refuse with status 200 and an error as plain JSON, in place of a stream. The packages would find
+ * no event in it and drop its words, so it gets the status that it should have had.
+ */
+export async function asRefusalIfPlainError(response: Response): Promise<Response> {
+  if (!response.ok || !response.headers.get("content-type")?.includes("json")) return response;
+  if (!(await beginsAsJson(response.clone()))) return response;
+  const body = await response.text();
+  const { status, headers } = response;
+  return new Response(body, { status: statusOfError(body) ?? status, headers });
+}
+
+/** A stream may be labelled as JSON too, and mustn't be read to its end. */
+async function beginsAsJson({ body }: Response): Promise<boolean> {
+  const reader = body?.getReader();
+  const first = await reader?.read();
+  reader?.cancel().catch(() => {});
+  return /^\s*\{/.test(new TextDecoder().decode(first?.value));
+}
+
+function statusOfError(body: string): number | undefined {
+  try {
+    const { error } = JSON.parse(body);
+    if (!error) return undefined;
+    const told = isRecord(error) ? [error.code, error.status].map(Number) : [];
+    return told.find((status) => Number.isInteger(status) && status >= 400 && status < 600) ?? 400;
+  } catch {
+    return undefined;
+  }
+}
