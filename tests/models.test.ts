@@ -175,6 +175,33 @@ it("lets the chat's model write the title when the helper model is gone, and tel
   await page.getByText("Something forbidden").waitFor();
 });
 
+it("counts a limit per minute down, and calls only the model retired that a reply ran on", async () => {
+  const page = await start();
+  await enterKey(page, "OpenAI");
+  await openProject(page);
+  vendors.nextRound({
+    refuse: 429,
+    message: "Rate limit reached on tokens per min. Please try again in 4s.",
+  });
+  vendors.nextRound({ refuse: 400, message: "That can't be done" });
+  await send(page, "Hello");
+  for (const left of ["[34]", "[12]"]) await page.getByText(new RegExp(`retrying in ${left}s`)).waitFor();
+  await page.getByText("That can't be done").waitFor();
+
+  await page.getByRole("button", { name: "Main model" }).click();
+  await page
+    .getByRole("option", { name: /GPT-5.4/ })
+    .first()
+    .click();
+  await picker(page, "OpenAI GPT-5.4").waitFor();
+  await page.evaluate(() =>
+    window.storeAPI.set("modelListings", { 2: { listedAt: Date.now(), retired: ["gpt-5.1"], added: [] } }),
+  );
+  await page.reload();
+  await picker(page, "OpenAI GPT-5.4").waitFor();
+  await page.getByText("no longer offers this model").waitFor();
+});
+
 it("says what to set when a local server reads only a part of the prompt", async () => {
   const local = await startProvider({ vendor: VENDORS.ollama, models: [{ id: "qwen3:8b" }] });
   const page = await start();

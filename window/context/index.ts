@@ -69,7 +69,7 @@ export { resolveTranscriptCharBudget } from "./compaction/summaryText/transcript
 export type * from "./compaction/types";
 export { contextForChat } from "./contextForChat";
 export { getHelperModel } from "./helperModel";
-export { modelLabelForSession } from "./modelLabels";
+export { findLabelledModel, modelLabelForSession } from "./modelLabels";
 export { type ContextNeeds, connectContext } from "./needs";
 export { createPacer, mapInSlices } from "./pacing";
 export { attachedFileRefTag, inlineAttachedFileText } from "./prompt/attachments/attachedFileTags";

@@ -1,5 +1,5 @@
-import type { ModelPreset, ModelProvider } from "../../contract";
-import { getCondensedDisplayName } from "../catalogue";
+import type { ModelPreset, ModelProvider, ProviderModel } from "../../contract";
+import { buildPreset, getCondensedDisplayName } from "../catalogue";
 import { useChatStore } from "../chat";
 import { useGlobalStore } from "../core";
 
@@ -11,6 +11,21 @@ function modelLabelForPreset(
   if (!preset) return undefined;
   const parts = [preset.provider?.trim(), getCondensedDisplayName(preset, providers)];
   return parts.filter(Boolean).join(" · ") || undefined;
+}
+
+/** What a message's label names, as far as that is still listed. */
+export function findLabelledModel(
+  label: string,
+  providers: readonly ModelProvider[],
+): { provider?: ModelProvider; model?: ProviderModel } {
+  const named = providers.filter(({ name }) => label.startsWith(`${name.trim()} · `));
+  for (const provider of named) {
+    const model = provider.models.find(
+      (model) => modelLabelForPreset(buildPreset(provider, model), providers) === label,
+    );
+    if (model) return { provider, model };
+  }
+  return { provider: named[0] };
 }
 
 /** Of the model that the chat has chosen. */

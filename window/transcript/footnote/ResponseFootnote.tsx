@@ -1,8 +1,8 @@
 import type { MouseEvent, ReactNode } from "react";
 import type { AssistantMessageData } from "../../../contract";
-import { isLocalPreset } from "../../catalogue";
+import { isLocalPreset, isLocalProvider } from "../../catalogue";
 import { useChatStore } from "../../chat";
-import { buildProviderErrorNotice, formatTokenCount } from "../../context";
+import { buildProviderErrorNotice, findLabelledModel, formatTokenCount } from "../../context";
 import { useAuthStore, useProviders } from "../../core";
 import { ReviewChangesButton } from "../../edits";
 import { useTranslation } from "../../i18n";
@@ -201,13 +201,10 @@ function FailureNote({ sessionId, data, hasTimedOut }: FailureNoteProps) {
   const { t } = useTranslation();
   const preset = useChatField(sessionId, "mainModelPreset");
   const providers = useProviders();
-  const isLocal = isLocalPreset(preset, providers);
-  const isRetired = providers.some(
-    ({ id, models }) =>
-      id === preset?.provider_id && models.some((model) => model.id === preset.model_id && model.isRetired),
-  );
   if (hasTimedOut) return <span className={styles.failure}>{t("chat:footnote.responseTimedOut")}</span>;
   const { errorMessage, modelLabel = "", responseContent = [] } = data;
+  // The chat may have gone on to another model since.
+  const { provider, model } = findLabelledModel(modelLabel, providers);
   const separator = modelLabel.indexOf(" · ");
   const providerName =
     (separator > 0 && modelLabel.slice(0, separator).trim()) || preset?.provider?.trim() || undefined;
@@ -215,8 +212,8 @@ function FailureNote({ sessionId, data, hasTimedOut }: FailureNoteProps) {
   const notice = buildProviderErrorNotice(errorMessage, {
     providerName,
     modelLabel,
-    isLocal,
-    isRetired,
+    isLocal: provider ? isLocalProvider(provider) : isLocalPreset(preset, providers),
+    isRetired: model?.isRetired,
     omitBillingAction: needsCredit,
     streamedPartialResponse: hasPartialResponse(responseContent),
   });
