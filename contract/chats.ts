@@ -89,6 +89,8 @@ export interface ChatModelConfig {
   reasoningEffort?: string | null;
   /** names the model while its server is away; the id of a local one says nothing */
   mainModelName?: string;
+  /** the model runs on this machine, so the host gives no helper elsewhere the chat's words */
+  isLocal?: boolean;
 }
 
 /** Each view keeps its own fields here. */

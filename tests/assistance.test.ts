@@ -53,6 +53,24 @@ it("writes suggestions once, replaces the one that was used, and all when asked 
   expect((await client.request("shortcuts:get-project", project.path)).suggestions).toEqual(mixed);
 });
 
+it("tells a hosted helper nothing of a chat that runs on this machine", async () => {
+  await client.request("on-merge-model-update", practicePreset);
+  for (const [title, isLocal] of [
+    ["Public", false],
+    ["Private", true],
+  ] as const) {
+    await client.request("chat:create-chat", project.path, title, title);
+    await client.request("chat:save-model-config", project.path, title, {
+      version: 1,
+      mainModel: null,
+      isLocal,
+    });
+  }
+  provider.next(JSON.stringify(three("first")));
+  await client.request("shortcuts:refresh-project", project.path);
+  expect(provider.requests[0].messages[0].text.match(/Public|Private/g)).toEqual(["Public"]);
+});
+
 it("renames a chat by its command, also one without a message yet", async () => {
   const rename = (args: string) =>
     client.request("slashcommand:execute-builtin", {

@@ -1,5 +1,6 @@
 import { BENCHMARKS_FOLDER, PERMISSION_MODE_LABELS, PermissionMode } from "../../contract";
 import type { Chats } from "../chats/chats";
+import { mayReadChat } from "../chats/mayReadChat";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { createQueues } from "../files/disk/inOrder";
 import type { HostModels } from "../models/hostModels";
@@ -20,7 +21,7 @@ import { findRepository, inWriteQueue, type Repository } from "./git/repository"
 
 export interface AutoCommitServices {
   settings: Settings;
-  chats: Pick<Chats, "record">;
+  chats: Pick<Chats, "record" | "folder">;
   turns: OpenTurns;
   fileChanges: FileChanges;
   windows: Windows;
@@ -113,7 +114,8 @@ export function commitAfterTurns(services: AutoCommitServices): void {
       if (!branch || inProgressOperation) return;
       const describe = async (compared: string[]) => {
         const preset = hostModels.helper();
-        return preset && writeCommitMessage(root, compared, { callModel, preset, limitMs: MESSAGE_MS });
+        if (!preset || !(await mayReadChat(preset, chats.folder(project, chatId)))) return undefined;
+        return writeCommitMessage(root, compared, { callModel, preset, limitMs: MESSAGE_MS });
       };
       const made = await commitOwnFiles(root, written, describe, () => refusePrograms(turn, root, "commit"));
       if (made)

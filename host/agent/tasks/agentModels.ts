@@ -1,4 +1,9 @@
-import type { AvailableProvider, LLMRequestPayload, ModelPreset } from "../../../contract";
+import {
+  type AvailableProvider,
+  isLocalEndpoint,
+  type LLMRequestPayload,
+  type ModelPreset,
+} from "../../../contract";
 
 /** What the agents of a turn run on. */
 export interface AgentModels {
@@ -34,6 +39,16 @@ export function chooseAgentModel(models: AgentModels, wanted?: string): ChosenMo
     if (preset) return { preset };
     return wanted ? { preset: main, fallbackReason: `There is no model "${wanted}".` } : { preset: main };
   }
+  if (
+    mode === "helper" &&
+    helper &&
+    isLocalEndpoint(main.apiEndpoint) &&
+    !isLocalEndpoint(helper.apiEndpoint)
+  )
+    return {
+      preset: main,
+      fallbackReason: "The helper model doesn't run on this machine, as the chat does.",
+    };
   const chosen = mode === "custom" ? custom : helper;
   if (chosen) return { preset: chosen };
   return { preset: main, fallbackReason: `No ${mode === "custom" ? "agent" : "helper"} model is set.` };

@@ -8,6 +8,7 @@ import type {
   UserMessageData,
 } from "../../../contract";
 import type { Chats } from "../../chats/chats";
+import { mayReadChat } from "../../chats/mayReadChat";
 import { staysInside } from "../../files/disk/followLinks";
 import { shortAnswerLimit } from "../../models/callOptions";
 import type { CallModel } from "../../models/modelCall";
@@ -41,7 +42,7 @@ export async function writeSuggestions(
     preset: services.preset,
     messages: [
       { role: "system", content: `${TASK}\nWrite in the language "${context.locale ?? "en"}".` },
-      { role: "user", content: await describe(project, context, services.chats) },
+      { role: "user", content: await describe(project, context, services) },
     ],
     tools: [],
     maxOutputTokens: shortAnswerLimit(services.preset),
@@ -69,15 +70,21 @@ export function readSuggestions(answer: string): PromptSuggestion[] {
   return suggestions;
 }
 
-async function describe(project: string, context: SuggestionContext, chats: Chats): Promise<string> {
+async function describe(
+  project: string,
+  context: SuggestionContext,
+  { chats, preset }: SuggestionServices,
+): Promise<string> {
   const files = await readdir(project).catch(() => [] as string[]);
   const readme = files.find((file) => /^readme(\.\w+)?$/i.test(file));
   // It goes to a model unasked, and a link in a clone can lead to any file of the user.
   const isOwn = readme && (await staysInside(join(project, readme), project));
   const text = isOwn ? await readFile(join(project, readme), "utf8").catch(() => "") : "";
-  const recent = (await chats.records(project))
+  const latest = (await chats.records(project))
     .filter(({ sessionType }) => !sessionType)
     .slice(0, RECENT_CHATS);
+  const mayRead = await Promise.all(latest.map(({ id }) => mayReadChat(preset, chats.folder(project, id))));
+  const recent = latest.filter((_, index) => mayRead[index]);
   const talks = await Promise.all(
     recent.map(
       async ({ id, title }) => `- ${title}: ${lastRequest((await chats.history(project, id)).messages)}`,

@@ -1,5 +1,10 @@
 import type { ChatModelConfig, ModelPreset, ReasoningEffort } from "../../../contract";
-import { resolveMainFromDefaultAndComputed, toSelection, validateOrFallback } from "../../catalogue";
+import {
+  isLocalPreset,
+  resolveMainFromDefaultAndComputed,
+  toSelection,
+  validateOrFallback,
+} from "../../catalogue";
 import { resolveStoredPreset, useAuthStore, useGlobalStore } from "../../core";
 import { hostAPI } from "../hostAPI";
 import { isEphemeralChat } from "./ephemeralChats";
@@ -24,6 +29,7 @@ export const saveModelPresetsToConfigForPath = (
     mainModel: toSelection(preset),
     reasoningEffort: preset?.reasoning_effort,
     mainModelName: preset?.displayName || preset?.name,
+    isLocal: isLocalPreset(preset, useGlobalStore.getState().providers),
   });
 
 /** The chat's own main model, or the default one, with the helper model that all chats share. */

@@ -1,0 +1,16 @@
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { type ChatModelConfig, isLocalEndpoint, type ModelPreset } from "../../contract";
+import type { ChatFolder } from "./chatFolder";
+
+/** Whether a helper model may read what a chat holds: the words of a chat on this machine stay on it. */
+export async function mayReadChat(helper: ModelPreset, chat: ChatFolder): Promise<boolean> {
+  if (isLocalEndpoint(helper.apiEndpoint)) return true;
+  const config: ChatModelConfig | null = await readFile(
+    join(chat.path, "records", "model-config.json"),
+    "utf8",
+  )
+    .then(JSON.parse)
+    .catch(() => null);
+  return !config?.isLocal;
+}
