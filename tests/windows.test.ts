@@ -2,6 +2,7 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { connectClient } from "./support/socketClient";
 import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -71,6 +72,22 @@ it("hands a second start over to the program that runs", async () => {
   expect(await forFolder.ended).toBe(0);
   const other = await openWindow(browser, forFolder.address);
   expect(await identity(other)).toEqual([join(folder.path, "two"), false]);
+
+  const forOpenFolder = await startVantre(dataDir, [join(folder.path, "two")]);
+  expect([await forOpenFolder.ended, forOpenFolder.address]).toEqual([0, vantre.address]);
+});
+
+it("keeps what two windows change of the preferences at the same moment", async () => {
+  const first = await connectClient(vantre.address, "window");
+  const second = await connectClient(vantre.address, "window");
+  await Promise.all([
+    first.request("store:merge", "preferences", { autoCommitEnabled: true }),
+    second.request("store:merge", "preferences", { autoPushEnabled: true }),
+  ]);
+  expect(await first.request("store:get", "preferences")).toMatchObject({
+    autoCommitEnabled: true,
+    autoPushEnabled: true,
+  });
 });
 
 /** Plays an editor with one unsaved file, and the user's answer when the program wants to quit. */

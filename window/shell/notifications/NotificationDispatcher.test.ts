@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore, promptInputStore } from "../../chat";
+import { setProjectStorageItem } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
 import { orchestrationService } from "../../engine";
 import { connectNotices, useNotificationQueueStore } from "../../notices";
@@ -39,6 +40,7 @@ beforeEach(() => {
 
 afterEach(() => {
   for (const stop of stops) stop();
+  localStorage.clear();
   vi.restoreAllMocks();
   vi.useRealTimers();
 });
@@ -57,6 +59,7 @@ test.each([
   ["works", () => chatStore.getState().updateChatState({ isGenerating: true }, "chat")],
   ["has failed", () => chatStore.getState().updateChatState({ hasError: true }, "chat")],
   ["is being written to", () => promptInputStore.getState().setInput("chat", { text: "Wait," })],
+  ["has a draft in another window", () => setProjectStorageItem("/project", "draft:chat", { text: "Wait," })],
 ])("a chat that %s isn't woken", async (_what, make) => {
   make();
   notify("1");
