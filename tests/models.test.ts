@@ -181,11 +181,14 @@ it("counts a limit per minute down, and calls only the model retired that a repl
   await openProject(page);
   vendors.nextRound({
     refuse: 429,
-    message: "Rate limit reached on tokens per min. Please try again in 4s.",
+    message: "Rate limit reached on tokens per min. Please try again in 6s.",
   });
+  vendors.nextRound("Through.", { pause: 1500 }, { call: "Read", input: { file_path: "a.txt" } });
   vendors.nextRound({ refuse: 400, message: "That can't be done" });
   await send(page, "Hello");
-  for (const left of ["[34]", "[12]"]) await page.getByText(new RegExp(`retrying in ${left}s`)).waitFor();
+  for (const left of ["[4-6]", "[1-3]"]) await page.getByText(new RegExp(`retrying in ${left}s`)).waitFor();
+  await page.getByText("Through.").waitFor();
+  expect(await page.getByText("Rate limited").count()).toBe(0);
   await page.getByText("That can't be done").waitFor();
 
   await page.getByRole("button", { name: "Main model" }).click();

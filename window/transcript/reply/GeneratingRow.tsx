@@ -21,9 +21,9 @@ export function GeneratingRow({ isWorking, isThinkingShown }: GeneratingRowProps
   const pendingTurn = useChatField(chatId, "pendingUserTurn");
   const rateLimitWait = useChatField(chatId, "rateLimitWait");
   const retryWait = useChatField(chatId, "transientRetryWait");
-  const isWaiting = Boolean(rateLimitWait || retryWait);
+  const isWaiting = isLive && Boolean(rateLimitWait || retryWait);
   if (!isLatest || pendingTurn) return null;
-  if (!isCompacting && !(isWorking && (isWaiting || !isThinkingShown))) return null;
+  if (!isCompacting && !isWaiting && !(isWorking && !isThinkingShown)) return null;
 
   const withDots = (text: string): ReactNode => (
     <>

@@ -8,7 +8,6 @@ import { useChatField } from "../chatContext/chatSelectors";
 import { AnimatedEllipsis } from "./AnimatedEllipsis";
 import { FileSelectionSummary } from "./FileSelectionSummary";
 import styles from "./TurnStatus.module.css";
-import { formatRateLimitNotice } from "./waits";
 
 interface ResponseProcessingDropdownProps {
   chatId: string;
@@ -26,24 +25,22 @@ export function ResponseProcessingDropdown({ chatId, messageId }: ResponseProces
   );
   const isLatest = useChatStore((state) => state.isMessageLatest(chatId, messageId));
   const state = useHeaderState(chatId, data, isLatest);
-  const isGenerating = useChatField(chatId, "isGenerating");
   const helper = useGlobalStore(({ selectedMergeModelPreset }) => selectedMergeModelPreset);
   if (!data) return null;
 
-  const { fileSelectData, rateLimitSnapshot, stopReason } = data;
+  const { fileSelectData } = data;
   const thoughts = fileSelectData?.thoughtProcess ?? [];
   const files = fileSelectData?.filesSelected ?? [];
   const hasSelection = thoughts.length > 0 || files.length > 0;
-  const notice = isGenerating && isLatest && !stopReason && rateLimitSnapshot;
   const isActive = state !== "done";
-  if (!hasSelection && !isActive && !notice) return null;
+  if (!hasSelection && !isActive) return null;
 
   const summary =
     hasSelection && t("chat:responseProcessingDropdown.selectedFiles", { count: files.length || "no" });
   const text = {
     processing: t("chat:processing.processing"),
     "file-select": t("chat:processing.selectingFiles_2"),
-    done: [notice && formatRateLimitNotice(notice), summary].filter(Boolean).join(" · "),
+    done: summary,
   }[state];
 
   return (
@@ -55,7 +52,7 @@ export function ResponseProcessingDropdown({ chatId, messageId }: ResponseProces
         aria-expanded={hasSelection ? isOpen : undefined}
         onClick={() => setOpen(!isOpen)}
       >
-        {isActive || notice ? <Spinner size={13} /> : <CheckIcon size={13} />}
+        {isActive ? <Spinner size={13} /> : <CheckIcon size={13} />}
         <span>
           {text}
           {isActive && <AnimatedEllipsis />}
