@@ -78,8 +78,8 @@ it("hands a second start over to the program that runs", async () => {
 });
 
 it("keeps what two windows change of the preferences at the same moment", async () => {
-  const first = await connectClient(vantre.address, "window");
-  const second = await connectClient(vantre.address, "window");
+  const first = await connectClient(vantre.address);
+  const second = await connectClient(vantre.address);
   await Promise.all([
     first.request("store:merge", "preferences", { autoCommitEnabled: true }),
     second.request("store:merge", "preferences", { autoPushEnabled: true }),
