@@ -39,6 +39,7 @@ export async function sendRequest(
   const { requestId, delivery } = call;
   const attempt: Attempt = { hasActed: false };
   const onToolEvent = (event: ToolEvent) => {
+    clearWaits(call.chatId);
     call.hasToolCalls = true;
     attempt.hasActed ||= event.type === "call";
     delivery.push(() => call.processor.onToolEvent(event));
@@ -107,7 +108,9 @@ function follow(call: TurnCall, attempt: Attempt, handle: LLMStreamHandle): () =
     attempt.failure ??= { error };
   });
   handle.onRateLimitWait(rateLimitWaitToChatState(store, chatId, replyId));
-  handle.onTransientRetry((retry) => store.updateChatState({ transientRetryWait: { ...retry } }, chatId));
+  handle.onTransientRetry((retry) =>
+    store.updateChatState({ rateLimitWait: null, transientRetryWait: { ...retry } }, chatId),
+  );
   handle.onLiveRoundUsage(liveRoundUsageToChatState(store, chatId));
   handle.onToolResultsEvicted(({ toolCallIds }) => {
     store
