@@ -2,6 +2,7 @@ import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { PermissionMode } from "../contract";
 import { type ScriptedProvider, startProvider, VENDORS } from "./support/provider";
 import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
 
@@ -177,18 +178,23 @@ it("lets the chat's model write the title when the helper model is gone, and tel
 
 it("counts a limit per minute down, and calls only the model retired that a reply ran on", async () => {
   const page = await start();
+  await page.evaluate(
+    (lastChosenPermissionMode) => window.storeAPI.merge("preferences", { lastChosenPermissionMode }),
+    PermissionMode.ConfirmAll,
+  );
   await enterKey(page, "OpenAI");
   await openProject(page);
   vendors.nextRound({
     refuse: 429,
     message: "Rate limit reached on tokens per min. Please try again in 6s.",
   });
-  vendors.nextRound("Through.", { pause: 1500 }, { call: "Read", input: { file_path: "a.txt" } });
+  vendors.nextRound({ call: "Bash", input: { command: "touch a.txt", description: "Begin" } });
   vendors.nextRound({ refuse: 400, message: "That can't be done" });
   await send(page, "Hello");
   for (const left of ["[4-6]", "[1-3]"]) await page.getByText(new RegExp(`retrying in ${left}s`)).waitFor();
-  await page.getByText("Through.").waitFor();
+  await page.getByTestId("permission-allow-once").waitFor();
   expect(await page.getByText("Rate limited").count()).toBe(0);
+  await page.getByTestId("permission-allow-once").click();
   await page.getByText("That can't be done").waitFor();
 
   await page.getByRole("button", { name: "Main model" }).click();
