@@ -65,6 +65,7 @@ it("opens a project whose list, layout and records are damaged", async () => {
   await put(at("chat-a/records/ui-state.json"), '{"cut');
   await put(at("chat-a/records/branch-selections.json"), JSON.stringify({ a: { b: 1 }, c: 2 }, null, 2));
   await put(at("layout.json"), JSON.stringify({ tabs: [tab], groups: 7, paneTree: { type: "split" } }));
+  await put(at("chat-a/records/file-diffs.json"), '{"m":{"fileDiffs":[{"diffId":{"filepath":7}}]}}');
   await testbed.restart();
 
   const { request } = testbed.client;
@@ -75,6 +76,7 @@ it("opens a project whose list, layout and records are damaged", async () => {
     dockedBrowserTabs: {},
     closedTabStack: [],
   });
+  expect(await request("chat:get-chat-file-diffs", project, "a")).toEqual({});
   await request("chat:save-ui-state", project, "a", { x: 1 });
   expect(await keptOf(at("chat-a/records/ui-state.json"))).toEqual(['{"cut']);
   expect(await request("chat:get-branch-selections", project, "a")).toEqual({ a: { b: 1 }, c: 2 });

@@ -15,6 +15,12 @@ import type { OpenChats } from "./openChats";
 
 const TEST_PLAN = "__test_plan";
 
+const FILE_DIFFS: Fields = { "*": { "fileDiffs?": [{ diffId: { "filepath?": "string" } }] } };
+const MODEL_CONFIG: Fields = {
+  "mainModel?": { "provider_id?": "string", "model_id?": "string" },
+  "mainModelName?": "string",
+  "reasoningEffort?": "string",
+};
 const TAB: Fields = {
   id: "string",
   type: "string",
@@ -64,9 +70,9 @@ export function sideRecordChannels(chats: OpenChats) {
     return join(chats.folder(project, chatId).path, "records", ...names);
   };
   const readOr =
-    <Empty>(name: string, empty: Empty) =>
+    <Empty>(name: string, empty: Empty, shape?: Fields) =>
     async (_caller: unknown, project: string, chatId: string) =>
-      ((await records.read(at(project, chatId, `${name}.json`))) ?? empty) as Empty;
+      ((await records.read(at(project, chatId, `${name}.json`), shape)) ?? empty) as Empty;
   const save = (name: string) => (_caller: unknown, project: string, chatId: string, value: unknown) =>
     records.write(at(project, chatId, `${name}.json`), value);
   const clear = (name: string) => (_caller: unknown, project: string, chatId: string) =>
@@ -129,12 +135,12 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:get-selected-paths": async (_caller, project, chatId) =>
       (await selectedPaths(project, chatId).read()) ?? [],
     "chat:save-chat-file-diffs": save("file-diffs"),
-    "chat:get-chat-file-diffs": readOr("file-diffs", {}),
+    "chat:get-chat-file-diffs": readOr("file-diffs", {}, FILE_DIFFS),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
     "chat:save-dag-state": (_caller, project, chatId, state) => taskGraph(project, chatId).save(state),
     "chat:get-dag-state": (_caller, project, chatId) => taskGraph(project, chatId).read(),
     "chat:save-model-config": save("model-config"),
-    "chat:get-model-config": readOr<ChatModelConfig | null>("model-config", null),
+    "chat:get-model-config": readOr<ChatModelConfig | null>("model-config", null, MODEL_CONFIG),
     "chat:save-save-state": save("save-state"),
     "chat:get-save-state": readOr<DecisionMaps | null>("save-state", null),
     "chat:save-chat-blocks": save("blocks"),

@@ -2,6 +2,7 @@ import { readFile, rm } from "node:fs/promises";
 import { dirname, sep } from "node:path";
 import { moveAside } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
+import { type Fields, hasShape } from "../../storage/shapes";
 import { makeFolder } from "../makeFolder";
 import { fromSteppedJson, toSteppedJson } from "./steppedJson";
 
@@ -18,8 +19,13 @@ export class SideRecords {
   constructor(private readonly reportDamage: (what: string) => void = () => {}) {}
 
   /** null for what was never stored, was deleted, or is damaged */
-  read(path: string): Promise<unknown> {
-    return this.inOrder(path, (path) => this.load(path));
+  read(path: string, shape?: Fields): Promise<unknown> {
+    return this.inOrder(path, async (path) => {
+      const value = await this.load(path);
+      if (value === null || !shape || hasShape(value, shape)) return value;
+      await moveAside(path, new Error("it holds something else"), this.reportDamage);
+      return null;
+    });
   }
 
   private async load(path: string): Promise<unknown> {
