@@ -118,7 +118,7 @@ async function measureRounds(testbed: Testbed): Promise<Figure[]> {
     round(["mcp__ref__echo", { message: "hi" }]),
     round(todo, unfitting),
     round(todo, [hook]),
-    () => medianTime(ROUNDS, () => promisify(execFile)("bash", ["-c", "true"])),
+    () => medianTime(ROUNDS, () => promisify(execFile)("bash", ["--norc", "-c", "true"])),
   ]);
   return [
     {

@@ -180,7 +180,7 @@ async function floodOfOutput({ project, vantre, client, page }: Place) {
     "yes 'a line of a test runner' | head -c 200000000; echo; echo tests passed 1 out of 1",
   );
   const bare = await timeOf(() =>
-    promisify(execFile)("bash", ["-c", "bash flood.sh > flood.txt"], { cwd: project }),
+    promisify(execFile)("bash", ["--norc", "-c", "bash flood.sh > flood.txt"], { cwd: project }),
   );
   const memory = () => Number(execFileSync("ps", ["-o", "rss=", "-p", String(vantre.process.pid)])) / 1024;
   const before = memory();

@@ -53,7 +53,7 @@ export async function removeContainer(name: string): Promise<void> {
  * for a line from the host, and removes the container when its input ends without one.
  */
 export async function createContainer(name: string, create: string[]): Promise<void> {
-  const guard = spawn(findBash() ?? "bash", ["-c", 'read -r || docker rm -f "$0"', name], {
+  const guard = spawn(findBash() ?? "bash", ["--norc", "-c", 'read -r || docker rm -f "$0"', name], {
     detached: true,
     windowsHide: true,
     stdio: ["pipe", "ignore", "ignore"],

@@ -44,10 +44,20 @@ function soundPart(value: unknown, shape: Shape, onFault: () => void): unknown {
   onFault();
 }
 
+/** Copies nothing: a list of thousands of records is checked at each start. */
 export function hasShape(value: unknown, shape: Shape): boolean {
-  let fits = true;
-  soundPart(value, shape, () => {
-    fits = false;
-  });
-  return fits;
+  if (typeof shape === "string") return typeof value === shape;
+  if (Array.isArray(shape)) return Array.isArray(value) && value.every((entry) => hasShape(entry, shape[0]));
+  if (!isRecord(value)) return false;
+  for (const key in shape) {
+    if (key === "*") {
+      const isNamed = (name: string) => Object.hasOwn(shape, name) || Object.hasOwn(shape, `${name}?`);
+      if (!Object.keys(value).every((name) => isNamed(name) || hasShape(value[name], shape[key])))
+        return false;
+    } else if (key.endsWith("?")) {
+      const field = value[key.slice(0, -1)];
+      if (field !== null && field !== undefined && !hasShape(field, shape[key])) return false;
+    } else if (!hasShape(value[key], shape[key])) return false;
+  }
+  return true;
 }

@@ -37,7 +37,8 @@ export function startProcessGuard(): ProcessGuard {
   const watched = new Set<number>();
 
   function start(): ChildProcess {
-    const shell = spawn(findBash() ?? "bash", ["-c", GUARD], {
+    // With a socket for its input, bash would take itself for a remote shell and run the user's start-up file.
+    const shell = spawn(findBash() ?? "bash", ["--norc", "-c", GUARD], {
       detached: true,
       windowsHide: true,
       stdio: ["pipe", "ignore", "ignore"],

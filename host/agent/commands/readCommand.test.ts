@@ -93,7 +93,7 @@ it("lets no line pass in which bash starts another program or writes a file", as
   await mkdir(cwd);
   const passed = [...new Set(lines(6000))].filter((line) => isCommandGranted(line, GRANTS));
   const input = [...passed, "evil"].map((line) => `${line}\0`).join("");
-  spawnSync("bash", ["-c", WATCH], { cwd, input, env: { ...process.env, STARTED: started } });
+  spawnSync("bash", ["--norc", "-c", WATCH], { cwd, input, env: { ...process.env, STARTED: started } });
 
   const calls = (await readFile(started, "utf8")).split("\0").filter(Boolean);
   const others = calls.filter((call) => !/^\d+ ((ls|cat)( |$)|git log$)/.test(call));

@@ -103,12 +103,14 @@ export class HistoryFile {
       start = end;
       await pause();
     }
-    const messages = places.map((place) => {
+    const messages: StoredMessage[] = [];
+    for (const place of places) {
       const line = file.subarray(start, start + place.bytes);
       if (line.at(-1) !== LINE_END) throw new Error("a message isn't where it should be");
       start += place.bytes;
-      return StoredMessage.fromLine(place, line);
-    });
+      messages.push(StoredMessage.fromLine(place, line));
+      await pause();
+    }
     this.bytes = this.messageBytes = start;
     return { ...head, messages };
   }
