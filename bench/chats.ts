@@ -131,7 +131,8 @@ async function writeManyChats(project: string): Promise<void> {
     await writeFile(join(folder, `chat-${id}`, "chat.json"), JSON.stringify({ ...chat, permissionMode: 2 }));
   }
   const chats = openChats();
-  await chats.records(project);
+  // With an index there, the folders are read behind the list; that would still go on during the measuring.
+  await (await chats.of(project)).reconcile();
 }
 
 const WORDS = "the agent reads a file and then it writes some code for the project we work on ".split(" ");

@@ -64,7 +64,10 @@ export class RecordIndex {
   replace({ chats, current }: IndexContent): Promise<void> {
     return this.inOrder(async () => {
       const entries: Entry[] = [{ current }, ...[...chats.values()].map((chat) => ({ chat }))];
-      await replaceFile(this.path, entries.map((entry) => JSON.stringify(entry)).join("\n"));
+      const pause = createPause();
+      const lines: string[] = [];
+      for (const entry of entries) if (lines.push(JSON.stringify(entry)) % 100 === 0) await pause();
+      await replaceFile(this.path, lines.join("\n"));
     });
   }
 
