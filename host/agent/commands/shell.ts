@@ -24,8 +24,18 @@ while :; do
   VANTRE_CODE=$?
   printf %s "$VANTRE_MARK"; printf %s "$VANTRE_MARK" >&2
   echo "$VANTRE_CODE" >&4
+  if [ "$VANTRE_CODE" -gt 128 ]; then
+    while read -r -u 3; do :; done
+    exit
+  fi
 done
 `;
+
+/**
+ * A command that a signal ended may not have been read to its end, and the next one would run the rest of its
+ * text. So the shell runs no more.
+ */
+export const endsItsShell = (code: number | null): boolean => code === null || code > 128;
 
 interface ShellRun {
   /** the command's process group; null when the shell had ended */

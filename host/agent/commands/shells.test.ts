@@ -91,3 +91,9 @@ it("ends commands even when the host is killed", async () => {
   for (let i = 0; i < 100 && isAlive(pid); i++) await sleep(20);
   expect(isAlive(pid)).toBe(false);
 });
+
+it("runs nothing of a command that is stopped while its shell still reads it", async () => {
+  await run("true");
+  await shells.run({ text: `: ${"x".repeat(90_000)}; echo stopped`, cwd: "/tmp" }).stop();
+  expect(await run("echo next")).toMatchObject({ code: 0, output: "next\n", stderr: "" });
+});

@@ -3,7 +3,7 @@ import { type CommandProcesses, endProcesses, isRunning } from "./commandProcess
 import { findBash, NO_BASH } from "./findBash";
 import { startProcessGuard } from "./processGuard";
 import { shellQuote } from "./quote";
-import { type Shell, startShell } from "./shell";
+import { endsItsShell, type Shell, startShell } from "./shell";
 
 export interface ShellCommand {
   text: string;
@@ -94,7 +94,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
       const started = await processes;
       const leftProcesses = started !== null && (await endWhatIsLeft(started));
       running.delete(command);
-      if (exitCode === null || leftProcesses) shell.close();
+      if (endsItsShell(exitCode) || leftProcesses) shell.close();
       else rest(shell);
       return { code: exitCode, leftProcesses };
     };
