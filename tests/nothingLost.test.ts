@@ -95,7 +95,8 @@ async function openEditAfterReload(): Promise<void> {
   await page.reload();
   await page.getByTestId("permission-allow-once").waitFor();
   await page.getByRole("button", { name: /\+2.*c\.ts/ }).click();
-  await page.getByRole("button", { name: /Back to chat/ }).waitFor();
+  // The header is there before the changes that the keys act on.
+  await page.locator("[data-block-id][data-selected]:focus").waitFor();
 }
 
 it("tells neither user nor model of an edit whose changes were all rejected as made", async () => {
