@@ -58,6 +58,8 @@ export function createViews({ windows, projects, content, browser, isAvailable }
     viewportOf,
     setViewport,
     create(owner: Caller, viewId: string, tabId: string): { contentsId: number } | null {
+      // It's kept, and a wrong one would fail later, where no caller hears of it.
+      if (typeof tabId !== "string") throw new Error("A web view needs the id of its tab.");
       if (!isAvailable()) return null;
       close(viewKey(owner, viewId));
       const view = new View({

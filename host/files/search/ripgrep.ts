@@ -33,7 +33,12 @@ export async function ripgrep(
     let complaint = "";
     search.stdout.setEncoding("utf8").on("data", (output: string) => {
       if (rest === null) return;
-      rest = take(rest + output);
+      try {
+        rest = take(rest + output);
+      } catch (error) {
+        rest = null;
+        failed(error);
+      }
       if (rest === null) search.kill();
     });
     search.stderr.setEncoding("utf8").on("data", (text: string) => {

@@ -63,3 +63,8 @@ it("finds files by name and by path", async () => {
     "src/Main.c:0:src/Main.c",
   ]);
 });
+
+it("fails the search itself when its output can't be used", async () => {
+  const text = { toString: 1 } as never;
+  await expect(searchNames({ root, text, caseSensitive: true })).rejects.toThrow(TypeError);
+});
