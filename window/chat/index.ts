@@ -72,6 +72,7 @@ export type { NewAssistantStub } from "./store/stubActions";
 export { registerTurnReleaseHold } from "./store/turnRelease";
 export type * from "./store/types";
 export { updateChatPermissionMode } from "./store/updateChatPermissionMode";
+export { storesForStorage } from "./storesForStorage";
 export * from "./streams/streamRegistry";
 export type { TabStore } from "./tabs/access";
 export { peekTabCorrelationId, takeTabCorrelationId } from "./tabs/correlationIds";

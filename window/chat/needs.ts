@@ -1,6 +1,7 @@
 import type { AssistantMessageData, ModelPreset, PermissionMode } from "../../contract";
 import { createNeeds } from "../core";
 import type { StreamBlock } from "./messages/streamBlocks";
+import type { ChatRecord } from "./registry/types";
 
 export interface ToolCallOfReply {
   toolCallId?: string;
@@ -94,6 +95,19 @@ interface WorkspaceServices {
   reloadStudioChats(projectPath: string): void;
 }
 
-export interface ChatNeeds extends ContextServices, EditServices, EngineServices, WorkspaceServices {}
+/** From this room itself: what storing a chat changes in the stores that are built on the storage. */
+export interface StoresOnStorage {
+  setSessionProject(chatId: string, projectPath: string): void;
+  purgeSession(chatId: string): void;
+  getMainModelPreset(chatId: string): ModelPreset | null;
+  upsertChatRecord(projectPath: string, record: ChatRecord): void;
+}
+
+export interface ChatNeeds
+  extends StoresOnStorage,
+    ContextServices,
+    EditServices,
+    EngineServices,
+    WorkspaceServices {}
 
 export const { needs, connect: connectChat } = createNeeds<ChatNeeds>("chat");

@@ -1,7 +1,7 @@
 interface Connect<Services> {
   /** takes all of them, so that a forgotten one doesn't compile */
   (services: Services): void;
-  /** for tests, and for the stores of one room that each bring their share */
+  /** for tests */
   some(services: Partial<Services>): void;
 }
 

@@ -1,4 +1,4 @@
-import { connectChat, LIVE_STREAM_STATUSES, streamRegistry } from "../chat";
+import { connectChat, LIVE_STREAM_STATUSES, storesForStorage, streamRegistry } from "../chat";
 import { hydrateMode, useCompanionCaptionStore, VantreChatCornerLogo } from "../companion";
 import { composerForContext, composerForTranscript, connectComposer } from "../composer";
 import { connectContext, contextForChat, FILE_SELECTION_TEMPLATE, MAIN_PROMPT_TEMPLATE } from "../context";
@@ -27,6 +27,7 @@ export function connectRooms(): void {
   });
   connectNotices(editsForNotices);
   connectChat({
+    ...storesForStorage,
     ...studioForRoomsBelow,
     ...contextForChat,
     ...editsForChat,

@@ -2,7 +2,7 @@ import type { ChatMessage, ChatMetadata, ChatPage, ChatPageRequest } from "../..
 import { LogCategory, logger } from "../../core";
 import { attempt, attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
-import { storesAbove } from "./above";
+import { needs } from "../needs";
 import { forgetEphemeralChat, isEphemeralChat, setEphemeralChat } from "./ephemeralChats";
 import { adoptMaterializedChat, ensureChatExists, UNTITLED_CHAT } from "./materialize";
 import { toStoragePath } from "./projectPath";
@@ -88,10 +88,7 @@ export class ChatStorage {
       return false;
     }
     if (this.currentChatId === chatId && !keepCurrent) this.currentChatId = null;
-    await attemptStep(
-      () => storesAbove.purgeSession(chatId),
-      `Could not forget the session of chat ${chatId}:`,
-    );
+    await attemptStep(() => needs.purgeSession(chatId), `Could not forget the session of chat ${chatId}:`);
     return true;
   }
 

@@ -1,13 +1,16 @@
 import { attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
+import { needs } from "../needs";
+import { getCurrentTabStoreActions } from "../tabs/publishedActions";
 import { DEFAULT_CHAT_TITLE, isDefaultChatTitle } from "../titles/chatTitles";
-import { storesAbove } from "./above";
 import { forgetEphemeralChat, getEphemeralTitle, isEphemeralChat, requestedChatIds } from "./ephemeralChats";
 import { saveModelPresetsToConfigForPath } from "./modelConfigs";
 import { toStoragePath } from "./projectPath";
 
 /** The title of a new chat that was given none; it is no title of the user's own either. */
 export const UNTITLED_CHAT = "New Chat";
+
+const saveTabLayout = () => getCurrentTabStoreActions()?.saveTabState();
 
 /** Has the host create a chat that existed only in this window. */
 export async function ensureChatExists(
@@ -19,7 +22,7 @@ export async function ensureChatExists(
   const title = getEphemeralTitle(projectPath, chatId) || fallbackTitle;
   // The page may go before the answer comes, and the next one has to find the chat's tab.
   requestedChatIds.add(chatId);
-  void attemptStep(() => storesAbove.saveTabLayout());
+  void attemptStep(saveTabLayout);
   const created = await hostAPI().chatCreateChat?.(toStoragePath(projectPath), title, chatId);
   if (created !== chatId) throw new Error(`Failed to materialize chat ${chatId} on disk`);
   await promote(projectPath, chatId, title);
@@ -41,13 +44,13 @@ async function promote(projectPath: string, chatId: string, title: string): Prom
   if (!forgetEphemeralChat(projectPath, chatId)) return;
   const now = Date.now();
   const step = (what: string, run: () => unknown) => attemptStep(run, `Could not ${what} of chat ${chatId}:`);
-  await step("record the project", () => storesAbove.setSessionProject(chatId, projectPath));
+  await step("record the project", () => needs.setSessionProject(chatId, projectPath));
   await step("list the record", () =>
-    storesAbove.upsertChatRecord(projectPath, { id: chatId, title, createdAt: now, updatedAt: now }),
+    needs.upsertChatRecord(projectPath, { id: chatId, title, createdAt: now, updatedAt: now }),
   );
   await step("save the model", () => {
-    const preset = storesAbove.getMainModelPreset(chatId);
+    const preset = needs.getMainModelPreset(chatId);
     return preset && saveModelPresetsToConfigForPath(projectPath, chatId, preset);
   });
-  await step("save the tab", () => storesAbove.saveTabLayout());
+  await step("save the tab", saveTabLayout);
 }

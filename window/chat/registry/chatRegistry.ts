@@ -5,7 +5,6 @@ import type { ChatMetadata } from "../../../contract";
 import { LogCategory, logger, usePaneLayoutStore } from "../../core";
 import { attemptStep } from "../attempt";
 import { needs } from "../needs";
-import { connectStoresAbove } from "../persistence/above";
 import { type ChatStorage, getChatStorage } from "../persistence/chatStorage";
 import { normalizeProjectPath } from "../persistence/projectPath";
 import { chatStore } from "../store/chatStore";
@@ -225,8 +224,3 @@ export const useChatRegistry = <Slice>(
 export const useChatRegistryActions = (
   projectPath?: string | null,
 ): Omit<ChatRegistry, "chatsById" | "pagination"> => getChatRegistryStore(projectPath).getInitialState();
-
-connectStoresAbove.some({
-  upsertChatRecord: (projectPath, record) =>
-    getChatRegistryStore(projectPath).getState().upsertChats([record]),
-});

@@ -1,6 +1,5 @@
 import { create } from "zustand";
 import { subscribeWithSelector } from "zustand/middleware";
-import { connectStoresAbove } from "../persistence/above";
 import { createAccess } from "./access";
 import { createAssistantActions } from "./assistantActions";
 import { createBranchActions } from "./branchActions";
@@ -86,9 +85,4 @@ export const useGeneratingSessionIds = (): string[] =>
   chatStore(({ generatingSessionIds }) => generatingSessionIds);
 export const useErrorSessionIds = (): string[] => chatStore(({ errorSessionIds }) => errorSessionIds);
 
-connectStoresAbove.some({
-  setSessionProject: (chatId, projectPath) => chatStore.getState().setSessionProject(chatId, projectPath),
-  purgeSession: (chatId) => chatStore.getState().purgeSession(chatId),
-  getMainModelPreset: (chatId) => chatStore.getState().getChatStateBySession(chatId)?.mainModelPreset ?? null,
-});
 joinFileBrowser(chatStore);

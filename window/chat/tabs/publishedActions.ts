@@ -1,4 +1,3 @@
-import { connectStoresAbove } from "../persistence/above";
 import type { TabActions, TabStoreState } from "./types";
 
 /** The tab store of the shown project, for code outside the views. */
@@ -41,5 +40,3 @@ export const getCurrentTabStoreActions = (): PublishedTabActions | null =>
 
 /** Nothing once the provider is gone. */
 export const getMountedTabStoreActions = (): PublishedTabActions | null => mounted;
-
-connectStoresAbove.some({ saveTabLayout: async () => getCurrentTabStoreActions()?.saveTabState() });

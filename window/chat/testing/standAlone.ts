@@ -1,8 +1,10 @@
 import { connectChat } from "../needs";
+import { storesForStorage } from "../storesForStorage";
 
 /** Lets chats and tabs work without the rooms above them, which have nothing to be told. */
 export const standAlone = (): void =>
   connectChat.some({
+    ...storesForStorage,
     ensureFileDiffSync: async () => {},
     setFileDiffProject: () => {},
     loadFileDiffsOfChat: () => {},
