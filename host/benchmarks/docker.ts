@@ -1,6 +1,6 @@
 import { spawn } from "node:child_process";
 import type { DockerStatus } from "../../contract";
-import { findBash } from "../agent/commands/findBash";
+import { findBash } from "../system/findBash";
 import { userEnvironment } from "../system/userEnvironment";
 import { type ProgramCall, type ProgramEnd, runProgram } from "./runProgram";
 

@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 
 export interface ProgramCall {
@@ -30,14 +31,16 @@ export function runProgram(program: string, args: string[], call: ProgramCall = 
   const isWindows = process.platform === "win32";
   return new Promise((resolve, reject) => {
     signal?.throwIfAborted();
-    const child = spawn(program, args, {
-      cwd,
-      shell,
-      detached: !isWindows,
-      windowsHide: true,
-      stdio: ["ignore", "pipe", "pipe"],
-      env: { ...userEnvironment(), GIT_TERMINAL_PROMPT: "0" },
-    });
+    const child = guarded((mark) =>
+      spawn(program, args, {
+        cwd,
+        shell,
+        detached: !isWindows,
+        windowsHide: true,
+        stdio: ["ignore", "pipe", "pipe"],
+        env: { ...userEnvironment(), GIT_TERMINAL_PROMPT: "0", ...mark },
+      }),
+    );
     const end: ProgramEnd = { stdout: "", stderr: "", output: "", exitCode: null, timedOut: false };
     for (const stream of ["stdout", "stderr"] as const)
       child[stream].setEncoding("utf8").on("data", (text: string) => {
@@ -62,6 +65,7 @@ export function runProgram(program: string, args: string[], call: ProgramCall = 
     signal?.addEventListener("abort", kill);
     child.on("error", reject);
     child.on("close", (exitCode) => {
+      unguard(child);
       clearTimeout(timer);
       signal?.removeEventListener("abort", kill);
       if (signal?.aborted) reject(signal.reason);

@@ -1,5 +1,4 @@
 import type { LocalEngineState } from "../../contract";
-import { startProcessGuard } from "../agent/commands/processGuard";
 import { CONTEXT_SIZE } from "./catalogue";
 import type { ModelOnDisk } from "./modelFiles";
 import { freePort, serverFlags, startServer } from "./serverProcess";
@@ -16,7 +15,6 @@ const RESTARTS_WITHIN_MS = 5 * 60_000;
 
 /** Keeps one model served, and never two in memory. */
 export function createEngine(onChange: (state: LocalEngineState, model?: ModelOnDisk) => void): Engine {
-  const guard = startProcessGuard();
   let state: LocalEngineState = { status: "stopped", modelId: null };
   let wanted = new AbortController();
   /** resolves when no process is left */
@@ -36,7 +34,7 @@ export function createEngine(onChange: (state: LocalEngineState, model?: ModelOn
     const flags = await serverFlags(program, model.path, port, signal);
     let restarts: number[] = [];
     while (!signal.aborted) {
-      const server = startServer({ program, flags, port }, guard, signal);
+      const server = startServer({ program, flags, port }, signal);
       if ((await server.isUp) && !signal.aborted) {
         const baseUrl = `http://127.0.0.1:${port}/v1`;
         tell({ status: "ready", ...names, baseUrl, contextSize: CONTEXT_SIZE }, model);

@@ -3,9 +3,9 @@ import { type AddressInfo, createServer } from "node:net";
 import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
-import type { ProcessGuard } from "../agent/commands/processGuard";
 import { hostFetch } from "../network/hostFetch";
 import { findProgram } from "../system/findProgram";
+import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import { CONTEXT_SIZE } from "./catalogue";
 
@@ -68,17 +68,17 @@ export interface ServerProcess {
 /** One process of the engine. The signal ends it; should the host die first, the guard does. */
 export function startServer(
   { program, flags, port }: { program: string; flags: string[]; port: number },
-  guard: ProcessGuard,
   signal: AbortSignal,
 ): ServerProcess {
-  const child = spawn(program, flags, {
-    env: userEnvironment(),
-    detached: process.platform !== "win32",
-    windowsHide: true,
-    stdio: ["ignore", "pipe", "pipe"],
-  });
+  const child = guarded((mark) =>
+    spawn(program, flags, {
+      env: { ...userEnvironment(), ...mark },
+      detached: process.platform !== "win32",
+      windowsHide: true,
+      stdio: ["ignore", "pipe", "pipe"],
+    }),
+  );
   const { pid } = child;
-  if (pid) guard.watch(pid);
   const logTail: string[] = [];
   for (const input of [child.stdout, child.stderr])
     createInterface({ input }).on("line", (line) => {
@@ -107,7 +107,7 @@ export function startServer(
     over.abort();
     clearTimeout(force);
     signal.removeEventListener("abort", end);
-    if (pid) guard.forget(pid);
+    unguard(child);
   });
   return { isUp: waitForHealth(port, over.signal), ended, logTail };
 }

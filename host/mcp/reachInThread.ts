@@ -45,7 +45,7 @@ function openPort(): MessagePort {
 }
 
 /** `reachServer` in a thread: only to load the protocol's library would hold the host's loop far too long. */
-export async function reachInThread(reach: Omit<Reach, "guard">): Promise<Reached | Failure> {
+export async function reachInThread(reach: Reach): Promise<Reached | Failure> {
   const { signal, vault } = reach;
   signal.throwIfAborted();
   const port = openPort();

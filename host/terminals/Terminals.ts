@@ -2,9 +2,9 @@ import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import type { IPty } from "@lydell/node-pty";
 import type { ListedTerminal, TerminalOptions } from "../../contract";
-import { startProcessGuard } from "../agent/commands/processGuard";
 import type { Caller } from "../channels";
 import { countPassed } from "../network/countPassed";
+import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
 import { OutputFlow } from "./OutputFlow";
@@ -29,7 +29,6 @@ const isSize = (count: unknown): count is number => Number.isInteger(count) && (
 /** The running shells. Each belongs to the window that made it, and outlives that window's reloads. */
 export class Terminals {
   private readonly running = new Map<number, Terminal>();
-  private readonly guard = startProcessGuard();
   private lastId = 0;
 
   constructor(private readonly windows: Windows) {
@@ -57,19 +56,21 @@ export class Terminals {
       import("@lydell/node-pty"),
     ]);
     if (!program || !folder?.isDirectory()) return -1;
-    const pty = spawn(program, args, {
-      name,
-      cwd,
-      cols: isSize(cols) ? cols : 80,
-      rows: isSize(rows) ? rows : 24,
-      env: { ...userEnvironment(), COLORTERM: "truecolor", ...options.env },
-    });
+    const pty = guarded((mark) =>
+      spawn(program, args, {
+        name,
+        cwd,
+        cols: isSize(cols) ? cols : 80,
+        rows: isSize(rows) ? rows : 24,
+        env: { ...userEnvironment(), COLORTERM: "truecolor", ...options.env, ...mark },
+      }),
+    );
     const id = ++this.lastId;
     const flow = new OutputFlow(pty);
     const ended = new Promise<void>((resolve) =>
       pty.onExit(({ exitCode, signal }) => {
         this.running.delete(id);
-        this.guard.forget(pty.pid);
+        unguard(pty);
         flow.flush();
         this.windows.send(terminal.page, "terminal:exit", { id, exitCode: signal ? 128 + signal : exitCode });
         resolve();
@@ -77,7 +78,6 @@ export class Terminals {
     );
     const terminal: Terminal = { id, shell, projectPath, page, pty, flow, ended };
     this.running.set(id, terminal);
-    this.guard.watch(pty.pid);
     pty.onData((chunk) => {
       countPassed(chunk);
       flow.take(chunk);
@@ -129,7 +129,6 @@ export class Terminals {
 
   async close(): Promise<void> {
     await Promise.all([...this.running.values()].map((terminal) => this.end(terminal)));
-    this.guard.close();
   }
 
   /** A hang-up lets the shell save its history and end its jobs. */

@@ -1,6 +1,5 @@
 import { type MessagePort, parentPort } from "node:worker_threads";
 import type { McpServerConfig } from "../../contract";
-import { startProcessGuard } from "../agent/commands/processGuard";
 import { type Reached, reachServer } from "../mcp/client/reachServer";
 import type { HostSide } from "../mcp/reachInThread";
 import { talk } from "./talk";
@@ -9,16 +8,7 @@ import { talk } from "./talk";
 
 export type ThreadSide = ReturnType<typeof serve>;
 
-let guard = startProcessGuard();
-let openPorts = 0;
-
 function serve(port: MessagePort) {
-  openPorts++;
-  port.once("close", () => {
-    if (--openPorts > 0) return;
-    guard.close();
-    guard = startProcessGuard();
-  });
   const life = new AbortController();
   const calls = new Map<number, AbortController>();
   let reached: Reached;
@@ -31,7 +21,6 @@ function serve(port: MessagePort) {
         config,
         cwd,
         signal: life.signal,
-        guard,
         vault: { read: host.readSignIn, write: host.writeSignIn },
         roots: host.roots,
         maySignIn: host.maySignIn,

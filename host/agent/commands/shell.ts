@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { randomBytes } from "node:crypto";
 import type { Readable, Writable } from "node:stream";
+import { guarded, unguard } from "../../system/processGuard";
 import { cutAtMark } from "./cutAtMark";
 
 /**
@@ -58,17 +59,19 @@ export interface Shell {
 
 export function startShell(bash: string, environment: Record<string, string>): Shell {
   const mark = randomBytes(12).toString("hex");
-  const shell = spawn(bash, ["-c", SERVE], {
-    env: { ...process.env, ...environment },
-    detached: true,
-    windowsHide: true,
-    stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
-  });
+  const shell = guarded((guardsMark) =>
+    spawn(bash, ["-c", SERVE], {
+      env: { ...process.env, ...environment, ...guardsMark },
+      detached: true,
+      windowsHide: true,
+      stdio: ["ignore", "pipe", "pipe", "pipe", "pipe"],
+    }),
+  );
   const [, stdout, stderr, input, told] = shell.stdio as [null, Readable, Readable, Writable, Readable];
   const ended = new Promise<void>((resolve) => {
     shell.once("error", () => resolve());
     shell.once("close", () => resolve());
-  });
+  }).then(() => unguard(shell));
   input.on("error", () => {});
   input.write(`${mark}\0`);
   const lines: string[] = [];

@@ -1,6 +1,5 @@
 import { execFileSync, spawn } from "node:child_process";
 import { finished } from "node:stream/promises";
-import { setTimeout as sleep } from "node:timers/promises";
 import { afterAll, describe, expect, it } from "vitest";
 import { createShells } from "./shells";
 
@@ -88,8 +87,7 @@ it("ends commands even when the host is killed", async () => {
   );
   const pid = Number(await new Promise((resolve) => host.stdout.once("data", resolve)));
   host.kill("SIGKILL");
-  for (let i = 0; i < 100 && isAlive(pid); i++) await sleep(20);
-  expect(isAlive(pid)).toBe(false);
+  await expect.poll(() => isAlive(pid)).toBe(false);
 });
 
 it("runs nothing of a command that is stopped while its shell still reads it", async () => {

@@ -1,7 +1,6 @@
 import type { Readable } from "node:stream";
+import { findBash, NO_BASH } from "../../system/findBash";
 import { type CommandProcesses, endProcesses, isRunning } from "./commandProcesses";
-import { findBash, NO_BASH } from "./findBash";
-import { startProcessGuard } from "./processGuard";
 import { shellQuote } from "./quote";
 import { endsItsShell, type Shell, startShell } from "./shell";
 
@@ -43,7 +42,6 @@ const LEFT_PROCESSES_MAY_END_MS = 100;
 
 /** Every command finds these variables in its environment. */
 export function createShells(environment: Record<string, string> = {}): Shells {
-  const guard = startProcessGuard();
   const resting = new Map<Shell, NodeJS.Timeout>();
   const running = new Set<RunningCommand>();
 
@@ -59,11 +57,7 @@ export function createShells(environment: Record<string, string> = {}): Shells {
   function start(): Shell | undefined {
     const bash = findBash();
     const shell = bash ? startShell(bash, environment) : undefined;
-    const pid = shell?.pid;
-    if (!shell || !pid) return undefined;
-    guard.watch(pid);
-    shell.ended.then(() => guard.forget(pid));
-    return shell;
+    return shell?.pid ? shell : undefined;
   }
 
   function take(): Shell | undefined {
@@ -124,7 +118,6 @@ export function createShells(environment: Record<string, string> = {}): Shells {
         clearTimeout(timer);
         shell.close();
       }
-      guard.close();
     },
   };
 }

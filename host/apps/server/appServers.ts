@@ -1,6 +1,5 @@
 import type { ChildProcess } from "node:child_process";
 import { isRecord } from "../../../contract";
-import { startProcessGuard } from "../../agent/commands/processGuard";
 import type { Vault } from "../../settings/openVault";
 import type { AppApi } from "../appApi";
 import type { App } from "../appStore";
@@ -15,12 +14,10 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
   /** the apps whose files or data are being exchanged */
   const held = new Set<string>();
   const following = new WeakSet<ChildProcess>();
-  const guard = startProcessGuard();
 
   const launch = async (app: Pick<App, "manifest" | "dir" | "dataDir">, onMessage?: Launch["onMessage"]) =>
     startProcess({
       ...app,
-      guard,
       onMessage,
       secrets: secretsOf(app.manifest, vault),
       readable: await readableFolders(app.manifest, dataDir),
@@ -79,7 +76,6 @@ export function createAppServers(dataDir: string, vault: Vault, api: AppApi, cha
     mask: (app: App, text: string) => maskSecrets(text, Object.values(secretsOf(app.manifest, vault))),
     async close(): Promise<void> {
       await Promise.all([...servers.keys()].map((id) => whileStopped(id)));
-      guard.close();
     },
   };
 }

@@ -3,7 +3,7 @@ import { mkdir, mkdtemp, realpath } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import type { ProcessGuard } from "../../agent/commands/processGuard";
+import { guarded, unguard } from "../../system/processGuard";
 import { type App, removeFolder } from "../appStore";
 import { APP_PRELOAD } from "../shippedFiles";
 import { maskSecrets } from "./access";
@@ -12,7 +12,6 @@ import { answers } from "./socketRequests";
 export interface Launch extends Pick<App, "manifest" | "dir" | "dataDir"> {
   readable: string[];
   secrets: Record<string, string>;
-  guard: ProcessGuard;
   /** what the server sends with `process.send` */
   onMessage?(message: unknown, child: ChildProcess): void;
 }
@@ -46,30 +45,28 @@ function permissionFlags(read: string[], write: string[]): string[] {
 }
 
 export async function startProcess(launch: Launch): Promise<AppProcess> {
-  const { manifest, dir, dataDir, secrets, guard } = launch;
+  const { manifest, dir, dataDir, secrets } = launch;
   if (manifest.serve.mode !== "node") throw new Error(`${manifest.name} has no server.`);
+  const entry = join(dir, manifest.serve.entry);
   await mkdir(dataDir, { recursive: true });
   const privateDir = await realpath(await mkdtemp(join(tmpdir(), "vantre-app-")));
   const socket = process.platform === "win32" ? join("\\\\?\\pipe", privateDir) : join(privateDir, "socket");
   const flags = permissionFlags([dir, APP_PRELOAD, ...launch.readable], [dataDir, privateDir]);
-  const child = spawn(
-    process.execPath,
-    [...flags, "--require", APP_PRELOAD, join(dir, manifest.serve.entry)],
-    {
+  const child = guarded((mark) =>
+    spawn(process.execPath, [...flags, "--require", APP_PRELOAD, entry], {
       cwd: dir,
       detached: true,
       stdio: ["ignore", "pipe", "pipe", "ipc"],
       env: {
         ...secrets,
+        ...mark,
         PORT,
         VANTRE_APP_DATA_DIR: dataDir,
         VANTRE_APP_SOCKET: socket,
         VANTRE_APP_DOMAINS: manifest.detail.networkDomains.join(" "),
       },
-    },
+    }),
   );
-  const { pid } = child;
-  if (pid) guard.watch(pid);
 
   let output = "";
   // More is kept than is shown, so that a secret which the cut would halve is still found.
@@ -83,7 +80,7 @@ export async function startProcess(launch: Launch): Promise<AppProcess> {
   let isOver = false;
   const ended = new Promise((resolve) => child.on("close", resolve)).then(() => {
     isOver = true;
-    if (pid) guard.forget(pid);
+    unguard(child);
     return removeFolder(privateDir).catch(() => {});
   });
   const describe = (line: string) =>

@@ -1,5 +1,4 @@
 import type { McpServerConfig } from "../../../contract";
-import type { ProcessGuard } from "../../agent/commands/processGuard";
 import { openWithSystem } from "../../system/openWithSystem";
 import { openSession, type Session, type SessionEvents } from "./session";
 import { createSignIn, type SignInVault } from "./signIn";
@@ -12,7 +11,6 @@ export interface Reach extends SessionEvents {
   /** with its references filled */
   config: McpServerConfig;
   cwd: string;
-  guard: ProcessGuard;
   vault: SignInVault;
   signal: AbortSignal;
   /** asked when the server wants a sign-in; a browser opens only at the user's wish */
@@ -49,7 +47,7 @@ export const reachServer = (reach: Reach): Promise<Reached | Failure> =>
   }));
 
 async function startProgram(reach: Reach): Promise<Reached | Failure> {
-  const transport = new StdioTransport(reach.config, reach.cwd, reach.guard);
+  const transport = new StdioTransport(reach.config, reach.cwd);
   const failure = (error = "The server has ended."): Failure => ({
     error,
     errorDetail: transport.lastWords.trim() ? `${error}\n${transport.lastWords.trim()}` : undefined,

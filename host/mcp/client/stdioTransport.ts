@@ -5,7 +5,7 @@ import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/s
 import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
 import type { McpServerConfig } from "../../../contract";
-import type { ProcessGuard } from "../../agent/commands/processGuard";
+import { guarded, unguard } from "../../system/processGuard";
 
 /** Beside the basics, a server gets what it needs to reach the network, and none of the user's keys. */
 const PASSED_ON =
@@ -29,22 +29,20 @@ export class StdioTransport implements Transport {
   constructor(
     private readonly config: McpServerConfig,
     private readonly cwd: string,
-    private readonly guard: ProcessGuard,
   ) {}
 
   start(): Promise<void> {
     const { command = "", args = [], env } = this.config;
     const passedOn = Object.entries(process.env).filter(([name]) => PASSED_ON.test(name));
-    const child = spawn(command, args, {
-      cwd: this.cwd,
-      env: { ...getDefaultEnvironment(), ...Object.fromEntries(passedOn), ...env },
-      detached: true,
-    });
+    const child = guarded((mark) =>
+      spawn(command, args, {
+        cwd: this.cwd,
+        env: { ...getDefaultEnvironment(), ...Object.fromEntries(passedOn), ...env, ...mark },
+        detached: true,
+      }),
+    );
     this.child = child;
-    if (child.pid) {
-      this.guard.watch(child.pid);
-      this.exited = new Promise((resolve) => child.once("exit", resolve));
-    }
+    if (child.pid) this.exited = new Promise((resolve) => child.once("exit", resolve));
     const buffer = new ReadBuffer();
     child.stdout.on("data", (bytes: Buffer) => this.read(buffer, bytes));
     child.stderr.setEncoding("utf8").on("data", (text: string) => {
@@ -113,6 +111,6 @@ export class StdioTransport implements Transport {
     signal("SIGTERM");
     await Promise.race([Promise.all([this.exited, drained]), sleep(POLITE_MS, 0, { ref: false })]);
     signal("SIGKILL");
-    this.guard.forget(pid);
+    unguard(child);
   }
 }

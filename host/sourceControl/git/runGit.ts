@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { guarded, unguard } from "../../system/processGuard";
 import { userEnvironment } from "../../system/userEnvironment";
 import { GitFailure } from "./GitFailure";
 
@@ -25,12 +26,24 @@ const LAST_OUTPUT_MS = 1000;
 export function runGit(folder: string, args: string[], call: GitCall = {}): Promise<string> {
   const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024 } = call;
   const isWindows = process.platform === "win32";
-  const git = spawn("git", args, {
-    cwd: folder,
-    detached: !isWindows,
-    windowsHide: true,
-    env: { ...userEnvironment(), GIT_TERMINAL_PROMPT: "0", GIT_EDITOR: "true", LANGUAGE: "en", ...call.env },
-  });
+  const git = guarded(
+    (mark) =>
+      spawn("git", args, {
+        cwd: folder,
+        detached: !isWindows,
+        windowsHide: true,
+        env: {
+          ...userEnvironment(),
+          GIT_TERMINAL_PROMPT: "0",
+          GIT_EDITOR: "true",
+          LANGUAGE: "en",
+          ...call.env,
+          ...mark,
+        },
+      }),
+    "patient",
+  );
+  git.once("exit", () => unguard(git));
   return new Promise((resolve, reject) => {
     const output: Buffer[] = [];
     const errors: Buffer[] = [];

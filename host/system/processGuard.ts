@@ -1,0 +1,120 @@
+import { spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import type { Socket } from "node:net";
+import { findBash } from "./findBash";
+
+/**
+ * Ends the host's programs when it dies without doing it: killed, crashed or out of memory. A tiny process
+ * knows them and waits for the end of its input, which comes with the host's end. Then it ends what runs in
+ * their sessions, again and again, since a process may start another while the list is read.
+ *
+ * A program's number is known only once it runs. So the guard first hears of a mark that the program will
+ * carry in its environment, and finds it by that should the number never come.
+ */
+const GUARD = `
+trap '' HUP INT TERM
+prompt=' ' patient=' '
+while read -r change value; do
+  case $change in
+    starts) kind=\${value% *} mark=\${value#* };;
+    started) printf -v "$kind" %s "\${!kind}\${value:+$value }"; mark=;;
+    ended) prompt=\${prompt/ $value / } patient=\${patient/ $value / };;
+  esac
+done
+
+send() {
+  local signal=$1 programs=$2 found=1
+  [ "$programs" = ' ' ] && return 1
+  to() { case $programs in *" $1 "*) kill "-$signal" -- "$2" && found=0;; esac; }
+  if [ -r /proc/self/stat ]; then
+    for stat in /proc/[0-9]*/stat; do
+      read -r line <"$stat" || continue
+      set -- \${line##*) }
+      [ "$1" = Z ] || to "$4" "\${line%% *}"
+    done
+  else
+    while read -r parent group; do to "$parent" "-$group"; done < <(ps -A -o ppid=,pgid=)
+    for program in $programs; do to "$program" "-$program"; done
+  fi
+  return $found
+}
+insist() { for ((try = 0; try < $3; try++)); do send "$1" "$2" || return 0; sleep 0.1; done; return 1; }
+marked() {
+  if [ -r /proc/self/stat ]; then grep -lsF "$mark" /proc/[0-9]*/environ | cut -d/ -f3
+  else ps -AEww -o pid=,command= | grep "=[\${mark:0:1}]\${mark:1}" | awk '{ print $1 }'; fi
+}
+
+insist KILL "$prompt" 20
+# While a process turns into another program, its environment reads as empty.
+[ -z "$mark" ] || for _ in {1..10}; do
+  for id in $(marked); do printf -v "$kind" %s "\${!kind}$id "; mark=; done
+  [ -z "$mark" ] && { insist KILL "$prompt" 20; break; }
+  sleep 0.1
+done
+insist 0 "$patient" 30 || { send TERM "$patient"; insist 0 "$patient" 20; } || insist KILL "$patient" 20
+`;
+
+/** Programs such as git come and go, and find the guard still there. */
+const RESTS_MS = 10_000;
+
+/** `patient` is for a program that would leave work half done: it may finish, and is asked before it's killed. */
+type Ending = "prompt" | "patient";
+
+const watched = new Map<number, Ending>();
+let input: Socket | undefined;
+let resting: NodeJS.Timeout | undefined;
+
+function startGuard(): Socket | undefined {
+  // With a socket for its input, bash would take itself for a remote shell and run the user's start-up file.
+  const guard = spawn(findBash() ?? "bash", ["--norc", "-c", GUARD], {
+    detached: true,
+    windowsHide: true,
+    stdio: ["pipe", "ignore", "ignore"],
+  });
+  const pipe = guard.stdin as Socket | undefined;
+  const gone = () => {
+    if (input === pipe) input = undefined;
+  };
+  guard.on("error", gone).once("exit", gone).unref();
+  pipe?.on("error", () => {}).unref();
+  for (const [pid, ending] of watched) pipe?.write(`starts ${ending} known\nstarted ${pid}\n`);
+  return pipe;
+}
+
+function restIfIdle(): void {
+  clearTimeout(resting);
+  if (watched.size) return;
+  resting = setTimeout(() => {
+    input?.end();
+    input = undefined;
+  }, RESTS_MS).unref();
+}
+
+/**
+ * Starts a program that never outlives the host. `start` must add `mark` to its environment and give it a
+ * session of its own (`detached`). Call `unguard` once it has ended.
+ */
+export function guarded<Program extends { pid?: number }>(
+  start: (mark: Record<string, string>) => Program,
+  ending: Ending = "prompt",
+): Program {
+  const mark = randomUUID();
+  input ??= startGuard();
+  input?.write(`starts ${ending} ${mark}\n`);
+  let pid: number | undefined;
+  try {
+    const program = start({ STARTED_BY_VANTRE: mark });
+    pid = program.pid;
+    return program;
+  } finally {
+    input?.write(`started ${pid ?? ""}\n`);
+    if (pid) watched.set(pid, ending);
+    restIfIdle();
+  }
+}
+
+export function unguard({ pid }: { pid?: number }): void {
+  if (!pid || !watched.delete(pid)) return;
+  input?.write(`ended ${pid}\n`);
+  restIfIdle();
+}
