@@ -32,6 +32,7 @@ interface Waiting {
 
 const RETRY_MS = 300;
 const GIVE_UP_MS = 10_000;
+const LOST_RETRY_MS = 1000;
 
 /**
  * One WebSocket to the host. Calls wait for it to open. When it breaks, the calls under way fail and it
@@ -110,7 +111,7 @@ export function openSocketTransport(
     call?.reject(new Error(`Error invoking remote method '${call.channel}': ${error}`));
   }
 
-  async function closed(code: number): Promise<void> {
+  function closed(code: number): void {
     for (const [id, { isSent }] of waiting) if (isSent) fail(id, `Error: ${CONNECTION_LOST}`);
     if (code === SocketClose.Reload) return reloadPage();
     if (code === SocketClose.CloseWindow) return closePage();
@@ -118,18 +119,18 @@ export function openSocketTransport(
     if (state === "quit") return giveUp("quit");
     if (state === "connected") setState("connecting");
     lostAt ||= Date.now();
-    if (await isReplaced()) return giveUp("replaced");
-    const isLost = Date.now() - lostAt > GIVE_UP_MS;
-    if (isLost) giveUp("lost");
-    setTimeout(connect, isLost ? GIVE_UP_MS : RETRY_MS);
+    void lookForHost();
   }
 
-  /** A host that was started anew runs at the same place, but doesn't know this page's address. */
-  const isReplaced = () =>
-    fetch("socket").then(
-      ({ status }) => status === 403,
-      () => false,
-    );
+  /** By a request, since the browser makes every socket wait the longer the more of them have failed. */
+  async function lookForHost(): Promise<void> {
+    const answer = await fetch("socket").catch(() => null);
+    // A host that was started anew runs at the same place, but doesn't know this page's address.
+    if (answer?.status === 403) return giveUp("replaced");
+    const isLost = Date.now() - lostAt > GIVE_UP_MS;
+    if (isLost) giveUp("lost");
+    setTimeout(answer ? connect : lookForHost, isLost ? LOST_RETRY_MS : RETRY_MS);
+  }
 
   function giveUp(reason: ConnectionState): void {
     unsent = [];
