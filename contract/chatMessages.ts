@@ -243,7 +243,7 @@ export interface ToolPayload {
   [field: string]: unknown;
 }
 
-export interface MessageSummary {
+interface MessageSummary {
   text: string;
   generatedAt: string;
   modelUsed: string;

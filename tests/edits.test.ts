@@ -75,10 +75,12 @@ it("reviews what an agent changed: part of a file, a whole file, everything, and
   const chatId = "agent-edits";
   await (await runAgent(client, "Edit", { projectDir: project.path, chatId })).end();
 
-  const session = edits.getReviewSession(chatId);
+  const { getReviewSession } = await import("../window/edits/review/reviewSessions");
+  const { useReviewChangesStore } = await import("../window/edits/review/reviewChangesStore");
+  const session = getReviewSession(chatId);
   const load = async () => {
-    await edits.useReviewChangesStore.getState().loadForChat(chatId);
-    const { byChatId, knownPathsByChatId } = edits.useReviewChangesStore.getState();
+    await useReviewChangesStore.getState().loadForChat(chatId);
+    const { byChatId, knownPathsByChatId } = useReviewChangesStore.getState();
     session.reconcileFrozen(byChatId.get(chatId) ?? [], knownPathsByChatId.get(chatId) ?? []);
   };
   await load();

@@ -58,7 +58,6 @@ export { steerQueuedIntoTurn } from "./client/steering/steer";
 export type * from "./client/steering/types";
 export { withdrawQueuedMessage } from "./client/steering/withdraw";
 export { CompactionService } from "./compaction/CompactionService";
-export * from "./compaction/messageSummary/MessageSummarizer";
 export { estimatePromptTokensCalibrated } from "./compaction/runners/estimatePrompt";
 export { runHousekeepingCompaction } from "./compaction/runners/runHousekeepingCompaction";
 export { runInterTurnCompaction } from "./compaction/runners/runInterTurnCompaction";

@@ -1,4 +1,4 @@
-import type { ChatMessage, CompactMessageData, IntraTurnSummary, MessageSummary } from "../../../contract";
+import type { ChatMessage, CompactMessageData, IntraTurnSummary } from "../../../contract";
 import { attemptStep } from "../attempt";
 import { computeActiveBranchPath, extendPath } from "../messages/branches";
 import { isCompactMessage } from "../messages/messageKinds";
@@ -11,7 +11,6 @@ export interface CompactActions {
   addCompactMessage(chatId: string, node: ChatMessage, expectedRevision?: number): Promise<void>;
   setCompactTranscriptMaxEntries(chatId: string, value: number): Promise<void>;
   setIntraTurnSummary(chatId: string, messageId: string, summary: IntraTurnSummary | null): Promise<void>;
-  updateMessageSummary(chatId: string, messageId: string, summary: MessageSummary): Promise<void>;
 }
 
 /** what was measured before a summary no longer holds */
@@ -92,9 +91,6 @@ export function createCompactActions({ chats, history }: StoreParts): CompactAct
 
     setIntraTurnSummary: async (chatId, messageId, summary) => {
       await patchData(chatId, messageId, { intraTurnSummary: summary ?? undefined });
-    },
-    updateMessageSummary: async (chatId, messageId, messageSummary) => {
-      await patchData(chatId, messageId, { messageSummary });
     },
   };
 }

@@ -20,6 +20,7 @@ export interface HistoryOptions {
 export interface ManualTurn {
   currentPath: string | null | undefined;
   appDescription?: string;
+  hasTools?: boolean;
   chatId: string;
   prompt: string;
   /** data URLs */

@@ -14,7 +14,7 @@ const normalizeDataProfile = (name: unknown): DataProfile =>
 const currentDataProfile = (): DataProfile =>
   normalizeDataProfile(globalThis.window?.vantreDataProfile ?? globalThis.process?.env.VANTRE_DATA_PROFILE);
 
-export const chatsDirSegments = (profile: DataProfile = currentDataProfile()): [string, string] =>
+const chatsDirSegments = (profile: DataProfile = currentDataProfile()): [string, string] =>
   chatsDirSegmentsOf(profile);
 
 /** The path of a file among a chat's media, relative to the project. */

@@ -2,7 +2,7 @@ import { create } from "zustand";
 import { type BackgroundTask, isRecord } from "../../../contract";
 
 /** With one of these a task has ended. */
-export const TERMINAL_TASK_STATUSES: readonly string[] = ["completed", "failed", "cancelled"];
+const TERMINAL_TASK_STATUSES: readonly string[] = ["completed", "failed", "cancelled"];
 
 interface TaskRegistryStore {
   /** in order of first arrival */

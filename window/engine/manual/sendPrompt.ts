@@ -83,6 +83,7 @@ function buildMainMessages(prompt: ManualPrompt, preset: ModelPreset): Promise<P
   const { chatId, images, fileAttachments } = prompt;
   return PromptBuilder.buildMessagesArray({
     ...describePrompt(prompt, preset),
+    hasTools: !prompt.disableTools,
     images,
     // The model may have no tools to open a path with, so it gets the contents.
     files: fileAttachments.map(({ name, fileType, dataUrl, mediaRef, textContent, fileSize, extracted }) => ({

@@ -13,7 +13,7 @@ const HOOK_TEMPLATES = {
     action: {
       type: "inject",
       context:
-        "A PR was just created. Run the code-simplifier, address its findings, then run /code-review before notifying anyone.",
+        "A PR was just created. Before notifying anyone, simplify its code where you can, then review it for faults and address your findings.",
     },
   },
   "lint-after-edits": {

@@ -89,7 +89,7 @@ async function askOnce(
   return text;
 }
 
-export function toError(error: unknown): Error {
+function toError(error: unknown): Error {
   if (error instanceof Error) return error;
   const { message } = (typeof error === "object" && error) as { message?: unknown };
   return new Error(

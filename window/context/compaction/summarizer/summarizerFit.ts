@@ -6,7 +6,7 @@ import { resolveCompactionModels } from "./chooseCompactionModel";
 /** Whether a summariser can read what it's given. Only lengths are counted, so asking is cheap. */
 
 /** what is summarised: older turns, the older part of one turn, or one message */
-export type SummarizerPath = "compact" | "intraTurn" | "perMessage";
+export type SummarizerPath = "compact" | "intraTurn";
 
 export interface SummarizerFitVerdict {
   fits: boolean;

@@ -9,10 +9,12 @@ import { projectSkillsDir, userSkillsDir } from "./skillsFolders";
 export interface PromptProject {
   currentPath: string | null | undefined;
   appDescription?: string;
+  /** a benchmark's turn has tools, the user's has none */
+  hasTools?: boolean;
 }
 
 /** The system message of a turn without tools. */
-export function buildSystemPrompt({ currentPath, appDescription = "" }: PromptProject): string {
+export function buildSystemPrompt({ currentPath, appDescription = "", hasTools }: PromptProject): string {
   const platform = resolvePlatform();
   // In this order: a place inside an earlier value is filled by a later key.
   return fillTemplate(MAIN_PROMPT_TEMPLATE, {
@@ -22,7 +24,8 @@ export function buildSystemPrompt({ currentPath, appDescription = "" }: PromptPr
     OS: platform,
     terminal_type: platform === "win32" ? "windows" : "unix",
     FILE_CONTENTS: "",
-    AVAILABLE_SKILLS: buildAvailableSkillsSection(),
+    // Skills are loaded with a tool.
+    AVAILABLE_SKILLS: hasTools ? buildAvailableSkillsSection() : "",
     USER_SKILLS_DIR: userSkillsDir(),
     PROJECT_SKILLS_DIR: projectSkillsDir(currentPath, getPathSeparator()),
   });
