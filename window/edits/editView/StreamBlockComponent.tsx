@@ -3,7 +3,7 @@ import { diffBlockExtension } from "../codeView/languages";
 import { type AcceptedMap, diffSteps, mergeDiffParts } from "../diffParts/diffParts";
 import { parseSearchReplaceBlocks } from "../searchReplace/parsePairs";
 import type { BlockTab } from "./blockTabs";
-import { isTypingTarget } from "./isTypingTarget";
+import { isOtherTarget } from "./keyTargets";
 import { MergedText } from "./MergedText";
 import { MergeErrorPanel } from "./MergeErrorPanel";
 import { RawPairDeck } from "./RawPairDeck";
@@ -201,7 +201,7 @@ function useBlockKeys(isListening: boolean, actions: Record<string, () => void>)
     if (!isListening) return;
     const act = (event: KeyboardEvent) => {
       const key = event.key.toLowerCase();
-      if (!isTypingTarget(event.target) && Object.hasOwn(latest.current, key)) latest.current[key]();
+      if (!isOtherTarget(event.target) && Object.hasOwn(latest.current, key)) latest.current[key]();
     };
     window.addEventListener("keydown", act);
     return () => window.removeEventListener("keydown", act);

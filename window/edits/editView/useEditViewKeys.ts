@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { resolvePlatform } from "../../core";
-import { isTypingTarget } from "./isTypingTarget";
+import { isOtherTarget, isOverlayTarget } from "./keyTargets";
 
 interface EditViewKeys {
   isActive: boolean;
@@ -23,6 +23,7 @@ export function useEditViewKeys(keys: EditViewKeys): void {
   useEffect(() => {
     if (!isActive) return;
     const act = (event: KeyboardEvent) => {
+      if (isOverlayTarget(event.target)) return;
       const { isUndoing, onEscape, onUndo, onNewPrompt } = latest.current;
       const take = (action?: () => void) => {
         event.preventDefault();
@@ -31,7 +32,7 @@ export function useEditViewKeys(keys: EditViewKeys): void {
       };
       if (isUndoing) take();
       else if (event.key === "Escape" && !event.defaultPrevented) take(onEscape);
-      else if (onUndo && isUndoKey(event) && !isTypingTarget(event.target)) take(onUndo);
+      else if (onUndo && isUndoKey(event) && !isOtherTarget(event.target)) take(onUndo);
       else if (onNewPrompt && event.metaKey && event.key === "i") take(onNewPrompt);
     };
     window.addEventListener("keydown", act);

@@ -41,15 +41,18 @@ beforeEach(async () => {
 });
 afterEach(cleanup);
 
-test("keys decide change by change, unless somebody types", async () => {
+test("keys decide change by change, unless somebody types or a dialog lies over them", async () => {
   render(
     <>
       <input aria-label="elsewhere" />
-      <MessageDiffView chatId="chat" messageId="reply" />
+      <div role="dialog" />
+      <MessageDiffView chatId="chat" messageId="reply" isActive />
     </>,
   );
   await waitFor(() => expect(screen.getAllByRole("button", { name: "Accept Change" })).toHaveLength(3));
   for (const key of "add") press(key, screen.getByLabelText("elsewhere"));
+  for (const key of "ad") press(key, screen.getByRole("dialog"));
+  await drawn();
   expect(store().getDiffStateByMessage("chat", "reply")?._actionStack).toEqual([]);
 
   press("a");
@@ -70,7 +73,7 @@ test("keys decide change by change, unless somebody types", async () => {
 });
 
 test("accepting the rest keeps what was rejected, and Escape hands the edit back to its question", async () => {
-  render(<MessageDiffView chatId="chat" messageId="reply" />);
+  render(<MessageDiffView chatId="chat" messageId="reply" isActive />);
   await waitFor(() => expect(screen.getAllByRole("button", { name: "Revert Change" })).toHaveLength(3));
   fireEvent.click(screen.getAllByRole("button", { name: "Revert Change" })[1]);
   await waitFor(() => expect(screen.getAllByRole("button", { name: "Revert Change" })).toHaveLength(2));

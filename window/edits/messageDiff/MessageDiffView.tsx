@@ -14,12 +14,14 @@ interface MessageDiffViewProps {
   messageId: string;
   /** shows the edit of this tool call alone */
   toolCallId?: string | null;
+  /** keys decide on changes, so only the pane that the user works in takes them */
+  isActive: boolean;
 }
 
 const NO_BLOCKS: MessageBlocks = { blocks: [], conflicts: [] };
 
 /** The edits of one reply, in place of the chat. Leaving it hands a reviewed edit back to its open question. */
-export function MessageDiffView({ chatId, messageId, toolCallId }: MessageDiffViewProps) {
+export function MessageDiffView({ chatId, messageId, toolCallId, isActive }: MessageDiffViewProps) {
   const version = fileStateStore(({ _version }) => _version);
   const isGenerating = useChatStore(
     () => chatStore.getState().getChatStateBySession(chatId)?.isGenerating ?? false,
@@ -45,7 +47,7 @@ export function MessageDiffView({ chatId, messageId, toolCallId }: MessageDiffVi
         key={`${messageId}:${toolCallId}`}
         blocks={blocks}
         isGenerating={isGenerating}
-        isActive
+        isActive={isActive}
         canUndo={Boolean(state?._actionStack.length)}
         fileSaveManager={saveManager}
         saveFileStates={saveFileStates}

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from "react";
 import { scrollIntoViewWithRetry, useSubscribed } from "../../kit";
-import { isTypingTarget } from "../editView/isTypingTarget";
+import { isOtherTarget } from "../editView/keyTargets";
 import type { ReviewSession } from "../review/ReviewSession";
 
 /** Goes through the files of a review: by click, by key, and on to the next after one was accepted. */
@@ -65,7 +65,7 @@ const STEPS: Record<string, -1 | 1> = { arrowup: -1, w: -1, arrowdown: 1, s: 1 }
 function useReviewKeys({ session, paths, select, accept }: ReviewKeys): void {
   useEffect(() => {
     const act = (event: KeyboardEvent) => {
-      if (isTypingTarget(event.target)) return;
+      if (isOtherTarget(event.target)) return;
       const key = event.key.toLowerCase();
       const selected = session.getSelectedPath();
       if (key in STEPS) {

@@ -1,6 +1,6 @@
 import { hasUsableProvider } from "../../catalogue";
 import { useChatStore, usePromptInputStore, useTabStore } from "../../chat";
-import { useApiKeyValidationStatus, useAuthStore, useProviders } from "../../core";
+import { useApiKeyValidationStatus, useAuthStore, usePaneLayoutStore, useProviders } from "../../core";
 import { MessageDiffView } from "../../edits";
 import { useLocalEngineStore } from "../../models";
 import { ChatIdProvider, SubagentTabContext } from "../chatContext/chatId";
@@ -52,12 +52,20 @@ function Face({ chatId, paneId }: ChatSessionContainerProps) {
   const isSubagentTab = useTabStore(({ tabs }) =>
     tabs.some((tab) => (tab.id === chatId || tab.chatId === chatId) && Boolean(tab.subagentTaskId)),
   );
+  const isActivePane = usePaneLayoutStore(({ activePaneId }) => !paneId || paneId === activePaneId);
   useSubagentSnapshotMirror(chatId, isSubagentTab);
 
   // Words are never taken away; their composer says that a model is missing.
   if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard chatId={chatId} />;
   if (viewMode === "diff" && openedMessage)
-    return <MessageDiffView chatId={chatId} messageId={openedMessage} toolCallId={openedToolCall} />;
+    return (
+      <MessageDiffView
+        chatId={chatId}
+        messageId={openedMessage}
+        toolCallId={openedToolCall}
+        isActive={isActivePane}
+      />
+    );
   return (
     <SubagentTabContext value={isSubagentTab}>
       <ChatIdProvider chatId={chatId} paneId={paneId}>
