@@ -8,6 +8,7 @@ import { needs } from "../needs";
 import { type ChatStorage, getChatStorage } from "../persistence/chatStorage";
 import { normalizeProjectPath } from "../persistence/projectPath";
 import { chatStore } from "../store/chatStore";
+import { retitleChatTab } from "../tabs/liveTabStores";
 import { getCurrentTabStoreActions } from "../tabs/publishedActions";
 import type { ChatPagination, ChatRecord, ChatRegistry } from "./types";
 
@@ -101,9 +102,7 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
         attempted(`rename chat ${chatId}`, async () => {
           if (!(await storage().renameChat(chatId, title))) return false;
           change(chatId, { title, updatedAt: Date.now() });
-          const tabs = getCurrentTabStoreActions();
-          tabs?.updateTab(chatId, { title });
-          void tabs?.saveTabState();
+          retitleChatTab(chatId, title);
           if (projectPath) void attemptStep(() => needs.reloadStudioChats(projectPath));
           return true;
         }),

@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { usePaneLayoutStore } from "../../core";
+import { getChatRegistryStore } from "../registry/chatRegistry";
 import { chatStore } from "../store/chatStore";
 import { answerChats } from "../testing/fakeChatHost";
 import { useTabs } from "./hooks";
@@ -71,6 +72,18 @@ it("keeps the panes of each project apart, also those of a project that works in
   await settle();
   expect(usePaneLayoutStore.getState().getLeafIds()).toEqual(["root", right]);
   expect(screen.getByRole("status").textContent).toBe("Chata.tsb.ts");
+});
+
+it("shows a title that a chat got while another project was shown", async () => {
+  const { rerender } = render(show("/p/titled"));
+  await settle();
+  const [{ id }] = acquireTabStore("/p/titled").getState().tabs;
+  rerender(show("/p/elsewhere"));
+  await settle();
+  await act(() => getChatRegistryStore("/p/titled").getState().renameChat(id, "Tea"));
+  rerender(show("/p/titled"));
+  await settle();
+  expect(screen.getByRole("status").textContent).toBe("Tea");
 });
 
 it("publishes the shown project's actions and opens what the host asks for", async () => {

@@ -5,14 +5,9 @@ import { hostAPI } from "../hostAPI";
 import { isSameProjectPath } from "../persistence/projectPath";
 import { chatStore } from "../store/chatStore";
 import type { TabStore } from "./access";
+import { liveTabStores as stores } from "./liveTabStores";
 import { makeTabStore } from "./makeTabStore";
 import { isMountedKey, type TabStoreKey, tabStoreKeyForPath } from "./mountedKey";
-
-/**
- * The tab stores that this window keeps at hand, the one used last standing last. Projects in the
- * background keep theirs, so that their chats go on and coming back is instant.
- */
-const stores = new Map<TabStoreKey, TabStore>();
 
 export const MAX_LIVE_TAB_STORES = 12;
 

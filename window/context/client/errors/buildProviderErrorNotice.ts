@@ -72,6 +72,9 @@ function noticeOfConversation(
 ): string | undefined {
   if (errorText === i18n.t("chat:errors.contextWindowIrreducible")) return errorText;
   if (isPreviousResponseMissingText(message)) return i18n.t("chat:errors.notice.previousResponseMissing");
+  // Waiting doesn't help an account that has no credit left.
+  if (status === "429" && message.includes("insufficient_quota"))
+    return extractProviderErrorMessage(errorText) || i18n.t("chat:errors.notice.balanceAction");
   if (status === "429")
     return attempts === null
       ? i18n.t("chat:errors.notice.rateLimit")

@@ -30,6 +30,7 @@ it.each<[string, string, ProviderNoticeOptions?]>([
     "Error 429 Too Many Requests (after 3 attempts)",
     "Rate limit still active (429). Wait a moment and try again, or switch to a different model.",
   ],
+  ["Error 429 (insufficient_quota) You exceeded your current quota.", "You exceeded your current quota."],
   [
     "Error 400 prompt is too long: 210000 tokens",
     "The conversation exceeds the model's context window. Summarize it or start a new chat.",

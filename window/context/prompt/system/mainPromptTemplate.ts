@@ -169,7 +169,7 @@ export const greet = (name: string): string => "Hello " + name;
 Every block has four parts: the SEARCH line with the old text, the line =======, the new text, and the REPLACE line.
 SEARCH must match the file character for character, comments included.
 When the file holds wrapped or escaped content, edit the literal text of the file.
-Only the first match is replaced, so a block must be unique; keep blocks small.
+Every match is replaced, so a block must be unique; keep blocks small.
 Moving code takes two blocks: one that deletes it, and one that inserts it.
 A new file is an empty SEARCH with the whole file as REPLACE.
 Reuse the plans and files of the history, and never ask for a file that is already shown in <file> tags.
