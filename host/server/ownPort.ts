@@ -28,10 +28,11 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
   try {
     if (server) await writeFile(file, String(chosen), { flag: "wx" });
     return server;
-  } catch {
-    // Another start on this folder has chosen meanwhile.
+  } catch (error) {
     server?.close();
-    return null;
+    // Another start on this folder has chosen meanwhile.
+    if ((error as NodeJS.ErrnoException).code === "EEXIST") return null;
+    throw error;
   }
 }
 

@@ -1,10 +1,11 @@
 import { appendFile, mkdtemp, readdir, readFile, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { ChatMessage } from "../../../contract";
 import { appendNode } from "./appendNode";
 import type { History } from "./history";
+import { HistoryFile } from "./historyFile";
 import { applyHistoryChange, toSnapshot } from "./historyState";
 import { OpenHistories } from "./openHistories";
 import { StoredMessage } from "./storedMessage";
@@ -67,6 +68,27 @@ it("keeps a copy of a file that is damaged in the middle", async () => {
   expect(found.messages.map(({ id }) => id)).toEqual(["u1"]);
   expect(damage).toHaveLength(1);
   expect((await readdir(folder)).some((name) => name.includes(".damaged-"))).toBe(true);
+});
+
+it("keeps a reply over a full disk and says so, takes no new message, and writes it when there is room", async () => {
+  const open = histories();
+  await open.use(folder, (history) => append(history, message("u1", null), message("a1", "u1")));
+  const full = vi.spyOn(HistoryFile.prototype, "add");
+  full.mockRejectedValue(Object.assign(new Error("no space left"), { code: "ENOSPC" }));
+  try {
+    await open.use(folder, async (history) => {
+      await grow(history, "a1", "Hello");
+      await grow(history, "a1", "Hello you");
+      await expect(append(history, message("u2", "a1"))).rejects.toThrow("no space");
+      await expect(history.flush()).rejects.toThrow("no space");
+    });
+  } finally {
+    full.mockRestore();
+  }
+  expect(damage).toEqual([expect.stringMatching(/can't be saved.*no space left/)]);
+  const held = await read(open);
+  expect(JSON.stringify(held)).toContain("Hello you");
+  await expect.poll(() => read(histories())).toStrictEqual(held);
 });
 
 it("writes everything anew when the file was cleaned away", async () => {

@@ -12,10 +12,15 @@ interface HistoryEditResult extends HistoryContent {
 
 /** So many of the latest changes can be told to a window that has missed them. */
 const REMEMBERED_CHANGES = 100;
+const DISK_TROUBLE = ["ENOSPC", "EDQUOT", "EROFS", "EACCES"];
+const TRY_AGAIN_MS = 2000;
 
 /**
  * One chat's history in memory, never ahead of its file: an edit counts once it's written. Edits follow
  * one another in the order in which they were asked for, and whoever reads waits for those before him.
+ *
+ * There is one exception. What happened in a reply can't be refused, so when the disk is full or takes no
+ * writes, changes of messages that are there already wait in memory, and the user is told.
  */
 export class History {
   private readonly latest: ValueChange[] = [];
@@ -23,6 +28,8 @@ export class History {
   private waiting = 0;
   private isTidying = false;
   private hasEnded = false;
+  private readonly unwritten: [HistoryState, ValueChange][] = [];
+  private nextTry?: NodeJS.Timeout;
 
   private constructor(
     private readonly file: HistoryFile,
@@ -40,7 +47,7 @@ export class History {
   }
 
   get isBusy(): boolean {
-    return this.waiting > 0 || this.isTidying;
+    return this.waiting > 0 || this.isTidying || this.unwritten.length > 0;
   }
 
   read(): Promise<HistoryState> {
@@ -53,7 +60,15 @@ export class History {
       if (!result) return this.now;
       const { activeBranchPath, messages, change = changeBetweenHistories(this.now, result) } = result;
       const next = { activeBranchPath, messages, revision: this.now.revision + 1 };
-      await this.file.add(next, change);
+      try {
+        await this.catchUp();
+        await this.file.add(next, change);
+      } catch (error) {
+        const { code = "", message } = error as NodeJS.ErrnoException;
+        if (!DISK_TROUBLE.includes(code) || messages.length !== this.now.messages.length) throw error;
+        if (this.unwritten.push([next, change]) === 1) this.file.reportUnwritten(message);
+        this.tryAgainSoon();
+      }
       this.latest.push(change);
       if (this.latest.length > REMEMBERED_CHANGES) this.latest.shift();
       this.now = next;
@@ -71,7 +86,7 @@ export class History {
 
   /** Resolves when all edits asked for until now are safe on the disk. */
   async flush(): Promise<void> {
-    await this.inOrder(() => this.file.flush());
+    await this.inOrder(() => this.catchUp().then(() => this.file.flush()));
     this.tidy();
   }
 
@@ -80,7 +95,20 @@ export class History {
     return this.inOrder(async () => {
       await step();
       this.hasEnded = true;
+      this.unwritten.length = 0;
     });
+  }
+
+  private async catchUp(): Promise<void> {
+    for (; this.unwritten.length > 0; this.unwritten.shift()) await this.file.add(...this.unwritten[0]);
+  }
+
+  private tryAgainSoon(): void {
+    if (this.nextTry || this.unwritten.length === 0) return;
+    this.nextTry = setTimeout(() => {
+      this.nextTry = undefined;
+      this.inOrder(() => this.catchUp()).catch(() => this.tryAgainSoon());
+    }, TRY_AGAIN_MS).unref();
   }
 
   /** Keeps the file from growing without end; nobody has to wait for it. */
@@ -97,7 +125,9 @@ export class History {
   private async rewrite(): Promise<void> {
     const history = this.now;
     const rewrite = await this.file.prepareRewrite(history);
-    await this.inOrder(() => (this.now === history ? rewrite.takePlace() : rewrite.drop()));
+    await this.inOrder(() =>
+      this.now === history && this.unwritten.length === 0 ? rewrite.takePlace() : rewrite.drop(),
+    );
   }
 
   private inOrder<Result>(step: () => Promise<Result>): Promise<Result> {

@@ -123,6 +123,12 @@ export class HistoryFile {
     );
   }
 
+  reportUnwritten(reason: string): void {
+    this.reportDamage(
+      `A chat can't be saved in ${dirname(this.path)} (${reason}). Its newest part will be saved as soon as that works again, and is lost if Vantre ends before.`,
+    );
+  }
+
   /**
    * Adds the change that led to `history`. Resolves when it's with the operating system, where the end of
    * this process can't harm it.

@@ -1,3 +1,4 @@
+import { spawnSync } from "node:child_process";
 import {
   chmod,
   link,
@@ -53,4 +54,24 @@ it("writes through a link to nothing, and refuses a folder", async () => {
   await writeProjectFile(join(folder, "link"), "x");
   expect(await readFile(join(folder, "later"), "utf8")).toBe("x");
   await expect(writeProjectFile(folder, "x")).rejects.toThrow("EISDIR");
+});
+
+it("loses nothing of a file when there is no room for its new content", async () => {
+  const [plain, linked] = [join(folder, "plain"), join(folder, "linked")];
+  for (const path of [plain, linked]) await writeFile(path, "old");
+  await link(linked, join(folder, "twin"));
+  const code = `
+    import { writeProjectFile } from ${JSON.stringify(new URL("./writeFile.ts", import.meta.url).href)};
+    for (const path of process.argv.slice(1))
+      await writeProjectFile(path, "x".repeat(3_000_000)).catch(({ code }) => console.log(code));`;
+  const node = [process.execPath, "--import", "tsx", "--input-type=module", "-e", code, plain, linked];
+  const { stdout } = spawnSync("sh", ["-c", 'ulimit -f 2000; exec "$@"', "sh", ...node], {
+    encoding: "utf8",
+  });
+  expect(stdout).toBe("EFBIG\nEFBIG\n");
+  for (const path of [plain, linked]) expect((await readFile(path, "utf8")).slice(0, 9)).toBe("old");
+  expect(await readdir(folder)).toEqual(["linked", "plain", "twin"]);
+
+  await writeProjectFile(linked, "o");
+  expect(await readFile(join(folder, "twin"), "utf8")).toBe("o");
 });

@@ -1,4 +1,15 @@
-import { access, constants, lstat, mkdir, realpath, rm, stat, writeFile } from "node:fs/promises";
+import {
+  access,
+  appendFile,
+  constants,
+  lstat,
+  mkdir,
+  realpath,
+  rm,
+  stat,
+  truncate,
+  writeFile,
+} from "node:fs/promises";
 import { dirname, resolve } from "node:path";
 import { replaceFile } from "../../storage/replaceFile";
 import { fullPath } from "./fullPath";
@@ -28,18 +39,30 @@ export const writeProjectFile = async (
     await access(target, constants.W_OK);
     const there = await stat(target);
     if (there.isFIFO()) throw new Error(`${path} is a pipe, not a file.`);
+    if (!there.isFile()) return writeFile(target, content);
     // A file with further names, or of another owner, must stay the same file.
-    if (!there.isFile() || there.nlink > 1 || there.uid !== process.getuid?.())
-      return writeFile(target, content);
+    if (there.nlink > 1 || there.uid !== process.getuid?.()) return overwrite(target, content, there.size);
     try {
       await replaceFile(target, content, { mode: mode ?? there.mode & 0o7777 });
     } catch (error) {
       const { code } = error as NodeJS.ErrnoException;
       // The folder takes no new file, but this one may be written.
       if (code !== "EACCES" && code !== "EPERM" && code !== "EROFS") throw error;
-      await writeFile(target, content);
+      await overwrite(target, content, there.size);
     }
   });
+
+/** What the file grows by is written first, so that a full disk fails before anything of it is lost. */
+async function overwrite(path: string, content: string | Uint8Array, size: number): Promise<void> {
+  const bytes = Buffer.from(content);
+  if (bytes.length > size)
+    await appendFile(path, bytes.subarray(size)).catch(async (error) => {
+      await truncate(path, size);
+      throw error;
+    });
+  await writeFile(path, bytes, { flag: constants.O_WRONLY });
+  await truncate(path, bytes.length);
+}
 
 function missingAsNull(error: NodeJS.ErrnoException): null {
   if (error.code === "ENOENT") return null;
