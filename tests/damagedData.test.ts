@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, it } from "vitest";
+import { BENCHMARKS_FOLDER, EXERCISES_FOLDER } from "../contract";
 import { addRoutine } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
 
@@ -52,6 +53,56 @@ it("starts with what is sound in files of the wrong shape, and keeps each as it 
     for (const [path, text] of files) expect(await keptOf(path), path).toEqual([text]);
   }
   expect(await readFile(join(dataDir, "apps/installed/b/1/index.html"), "utf8")).toBe("the app");
+});
+
+it("keeps the sound benchmark runs, dictations and facts beside damaged ones", async () => {
+  const { dataDir, project } = testbed;
+  for (const uid of ["good", "bad", "astray"]) {
+    await testbed.client.request("benchmark:createRun", {
+      runName: uid,
+      runUid: uid,
+      runTimestamp: 1,
+      suite: "polyglot",
+      languages: ["go"],
+      smallModels: [],
+      largeModels: ["large"],
+      benchmarkDir: join(project.path, BENCHMARKS_FOLDER, EXERCISES_FOLDER),
+      runDir: "",
+      chatSessions: 1,
+      docker: { containerName: "box" },
+      buildAndTest: false,
+      shuffleArtifacts: false,
+    });
+  }
+  await testbed.client.request("benchmark:appendCase", "good", { language: "go", problem_slug: "bob" });
+  await testbed.vantre.stop();
+  const astray = join(dataDir, "benchmarks/runs/astray/run.json");
+  const run = JSON.parse(await readFile(astray, "utf8"));
+  await put(astray, JSON.stringify({ ...run, config: { ...run.config, runDir: project.path } }));
+  const dictation = {
+    id: `seg_${crypto.randomUUID()}`,
+    startedAt: "2020-01-01",
+    durationMs: 1,
+    status: "done",
+  };
+  const fact = { key: "name", value: "Ada", userConfirmed: true, source: "onboarding", updatedAt: 1 };
+  const files = Object.entries({
+    "benchmarks/runs/bad/run.json": { config: {} },
+    "benchmarks/runs/good/7.json": { id: 7, errors: null },
+    "dictation/history.json": { entries: [dictation, { ...dictation, transcript: {} }] },
+    "profile.json": { facts: [fact, { key: "name", source: {} }] },
+  }).map(([name, content]) => [join(dataDir, name), JSON.stringify(content)]);
+  for (const [path, text] of files) await put(path, text);
+  await testbed.restart();
+
+  const { request } = testbed.client;
+  await request("benchmark:deleteRun", "astray");
+  expect(await readdir(project.path)).toContain(BENCHMARKS_FOLDER);
+  expect(await request("benchmark:getRuns")).toMatchObject([{ uid: "good" }]);
+  expect(await request("benchmark:listArtifacts", "good")).toMatchObject([{ problem_slug: "bob" }]);
+  expect(await request("dictation:history-list")).toEqual([dictation]);
+  expect(await request("profile:getFactsByKey", "name")).toEqual([fact]);
+  for (const [path, text] of files) expect(await keptOf(path), path).toEqual([text]);
 });
 
 it("opens a project whose list, layout and records are damaged", async () => {

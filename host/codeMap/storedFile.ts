@@ -1,14 +1,23 @@
 import { readFile } from "node:fs/promises";
 import { createSaver } from "../storage/createSaver";
+import { digestOf } from "./digestOf";
 
 const FORMAT = 1;
+const CONTENT = ',"content":';
 
-export const toStored = (content: unknown): string => JSON.stringify({ format: FORMAT, content });
+export function toStored(content: unknown): string {
+  const text = JSON.stringify(content);
+  return `{"format":${FORMAT},"digest":"${digestOf(text)}"${CONTENT}${text}}`;
+}
 
 /** All of a map can be made again, so a damaged or older file counts as absent. */
 export async function readStored<Content>(path: string): Promise<Content | undefined> {
   try {
-    const { format, content } = JSON.parse(await readFile(path, "utf8"));
+    const text = await readFile(path, "utf8");
+    const { format, digest, content } = JSON.parse(text);
+    // Files of earlier versions have no digest.
+    if (digest !== undefined && digest !== digestOf(text.slice(text.indexOf(CONTENT) + CONTENT.length, -1)))
+      return undefined;
     return format === FORMAT && content && typeof content === "object" ? content : undefined;
   } catch {
     return undefined;

@@ -1,7 +1,7 @@
 import { copyFile, readFile, rename } from "node:fs/promises";
 import { isRecord } from "../../contract";
 import { replaceFile } from "./replaceFile";
-import { type Fields, soundFields } from "./shapes";
+import { type Fields, hasShape, soundFields } from "./shapes";
 
 const asideOf = (path: string) => `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
 
@@ -41,4 +41,20 @@ export async function readRecordFile(
   await replaceFile(path, JSON.stringify(sound), { mode: 0o600 });
   reportDamage(`Parts of ${path} couldn't be read and were left out. A copy is kept as ${aside}.`);
   return sound;
+}
+
+/** For a record that is of use only as a whole: one that doesn't fit `shape` is moved aside like a damaged file. */
+export async function readWholeRecord<Stored>(
+  path: string,
+  reportDamage: (what: string) => void,
+  shape: Fields,
+): Promise<Stored | undefined> {
+  try {
+    const record: unknown = JSON.parse(await readFile(path, "utf8"));
+    if (hasShape(record, shape)) return record as Stored;
+    throw new Error("a field is missing or of the wrong kind");
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException;
+    if (code !== "ENOENT" && code !== "ENOTDIR") await moveAside(path, error as Error, reportDamage);
+  }
 }

@@ -3,6 +3,7 @@ import { join } from "node:path";
 import type { BackgroundTask, TaskStatus } from "../../../contract";
 import type { Caller } from "../../channels";
 import { replaceFile } from "../../storage/replaceFile";
+import { type Fields, hasShape } from "../../storage/shapes";
 import type { Windows } from "../../windows/windows";
 
 /** How a running task is reached. */
@@ -156,6 +157,17 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
   return self;
 }
 
+const STORED: Fields = {
+  id: "string",
+  sessionId: "string",
+  status: "string",
+  createdAt: "number",
+  "name?": "string",
+  "result?": "string",
+  "outputFile?": "string",
+  "toolHistory?": [{ name: "string" }],
+};
+
 async function readStored(folder: string): Promise<BackgroundTask[]> {
   const names = (await readdir(folder)).filter((name) => name.endsWith(".json"));
   const tasks = await Promise.all(
@@ -166,6 +178,6 @@ async function readStored(folder: string): Promise<BackgroundTask[]> {
     ),
   );
   return tasks
-    .filter((task): task is BackgroundTask => typeof task?.id === "string")
+    .filter((task): task is BackgroundTask => hasShape(task, STORED))
     .sort((a, b) => a.createdAt - b.createdAt);
 }

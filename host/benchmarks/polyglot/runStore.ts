@@ -13,8 +13,9 @@ import {
 } from "../../../contract";
 import { staysInside } from "../../files/disk/followLinks";
 import { createSaver } from "../../storage/createSaver";
-import { readRecordFile } from "../../storage/readRecordFile";
+import { readWholeRecord } from "../../storage/readRecordFile";
 import { replaceFile } from "../../storage/replaceFile";
+import type { Fields } from "../../storage/shapes";
 import { createTellUser } from "../../windows/tellUser";
 import type { Windows } from "../../windows/windows";
 import { isPlainName } from "./exercises";
@@ -41,6 +42,33 @@ export interface Run {
   hasCases: boolean;
   cases: Case[];
 }
+
+const CASE: Fields = {
+  id: "number",
+  language: "string",
+  slug: "string",
+  status: "string",
+  metrics: {},
+  errors: { "*": "number" },
+  chatIds: ["string"],
+};
+
+const RUN: Fields = {
+  project: "string",
+  status: "string",
+  "startedAt?": "number",
+  config: {
+    runUid: "string",
+    runName: "string",
+    runDir: "string",
+    benchmarkDir: "string",
+    languages: ["string"],
+    smallModels: ["string"],
+    largeModels: ["string"],
+    chatSessions: "number",
+    docker: { containerName: "string" },
+  },
+};
 
 export const toRunRow = ({ config, status, startedAt }: Run): BenchmarkRun => ({
   uid: config.runUid,
@@ -105,12 +133,14 @@ export async function openRunStore(root: string, windows: Windows) {
   let lastId = 0;
 
   for (const uid of await readdir(root).catch(() => [])) {
-    const read = (name: string): Promise<unknown> => readRecordFile(join(root, uid, name), reportDamage);
-    const names = await readdir(join(root, uid)).catch(() => []);
-    const run = (names.length ? await read("run.json") : {}) as Run;
-    if (!run.config) continue;
-    const cases = (await Promise.all(names.filter((name) => /^\d+\.json$/.test(name)).map(read))) as Case[];
-    run.cases = cases.filter(({ id }) => id).sort((a, b) => a.id - b.id);
+    const run = await readWholeRecord<Run>(join(root, uid, "run.json"), reportDamage, RUN);
+    // The id names the folder that is written to, and deleted with the run.
+    if (run?.config.runUid !== uid) continue;
+    const names = (await readdir(join(root, uid))).filter((name) => /^\d+\.json$/.test(name));
+    const cases = await Promise.all(
+      names.map((name) => readWholeRecord<Case>(join(root, uid, name), reportDamage, CASE)),
+    );
+    run.cases = cases.filter((one) => one !== undefined).sort((a, b) => a.id - b.id);
     // What was under way when the host ended waits for the user.
     if (run.status === "running") run.status = "paused";
     for (const one of run.cases) if (!one.isDone && one.status !== "error") Object.assign(one, QUEUED());
@@ -196,7 +226,10 @@ export async function openRunStore(root: string, windows: Windows) {
     patchCase: (run: Run, one: Case, { status = one.status, metrics }: BenchmarkCasePatch) =>
       changeCase(run, one, { status, metrics: { ...one.metrics, ...metrics } }),
     async remove(run: Run): Promise<void> {
-      await rm(run.config.runDir, { recursive: true, force: true, maxRetries: 3 });
+      const { runDir } = run.config;
+      // A damaged record may name any folder.
+      if (basename(dirname(runDir)) === BENCHMARKS_FOLDER)
+        await rm(runDir, { recursive: true, force: true, maxRetries: 3 });
       await rm(join(root, run.config.runUid), { recursive: true, force: true, maxRetries: 3 });
       runs.delete(run.config.runUid);
     },

@@ -3,9 +3,15 @@ import { join } from "node:path";
 import type { DictationHistoryEntry } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
+import type { Fields } from "../../storage/shapes";
 import { durationMs, pcmOfBytes } from "../speech/pcm";
 
 const KEPT_ENTRIES = 100;
+const STORED: Fields = {
+  entries: [
+    { id: "string", startedAt: "string", durationMs: "number", status: "string", "transcript?": "string" },
+  ],
+};
 const PRIVATE = { mode: 0o600 };
 
 export type Entry = Omit<DictationHistoryEntry, "audioPath">;
@@ -26,7 +32,7 @@ export async function openHistoryStore(
   reportDamage: (what: string) => void,
 ) {
   const path = join(folder, "history.json");
-  const { entries: stored } = await readRecordFile(path, reportDamage, { entries: [{ id: "string" }] });
+  const { entries: stored } = await readRecordFile(path, reportDamage, STORED);
   const known: Entry[] = Array.isArray(stored) ? stored.filter((entry) => isSegmentId(entry?.id)) : [];
   const entries = new Map(known.map((entry) => [entry.id, entry]));
   const write = createSaver(path, () => JSON.stringify({ entries: [...entries.values()] }), PRIVATE);

@@ -3,6 +3,11 @@ import { basename, dirname, join } from "node:path";
 import { type ProfileFact, WORK_STYLE_AXES, type WorkStyle, type WorkStyleAxis } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
+import type { Fields } from "../../storage/shapes";
+
+const STORED: Fields = {
+  facts: [{ key: "string", source: "string", updatedAt: "number", "projectRoot?": "string" }],
+};
 
 export type Profile = Awaited<ReturnType<typeof openProfile>>;
 
@@ -13,7 +18,7 @@ export const isAxisValue = (axis: string, value: unknown): value is string =>
 
 /** What is known about the user, in one private file. A change resolves when the file holds it. */
 export async function openProfile(path: string, reportDamage: (what: string) => void) {
-  const stored = (await readRecordFile(path, reportDamage, { facts: [{ key: "string" }] })).facts;
+  const stored = (await readRecordFile(path, reportDamage, STORED)).facts;
   let facts = (stored ?? []) as ProfileFact[];
   const save = createSaver(path, () => JSON.stringify({ facts }, null, 2), { mode: 0o600 });
   const forgetListeners: (() => void)[] = [];
