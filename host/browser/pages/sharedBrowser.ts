@@ -3,12 +3,15 @@ import { BLANK_PAGE } from "../../../contract";
 import { findBrowser } from "../../chromium/findBrowser";
 import { reachableProfile } from "../../chromium/flags";
 import { type Chromium, startChromium } from "../../chromium/startChromium";
+import { LoadError } from "../addresses";
 import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";
-import { unheeded } from "./waiting";
+import { endsInTime, unheeded } from "./waiting";
 import type { PageSurroundings, WebPage } from "./webPage";
 
 const IDLE_MS = 3 * 60_000;
+/** A page whose process hangs from its start answers nothing, and every later load of its tab would wait for it. */
+const READY_MS = 25_000;
 
 const FLAGS = [
   // Without a screen, pages would see no mouse, and their styles for hovering would never apply.
@@ -118,8 +121,9 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
       const [around, { WebPage }] = await Promise.all([ensureRunning(), import("./webPage")]);
       const session = await around.chromium.openPage({ url: BLANK_PAGE });
       const page = keep(new WebPage(session, session.targetId, around));
-      await page.ready;
-      return page;
+      if (await endsInTime(page.ready, READY_MS)) return page;
+      void page.close();
+      throw new LoadError("ERR_TIMED_OUT");
     },
     end,
   };
