@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { guarded, unguard } from "../system/processGuard";
+import { signalGroup } from "../system/signalGroup";
 import { userEnvironment } from "../system/userEnvironment";
 
 export interface ProgramCall {
@@ -49,13 +50,8 @@ export function runProgram(program: string, args: string[], call: ProgramCall = 
         onOutput?.(text, stream);
       });
     const kill = () => {
-      if (!child.pid) return;
-      try {
-        if (isWindows) spawn("taskkill", ["/pid", String(child.pid), "/t", "/f"]).on("error", () => {});
-        else process.kill(-child.pid, "SIGKILL");
-      } catch {
-        // It has ended by itself.
-      }
+      if (!isWindows) signalGroup(child, "SIGKILL");
+      else if (child.pid) spawn("taskkill", ["/pid", String(child.pid), "/t", "/f"]).on("error", () => {});
     };
     const giveUp = () => {
       end.timedOut = true;

@@ -6,6 +6,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { hostFetch } from "../network/hostFetch";
 import { findProgram } from "../system/findProgram";
 import { guarded, unguard } from "../system/processGuard";
+import { signalGroup } from "../system/signalGroup";
 import { userEnvironment } from "../system/userEnvironment";
 import { CONTEXT_SIZE } from "./catalogue";
 
@@ -78,7 +79,6 @@ export function startServer(
       stdio: ["ignore", "pipe", "pipe"],
     }),
   );
-  const { pid } = child;
   const logTail: string[] = [];
   for (const input of [child.stdout, child.stderr])
     createInterface({ input }).on("line", (line) => {
@@ -86,11 +86,7 @@ export function startServer(
     });
 
   // The whole group, since the program may be a script that starts the server.
-  const kill = (how: NodeJS.Signals) => {
-    try {
-      if (pid) process.kill(process.platform === "win32" ? pid : -pid, how);
-    } catch {}
-  };
+  const kill = (how: NodeJS.Signals) => signalGroup(child, how);
   let force: NodeJS.Timeout | undefined;
   const end = () => {
     kill("SIGTERM");

@@ -1,6 +1,5 @@
 import type { Tab } from "../chat";
-
-export const sleep = (ms: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, ms));
+import { sleep } from "../core";
 
 /** Answers whether it came true in time. */
 export async function waitUntil(

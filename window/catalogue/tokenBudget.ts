@@ -1,4 +1,4 @@
-import { defaultCompletionReserve, getUsableInputWindow, type TokenBudget } from "../../contract";
+import { defaultCompletionReserve, getUsableInputWindow, isPositive, type TokenBudget } from "../../contract";
 import { VANTRE_MODEL_BUDGETS, type VantreModelId } from "./vantreModels";
 
 export { defaultCompletionReserve, getUsableInputWindow, type TokenBudget };
@@ -12,9 +12,6 @@ export type BudgetCheck =
 export const MAX_TOKEN_COUNT = 20_000_000;
 const SMALLEST_USEFUL_RESERVE = 4096;
 const UNKNOWN_WINDOW = 60_000;
-
-const isPositive = (value: number | undefined): value is number =>
-  Number.isFinite(value) && Number(value) > 0;
 
 /** Repairs a reserve that fills the whole window, where the window is large enough for that. */
 export function checkModelBudget(max_tokens?: number, max_completion_tokens?: number): BudgetCheck {

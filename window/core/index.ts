@@ -59,7 +59,7 @@ export { hostOffers } from "./settings/hostOffers";
 export { saveCompanionConfig } from "./settings/saveCompanionConfig";
 export { savePreference } from "./settings/savePreferences";
 export { DEFAULT_ORCHESTRATION_MODELS } from "./settings/storedModelChoice";
-
+export { sleep } from "./sleep";
 export { appStorage } from "./storage/appStorage";
 export * from "./storage/projectStorage";
 export { writeLocalStorage } from "./storage/writeLocalStorage";

@@ -1,3 +1,5 @@
+import { parseJson } from "../../../contract";
+
 /** Longer values are file text; the whole call brings them soon enough. */
 const LONGEST_VALUE = 2000;
 
@@ -15,7 +17,7 @@ export function finishedArguments(
   let piece = "";
 
   function endPiece(): void {
-    const value = piece.length <= LONGEST_VALUE ? parse(piece) : undefined;
+    const value = piece.length <= LONGEST_VALUE ? parseJson(piece) : undefined;
     piece = "";
     if (name !== undefined && value !== undefined) onArgument(name, value);
     name = undefined;
@@ -41,19 +43,11 @@ export function finishedArguments(
         endPiece();
         continue;
       } else if (depth === 1 && character === ":" && name === undefined) {
-        name = parse(piece) as string;
+        name = parseJson(piece) as string;
         piece = "";
         continue;
       }
       if (piece.length <= LONGEST_VALUE) piece += character;
     }
   };
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -1,3 +1,4 @@
+import { parseJson } from "../../../contract";
 import { type ArgumentSchema, type ArgumentType, ToolError, type ToolInput } from "./tool";
 
 /**
@@ -22,13 +23,13 @@ export function checkArguments(schema: ArgumentSchema, input: Record<string, unk
 function read(name: string, type: ArgumentType, value: unknown): unknown {
   if (type.anyOf) {
     const list = type.anyOf.find((option) => option.type === "array");
-    const meant = typeof value === "string" && value.startsWith("[") ? parse(value) : undefined;
+    const meant = typeof value === "string" && value.startsWith("[") ? parseJson(value) : undefined;
     if (list && Array.isArray(meant) && meant.every((item) => typeof item === "string")) return meant;
     return read(name, type.anyOf.find((option) => fits(option, value)) ?? type.anyOf[0], value);
   }
   if (fits(type, value)) return value;
   const meant =
-    typeof value === "string" ? parse(value) : typeof value === "number" ? String(value) : undefined;
+    typeof value === "string" ? parseJson(value) : typeof value === "number" ? String(value) : undefined;
   if (meant !== undefined && fits(type, meant)) return meant;
   if (type.type === "array" && type.items && fits(type.items as ArgumentType, value)) return [value];
   const wanted = type.enum ? `one of ${type.enum.join(", ")}` : WORDS[type.type ?? "object"];
@@ -51,12 +52,4 @@ function fits({ type, enum: values }: ArgumentType, value: unknown): boolean {
   if (type === "array") return Array.isArray(value);
   if (type === "object") return typeof value === "object" && value !== null && !Array.isArray(value);
   return typeof value === type;
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

@@ -6,6 +6,7 @@ import type { Transport } from "@modelcontextprotocol/sdk/shared/transport.js";
 import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
 import type { McpServerConfig } from "../../../contract";
 import { guarded, unguard } from "../../system/processGuard";
+import { signalGroup } from "../../system/signalGroup";
 
 /** Beside the basics, a server gets what it needs to reach the network, and none of the user's keys. */
 const PASSED_ON =
@@ -95,22 +96,14 @@ export class StdioTransport implements Transport {
 
   private async end(): Promise<void> {
     const { child } = this;
-    const pid = child?.pid;
-    if (!child || !pid) return;
-    const signal = (name: NodeJS.Signals) => {
-      try {
-        process.kill(-pid, name);
-      } catch {
-        // nobody is left in the group
-      }
-    };
+    if (!child?.pid) return;
     const drained = new Promise((resolve) =>
       child.stderr.closed ? resolve(0) : child.stderr.once("close", resolve),
     );
     child.stdin.end();
-    signal("SIGTERM");
+    signalGroup(child, "SIGTERM");
     await Promise.race([Promise.all([this.exited, drained]), sleep(POLITE_MS, 0, { ref: false })]);
-    signal("SIGKILL");
+    signalGroup(child, "SIGKILL");
     unguard(child);
   }
 }

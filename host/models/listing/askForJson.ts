@@ -1,3 +1,4 @@
+import { parseJson } from "../../../contract";
 import { callFailure } from "../callFailure";
 import { providerFetch } from "../providerFetch";
 
@@ -17,17 +18,9 @@ export async function askForJson({ url, headers, apiKey = "", signal }: Question
       signal,
     });
     const responseBody = await response.text();
-    if (response.ok) return parse(responseBody);
+    if (response.ok) return parseJson(responseBody);
     throw callFailure({ statusCode: response.status, message: response.statusText, responseBody }, apiKey);
   } catch (error) {
     throw callFailure(signal.aborted ? new Error(`${new URL(url).host} timed out`) : error, apiKey);
-  }
-}
-
-function parse(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
   }
 }

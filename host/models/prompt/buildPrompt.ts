@@ -1,14 +1,13 @@
 import type {
   LanguageModelV3Message,
   LanguageModelV3Prompt,
-  LanguageModelV3ToolResultPart,
   SharedV3ProviderOptions,
 } from "@ai-sdk/provider";
 import type { ModelMessage } from "../modelCall";
 import { type MessagePart, messageParts } from "./messageParts";
 import type { Reader } from "./reader";
 import type { MediaFolder } from "./readMedia";
-import { orderTurns, type Turn } from "./turns";
+import { isResult, orderTurns, type Turn } from "./turns";
 
 export type BuildPrompt = (messages: ModelMessage[], reader: Reader) => Promise<LanguageModelV3Prompt>;
 
@@ -49,8 +48,6 @@ export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
     return prompt;
   };
 }
-
-const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart => part.type === "tool-result";
 
 function toMessages({ role, parts }: Turn, reader: Reader): LanguageModelV3Message[] {
   if (role === "assistant")

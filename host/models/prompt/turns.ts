@@ -65,7 +65,8 @@ function answerResults(turns: Turn[], { protocol }: Reader): Turn[] {
 const said = (text: string): Turn => ({ role: "user", parts: [{ type: "text", text }] });
 
 const isCall = (part: MessagePart): part is LanguageModelV3ToolCallPart => part.type === "tool-call";
-const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart => part.type === "tool-result";
+export const isResult = (part: MessagePart): part is LanguageModelV3ToolResultPart =>
+  part.type === "tool-result";
 
 /** Also gives calls and results ids that are unique and fit the reader. */
 function pairCalls(turns: Turn[], { numbersCalls }: Reader): void {

@@ -1,5 +1,6 @@
 import { spawn } from "node:child_process";
 import { guarded, unguard } from "../../system/processGuard";
+import { signalGroup } from "../../system/signalGroup";
 import { userEnvironment } from "../../system/userEnvironment";
 import { GitFailure } from "./GitFailure";
 
@@ -49,16 +50,11 @@ export function runGit(folder: string, args: string[], call: GitCall = {}): Prom
     const errors: Buffer[] = [];
     let size = 0;
     let stoppedFor: GitFailure | undefined;
-    const signal = (name: NodeJS.Signals) => {
-      try {
-        if (git.pid) process.kill(isWindows ? git.pid : -git.pid, name);
-      } catch {}
-    };
     const stop = (code: "TIMEOUT" | "TOO_LARGE") => {
       if (stoppedFor) return;
       stoppedFor = new GitFailure(code);
-      signal("SIGTERM");
-      setTimeout(() => signal("SIGKILL"), KILL_AFTER_MS).unref();
+      signalGroup(git, "SIGTERM");
+      setTimeout(() => signalGroup(git, "SIGKILL"), KILL_AFTER_MS).unref();
     };
     const collectIn = (chunks: Buffer[]) => (chunk: Buffer) => {
       size += chunk.length;

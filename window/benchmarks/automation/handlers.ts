@@ -14,9 +14,9 @@ import {
   streamRegistry,
   toChatRecord,
 } from "../../chat";
-import { isSameValue, useGlobalStore, withSlashes } from "../../core";
+import { isSameValue, sleep, useGlobalStore, withSlashes } from "../../core";
 import { BenchmarkClient } from "../BenchmarkClient";
-import { chatTab, sleep } from "../chatSteps";
+import { chatTab } from "../chatSteps";
 import { findPreset } from "../offeredModels";
 import { readManifest } from "../readManifest";
 import { artifactChatInfo, continueAttempts, finishArtifactChat, runPrompt } from "./finishArtifactChat";

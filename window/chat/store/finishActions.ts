@@ -6,7 +6,13 @@ import type {
   StopReason,
   TurnOutcome,
 } from "../../../contract";
-import { CALL_BROKEN_OFF, CALL_STOPPED, type PermissionRequest, type ToolPayload } from "../../../contract";
+import {
+  CALL_BROKEN_OFF,
+  CALL_STOPPED,
+  isPositive,
+  type PermissionRequest,
+  type ToolPayload,
+} from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { pathToMessage } from "../messages/branches";
 import { isAssistantMessage, isUserMessage } from "../messages/messageKinds";
@@ -54,8 +60,6 @@ export interface FinishActions {
 }
 
 const isNumber = (value: unknown): value is number => typeof value === "number";
-const isAboveZero = (value: number | undefined): value is number =>
-  Number.isFinite(value) && Number(value) > 0;
 
 function readUsage(usage: Partial<MessageUsage> | undefined): MessageUsage | undefined {
   const { promptTokens, completionTokens, lastRoundPromptTokens, lastRoundCompletionTokens } = usage ?? {};
@@ -65,7 +69,7 @@ function readUsage(usage: Partial<MessageUsage> | undefined): MessageUsage | und
     completionTokens,
     ...(isNumber(lastRoundPromptTokens) && lastRoundPromptTokens > 0 && { lastRoundPromptTokens }),
     ...(Number.isFinite(lastRoundCompletionTokens) && { lastRoundCompletionTokens }),
-    ...(isAboveZero(usage?.promptCutAt) && { promptCutAt: usage.promptCutAt }),
+    ...(isPositive(usage?.promptCutAt) && { promptCutAt: usage.promptCutAt }),
   };
 }
 
@@ -181,7 +185,7 @@ export function createFinishActions(parts: StoreParts): FinishActions {
       const reply = chats.findMessage(chatId, messageId);
       if (!reply || isUserMessage(reply) || reply.children_id.length > 0) return false;
       const receiver = findReceiver(chatId, reply);
-      if (isAboveZero(usage.cost) && !receiver) return false;
+      if (isPositive(usage.cost) && !receiver) return false;
 
       const credited = receiver && withDiscarded(receiver, usage);
       const rest = (chats.messagesOf(chatId) ?? []).flatMap((held) => {
@@ -233,8 +237,8 @@ function withDiscarded(receiver: ChatMessage, usage: DiscardedUsage): ChatMessag
   const { cost, promptTokens, completionTokens } = usage;
   const data = receiver.messageData as AssistantMessageData;
   const messageData = { ...data };
-  if (isAboveZero(cost)) messageData.discardedCost = (data.discardedCost ?? 0) + cost;
-  if (isAboveZero(promptTokens) || isAboveZero(completionTokens)) {
+  if (isPositive(cost)) messageData.discardedCost = (data.discardedCost ?? 0) + cost;
+  if (isPositive(promptTokens) || isPositive(completionTokens)) {
     const finite = (value: number | undefined) => (Number.isFinite(value) ? Number(value) : 0);
     messageData.discardedTokens = {
       promptTokens: (data.discardedTokens?.promptTokens ?? 0) + finite(promptTokens),

@@ -1,5 +1,5 @@
 import { isActiveProviderLocal } from "../../composer";
-import { invokeIpc } from "../../core";
+import { invokeIpc, sleep } from "../../core";
 import { activeModels } from "../session/activeModels";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
 import { getCompanionProjectContext } from "../session/projectContext";
@@ -7,8 +7,6 @@ import { useCompanionSessionStore } from "../session/sessionStore";
 import { composeWorkspaceGreeting } from "./composeWorkspaceGreeting";
 import { readOnboardingFacts } from "./onboardingFacts";
 import { loadProjectOnboardingFacts, saveProjectOnboardingFacts } from "./storedCopies";
-
-const sleep = (ms: number) => new Promise<undefined>((resolve) => setTimeout(resolve, ms));
 
 function wouldInterrupt(): boolean {
   const { lifecycleState, messages } = useCompanionSessionStore.getState();

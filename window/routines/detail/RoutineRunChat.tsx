@@ -1,10 +1,9 @@
 import { type RoutineRun, readRunConfigSnapshot } from "../../../contract";
 import { getChatRegistryStore, getCurrentTabStoreActions, isSameProjectPath } from "../../chat";
-import { getProjectStoreState, useCurrentProjectPath } from "../../core";
+import { getProjectStoreState, sleep, useCurrentProjectPath } from "../../core";
 import { Trans, useTranslation } from "../../i18n";
 import { Button, CloseIcon, Dialog, EyeIcon, IconButton, Loading, Muted } from "../../kit";
 import { ChatIdProvider, ChatMessages, OffersRunContext, ReadOnlyTranscriptContext } from "../../transcript";
-import { sleep } from "../executor/sleep";
 import { Chip, Cut, InfoLine } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { projectDisplayName } from "../texts/labels";

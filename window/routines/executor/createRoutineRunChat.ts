@@ -6,8 +6,8 @@ import {
   getCurrentTabStoreActions,
   isSameProjectPath,
 } from "../../chat";
+import { sleep } from "../../core";
 import { needs } from "../needs";
-import { sleep } from "./sleep";
 
 const PAUSE_MS = 500;
 const PATIENCE_MS = 60_000;

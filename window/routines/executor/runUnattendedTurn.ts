@@ -1,6 +1,6 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, expandSlashCommandAsync, getCurrentTabStoreActions } from "../../chat";
-import { LogCategory, logger } from "../../core";
+import { LogCategory, logger, sleep } from "../../core";
 import {
   buildProjectInstructionsSection,
   isStudioPromptKey,
@@ -9,7 +9,6 @@ import {
 } from "../../engine";
 import { fetchSkills } from "../../extensions";
 import { lastReplyOf, turnProgressFingerprint } from "./lastReply";
-import { sleep } from "./sleep";
 
 const TICK_MS = 1000;
 const HEARTBEAT_MS = 20_000;

@@ -1,12 +1,4 @@
-import { isRecord } from "../../../contract";
-
-export function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
-}
+import { isRecord, parseJson } from "../../../contract";
 
 /** Nothing for a text that isn't a JSON object; it never fails. */
 export function parseJsonObject(text: unknown): Record<string, unknown> | undefined {

@@ -1,6 +1,6 @@
-import { baseToolName, isRecord } from "../../../contract";
+import { baseToolName, isRecord, parseJson } from "../../../contract";
 import { i18n } from "../../i18n";
-import { parseJson, parseJsonObject } from "./parseJsonObject";
+import { parseJsonObject } from "./parseJsonObject";
 
 type Arguments = Record<string, unknown>;
 

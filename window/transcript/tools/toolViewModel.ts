@@ -4,12 +4,12 @@ import {
   isRecord,
   type PermissionInfo,
   type PermissionRequest,
+  parseJson,
   parseMcpToolName,
   type QuestionAnswer,
   type ToolEventContent,
   type ToolPayload,
 } from "../../../contract";
-import { parseJson } from "./parseJsonObject";
 import { countOutputLines } from "./results/outputText";
 
 type ToolCallState =

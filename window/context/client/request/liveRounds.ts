@@ -1,10 +1,9 @@
 import type { LLMResponseEvent } from "../../../../contract";
+import { isPositive } from "../../../../contract";
 import type { LiveRoundUsage } from "./types";
 import type { WireFormat } from "./wireFormat";
 
 type UsageUpdate = Partial<NonNullable<LLMResponseEvent["usageUpdate"]>>;
-
-const isCount = (value: number | undefined): value is number => Number.isFinite(value) && Number(value) > 0;
 
 /** Works out how large each round's prompt and answer were, from totals that grow round by round. */
 export function createLiveRounds(wireFormat: WireFormat | null, report: (usage: LiveRoundUsage) => void) {
@@ -14,7 +13,7 @@ export function createLiveRounds(wireFormat: WireFormat | null, report: (usage: 
   const last: { prompt?: number; completion?: number } = {};
 
   function countPrompt(total: number, exact: number | undefined): void {
-    const isExact = isCount(exact);
+    const isExact = isPositive(exact);
     const size = isExact ? exact : total - promptTotal;
     promptTotal = total;
     if (size <= 0 || size === last.prompt) return;
