@@ -32,6 +32,8 @@ const env = (dataDir: string) => ({ ...GIT_ENV, HOME: dataDir, XDG_DATA_HOME: `$
 const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
 const rail = (id: string) => page.getByTestId(`side-panel-button-${id}`);
 const press = (key: string) => page.keyboard.press(key);
+const focused = (target: Locator) => target.evaluate((element) => element.contains(document.activeElement));
+const expectFocus = (target: Locator) => expect.poll(() => focused(target)).toBe(true);
 
 async function show(): Promise<void> {
   page = await openWindow(browser, bed.vantre.address);
@@ -207,6 +209,9 @@ it("files, source control and the terminal", async () => {
   await page.getByTestId("terminal-tab-bar").waitFor();
   await check("source control and terminal");
   await page.getByTestId("scm-branch-switcher").click();
+  await expectFocus(page.getByRole("dialog"));
+  await press("Shift+Tab");
+  await expectFocus(page.getByRole("dialog"));
   await checkPopup("branches", "dialog");
 });
 
@@ -317,9 +322,6 @@ it("routines, apps, the companion and the studio", async () => {
   await check("a chat of the studio");
 });
 
-const focused = (target: Locator) => target.evaluate((element) => element.contains(document.activeElement));
-const expectFocus = (target: Locator) => expect.poll(() => focused(target)).toBe(true);
-
 /** Presses the key until the focus is there; a trap on the way would hold it up. */
 async function reach(target: Locator, key: "Tab" | "Shift+Tab"): Promise<void> {
   await target.waitFor({ state: "attached" });
@@ -353,6 +355,7 @@ it("the keyboard alone leads through a turn, its review, files, panes, the termi
 
   await reach(button(/^Review/), "Tab");
   await press("Enter");
+  await expectFocus(page.getByRole("tab", { name: /^Review/ }));
   await reach(page.getByTestId("review-diff-revert-0"), "Tab");
   await press("Enter");
   await expect.poll(() => readFile(join(bed.project.path, "store/save.ts"), "utf8")).not.toContain("+ 1");

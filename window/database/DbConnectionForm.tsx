@@ -2,7 +2,18 @@ import { type FormEvent, useEffect, useId, useState } from "react";
 import type { DbType } from "../../contract";
 import { type DbState, useDbSettingsStore } from "../context";
 import { type TextKey, useTranslation } from "../i18n";
-import { Button, DoneIcon, InfoIcon, Input, PanelHeader, PlugIcon, Select, Spinner, Tooltip } from "../kit";
+import {
+  Button,
+  DoneIcon,
+  ErrorText,
+  IconButton,
+  InfoIcon,
+  PanelHeader,
+  PlugIcon,
+  Select,
+  Spinner,
+  TextInput,
+} from "../kit";
 import {
   handleConnect,
   handleDisconnect,
@@ -56,7 +67,7 @@ export function DbConnectionForm() {
   const field = (name: TextField, problem?: TextKey) => (
     <>
       {labelOf(name)}
-      <Input
+      <TextInput
         id={id + name}
         type={name === "password" ? "password" : "text"}
         autoComplete="off"
@@ -65,11 +76,7 @@ export function DbConnectionForm() {
         value={settings[name]}
         onChange={({ target }) => handleChange(name, target.value)}
       />
-      {problem && (
-        <p role="alert" className={styles.problem}>
-          {t(problem)}
-        </p>
-      )}
+      {problem && <ErrorText>{t(problem)}</ErrorText>}
     </>
   );
 
@@ -84,9 +91,7 @@ export function DbConnectionForm() {
         {state === "connected" && <DoneIcon size={14} />}
         {t(STATUS[state], { host })}
         {state === "no_server" && error && (
-          <Tooltip content={error} delay={0}>
-            <InfoIcon size={14} role="img" aria-label={error} />
-          </Tooltip>
+          <IconButton icon={InfoIcon} iconSize={14} label={error} tooltip={{ delay: 0 }} />
         )}
       </p>
       {state === "disconnected" && error && <p className={styles.status}>{error}</p>}

@@ -3,10 +3,6 @@ import styles from "./Badge.module.css";
 import { type Tone, toneStyle } from "./tones";
 
 /** A word or a number beside what it tells of. */
-export const Badge = ({
-  tone = "neutral",
-  className = "",
-  ...props
-}: ComponentProps<"span"> & { tone?: Tone }) => (
-  <span className={`${styles.badge} ${className}`} style={toneStyle(tone)} {...props} />
+export const Badge = ({ tone, className = "", ...props }: ComponentProps<"span"> & { tone?: Tone }) => (
+  <span className={`${styles.badge} ${className}`} style={tone && toneStyle(tone)} {...props} />
 );

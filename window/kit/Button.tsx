@@ -7,11 +7,14 @@ export interface ButtonProps extends ComponentProps<"button"> {
   variant?: "primary" | "secondary" | "danger" | "quiet";
   /** shows a spinner and takes no clicks */
   busy?: boolean;
+  /** for a row or a card */
+  small?: boolean;
 }
 
 export const Button = ({
   variant = "secondary",
   busy = false,
+  small = false,
   disabled,
   className = "",
   children,
@@ -19,7 +22,7 @@ export const Button = ({
 }: ButtonProps) => (
   <button
     type="button"
-    className={`${styles.button} ${styles[variant]} ${className}`}
+    className={`${styles.button} ${styles[variant]} ${small ? styles.small : ""} ${className}`}
     disabled={disabled || busy}
     aria-busy={busy || undefined}
     {...props}

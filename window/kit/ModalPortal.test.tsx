@@ -85,3 +85,36 @@ test("a dialog opened from a menu focuses its safe button, then gives the focus 
   fireEvent.keyDown(screen.getByText("Cancel"), { key: "Escape" });
   expect(document.activeElement).toBe(opener);
 });
+
+function Rows({ onCancel }: { onCancel(): void }) {
+  const [row, setRow] = useState<"shown" | "asked" | "gone">("shown");
+  return (
+    <ModalPortal onCancel={onCancel} data-testid="rows">
+      {row !== "gone" && <Button onClick={() => setRow("asked")}>Delete</Button>}
+      {row === "asked" && (
+        <ModalPortal>
+          <Button onClick={() => setRow("gone")}>Yes</Button>
+        </ModalPortal>
+      )}
+    </ModalPortal>
+  );
+}
+
+test("a dialog keeps the keyboard when the control that had the focus is gone", () => {
+  const [under, over] = [vi.fn(), vi.fn()];
+  render(<ModalPortal onCancel={under} />);
+  render(<Rows onCancel={over} />);
+  render(<Button>Behind</Button>);
+  const rows = screen.getByTestId("rows");
+  screen.getByText("Delete").focus();
+  fireEvent.click(screen.getByText("Delete"));
+  fireEvent.click(screen.getByText("Yes"));
+  expect(document.activeElement).toBe(rows);
+
+  rows.blur();
+  fireEvent.keyDown(document.body, { key: "Escape" });
+  expect([under.mock.calls.length, over.mock.calls.length]).toEqual([0, 1]);
+  fireEvent.keyDown(document.body, { key: "Tab" });
+  screen.getByText("Behind").focus();
+  expect(document.activeElement).toBe(rows);
+});

@@ -1,6 +1,7 @@
-import { type ComponentProps, useRef } from "react";
+import { type ComponentProps, type RefObject, useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { useBorrowedFocus } from "./hooks/useBorrowedFocus";
+import { useCapturedKeys } from "./hooks/useCapturedKeys";
 import { useModalFocusTrap } from "./hooks/useModalFocusTrap";
 import { ModalOverlay } from "./ModalElements";
 
@@ -16,6 +17,7 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
   const handleKeys = useModalFocusTrap(overlay, () => onCancel?.());
 
   useBorrowedFocus(overlay);
+  useKeysAfterLostFocus(overlay, () => onCancel?.());
 
   return createPortal(
     <ModalOverlay
@@ -32,4 +34,29 @@ export function ModalPortal({ onCancel, ...props }: ModalPortalProps) {
     />,
     document.body,
   );
+}
+
+/** A control that goes or is disabled drops the focus on the page, from where no key passes the dialog. */
+function useKeysAfterLostFocus(overlay: RefObject<HTMLElement | null>, onEscape: () => void): void {
+  const hadFocus = useRef(true);
+  const isTabbing = useRef(false);
+
+  useEffect(() => {
+    const follow = ({ target }: FocusEvent) => {
+      const comesBack = isTabbing.current;
+      isTabbing.current = false;
+      hadFocus.current = overlay.current?.contains(target as Node) ?? false;
+      if (comesBack && !hadFocus.current) overlay.current?.focus();
+    };
+    document.addEventListener("focusin", follow);
+    return () => document.removeEventListener("focusin", follow);
+  }, [overlay]);
+
+  useCapturedKeys((event) => {
+    if (event.target !== document.body || !hadFocus.current) return;
+    isTabbing.current = event.key === "Tab";
+    if (event.key !== "Escape") return;
+    event.stopPropagation();
+    onEscape();
+  });
 }

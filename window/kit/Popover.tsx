@@ -2,6 +2,7 @@ import { type ComponentProps, useLayoutEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { useBorrowedFocus } from "./hooks/useBorrowedFocus";
 import { useCapturedKeys } from "./hooks/useCapturedKeys";
+import { useModalFocusTrap } from "./hooks/useModalFocusTrap";
 import styles from "./Popover.module.css";
 import { placeAtAnchor } from "./placeAtAnchor";
 import { zIndexLayers } from "./zIndexLayers";
@@ -34,6 +35,7 @@ export function Popover({ anchorRect, align = "end", onClose, className = "", ..
   }, [anchorRect, align]);
 
   useBorrowedFocus(surface);
+  const holdFocus = useModalFocusTrap(surface, onClose);
 
   useLayoutEffect(() => {
     const closeUnlessInside = (event: Event) => {
@@ -70,6 +72,7 @@ export function Popover({ anchorRect, align = "end", onClose, className = "", ..
       <div
         ref={surface}
         tabIndex={-1}
+        onKeyDownCapture={holdFocus}
         className={`${styles.surface} ${className}`}
         style={{ left: place.x, top: place.y, zIndex: zIndexLayers.contextMenu }}
         {...props}

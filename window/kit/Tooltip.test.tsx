@@ -51,3 +51,14 @@ test("a tooltip disabled while it waits never opens", () => {
   wait(500);
   expect(isOpen()).toBe(false);
 });
+
+test("opens where Tab leads, until the next key", () => {
+  render(<Tooltip content="Close tab">anchor</Tooltip>);
+  fireEvent.keyUp(anchor(), { key: "Escape" });
+  expect(isOpen()).toBe(false);
+  fireEvent.keyUp(anchor(), { key: "Tab" });
+  wait(1000);
+  expect(isOpen()).toBe(true);
+  fireEvent.keyDown(anchor(), { key: "Escape" });
+  expect(isOpen()).toBe(false);
+});

@@ -67,12 +67,14 @@ export function Tooltip({
   const box = useRef<HTMLDivElement>(null);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   const [isHovered, setHovered] = useState(false);
+  const [isTabbedTo, setTabbedTo] = useState(false);
   const [point, setPoint] = useState<{ x: number; y: number } | null>(null);
-  const isVisible = isHovered || forceOpen;
+  const isVisible = isHovered || forceOpen || (isTabbedTo && !disabled);
 
   const close = () => {
     clearTimeout(timer.current);
     setHovered(false);
+    setTabbedTo(false);
   };
 
   useEffect(() => {
@@ -108,6 +110,7 @@ export function Tooltip({
   }, [point]);
 
   return (
+    // biome-ignore lint/a11y/noStaticElementInteractions: it only watches the control inside
     <span
       ref={anchor}
       className={styles.anchor}
@@ -120,6 +123,12 @@ export function Tooltip({
       onPointerLeave={close}
       // Who presses has read it, and it would cover what the press opens.
       onPointerDown={close}
+      // Not on every focus: a closing menu or dialog gives it back to a control that the user knows.
+      onKeyUp={({ key, target, currentTarget }) => {
+        if (key === "Tab" && currentTarget.contains(target as Node)) setTabbedTo(true);
+      }}
+      onKeyDownCapture={() => setTabbedTo(false)}
+      onBlur={() => setTabbedTo(false)}
     >
       {children}
       {point &&

@@ -1,6 +1,7 @@
 import type { ComponentProps } from "react";
 import { Button } from "./Button";
 import styles from "./layout.module.css";
+import { ErrorText } from "./messages";
 import { styledElement } from "./styledElement";
 
 /** The root of a settings page. */
@@ -50,6 +51,9 @@ interface InlineResultLineProps extends ComponentProps<"p"> {
 }
 
 /** What came of the control above it. */
-export const InlineResultLine = ({ tone, className = "", ...props }: InlineResultLineProps) => (
-  <p role="status" className={`${styles.result} ${styles[tone]} ${className}`} {...props} />
-);
+export const InlineResultLine = ({ tone, className = "", ...props }: InlineResultLineProps) =>
+  tone === "error" ? (
+    <ErrorText role="status" className={`${styles.result} ${className}`} {...props} />
+  ) : (
+    <p role="status" className={`${styles.result} ${styles.success} ${className}`} {...props} />
+  );

@@ -1,5 +1,6 @@
 import { type ComponentType, type FunctionComponent, useEffect, useState } from "react";
 import styles from "./lazyView.module.css";
+import { Note } from "./messages";
 
 export type LazyView<Props> = FunctionComponent<Props> & {
   /** Fetches the view's code ahead of its first use. */
@@ -30,11 +31,7 @@ export function lazyView<Props extends object>(
       );
     }, [Shown]);
     if (Shown) return <Shown {...props} />;
-    return state.failure ? (
-      <p role="alert" className={styles.failure}>
-        {state.failure}
-      </p>
-    ) : null;
+    return state.failure ? <Note className={styles.failure}>{state.failure}</Note> : null;
   }
   return Object.assign(View, { load });
 }

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { AppRecord } from "../../../contract";
-import { Button, IconButton, Menu, type MenuItem, MoreIcon } from "../../kit";
+import { Button, Chip, IconButton, Menu, type MenuItem, MoreIcon } from "../../kit";
 import { useAppsTranslation } from "../../routines";
 import { AppStatus, isRunnable } from "../parts/AppStatus";
 import { AppTile } from "../parts/AppTile";
@@ -119,9 +119,7 @@ export function FeaturedApp({ app, isRecent, onOpen, onSelect }: CardProps & { i
           <CardTexts app={app} onSelect={onSelect} />
           <div className={styles.row}>
             {app.detail.highlights.slice(0, 3).map((highlight) => (
-              <span key={highlight} className={styles.chip}>
-                {highlight}
-              </span>
+              <Chip key={highlight}>{highlight}</Chip>
             ))}
           </div>
         </div>

@@ -1,6 +1,6 @@
 import { Fragment, type ReactNode } from "react";
 import type { AppRecord } from "../../../contract";
-import { Button, CloseIcon, IconButton, ModalPortal } from "../../kit";
+import { Button, Chip, CloseIcon, IconButton, ModalPortal, Note } from "../../kit";
 import { useAppsTranslation } from "../../routines";
 import { AppStatus } from "../parts/AppStatus";
 import { AppTile } from "../parts/AppTile";
@@ -105,7 +105,7 @@ export function AppDetailPanel({ app, flows, onOpen, onClose }: AppDetailPanelPr
             </>
           )}
         </div>
-        {!isReady && <div className={styles.error}>{app.error}</div>}
+        {!isReady && <Note className={styles.error}>{app.error}</Note>}
         {app.warnings.length > 0 && (
           <div className={styles.banner} data-tone="warn">
             <strong>{t("apps:detail.authoringWarnings")}</strong>
@@ -114,11 +114,9 @@ export function AppDetailPanel({ app, flows, onOpen, onClose }: AppDetailPanelPr
         )}
         <div className={gallery.row}>
           <AppStatus app={app} />
-          {version && <span className={gallery.chip}>{t("apps:detail.versionChip", { version })}</span>}
-          <span className={gallery.chip}>{category}</span>
-          <span className={gallery.chip}>
-            {t(installed ? "apps:status.installed" : "apps:status.localCopy")}
-          </span>
+          {version && <Chip>{t("apps:detail.versionChip", { version })}</Chip>}
+          <Chip>{category}</Chip>
+          <Chip>{t(installed ? "apps:status.installed" : "apps:status.localCopy")}</Chip>
         </div>
         <Section title={t("apps:detail.highlights")}>{bullets(detail.highlights)}</Section>
         <Section title={t("apps:detail.screenshots")}>

@@ -1,5 +1,15 @@
 import { useState } from "react";
-import { AppIcon, Button, EmptyState, HelpIcon, PlusIcon, SearchBox, Select } from "../../kit";
+import {
+  AppIcon,
+  Button,
+  ChipButton,
+  EmptyState,
+  HelpIcon,
+  PlusIcon,
+  SearchBox,
+  Select,
+  takeLostFocus,
+} from "../../kit";
 import { type ListedApp, useAppsTranslation } from "../../routines";
 import { isRunnable } from "../parts/AppStatus";
 import { AppCard, FeaturedApp } from "./AppCard";
@@ -77,6 +87,7 @@ export function AppsGallery({ apps, flows, isHidden, onOpen }: AppsGalleryProps)
           <>
             <div className={styles.row}>
               <SearchBox
+                ref={takeLostFocus}
                 className={styles.search}
                 label={t("apps:toolbar.searchPlaceholder")}
                 data-testid="apps-search"
@@ -100,15 +111,13 @@ export function AppsGallery({ apps, flows, isHidden, onOpen }: AppsGalleryProps)
             {categories.length > 1 && (
               <div className={styles.row}>
                 {[undefined, ...categories].map((one) => (
-                  <button
-                    type="button"
+                  <ChipButton
                     key={one ?? ""}
-                    className={styles.chip}
                     aria-pressed={one === category}
                     onClick={() => setCategory(one)}
                   >
                     {one ?? t("apps:toolbar.categoryAll")}
-                  </button>
+                  </ChipButton>
                 ))}
               </div>
             )}

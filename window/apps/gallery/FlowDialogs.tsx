@@ -1,5 +1,5 @@
 import type { AppPackageInfo } from "../../../contract";
-import { Button, CloseIcon, ConfirmModal, IconButton } from "../../kit";
+import { Button, CloseIcon, ConfirmModal, ErrorText, IconButton, Note } from "../../kit";
 import { useAppsTranslation } from "../../routines";
 import { capabilityLines } from "./capabilityLines";
 import styles from "./dialogs.module.css";
@@ -39,8 +39,8 @@ export function FlowDialogs({ flows }: { flows: AppFlows }) {
       )}
       <div className={styles.toasts}>
         {error && !question && (
-          <div role="alert" className={styles.toast}>
-            <span className={styles.error}>{error}</span>
+          <div className={styles.toast}>
+            <ErrorText className={styles.error}>{error}</ErrorText>
             <IconButton
               icon={CloseIcon}
               iconSize={14}
@@ -140,7 +140,7 @@ function InstallConsentDialog({
     >
       <div className={styles.consent}>
         {t("apps:install.subtitle", { appId: info.appId, version: info.version })}
-        <h4>{t("apps:install.requestedCapabilities")}</h4>
+        <h3>{t("apps:install.requestedCapabilities")}</h3>
         <ul>
           {(lines.length > 0 ? lines : [t("apps:capabilities.none")]).map((line) => (
             <li key={line}>{line}</li>
@@ -151,11 +151,7 @@ function InstallConsentDialog({
             {banner}
           </p>
         )}
-        {error && (
-          <p role="alert" className={styles.error}>
-            {error}
-          </p>
-        )}
+        {error && <Note className={styles.error}>{error}</Note>}
       </div>
     </ConfirmModal>
   );

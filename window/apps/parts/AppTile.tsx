@@ -21,7 +21,11 @@ export const AppTile = ({ app, size, showsUnread }: { app: Face; size: number; s
     className={styles.tile}
     style={{ "--app-accent": app.accent, "--size": `${size}px` } as CSSProperties}
   >
-    {app.iconUrl ? <img src={app.iconUrl} alt="" /> : <span aria-hidden="true">{appMonogram(app)}</span>}
+    {app.iconUrl ? (
+      <img src={app.iconUrl} alt="" />
+    ) : (
+      <span aria-hidden="true" className={styles.monogram} data-letters={appMonogram(app)} />
+    )}
     {showsUnread && app.id && <AppUnreadBadge appId={app.id} />}
   </span>
 );

@@ -1,7 +1,16 @@
 import { useEffect, useRef, useState } from "react";
 import type { AppOpenRequest, AppRecord, AppResult } from "../../../contract";
 import { getErrorMessage } from "../../core";
-import { AppIcon, ArrowLeftIcon, Button, IconButton, PlusIcon, Spinner, WarningIcon } from "../../kit";
+import {
+  AppIcon,
+  ArrowLeftIcon,
+  Button,
+  IconButton,
+  PlusIcon,
+  Spinner,
+  takeLostFocus,
+  WarningIcon,
+} from "../../kit";
 import { useAppsTranslation } from "../../routines";
 import { isRunnable } from "../parts/AppStatus";
 import { AppTile } from "../parts/AppTile";
@@ -40,7 +49,7 @@ export function AppShell({ apps, opened, isActive, onOpen, onInstall }: AppShell
   return (
     <div ref={shell} className={styles.shell}>
       <div className={styles.bar}>
-        <Button variant="quiet" data-testid="app-back" onClick={() => onOpen(null)}>
+        <Button ref={takeLostFocus} variant="quiet" data-testid="app-back" onClick={() => onOpen(null)}>
           <ArrowLeftIcon size={14} /> {t("apps:appShell.back")}
         </Button>
         {app && <AppTile app={app} size={22} />}

@@ -1,7 +1,7 @@
 import { useRef } from "react";
 import type { ReasoningEffort } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ArrowUpIcon, Button, PlayIcon } from "../../kit";
+import { ArrowUpIcon, Button, Note, PlayIcon } from "../../kit";
 import styles from "../benchmarks.module.css";
 import { ChoiceList, NumberChoice, OutsideLink, Section, TickBox, upTo } from "../parts";
 import { EvaluationResultsPanel } from "./EvaluationResultsPanel";
@@ -60,11 +60,7 @@ export function SweBenchRunnerView() {
           onChange={(autoCloseOnComplete) => change({ autoCloseOnComplete })}
         />
       </Section>
-      {runner.error && (
-        <p role="alert" className={styles.error}>
-          {runner.error}
-        </p>
-      )}
+      {runner.error && <Note>{runner.error}</Note>}
       <div className={`${styles.row} ${styles.centred}`}>
         <Button
           variant="primary"

@@ -1,5 +1,5 @@
 import { useTranslation } from "../../i18n";
-import { Button, WarningIcon } from "../../kit";
+import { Button, ChipButton, WarningIcon } from "../../kit";
 import type { LoadError } from "../tab/pageLoad";
 import styles from "./BrowserLandingPage.module.css";
 import { loadErrorName } from "./loadErrors";
@@ -26,9 +26,9 @@ export function BrowserLandingPage({ error, pills, onRetry, onPromptPillClick }:
             <h2>{t(error ? "common:browserLanding.moreOptions" : "common:browserLanding.quickStart")}</h2>
             <div className={styles.pills}>
               {pills.map(({ label, promptText }) => (
-                <Button key={label} onClick={() => onPromptPillClick(promptText)}>
+                <ChipButton key={label} onClick={() => onPromptPillClick(promptText)}>
                   {label}
-                </Button>
+                </ChipButton>
               ))}
             </div>
           </section>

@@ -46,9 +46,9 @@ export function PageDialogCard({
           onAnswer({ accept: true, text, password });
         }}
       >
-        <h3 id={`${id}-title`}>
+        <h2 id={`${id}-title`}>
           {t(kind === "credentials" ? "common:webView.signIn" : "common:webView.says", { site })}
-        </h3>
+        </h2>
         <p id={`${id}-message`}>{kind === "beforeunload" ? t("common:webView.leave") : message}</p>
         {kind === "prompt" && (
           <input

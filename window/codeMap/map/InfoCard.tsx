@@ -9,6 +9,8 @@ import type { Description } from "./useDescription";
 const WIDTH = 280;
 const GAP = 16;
 const MARGIN = 12;
+/** The room of the name under a node. */
+const LABEL = 20;
 
 interface Props {
   path: string;
@@ -53,13 +55,22 @@ function labelsDownTo({ parentId, label }: CodeMapNode, { breadcrumb }: CodeMapP
   return [...above.map((entry) => entry.label), label];
 }
 
-function placeCard({ x, y, radius, canvasWidth, canvasHeight }: CodeMapCardAnchor, height: number) {
+export function placeCard({ x, y, radius, canvasWidth, canvasHeight }: CodeMapCardAnchor, height: number) {
   const right = x + radius + GAP;
   const left = x - radius - GAP - WIDTH;
-  const goesRight = right + WIDTH + MARGIN <= canvasWidth || (left < MARGIN && x < canvasWidth / 2);
+  const fitsRight = right + WIDTH + MARGIN <= canvasWidth;
   const within = (value: number, room: number) => Math.max(MARGIN, Math.min(value, room - MARGIN));
+  // Where neither side has room, it would lie on its node.
+  if (!fitsRight && left < MARGIN)
+    return {
+      left: within(x - WIDTH / 2, canvasWidth - WIDTH),
+      top: within(
+        y < canvasHeight / 2 ? y + radius + LABEL + GAP : y - radius - GAP - height,
+        canvasHeight - height,
+      ),
+    };
   return {
-    left: within(goesRight ? right : left, canvasWidth - WIDTH),
+    left: within(fitsRight ? right : left, canvasWidth - WIDTH),
     top: within(y - height / 2, canvasHeight - height),
   };
 }

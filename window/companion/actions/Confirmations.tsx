@@ -1,6 +1,6 @@
 import { useEffect, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, ConfirmModal, Input, SparkleIcon, usePresence, WarningIcon } from "../../kit";
+import { Button, ConfirmModal, SparkleIcon, TextInput, usePresence, WarningIcon } from "../../kit";
 import styles from "./Confirmations.module.css";
 import {
   type DestructiveQuestion,
@@ -116,7 +116,7 @@ function DestructiveConfirmationModal({
             <span id={`destructive-hint-${token}`}>
               {t("common:companion.confirm.hint")} <code>{phrase}</code>:
             </span>
-            <Input
+            <TextInput
               value={typed}
               autoComplete="off"
               autoCorrect="off"

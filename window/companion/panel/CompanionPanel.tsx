@@ -1,7 +1,7 @@
 import { type FormEvent, useEffect, useRef, useState } from "react";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, Input, Segmented, TrashIcon, useArmedAction } from "../../kit";
+import { Button, CloseIcon, IconButton, Segmented, TextInput, TrashIcon, useArmedAction } from "../../kit";
 import { openVoiceSettings, useSpeechStatus } from "../../voice";
 import { hasMicrophone } from "../audio/VoiceLoop";
 import { getCompanionSessionController } from "../session/CompanionSessionController";
@@ -125,7 +125,7 @@ function MessageField({ session }: { session?: PanelSession }) {
 
   return (
     <form className={styles.composer} onSubmit={send}>
-      <Input
+      <TextInput
         ref={field}
         value={text}
         disabled={!isLive}

@@ -1,7 +1,7 @@
 import { type SyntheticEvent, useEffect, useRef, useState } from "react";
 import { contentAddress } from "../../bridge";
 import { useTranslation } from "../../i18n";
-import { ChevronLeftIcon, ChevronRightIcon, CloseIcon } from "../../kit";
+import { ChevronLeftIcon, ChevronRightIcon, CloseIcon, useBorrowedFocus, useModalFocusTrap } from "../../kit";
 import type { ImageCarouselProps } from "../../transcript";
 import styles from "./ImageCarousel.module.css";
 
@@ -10,6 +10,10 @@ export function ImageCarousel({ images, startIndex, isActive, onClose }: ImageCa
   const { t } = useTranslation();
   const [index, setIndex] = useState(startIndex);
   const step = (by: number) => setIndex((shown) => (shown + by + images.length) % images.length);
+
+  const overlay = useRef<HTMLDivElement>(null);
+  const holdFocus = useModalFocusTrap(overlay, onClose);
+  useBorrowedFocus(overlay);
 
   const takeKey = useRef((_event: KeyboardEvent) => {});
   takeKey.current = (event) => {
@@ -33,9 +37,16 @@ export function ImageCarousel({ images, startIndex, isActive, onClose }: ImageCa
     action();
   };
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: its keys are the window's
-    // biome-ignore lint/a11y/useKeyWithClickEvents: Escape does the same
-    <div className={styles.overlay} data-testid="image-carousel-modal" onClick={onClose}>
+    <div
+      ref={overlay}
+      role="dialog"
+      aria-label={t("chat:input.preview.imageNumbered", { idx: index + 1 })}
+      tabIndex={-1}
+      onKeyDown={holdFocus}
+      className={styles.overlay}
+      data-testid="image-carousel-modal"
+      onClick={onClose}
+    >
       <button
         type="button"
         className={styles.close}

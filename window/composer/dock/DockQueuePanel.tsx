@@ -2,7 +2,7 @@ import { useRef, useState } from "react";
 import type { QueuedMessage } from "../../../contract";
 import { sendQueuedNow, useQueueMarksStore, withdrawQueuedMessage } from "../../context";
 import { useTranslation } from "../../i18n";
-import { ArrowUpIcon, Badge, CloseIcon, IconButton } from "../../kit";
+import { ArrowUpIcon, Badge, CloseIcon, ErrorText, IconButton } from "../../kit";
 import styles from "./Dock.module.css";
 import { DockPanel } from "./DockPanel";
 
@@ -71,11 +71,7 @@ function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRo
         disabled={isPending || status === "sending"}
         onClick={() => run(() => withdrawQueuedMessage(chatId, queueId))}
       />
-      {hasFailed && (
-        <p role="alert" className={styles.failure}>
-          {t("chat:queue.actionFailed")}
-        </p>
-      )}
+      {hasFailed && <ErrorText className={styles.failure}>{t("chat:queue.actionFailed")}</ErrorText>}
     </li>
   );
 }

@@ -1,7 +1,7 @@
 import type { PermissionRequest } from "../../../contract";
 import { type RemoteSessionState, useRemoteSessionStore } from "../../context";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../kit";
+import { Button, ErrorText } from "../../kit";
 import { needs } from "../needs";
 import { failureText } from "../stream/readFailure";
 import styles from "./RemoteTurnPanel.module.css";
@@ -31,7 +31,7 @@ export function RemoteTurnPanel({ sessionId }: { sessionId: string }) {
           <RemotePermission chatId={sessionId} request={permission} />
         ))}
       {settlement && <p className={styles.note}>{settlementText(settlement)}</p>}
-      {failure && <p className={styles.failure}>{t("chat:remoteTurn.turnFailed", { message: failure })}</p>}
+      {failure && <ErrorText>{t("chat:remoteTurn.turnFailed", { message: failure })}</ErrorText>}
       {branchMovedAt !== null && <p className={styles.note}>{t("chat:remoteTurn.branchMoved")}</p>}
     </section>
   );

@@ -1,7 +1,7 @@
 import { DEFAULT_HOOK_TIMEOUT_MS, HOOK_TOOL_INPUT_FIELDS } from "../../../contract";
 import { type Translate, useTranslation } from "../../i18n";
-import { Input, Muted, NumberInputNoArrows, Row, Stack, TextArea } from "../../kit";
-import { Chip, Line, Note, Tabs } from "../parts/parts";
+import { ChipButton, ErrorText, Muted, Row, Stack, TextArea, TextInput } from "../../kit";
+import { Line, Tabs } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import type { DraftProps } from "./HookTrigger";
 import { type HookDraft, isBadTimeout } from "./hookDraft";
@@ -49,7 +49,7 @@ export function HookActionEditor({ draft, onChange }: DraftProps) {
     <Stack>
       <Tabs tabs={tabs} value={actionType} onChange={(actionType) => onChange({ actionType })} />
       {isCommand ? (
-        <Input className={parts.mono} placeholder="./scripts/hook.sh" spellCheck={false} {...control} />
+        <TextInput className={parts.mono} placeholder="./scripts/hook.sh" spellCheck={false} {...control} />
       ) : (
         <TextArea
           className={styles.message}
@@ -63,20 +63,21 @@ export function HookActionEditor({ draft, onChange }: DraftProps) {
       <Row>
         <Muted>{t("settings:hooks.dialog.tokensLabel")}</Muted>
         {hookTokenChips(draft, t).map(({ insert, tip, literal }) => (
-          <Chip
+          <ChipButton
             key={insert}
             tone={literal ? "neutral" : "accent"}
             title={tip}
             onClick={() => onChange({ [field]: `${text}${/[^ ]$/.test(text) ? " " : ""}${insert}` })}
           >
             {insert}
-          </Chip>
+          </ChipButton>
         ))}
       </Row>
       {isCommand && (
         <Line>
           {t("settings:hooks.dialog.timeout")}
-          <NumberInputNoArrows
+          <TextInput
+            type="number"
             className={styles.seconds}
             aria-label={t("settings:hooks.dialog.timeout")}
             min={0}
@@ -87,7 +88,9 @@ export function HookActionEditor({ draft, onChange }: DraftProps) {
           <Muted>{t("settings:hooks.dialog.timeoutHint")}</Muted>
         </Line>
       )}
-      {isCommand && isBadTimeout(timeoutMs) && <Note>{t("settings:hooks.dialog.timeoutError")}</Note>}
+      {isCommand && isBadTimeout(timeoutMs) && (
+        <ErrorText>{t("settings:hooks.dialog.timeoutError")}</ErrorText>
+      )}
     </Stack>
   );
 }

@@ -2,9 +2,9 @@ import { useState } from "react";
 import type { Hook, HookScope } from "../../../contract";
 import { getErrorMessage, useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, Input, Muted, PlayIcon, Select, type Tone, toneStyle } from "../../kit";
+import { Button, Muted, Note, PlayIcon, Select, TextInput, type Tone, toneStyle } from "../../kit";
 import { Dialog } from "../parts/Dialog";
-import { Field, Note } from "../parts/parts";
+import { Field } from "../parts/parts";
 import { HookActionEditor } from "./HookActionEditor";
 import { HookTestResult, useHookTest } from "./HookTestResult";
 import { HookConditions, HookEventPicker } from "./HookTrigger";
@@ -108,7 +108,7 @@ export function HookDialog({ edited, project, onClose }: HookDialogProps) {
           )}
         </Field>
         <Field label={t("settings:hooks.dialog.name")}>
-          <Input
+          <TextInput
             placeholder={t("settings:hooks.dialog.namePlaceholder")}
             value={draft.name}
             onChange={({ target }) => editor.onChange({ name: target.value })}

@@ -2,8 +2,8 @@ import { useState } from "react";
 import type { Hook, HookTestReport } from "../../../contract";
 import { getErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
-import { CloseIcon, IconButton } from "../../kit";
-import { Line, Note, Output } from "../parts/parts";
+import { CloseIcon, IconButton, Note } from "../../kit";
+import { Line, Output } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 
 /** Tries a hook on a sample event. */

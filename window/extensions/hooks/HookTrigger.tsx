@@ -1,7 +1,7 @@
 import type { HookMatch } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { CloseIcon, IconButton, Input, Select, Stack } from "../../kit";
-import { Line, LinkButton, Note } from "../parts/parts";
+import { CloseIcon, ErrorText, IconButton, Select, Stack, TextInput } from "../../kit";
+import { Line, LinkButton } from "../parts/parts";
 import { fieldOptions, HOOK_TOOLS, type HookDraft, hookFieldLabel, isBrokenRegex } from "./hookDraft";
 import styles from "./hooks.module.css";
 
@@ -76,7 +76,7 @@ function HookConditionRow({ fields, condition, onChange }: ConditionProps) {
           <option value="contains">{t("settings:hooks.op.contains")}</option>
           <option value="matches">{t("settings:hooks.op.matches")}</option>
         </Select>
-        <Input
+        <TextInput
           className={styles.pattern}
           aria-label={t("settings:hooks.dialog.patternPlaceholder")}
           placeholder={t("settings:hooks.dialog.patternPlaceholder")}
@@ -90,7 +90,7 @@ function HookConditionRow({ fields, condition, onChange }: ConditionProps) {
           onClick={() => onChange(null)}
         />
       </Line>
-      {isBrokenRegex(condition) && <Note>{t("settings:hooks.dialog.regexError")}</Note>}
+      {isBrokenRegex(condition) && <ErrorText>{t("settings:hooks.dialog.regexError")}</ErrorText>}
     </>
   );
 }

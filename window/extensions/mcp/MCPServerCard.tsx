@@ -6,6 +6,7 @@ import {
   CloseIcon,
   type Icon,
   KeyIcon,
+  Note,
   PencilIcon,
   PlayIcon,
   PlugIcon,
@@ -19,7 +20,7 @@ import {
 } from "../../kit";
 import { Confirm } from "../parts/Dialog";
 import { openRepairChat } from "../parts/leaveSettings";
-import { Card, Chevron, Dot, Note } from "../parts/parts";
+import { Card, Chevron, Dot } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import { COMPACT_CARD, type ResponsiveAction, ResponsiveActions } from "../parts/ResponsiveActions";
 import { buildMcpFixRequest } from "./buildMcpFixRequest";

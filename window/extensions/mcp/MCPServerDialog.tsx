@@ -2,10 +2,10 @@ import { type FormEvent, useEffect, useId, useState } from "react";
 import { type McpOwnScope, type McpServer, type McpTransport, validateServerName } from "../../../contract";
 import { useCurrentProjectPath, useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, Input, LockIcon, Muted, Select } from "../../kit";
+import { Button, LockIcon, Muted, Note, Select, TextInput } from "../../kit";
 import { Dialog } from "../parts/Dialog";
 import { closeSettings } from "../parts/leaveSettings";
-import { Field, Line, Note } from "../parts/parts";
+import { Field, Line } from "../parts/parts";
 import styles from "./mcp.module.css";
 import { addServer, formatMcpError, updateServer } from "./mcpStore";
 import { becomesSecret, formOf, readForm, type ServerForm, TRANSPORTS } from "./serverForm";
@@ -77,7 +77,7 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
 
   const textField = (field: "command" | "args" | "url", text: "command" | "arguments" | "url") => (
     <Field label={t(`settings:mcp.dialog.${text}Label`)}>
-      <Input
+      <TextInput
         placeholder={t(`settings:mcp.dialog.${text}Placeholder`)}
         spellCheck={false}
         value={form[field]}
@@ -112,7 +112,7 @@ export function MCPServerDialog({ editServer, defaultScope, onClose }: MCPServer
           <Muted>{t(editServer ? SCOPE_TEXTS[scope] : "settings:mcp.dialog.studioScopeHint")}</Muted>
         )}
         <Field label={t("settings:mcp.dialog.serverNameLabel")}>
-          <Input
+          <TextInput
             autoFocus={!editServer}
             disabled={Boolean(editServer)}
             placeholder={t("settings:mcp.dialog.serverNamePlaceholder")}

@@ -12,6 +12,7 @@ import {
   Button,
   EmptyState,
   Loading,
+  Note,
   PlusIcon,
   Row,
   SettingContainer,
@@ -21,7 +22,7 @@ import {
   SwitchSetting,
   useCompactWidth,
 } from "../../kit";
-import { Heading, Note, PageTitle } from "../parts/parts";
+import { Heading, PageTitle } from "../parts/parts";
 import { COMPACT_PAGE } from "../parts/ResponsiveActions";
 import { ScopeFilter } from "../parts/ScopeFilter";
 import { MCPPermissionsPanel } from "./MCPPermissionsPanel";

@@ -1,7 +1,7 @@
 import { useTranslation } from "../../i18n";
-import { Badge, copyText, Stack, useCopied } from "../../kit";
+import { Badge, Button, copyText, Note, Stack, useCopied } from "../../kit";
 import { openExternal } from "../parts/leaveSettings";
-import { Group, Line, LinkButton, Note, SmallButton, Text } from "../parts/parts";
+import { Group, Line, LinkButton, Text } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import styles from "./mcp.module.css";
 import type { BuiltInSignIn } from "./useBuiltInSignIn";
@@ -19,12 +19,15 @@ export function SignInPanel({
       <Stack>
         <Line>
           <strong className={parts.grow}>{t("settings:mcp.serverCard.signInPanelTitle")}</strong>
-          <SmallButton onClick={dropCode}>{t("settings:mcp.serverCard.signInDismiss")}</SmallButton>
+          <Button small onClick={dropCode}>
+            {t("settings:mcp.serverCard.signInDismiss")}
+          </Button>
         </Line>
         <Line>
           <Text>{t("settings:mcp.serverCard.signInStepCopy")}</Text>
           <span className={styles.code}>{code.userCode}</span>
-          <SmallButton
+          <Button
+            small
             onClick={() =>
               copyText(code.userCode).then(
                 () => setCopied(true),
@@ -33,7 +36,7 @@ export function SignInPanel({
             }
           >
             {t(isCopied ? "settings:mcp.serverCard.signInCopied" : "settings:mcp.serverCard.signInCopy")}
-          </SmallButton>
+          </Button>
         </Line>
         <Text>{t("settings:mcp.serverCard.signInStepPaste")}</Text>
         <Text>

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { SECRET_MASK } from "../../../contract";
 import { type TextKey, useTranslation } from "../../i18n";
-import { CloseIcon, EyeIcon, EyeOffIcon, IconButton, Input } from "../../kit";
+import { CloseIcon, EyeIcon, EyeOffIcon, IconButton, TextInput } from "../../kit";
 import { Line, LinkButton } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import { newRow, type ValueRow } from "./serverForm";
@@ -45,7 +45,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
   const isMasked = row.value === SECRET_MASK;
   return (
     <Line>
-      <Input
+      <TextInput
         className={parts.grow}
         aria-label={t(texts.key, { index })}
         placeholder={t(texts.placeholder)}
@@ -53,7 +53,7 @@ function RowFields({ kind, row, index, onChange }: RowProps) {
         value={row.key}
         onChange={({ target }) => onChange({ ...row, key: target.value })}
       />
-      <Input
+      <TextInput
         className={parts.grow}
         type={isShown ? "text" : "password"}
         autoComplete="off"

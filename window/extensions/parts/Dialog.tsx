@@ -1,9 +1,9 @@
 import { type KeyboardEvent, type ReactNode, useId, useState } from "react";
 import { getErrorMessage } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, ConfirmModal, Dialog as Frame, IconButton, Stack } from "../../kit";
+import { Button, CloseIcon, ConfirmModal, Dialog as Frame, IconButton, Note, Stack } from "../../kit";
 import styles from "./Dialog.module.css";
-import { Note, PageTitle } from "./parts";
+import { PageTitle } from "./parts";
 import parts from "./parts.module.css";
 
 interface DialogProps {

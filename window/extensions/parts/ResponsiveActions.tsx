@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useTranslation } from "../../i18n";
-import { type Icon, Menu, type MenuItem, MoreIcon } from "../../kit";
-import { Line, SmallButton } from "./parts";
+import { Button, type Icon, Menu, type MenuItem, MoreIcon } from "../../kit";
+import { Line } from "./parts";
 import styles from "./parts.module.css";
 
 /** Cards narrower than this fold their actions into a menu, and pages their filters. */
@@ -34,7 +34,8 @@ export function ResponsiveActions({
     return (
       <Line className={styles.end}>
         {shown.map(({ id, label, icon: Icon, tone, disabled, busy, onSelect }) => (
-          <SmallButton
+          <Button
+            small
             key={id}
             variant={tone === "danger" ? "danger" : "secondary"}
             className={tone === "accent" ? styles.ai : ""}
@@ -44,13 +45,14 @@ export function ResponsiveActions({
           >
             {!busy && <Icon size={12} />}
             {label}
-          </SmallButton>
+          </Button>
         ))}
       </Line>
     );
   return (
     <>
-      <SmallButton
+      <Button
+        small
         className={styles.end}
         aria-label={more}
         title={more}
@@ -59,7 +61,7 @@ export function ResponsiveActions({
         onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
       >
         <MoreIcon size={14} />
-      </SmallButton>
+      </Button>
       {anchorRect && (
         <Menu
           anchorRect={anchorRect}

@@ -1,6 +1,6 @@
 import { useTranslation } from "../../i18n";
-import { ResponsiveChoice, Row, type Tone } from "../../kit";
-import { Chip, Dot } from "./parts";
+import { ChipButton, ResponsiveChoice, Row, type Tone } from "../../kit";
+import { Dot } from "./parts";
 import styles from "./parts.module.css";
 
 interface ScopeFilterProps<Id extends string> {
@@ -37,16 +37,16 @@ export function ScopeFilter<Id extends Tone | "all">({
   return (
     <Row role="group" aria-label={label}>
       {options.map(({ id, label, title, count }) => (
-        <Chip
+        <ChipButton
           key={id}
-          tone={toneOf(id)}
+          tone={id === "all" ? undefined : toneOf(id)}
           title={title}
           aria-pressed={id === value}
           onClick={() => onChange(id)}
         >
           {label}
           <span className={styles.count}>{count}</span>
-        </Chip>
+        </ChipButton>
       ))}
     </Row>
   );

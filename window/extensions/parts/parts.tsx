@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
-import { Button, type ButtonProps, ChevronRightIcon, styledElement, type Tone, toneStyle } from "../../kit";
+import { ChevronRightIcon, styledElement, type Tone, toneStyle } from "../../kit";
 import styles from "./parts.module.css";
 
 /** Side by side on one line. */
@@ -8,31 +8,18 @@ export const Text = styledElement("p", styles.text);
 export const PageTitle = styledElement("h3", styles.title);
 export const Heading = styledElement("h4", styles.heading);
 
-type Toned<Tag extends "span" | "div" | "button"> = ComponentProps<Tag> & { tone?: Tone };
-
 export const Dot = ({ tone = "neutral" }: { tone?: Tone }) => (
   <span className={styles.dot} style={toneStyle(tone)} />
 );
-export const Card = ({ tone = "neutral", className = "", ...props }: Toned<"div">) => (
+export const Card = ({
+  tone = "neutral",
+  className = "",
+  ...props
+}: ComponentProps<"div"> & { tone?: Tone }) => (
   <div className={`${styles.card} ${className}`} style={toneStyle(tone)} {...props} />
-);
-/** A message in a box; an error is announced. */
-export const Note = ({ tone = "error", className = "", ...props }: Toned<"div">) => (
-  <div
-    role={tone === "error" ? "alert" : "status"}
-    className={`${styles.note} ${className}`}
-    style={toneStyle(tone)}
-    {...props}
-  />
-);
-export const Chip = ({ tone = "neutral", ...props }: Toned<"button">) => (
-  <button type="button" className={styles.chip} style={toneStyle(tone)} {...props} />
 );
 export const LinkButton = (props: ComponentProps<"button">) => (
   <button type="button" className={styles.link} {...props} />
-);
-export const SmallButton = ({ className = "", ...props }: ButtonProps) => (
-  <Button className={`${styles.small} ${className}`} {...props} />
 );
 export const Mono = (props: ComponentProps<"code">) => <code className={styles.mono} {...props} />;
 export const Output = (props: ComponentProps<"pre">) => <pre className={styles.output} {...props} />;

@@ -1,7 +1,7 @@
 import { useTranslation } from "../../i18n";
-import { CheckIcon, CloseIcon, IconButton } from "../../kit";
+import { Button, CheckIcon, CloseIcon, IconButton } from "../../kit";
 import { openFolder } from "../parts/leaveSettings";
-import { SmallButton, Text } from "../parts/parts";
+import { Text } from "../parts/parts";
 import parts from "../parts/parts.module.css";
 import styles from "./Ribbon.module.css";
 import { scopeWord, useSkillInstallPaths } from "./skillPlaces";
@@ -38,15 +38,17 @@ export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boo
         </Text>
       </div>
       {!isRemoval && (
-        <SmallButton
+        <Button
+          small
           title={t("settings:skills.preview.ribbon.showOnDisk")}
           onClick={() => openFolder(`${folderOf(scope)}/${name}`)}
         >
           {t("settings:skills.preview.ribbon.openFolder")}
-        </SmallButton>
+        </Button>
       )}
       {kind !== "updated" && (
-        <SmallButton
+        <Button
+          small
           variant={isRemoval ? "secondary" : "danger"}
           title={
             isRemoval
@@ -56,7 +58,7 @@ export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boo
           onClick={ribbon.undo}
         >
           {t("settings:skills.preview.ribbon.undo")}
-        </SmallButton>
+        </Button>
       )}
       <IconButton
         icon={CloseIcon}

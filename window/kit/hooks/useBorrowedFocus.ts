@@ -2,15 +2,22 @@ import { type RefObject, useInsertionEffect, useLayoutEffect, useRef } from "rea
 
 /** Moves the focus into a surface that opens, and back to where it was when the surface goes. */
 export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
-  const before = useRef<Element>(null);
+  const before = useRef<(Element | null | undefined)[]>([]);
   // After a menu that opened this surface gave its focus back, and before a control inside takes it.
   useInsertionEffect(() => {
-    before.current = document.activeElement;
+    const opener = document.activeElement;
+    // The opener may be gone by then, like the row that a dialog deletes.
+    before.current = [opener, opener?.parentElement?.closest("[tabindex]")];
   }, []);
   useLayoutEffect(() => {
-    if (!surface.current?.contains(document.activeElement)) surface.current?.focus({ preventScroll: true });
+    const element = surface.current;
+    if (element) element.inert = false;
+    if (!element?.contains(document.activeElement)) element?.focus({ preventScroll: true });
     return () => {
-      if (before.current instanceof HTMLElement) before.current.focus({ preventScroll: true });
+      // A surface over this one that goes with it mustn't give its focus back to here.
+      if (element) element.inert = true;
+      const back = before.current.find((one) => one?.isConnected && !one.matches(":disabled"));
+      if (back instanceof HTMLElement) back.focus({ preventScroll: true });
     };
   }, [surface]);
 }

@@ -4,6 +4,7 @@ import { useTranslation } from "../../i18n";
 import {
   BranchIcon,
   Button,
+  Chip,
   ClockIcon,
   FolderIcon,
   ModelIcon,
@@ -16,7 +17,7 @@ import {
   TrashIcon,
   WarningIcon,
 } from "../../kit";
-import { BackLink, Card, Chip, InfoLine, SectionLabel } from "../parts/parts";
+import { BackLink, Card, InfoLine, SectionLabel } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { AppChip, pressRunNow, useRoutineFacts } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";

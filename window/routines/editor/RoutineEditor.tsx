@@ -7,8 +7,8 @@ import {
 } from "../../../contract";
 import { useCurrentProjectPath, useIsStudioMode } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, PlusIcon, Row, TextInput } from "../../kit";
-import { BackLink, Card, ErrorText } from "../parts/parts";
+import { Button, ErrorText, PlusIcon, Row, TextInput } from "../../kit";
+import { BackLink, Card } from "../parts/parts";
 import { useRoutinesStore } from "../stores/routinesStore";
 import type { RoutineDraft } from "../stores/routinesView";
 import { ConfigurationFields } from "./ConfigurationFields";
@@ -95,7 +95,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
             if (state === "nameMissing") setState("editing");
           }}
         />
-        {state === "nameMissing" && <ErrorText role="alert">{t("routines:editor.nameRequired")}</ErrorText>}
+        {state === "nameMissing" && <ErrorText>{t("routines:editor.nameRequired")}</ErrorText>}
       </div>
       <div className={styles.field}>
         <label className={styles.caption} htmlFor={`${id}-description`}>
@@ -112,7 +112,7 @@ export function RoutineEditor({ existing, prefill = {}, onClose, onSaved }: Rout
       <PlaceFields form={form} change={change} listing={listing} />
       <Triggers form={form} change={change} />
       <ConfigurationFields form={form} change={change} />
-      {state === "failed" && <ErrorText role="alert">{t("routines:editor.saveFailed")}</ErrorText>}
+      {state === "failed" && <ErrorText>{t("routines:editor.saveFailed")}</ErrorText>}
       <Row>
         <Button variant="primary" className={styles.tall} busy={state === "saving"} onClick={save}>
           {t(existing ? "routines:editor.saveChanges" : "routines:editor.createRoutine")}

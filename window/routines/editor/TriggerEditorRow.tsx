@@ -9,8 +9,7 @@ import {
   type TriggerRow,
 } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, Muted, Row, Segmented, Stack, TextInput } from "../../kit";
-import { ErrorText } from "../parts/parts";
+import { Button, ErrorText, Muted, Row, Segmented, Stack, TextInput } from "../../kit";
 import { useRoutinesStore } from "../stores/routinesStore";
 import { formatShortDateTime } from "../texts/times";
 import styles from "./editor.module.css";

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, isCommitEnterKey, Muted, Row, SparkleIcon, TextInput } from "../../kit";
+import { Button, ChipButton, isCommitEnterKey, Muted, Row, SparkleIcon, TextInput } from "../../kit";
 import { draftRoutineWithModel } from "../draft/draftRoutineWithModel";
 import { Card, SectionLabel } from "../parts/parts";
 import type { RoutineDraft } from "../stores/routinesView";
@@ -55,9 +55,9 @@ export function DraftBox({ onNew }: { onNew(draft: RoutineDraft): void }) {
       <Row>
         <Muted>{t("routines:list.try")}</Muted>
         {EXAMPLES.map((example) => (
-          <button type="button" key={example} className={styles.example} onClick={() => setText(t(example))}>
+          <ChipButton key={example} onClick={() => setText(t(example))}>
             {t(example)}
-          </button>
+          </ChipButton>
         ))}
       </Row>
     </Card>

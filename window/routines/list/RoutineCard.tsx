@@ -1,8 +1,18 @@
 import { memo } from "react";
 import { earliestNextDue, type Routine, type RoutineTrigger } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { BranchIcon, Button, ClockIcon, FolderIcon, ModelIcon, Row, ToggleSwitch } from "../../kit";
-import { Card, Chip, Cut, ErrorText } from "../parts/parts";
+import {
+  BranchIcon,
+  Button,
+  Chip,
+  ClockIcon,
+  ErrorText,
+  FolderIcon,
+  ModelIcon,
+  Row,
+  ToggleSwitch,
+} from "../../kit";
+import { Card, Cut } from "../parts/parts";
 import { RunStatusPill } from "../parts/RunStatusPill";
 import { AppChip, type FactsOf } from "../parts/routineFacts";
 import { useRoutinesStore } from "../stores/routinesStore";
@@ -65,7 +75,7 @@ export const RoutineCard = memo(
           {next && ` · ${t("routines:list.nextRun", { time: formatTimeUntil(next, now) })}`}
         </span>
         {!enabled && failures > 0 && (
-          <ErrorText>{t("routines:list.pausedAfterFailures", { count: failures })}</ErrorText>
+          <ErrorText role="note">{t("routines:list.pausedAfterFailures", { count: failures })}</ErrorText>
         )}
         <Row>
           {app && <AppChip {...app} />}

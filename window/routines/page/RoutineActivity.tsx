@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import type { RoutineRun } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Badge, ChevronRightIcon, ClockIcon, EmptyState, Muted, useNow } from "../../kit";
-import { Cut, ErrorText, SectionLabel } from "../parts/parts";
+import { Badge, ChevronRightIcon, ClockIcon, EmptyState, ErrorText, Muted, useNow } from "../../kit";
+import { Cut, SectionLabel } from "../parts/parts";
 import { RunStatusPill, statusLabel } from "../parts/RunStatusPill";
 import { LIVE_POLL_MS, useEvery } from "../parts/useEvery";
 import { useRoutinesStore } from "../stores/routinesStore";
@@ -94,7 +94,11 @@ function RunRow({ run, now, onOpenDetail }: ActivityProps & { run: RoutineRun; n
       <Cut>{name}</Cut>
       {routine_id && <ChevronRightIcon size={14} />}
       <Muted>{`${label} · ${age} · ${formatRunDuration(started_at, run.finished_at ?? now)}`}</Muted>
-      {note && <ErrorText title={note}>{note}</ErrorText>}
+      {note && (
+        <ErrorText role="note" title={note}>
+          {note}
+        </ErrorText>
+      )}
     </button>
   );
 }

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import type { RoutineWithTriggers } from "../../../contract";
 import { useTabStore } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { Button, Loading, Muted, PlusIcon, Stack } from "../../kit";
+import { Button, Loading, Muted, PlusIcon, Stack, takeLostFocus } from "../../kit";
 import { RoutineDetail } from "../detail/RoutineDetail";
 import { RoutineEditor } from "../editor/RoutineEditor";
 import { RoutineListView } from "../list/RoutineListView";
@@ -58,7 +58,7 @@ function Home() {
           <h2>{t("routines:tab.title")}</h2>
           <Muted>{t("routines:tab.subtitle")}</Muted>
         </div>
-        <Button variant="primary" onClick={() => openNew()}>
+        <Button ref={takeLostFocus} variant="primary" onClick={() => openNew()}>
           <PlusIcon size={14} />
           {t("routines:tab.newRoutine")}
         </Button>

@@ -2,12 +2,11 @@ import { useMemo } from "react";
 import type { Routine } from "../../../contract";
 import { getActiveMainPreset, useGlobalStore, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
-import { AppIcon } from "../../kit";
+import { AppIcon, Chip } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
 import { isAppManagedRoutine, useAppsList } from "../apps/appsCache";
 import { useRoutinesStore } from "../stores/routinesStore";
 import { modelPresetJsonLabel, modelPresetLabel, runNowRefusalText } from "../texts/labels";
-import { Chip } from "./parts";
 
 /** The app that brought a routine. */
 export interface ManagingApp {

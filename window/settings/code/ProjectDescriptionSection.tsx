@@ -8,7 +8,7 @@ import {
   useProjectDescription,
 } from "../../core";
 import { useTranslation } from "../../i18n";
-import { SettingContainer, SettingDescription, SettingInfo, SettingTitle } from "../../kit";
+import { SettingContainer, SettingDescription, SettingInfo, SettingTitle, TextArea } from "../../kit";
 import styles from "./ProjectDescriptionSection.module.css";
 
 const SAVE_AFTER_MS = 3000;
@@ -59,7 +59,7 @@ function DescriptionField({ projectPath }: { projectPath: string }) {
   }, []);
 
   return (
-    <textarea
+    <TextArea
       ref={field}
       id="appDescription"
       className={styles.field}

@@ -29,6 +29,9 @@ function showSetting(id: string, view: HTMLElement) {
   if (!section) return;
   const folded = section.closest("details");
   if (folded) folded.open = true;
+  // Tab goes on from there, and not from the search field.
+  section.tabIndex = -1;
+  section.focus({ preventScroll: true });
   // The middle of a section that is taller than the view would hide its title.
   const fits = section.offsetHeight <= view.clientHeight;
   section.scrollIntoView({ block: fits ? "center" : "start" });

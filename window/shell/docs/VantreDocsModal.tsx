@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { ArrowLeftIcon, Badge, Button, CloseIcon, Dialog, IconButton, LockIcon } from "../../kit";
+import { ArrowLeftIcon, Badge, Button, CloseIcon, Dialog, ErrorText, IconButton, LockIcon } from "../../kit";
 import { useDocsViewerStore } from "./docsViewerStore";
 import { VantreDocsMarkdown } from "./VantreDocsMarkdown";
 import styles from "./VantreDocsModal.module.css";
@@ -40,7 +40,9 @@ function OpenDocs() {
       </header>
       <div ref={body} tabIndex={-1} className={styles.body}>
         {page.status === "loading" && t("common:status.loading")}
-        {page.status === "error" && <p role="alert">{t("common:vantreDocs.loadError", { name: docName })}</p>}
+        {page.status === "error" && (
+          <ErrorText>{t("common:vantreDocs.loadError", { name: docName })}</ErrorText>
+        )}
         {page.status === "ready" && <VantreDocsMarkdown content={page.content} onNavigate={navigate} />}
       </div>
     </Dialog>

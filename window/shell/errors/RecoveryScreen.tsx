@@ -1,7 +1,7 @@
 import { useId, useState } from "react";
 import { getErrorMessage, hostOffers, LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../kit";
+import { Button, ErrorText } from "../../kit";
 import { describeReportError } from "../reports/describeReportError";
 import { reportError } from "../reports/reportError";
 import styles from "./RecoveryScreen.module.css";
@@ -74,11 +74,7 @@ export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
         </div>
         {isReported && isSent && <p role="status">{t("common:errorBoundary.reportedSuccessfullyMessage")}</p>}
         {savedIn && <p role="status">{t("common:bugReport.local.saved", { folder: savedIn })}</p>}
-        {reportFailure && (
-          <p role="alert" className={styles.failure}>
-            {reportFailure}
-          </p>
-        )}
+        {reportFailure && <ErrorText>{reportFailure}</ErrorText>}
       </div>
     </main>
   );

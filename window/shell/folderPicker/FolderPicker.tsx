@@ -9,6 +9,7 @@ import {
   Dialog,
   DialogButtons,
   DialogTitle,
+  ErrorText,
   FileIcon,
   FolderIcon,
   IconButton,
@@ -80,11 +81,7 @@ export function FolderPicker({ files, onPick, onCancel }: FolderPickerProps) {
           onChange={(event) => setTyped(event.target.value)}
         />
       </form>
-      {error !== undefined && (
-        <p role="alert" className={styles.error}>
-          {error}
-        </p>
-      )}
+      {error !== undefined && <ErrorText className={styles.error}>{error}</ErrorText>}
       <ul ref={list} tabIndex={-1} className={styles.folders}>
         {listing?.folders.map(({ name, path }) => (
           <li key={path}>

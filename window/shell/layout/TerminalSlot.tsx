@@ -1,5 +1,6 @@
-import { type ReactNode, useState } from "react";
-import { ResizableVerticalSplitPane } from "../../kit";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { promptInputStore } from "../../chat";
+import { ResizableVerticalSplitPane, takeLostFocus } from "../../kit";
 import { TerminalPane, useTerminalRequests } from "../../panels";
 import {
   DEFAULT_TERMINAL_HEIGHT,
@@ -14,8 +15,20 @@ export function TerminalSlot({ projectPath, children }: { projectPath: string; c
   const { bottomHeight, setBottomHeight, setTerminalCollapsed, toggleTerminal } = useLayoutStore();
   const isCollapsed = useIsTerminalCollapsed();
   const hidesStrip = useLayoutViewMode() === "chat";
+  const isGone = isCollapsed && hidesStrip;
   const [seenIn, setSeenIn] = useState<string>();
-  if (seenIn !== projectPath && !(isCollapsed && hidesStrip)) setSeenIn(projectPath);
+  if (seenIn !== projectPath && !isGone) setSeenIn(projectPath);
+  const wasGone = useRef(isGone);
+  // Who hides the terminal from inside it goes on writing in the chat or, with none in view, from the tabs.
+  useEffect(() => {
+    const { activeElement: focused, body } = document;
+    const hadFocus = focused === body || focused?.closest('[data-testid="terminal-panel"]');
+    if (isGone && !wasGone.current && hadFocus) {
+      promptInputStore.getState().requestFocus();
+      takeLostFocus(document.querySelector<HTMLElement>('[data-pane-id] [role="tab"][aria-selected="true"]'));
+    }
+    wasGone.current = isGone;
+  }, [isGone]);
   useTerminalRequests(projectPath, () => setTerminalCollapsed(false));
   return (
     <ResizableVerticalSplitPane

@@ -1,6 +1,6 @@
 import type { ComponentProps, ReactNode } from "react";
 import { useTranslation } from "../../i18n";
-import { Button } from "../../kit";
+import { Button, Note } from "../../kit";
 import styles from "./AuthGate.module.css";
 
 interface AuthFieldProps extends Omit<ComponentProps<"input">, "onChange"> {
@@ -40,14 +40,6 @@ export const LinkButton = (props: ComponentProps<"button">) => (
 );
 
 export const AuthErrorMessage = ({ message }: { message: string | null }) =>
-  message && (
-    <p role="alert" className={styles.error}>
-      {message}
-    </p>
-  );
+  message && <Note>{message}</Note>;
 
-export const AuthSuccessMessage = ({ message }: { message: string }) => (
-  <p role="status" className={styles.success}>
-    {message}
-  </p>
-);
+export const AuthSuccessMessage = ({ message }: { message: string }) => <Note tone="success">{message}</Note>;

@@ -1,7 +1,7 @@
 import { type FormEvent, useId, useState } from "react";
 import { type StudioFailure, type StudioProject, sanitizeProjectFolderName } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, Dialog, DialogButtons, DialogTitle, TextArea, TextInput } from "../../kit";
+import { Button, Dialog, DialogButtons, DialogTitle, ErrorText, TextArea, TextInput } from "../../kit";
 import { PathLine } from "../parts/marks";
 import { pathFolderName } from "../pathTexts";
 import { addProject, patchProject } from "../store/projectChanges";
@@ -84,7 +84,7 @@ export function NewProjectDialog({ editing, onClose, onCreated }: NewProjectDial
           </details>
         )}
         {error && (
-          <p role="alert">{t(`common:studio.create.errors.${error === "BUSY" ? "IO_ERROR" : error}`)}</p>
+          <ErrorText>{t(`common:studio.create.errors.${error === "BUSY" ? "IO_ERROR" : error}`)}</ErrorText>
         )}
         <DialogButtons className={styles.buttons}>
           <Button onClick={onClose}>{t("common:studio.create.cancel")}</Button>

@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import type { DagTask, DagTestResult, ImplementationAttempt } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { ArrowRightIcon, Button, ClockIcon, FlaskIcon, useNow } from "../../kit";
+import { ArrowRightIcon, Badge, Button, ClockIcon, FlaskIcon, useNow } from "../../kit";
 import { dagActions, useDAGStore } from "../store/dagStore";
 import { type DagCounts, isRateLimitPaused } from "../store/session";
 import { formatAttemptElapsed, type Tone, tierTone } from "./look";
@@ -15,7 +15,7 @@ export const toned = (tone: Tone, ...more: string[]): string =>
   [styles.toned, styles[tone], ...more].join(" ");
 
 export const Chip = ({ tone, ...props }: { tone: Tone } & ComponentProps<"span">) => (
-  <span className={toned(tone, styles.chip)} {...props} />
+  <Badge className={toned(tone, styles.chip)} {...props} />
 );
 
 export const Dots = () => <span aria-hidden className={styles.dots} />;
@@ -24,9 +24,9 @@ export function ModelChip({ attempt, isShort }: { attempt: ImplementationAttempt
   const { modelPreset, modelTier } = attempt;
   const { model, name, displayName = name } = modelPreset;
   return (
-    <span className={toned(tierTone(modelTier), styles.chip, styles.model)} title={displayName}>
+    <Badge className={toned(tierTone(modelTier), styles.chip, styles.model)} title={displayName}>
       {isShort ? model : displayName}
-    </span>
+    </Badge>
   );
 }
 

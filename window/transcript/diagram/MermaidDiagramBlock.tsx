@@ -1,7 +1,7 @@
 import { type KeyboardEvent, useMemo, useRef, useState } from "react";
 import { useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
-import { CodeIcon, IconButton, ImageIcon, SparkleIcon, Spinner, WarningIcon } from "../../kit";
+import { Button, CodeIcon, IconButton, ImageIcon, SparkleIcon, Spinner, WarningIcon } from "../../kit";
 import styles from "./DiagramBlock.module.css";
 import { CopyCodeButton, CopyImageButton, DownloadButton } from "./DiagramButtons";
 import { DiagramImage } from "./DiagramImage";
@@ -145,16 +145,15 @@ function ErrorBanner({ error, repair, onRepair }: ErrorBannerProps) {
     <div className={styles.error}>
       <WarningIcon size={14} />
       <span className={styles.errorText}>{t("chat:mermaidCodeBlock.renderingFailed", { error })}</span>
-      <button
-        type="button"
-        className={styles.repair}
+      <Button
+        small
         title={t("chat:mermaidCodeBlock.fixThisError", { maxRetries: MAX_REPAIRS })}
         onClick={onRepair}
       >
         {repair.attempt
           ? t("chat:mermaidCodeBlock.fixingProgress", progressOf(repair))
           : t("chat:mermaid.actions.fixWithAi")}
-      </button>
+      </Button>
       {repair.hint && <span className={styles.hint}>{repair.hint}</span>}
     </div>
   );

@@ -6,6 +6,7 @@ import { resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
 import {
   Badge,
+  Button,
   CheckIcon,
   ClockIcon,
   CloseIcon,
@@ -78,14 +79,14 @@ export function SubagentCallDisplay({
         {/* biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: only keeps its buttons' clicks from the row */}
         <span className={styles.buttons} onClick={(event) => event.stopPropagation()}>
           {offersBackground && call.taskId && (
-            <button
-              type="button"
+            <Button
+              small
               className={styles.background}
               title={t("chat:subagent.sendToBackgroundTooltip")}
               onClick={() => call.taskId && void sendToBackground(call.taskId)}
             >
               {t("chat:subagent.sendToBackground")}
-            </button>
+            </Button>
           )}
           {promoteArgs && (
             <IconButton

@@ -1,6 +1,7 @@
 import { memo, useLayoutEffect, useMemo, useRef, useState } from "react";
 import type { QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
+import { Button } from "../../kit";
 import { PathPill } from "../mentions/PathPill";
 import { ToolPermissionPrompt } from "../permissions/ToolPermissionPrompt";
 import { useQuestionDraftStore } from "../questions/questionDraftStore";
@@ -137,9 +138,9 @@ function DenialHint({ denial: { text, opener } }: { denial: SystemDenial }) {
   return (
     <div className={styles.denial}>
       {text}
-      <button type="button" className={styles.settings} onClick={() => void window.hostAPI?.[opener]?.()}>
+      <Button small onClick={() => void window.hostAPI?.[opener]?.()}>
         {t("chat:toolCall.openSystemSettings")}
-      </button>
+      </Button>
     </div>
   );
 }

@@ -2,6 +2,7 @@ import { useVirtualizer } from "@tanstack/react-virtual";
 import { type KeyboardEvent, useId, useMemo, useRef, useState } from "react";
 import type { FileTreeNode } from "../../../contract";
 import { useFileBrowserStore } from "../../files";
+import { useWindowEvent } from "../../kit";
 import styles from "./FileTree.module.css";
 import { FileTreeRow } from "./FileTreeRow";
 import { InlineCreateRow } from "./InlineCreateRow";
@@ -28,6 +29,9 @@ export function FileTree({ root, isManual }: FileTreeProps) {
   );
   /** the row that the keys act on */
   const [activePath, setActivePath] = useState<string | null>(null);
+  useWindowEvent<{ oldPath: string; newPath: string }>("file-renamed", ({ oldPath, newPath }) =>
+    setActivePath((now) => (now === oldPath ? newPath : now)),
+  );
   const activeIndex = rows.findIndex(({ key }) => key === activePath);
   const rowId = (key: string) => `${treeId}-${key}`;
 
@@ -59,7 +63,9 @@ export function FileTree({ root, isManual }: FileTreeProps) {
       data-manual={isManual || undefined}
       onKeyDown={press}
       onFocus={(event) => {
-        if (event.target === event.currentTarget && activeIndex < 0) setActivePath(root.path);
+        // Back from a rename's field, the row with the new name is still to come.
+        const arrives = event.relatedTarget !== null || activePath === null;
+        if (event.target === event.currentTarget && activeIndex < 0 && arrives) setActivePath(root.path);
       }}
       onClick={() => !isManual && useFileBrowserStore.getState().clearSelectionAndPersist()}
     >

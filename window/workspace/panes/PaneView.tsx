@@ -1,7 +1,8 @@
-import { type ComponentType, createContext, useContext } from "react";
+import { type ComponentType, createContext, useContext, useEffect, useRef } from "react";
 import { ROOT_PANE_ID } from "../../../contract";
 import { type Tab, useTabStore } from "../../chat";
-import { useEnableTabVerticalLayout } from "../../core";
+import { useEnableTabVerticalLayout, usePaneLayoutStore } from "../../core";
+import { takeLostFocus } from "../../kit";
 import { TabHeader } from "../tabs/TabHeader";
 import { PaneContent } from "./PaneContent";
 import styles from "./PaneView.module.css";
@@ -25,8 +26,14 @@ export function PaneView({ paneId = ROOT_PANE_ID, tabKinds }: { paneId?: string;
   useStoredChatTitle(tab);
   useActivePaneRequests(paneId);
   useCompletionNotice();
+  const pane = useRef<HTMLDivElement>(null);
+  const tabId = tab?.id;
+  useEffect(() => {
+    if (tabId && usePaneLayoutStore.getState().activePaneId === paneId)
+      takeLostFocus(pane.current?.querySelector<HTMLElement>('[role="tab"][aria-selected="true"]'));
+  }, [tabId, paneId]);
   return (
-    <div className={styles.pane} data-vertical={isVertical || undefined}>
+    <div ref={pane} className={styles.pane} data-vertical={isVertical || undefined}>
       {Header ? <Header tab={tab} /> : <TabHeader paneId={paneId} />}
       {isVertical && <VerticalRailDivider paneId={paneId} />}
       <PaneContent paneId={paneId} tab={tab} tabKinds={tabKinds} />

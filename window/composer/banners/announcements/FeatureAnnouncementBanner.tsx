@@ -1,4 +1,4 @@
-import { useTabActions } from "../../../chat";
+import { promptInputStore, useTabActions } from "../../../chat";
 import { Trans, useTranslation } from "../../../i18n";
 import { Badge, Button, CloseIcon, IconButton } from "../../../kit";
 import styles from "./FeatureAnnouncementBanner.module.css";
@@ -37,7 +37,10 @@ export function FeatureAnnouncementBanner() {
         iconSize={16}
         label={t("announcements:dismiss")}
         data-testid="feature-announcement-dismiss"
-        onClick={() => markSeen(id)}
+        onClick={() => {
+          markSeen(id);
+          promptInputStore.getState().requestFocus();
+        }}
       />
     </div>
   );

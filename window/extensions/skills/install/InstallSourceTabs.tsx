@@ -1,8 +1,8 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { SkillInstallScope, SkillSource } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Button, Input, Muted, Stack } from "../../../kit";
-import { Field, Line, Mono, Note, Tabs, Text } from "../../parts/parts";
+import { Button, ErrorText, Muted, Note, Stack, TextInput } from "../../../kit";
+import { Field, Line, Mono, Tabs, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { useSkillInstallPaths } from "../skillPlaces";
 import { toSkillErrorText } from "../skillsStore";
@@ -89,7 +89,7 @@ function UrlTab() {
   return (
     <SourceForm source={source} hasInput={text !== ""} onInstalled={() => setText("")}>
       <Field label={t("settings:skills.urlTab.sourceLabel")}>
-        <Input
+        <TextInput
           autoFocus
           spellCheck={false}
           placeholder={t("settings:skills.urlTab.placeholder")}
@@ -97,7 +97,7 @@ function UrlTab() {
           onChange={({ target }) => setText(target.value)}
         />
       </Field>
-      {isParsed && !source && <Note>{t("settings:skills.urlTab.invalidUrlHelp")}</Note>}
+      {isParsed && !source && <ErrorText>{t("settings:skills.urlTab.invalidUrlHelp")}</ErrorText>}
       {source?.kind === "github" && (
         <Text>
           {t("settings:urlTab.willInstall", {

@@ -1,6 +1,7 @@
 import type { SkillInstallScope } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Chip, Line } from "../../parts/parts";
+import { ChipButton } from "../../../kit";
+import { Line } from "../../parts/parts";
 import { useSkillInstallPaths } from "../skillPlaces";
 
 export function ScopePicker({
@@ -15,16 +16,16 @@ export function ScopePicker({
   const isUser = resolveInstallScope(scope) === "user-vantre";
   return (
     <Line role="group" aria-label={t("settings:responsive.scopeLabel")}>
-      <Chip
+      <ChipButton
         tone="user"
         aria-pressed={isUser}
         title={t(`settings:skills.install.${isStudio ? "studioScopeHint" : "userScopeHint"}`)}
         onClick={() => setScope("user-vantre")}
       >
         {t("settings:skills.preview.scopeBadge.user")}
-      </Chip>
+      </ChipButton>
       {!isStudio && (
-        <Chip
+        <ChipButton
           tone="project"
           aria-pressed={!isUser}
           disabled={!canInstallToProject}
@@ -32,7 +33,7 @@ export function ScopePicker({
           onClick={() => setScope("project-vantre")}
         >
           {t("settings:skills.preview.scopeBadge.project")}
-        </Chip>
+        </ChipButton>
       )}
     </Line>
   );

@@ -1,10 +1,21 @@
 import { useState } from "react";
 import type { FailedSkill } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Badge, FolderIcon, Muted, RefreshIcon, Row, SparkleIcon, Stack, TrashIcon } from "../../../kit";
+import {
+  Badge,
+  Button,
+  FolderIcon,
+  Muted,
+  Note,
+  RefreshIcon,
+  Row,
+  SparkleIcon,
+  Stack,
+  TrashIcon,
+} from "../../../kit";
 import { Confirm } from "../../parts/Dialog";
 import { escapeMarkdown, openFolder, openRepairChat } from "../../parts/leaveSettings";
-import { Card, Heading, Line, LinkButton, Mono, Note, SmallButton } from "../../parts/parts";
+import { Card, Heading, Line, LinkButton, Mono } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { uninstallFailedSkill } from "../skillActions";
 import { reloadSkills } from "../skillsStore";
@@ -50,23 +61,25 @@ function FailedSkillCard({ failed }: { failed: FailedSkill }) {
       </div>
       <Note role="note">{message}</Note>
       <Row>
-        <SmallButton onClick={() => openFolder(dir)}>
+        <Button small onClick={() => openFolder(dir)}>
           <FolderIcon size={12} />
           {t("settings:skills.preview.ribbon.openFolder")}
-        </SmallButton>
-        <SmallButton onClick={reloadSkills}>
+        </Button>
+        <Button small onClick={reloadSkills}>
           <RefreshIcon size={12} />
           {t("settings:skills.failed.reload.ariaLabel")}
-        </SmallButton>
-        <SmallButton
+        </Button>
+        <Button
+          small
           className={parts.ai}
           onClick={() => openRepairChat(`Fix Skill: ${name}`, repairPrompt(failed))}
         >
           <SparkleIcon size={12} />
           {t("settings:mcp.serverCard.fixWithAi")}
-        </SmallButton>
+        </Button>
         {scope !== "bundled" && (
-          <SmallButton
+          <Button
+            small
             variant="danger"
             className={parts.end}
             aria-label={t("settings:failedSkillsSection.uninstallAriaLabel", { name })}
@@ -75,7 +88,7 @@ function FailedSkillCard({ failed }: { failed: FailedSkill }) {
           >
             <TrashIcon size={12} />
             {t("settings:skills.preview.uninstall")}
-          </SmallButton>
+          </Button>
         )}
       </Row>
       {isRemoving && (

@@ -5,7 +5,7 @@ import { Badge, Button, FolderIcon, Loading, Muted, PencilIcon, Row, TrashIcon }
 import { Confirm, Dialog } from "../../parts/Dialog";
 import { SkillBodyMarkdown } from "../../parts/ForeignMarkdown";
 import { openFolder, openInEditor } from "../../parts/leaveSettings";
-import { Group, Mono, SmallButton, Text } from "../../parts/parts";
+import { Group, Mono, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { forkBundledSkill, useSkillContent } from "../skillActions";
 import styles from "./installed.module.css";
@@ -63,17 +63,19 @@ export function SkillDetails({ skill, onUninstall }: { skill: Skill; onUninstall
   return (
     <>
       <Row>
-        <SmallButton
+        <Button
+          small
           aria-label={t("settings:skillRow.openFolderFor", { name })}
           title={baseDir}
           onClick={() => openFolder(baseDir)}
         >
           <FolderIcon size={12} />
           {t("settings:skills.preview.ribbon.openFolder")}
-        </SmallButton>
-        <SmallButton {...edit} />
+        </Button>
+        <Button small {...edit} />
         {!isBuiltIn && (
-          <SmallButton
+          <Button
+            small
             variant="danger"
             className={parts.end}
             aria-label={t("settings:skillRow.uninstallSkill", { name })}
@@ -82,7 +84,7 @@ export function SkillDetails({ skill, onUninstall }: { skill: Skill; onUninstall
           >
             <TrashIcon size={12} />
             {t("settings:skills.preview.uninstall")}
-          </SmallButton>
+          </Button>
         )}
       </Row>
       {shadowedBy ? (

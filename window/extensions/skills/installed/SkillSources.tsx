@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { EXTERNAL_SKILL_SOURCES, type ExternalSkillSource } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Badge, Muted, Popover, ToggleSwitch } from "../../../kit";
-import { Line, SmallButton, Text } from "../../parts/parts";
+import { Badge, Button, Muted, Popover, ToggleSwitch } from "../../../kit";
+import { Line, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { setSourceEnabled } from "../skillActions";
 import { useSkillsStore } from "../skillsStore";
@@ -42,7 +42,8 @@ export function SkillSources() {
   const offCount = useOffSourceCount();
   return (
     <>
-      <SmallButton
+      <Button
+        small
         id="setting-skills-sources"
         className={parts.end}
         title={t("settings:skills.sourcesTriggerTitle")}
@@ -54,7 +55,7 @@ export function SkillSources() {
         {offCount > 0 && (
           <Badge tone="warning">{`${offCount}\u00a0${t("settings:skills.sourceOffSuffix")}`}</Badge>
         )}
-      </SmallButton>
+      </Button>
       {anchorRect && (
         <Popover
           role="dialog"

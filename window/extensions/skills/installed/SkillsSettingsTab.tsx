@@ -7,6 +7,7 @@ import {
   Loading,
   lazyView,
   Muted,
+  Note,
   Row,
   SettingContainer,
   SettingsPage,
@@ -15,7 +16,7 @@ import {
   Stack,
 } from "../../../kit";
 import { openExternal, openInBrowserTab } from "../../parts/leaveSettings";
-import { Heading, LinkButton, Mono, Note, PageTitle, Text } from "../../parts/parts";
+import { Heading, LinkButton, Mono, PageTitle, Text } from "../../parts/parts";
 import type { InstallModalProps } from "../install/InstallModal";
 import { useMarketplaceStore } from "../marketplace/marketplaceStore";
 import { updateAllSkills, useAvailableUpdates } from "../marketplace/skillUpdates";

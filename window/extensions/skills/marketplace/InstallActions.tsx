@@ -1,7 +1,6 @@
 import type { SkillInstallScope } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Badge, Button, CheckIcon, Muted, Row, Spinner } from "../../../kit";
-import { Note } from "../../parts/parts";
+import { Badge, Button, CheckIcon, Muted, Note, Row, Spinner } from "../../../kit";
 import { ScopePicker } from "../install/ScopePicker";
 import { scopeWord, useSkillInstallPaths } from "../skillPlaces";
 import { removalKey, type SuccessRibbon } from "../useSuccessRibbon";

@@ -1,5 +1,5 @@
 import { type Translate, useTranslation } from "../../../i18n";
-import { Note, SmallButton } from "../../parts/parts";
+import { Button, Note } from "../../../kit";
 import parts from "../../parts/parts.module.css";
 import { searchMarketplace, useMarketplaceStore } from "./marketplaceStore";
 
@@ -39,9 +39,9 @@ export function MarketplaceErrorState({ installedCount }: { installedCount: numb
         </>
       )}
       <div>
-        <SmallButton aria-busy={loading} onClick={() => loading || searchMarketplace(query)}>
+        <Button small aria-busy={loading} onClick={() => loading || searchMarketplace(query)}>
           {t(loading ? "common:buttons.retrying" : "common:buttons.retry")}
-        </SmallButton>
+        </Button>
       </div>
     </Note>
   );

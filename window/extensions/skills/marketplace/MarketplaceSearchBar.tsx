@@ -1,7 +1,6 @@
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { CloseIcon, IconButton, Row, SearchBox } from "../../../kit";
-import { Chip } from "../../parts/parts";
+import { ChipButton, CloseIcon, IconButton, Row, SearchBox } from "../../../kit";
 import styles from "./marketplace.module.css";
 import { searchMarketplace, useMarketplaceStore } from "./marketplaceStore";
 
@@ -78,7 +77,7 @@ export function MarketplaceSearchBar({ search, inputRef }: SearchBarProps) {
         {SKILL_CATEGORIES.map((category) => {
           const isActive = category.id === search.categoryId;
           return (
-            <Chip
+            <ChipButton
               key={category.id}
               role="tab"
               tone={isActive ? "accent" : "neutral"}
@@ -86,7 +85,7 @@ export function MarketplaceSearchBar({ search, inputRef }: SearchBarProps) {
               onClick={() => search.choose(category)}
             >
               {t(category.label)}
-            </Chip>
+            </ChipButton>
           );
         })}
       </Row>

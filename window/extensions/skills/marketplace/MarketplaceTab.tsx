@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type RefObject, useEffect, useState } from "react";
 import type { SkillInstallScope } from "../../../../contract";
-import { Note } from "../../parts/parts";
+import { Note } from "../../../kit";
 import { useInstall } from "../install/useInstall";
 import { Ribbon } from "../Ribbon";
 import { useSkillInstallPaths } from "../skillPlaces";

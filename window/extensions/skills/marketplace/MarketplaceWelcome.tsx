@@ -1,6 +1,6 @@
 import { i18n, type Translate, useTranslation } from "../../../i18n";
-import { EmptyState, Row, SkillIcon, Stack } from "../../../kit";
-import { Chip, Heading } from "../../parts/parts";
+import { ChipButton, EmptyState, Row, SkillIcon, Stack } from "../../../kit";
+import { Heading } from "../../parts/parts";
 import { useSkillsStore } from "../skillsStore";
 import { SKILL_CATEGORIES, type SkillCategory } from "./MarketplaceSearchBar";
 import styles from "./marketplace.module.css";
@@ -43,15 +43,15 @@ export function MarketplaceWelcome({ onCategorySelect, onSelectRecent }: Welcome
         <Heading>{t("settings:skills.welcome.popularCategories")}</Heading>
         <Row>
           {SKILL_CATEGORIES.slice(1).map((category) => (
-            <Chip key={category.id} onClick={() => onCategorySelect(category)}>
+            <ChipButton key={category.id} onClick={() => onCategorySelect(category)}>
               {t(category.label)}
-            </Chip>
+            </ChipButton>
           ))}
         </Row>
         {recent.length > 0 && <Heading>{t("settings:skills.welcome.recentlyInstalled")}</Heading>}
         <Row>
           {recent.map(({ name, scope, version, installedAt }) => (
-            <Chip
+            <ChipButton
               key={`${name} ${scope}`}
               tone="accent"
               title={t("settings:marketplaceWelcome.installedRelative", {
@@ -60,7 +60,7 @@ export function MarketplaceWelcome({ onCategorySelect, onSelectRecent }: Welcome
               onClick={() => onSelectRecent(name)}
             >
               {name} {version ? t("settings:marketplaceWelcome.versionPrefix", { version }) : scope}
-            </Chip>
+            </ChipButton>
           ))}
         </Row>
       </Stack>

@@ -1,13 +1,13 @@
 import { useId } from "react";
 import type { LocalEngineSnapshot, LocalEngineState } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Button, Spinner } from "../../../kit";
+import { Button, ErrorText, Spinner } from "../../../kit";
 import { formatByteSize, inLine } from "./amounts";
 import { ChoiceView } from "./ChoiceView";
 import { InstalledModelsList } from "./InstalledModelsList";
 import { InstallView, isActive } from "./InstallView";
 import styles from "./LocalModelInstallPanel.module.css";
-import { Caution, Failure, Info, Row } from "./parts";
+import { Caution, Info, Row } from "./parts";
 import { RunningView } from "./RunningView";
 import { type LocalEngineCommands, useLocalEngineSnapshot } from "./useLocalEngineSnapshot";
 
@@ -47,7 +47,7 @@ function Panel({ api }: { api: NonNullable<Window["localLlmAPI"]> }) {
       ) : (
         !error && <Spinner size={14} />
       )}
-      {error && <Failure>{error}</Failure>}
+      {error && <ErrorText>{error}</ErrorText>}
     </section>
   );
 }
@@ -61,7 +61,7 @@ function Stage({ snapshot, commands }: { snapshot: LocalEngineSnapshot; commands
   if (install.phase !== "failed") return <ChoiceView snapshot={snapshot} onInstall={commands.install} />;
   return (
     <>
-      {install.error && <Failure>{install.error}</Failure>}
+      {install.error && <ErrorText>{install.error}</ErrorText>}
       <Row>
         <Button variant="primary" onClick={() => void commands.install(install.modelId)}>
           {t(
@@ -81,7 +81,9 @@ function EngineTrouble({ engine: { status, notice, error, logTail = [] } }: { en
     <>
       {notice && <Caution>{notice}</Caution>}
       {status === "restarting" && <Caution>{t("settings:models.localInstall.engine.restarting")}</Caution>}
-      {status === "crashed" && <Failure>{error || t("settings:models.localInstall.engine.crashed")}</Failure>}
+      {status === "crashed" && (
+        <ErrorText>{error || t("settings:models.localInstall.engine.crashed")}</ErrorText>
+      )}
       {status === "crashed" && logTail.length > 0 && (
         <details className={styles.output}>
           <summary>{t("settings:models.localInstall.engine.showOutput")}</summary>

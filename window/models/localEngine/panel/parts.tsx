@@ -5,7 +5,6 @@ import styles from "./LocalModelInstallPanel.module.css";
 export const Row = styledElement("div", styles.row);
 export const Info = styledElement("p", styles.info);
 export const Caution = styledElement("p", styles.caution, { role: "status" });
-export const Failure = styledElement("p", styles.failure, { role: "alert" });
 
 export function RunningMark() {
   const { t } = useTranslation();

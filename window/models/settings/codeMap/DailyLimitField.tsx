@@ -2,6 +2,7 @@ import { useId, useState } from "react";
 import { useCodeMapSettings, useSetCodeMapSettings } from "../../../core";
 import { i18n, useTranslation } from "../../../i18n";
 import {
+  ErrorText,
   Input,
   isCommitEnterKey,
   SettingDescription,
@@ -55,9 +56,7 @@ export function DailyLimitField() {
         />
       </SettingRow>
       {isInvalid ? (
-        <SettingDescription id={NOTE_ID} role="alert" className={styles.invalid}>
-          {t("settings:codeMap.dailyLimit.invalid")}
-        </SettingDescription>
+        <ErrorText id={NOTE_ID}>{t("settings:codeMap.dailyLimit.invalid")}</ErrorText>
       ) : (
         <SettingDescription id={NOTE_ID}>
           {t(

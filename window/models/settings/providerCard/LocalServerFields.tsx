@@ -3,7 +3,7 @@ import type { ModelProvider } from "../../../../contract";
 import type { ApiKeyValidationState } from "../../../catalogue";
 import { useLocalServerConnectionState, useUpdateProviderFields } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Button, Input, Spinner } from "../../../kit";
+import { Button, ErrorText, Input, Spinner } from "../../../kit";
 import { LocalModelInstallPanel } from "../../localEngine/panel/LocalModelInstallPanel";
 import { connectLocalServer } from "../../localServer/connectLocalServer";
 import { KeyMark } from "./KeyMark";
@@ -55,9 +55,7 @@ export function LocalServerFields({ provider, state }: LocalServerFieldsProps) {
         </Button>
       </div>
       {errorMessage?.trim() ? (
-        <p role="alert" className={styles.error}>
-          {errorMessage}
-        </p>
+        <ErrorText>{errorMessage}</ErrorText>
       ) : (
         provider.models.length === 0 && (
           <p className={styles.info}>{t("settings:models.provider.hint.loadModelsByPort")}</p>

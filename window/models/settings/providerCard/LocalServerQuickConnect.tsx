@@ -1,4 +1,5 @@
 import { useTranslation } from "../../../i18n";
+import { ChipButton } from "../../../kit";
 import styles from "./LocalServerQuickConnect.module.css";
 
 /** Well-known model servers and the ports that they listen on. */
@@ -22,15 +23,9 @@ export function LocalServerQuickConnect({ currentEndpoint, onSelect }: LocalServ
       {LOCAL_SERVER_PRESETS.map(({ id, label, port }) => {
         const endpoint = `http://localhost:${port}`;
         return (
-          <button
-            key={id}
-            type="button"
-            aria-pressed={currentEndpoint === endpoint}
-            className={styles.preset}
-            onClick={() => onSelect(endpoint)}
-          >
+          <ChipButton key={id} aria-pressed={currentEndpoint === endpoint} onClick={() => onSelect(endpoint)}>
             {label} <span className={styles.number}>:{port}</span>
-          </button>
+          </ChipButton>
         );
       })}
     </fieldset>

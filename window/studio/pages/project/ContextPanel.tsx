@@ -2,7 +2,7 @@ import { useCallback, useEffect, useState } from "react";
 import type { ShelfEntry, StudioContextListing } from "../../../../contract";
 import { isBinaryOrMediaFile, isInlineMediaFile } from "../../../files";
 import { useTranslation } from "../../../i18n";
-import { DocumentIcon, FileTypeIcon, SheetIcon, SlidesIcon } from "../../../kit";
+import { DocumentIcon, ErrorText, FileTypeIcon, SheetIcon, SlidesIcon } from "../../../kit";
 import { openPathFromPill } from "../../../transcript";
 import { formatStudioWhen } from "../../parts/formatStudioWhen";
 import { MoreMenu } from "../../parts/MoreMenu";
@@ -80,11 +80,7 @@ export function ContextPanel({ path }: { path: string }) {
           </div>
         );
       })}
-      {failure && (
-        <p role="alert" className={page.failure}>
-          {failure}
-        </p>
-      )}
+      {failure && <ErrorText>{failure}</ErrorText>}
     </Panel>
   );
 }

@@ -1,7 +1,7 @@
 import { useEffect, useState } from "react";
 import type { ProjectMemoryEntry } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { isCommitEnterKey, TextArea } from "../../../kit";
+import { Badge, isCommitEnterKey, TextArea } from "../../../kit";
 import page from "../pages.module.css";
 import { Panel } from "./panelParts";
 import styles from "./project.module.css";
@@ -48,9 +48,9 @@ export function MemoryPanel({ path }: { path: string }) {
               <div className={page.row}>
                 <span className={page.grow}>{name}</span>
                 {orphaned && (
-                  <span className={styles.chip} title={t("common:studio.project.memory.orphanedHelp")}>
+                  <Badge tone="warning" title={t("common:studio.project.memory.orphanedHelp")}>
                     {t("common:studio.project.memory.orphaned")}
-                  </span>
+                  </Badge>
                 )}
                 <button
                   type="button"
