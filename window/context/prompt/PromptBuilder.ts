@@ -1,5 +1,3 @@
-import type { ChatMessage } from "../../../contract";
-import { isCompactMessage } from "../../chat";
 import { getCheckedFilesContents } from "./attachments/selectedFiles";
 import { buildMessagesArray } from "./buildMessagesArray";
 import { buildUserPrompt } from "./buildUserPrompt";
@@ -16,14 +14,9 @@ import { buildFileSelectionMessages, buildFileSelectionSystemMessage } from "./u
 import { buildGroupNameMessages } from "./utility/groupName";
 import { buildMermaidFixMessages } from "./utility/mermaidFix";
 
-/** The chat's last word is a reply. */
-const isLastAssistantTurnLive = (messages: readonly ChatMessage[]): boolean =>
-  messages.findLast((message) => !isCompactMessage(message))?.isUser === false;
-
 /** Makes what models read: the messages of chats, and the small requests beside them. */
 export const PromptBuilder = {
   buildChatHistory,
-  isLastAssistantTurnLive,
   buildMessagesArray,
   buildSystemPrompt,
   buildUserPrompt,

@@ -3,7 +3,7 @@ import { beforeEach, expect, test } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import type { ChatDiffs, FileDiff } from "../fileDiffs/types";
-import { generateUserErrorMessage, validateEditAction } from ".";
+import { validateEditAction } from ".";
 
 let disk: Record<string, string>;
 
@@ -52,10 +52,4 @@ test.each([
   if (text !== undefined) disk["/app/a.ts"] = text;
   const result = await validate(action, diff);
   expect([result.status, result.newDiff?.mergedContent ?? result.error?.type]).toEqual([status, outcome]);
-});
-
-test("a failure is told in words", () => {
-  const error = { type: "FILE_DELETED", message: "", failedPairs: [] } as const;
-  expect(generateUserErrorMessage(error, "a.ts").message).toBe('The file "a.ts" no longer exists.');
-  expect(generateUserErrorMessage(null, "a.ts").title).toBe("Unknown Error");
 });

@@ -15,7 +15,7 @@ export interface FailedPair {
   reason: string;
 }
 
-export interface HistoricalMergeError {
+interface HistoricalMergeError {
   type: HistoricalMergeErrorType;
   message: string;
   failedPairs: readonly FailedPair[];

@@ -10,7 +10,7 @@ import {
   subscribeToDiffConfig,
 } from "../../core";
 import type { AcceptedMap } from "../diffParts/diffParts";
-import { type FileSaveHost, FileSaveManager } from "../saving/FileSaveManager";
+import type { SaveManager } from "../editView/types";
 import { acceptAll } from "./actions/acceptAll";
 import {
   type AcceptedMerge,
@@ -26,13 +26,6 @@ import { createSignal } from "./signal";
 import { errorText, logReview, snapshotHost } from "./snapshotHost";
 import { countRevertedHunks, type ReviewUndoEntry, type ReviewUndoItem, withoutFile } from "./undoStack";
 
-const NO_VIEW: FileSaveHost = {
-  getState: () => ({ blocks: {}, saveFileStates: {}, initialDiffState: {} }),
-  setState: () => {},
-  props: { context: {} },
-  getNewFiles: () => null,
-};
-
 export interface DecisionCounts {
   accepted: number;
   reverted: number;
@@ -45,7 +38,7 @@ type SaveFileStates = Readonly<Record<string, AcceptedMap>>;
  * The review of what a chat changed. It keeps every file as the review first saw it, so that the numbers of
  * its changes stay true while decisions rewrite the file, and writes each decision through the host.
  */
-export class ReviewSession extends FileSaveManager {
+export class ReviewSession implements SaveManager {
   projectDir = "";
   /** newest last */
   undoStack: readonly ReviewUndoEntry[] = [];
@@ -93,7 +86,6 @@ export class ReviewSession extends FileSaveManager {
   private readonly unsubscribeFromDiffConfig: () => void;
 
   constructor(readonly chatId: string) {
-    super(NO_VIEW);
     const loaded = getLoadedDiffConfig();
     if (loaded) this.applyDiffConfig(loaded);
     void loadDiffConfig().then((config) => this.applyDiffConfig(config));
@@ -134,21 +126,15 @@ export class ReviewSession extends FileSaveManager {
   undoFile(path: string): Promise<void> {
     return undoFile(this, path);
   }
-  override async undoLastAction(): Promise<undefined> {
+  async undoLastAction(): Promise<undefined> {
     await undoLastAction(this);
   }
 
   // The ways by which a view saves its own texts are closed here.
-  override async applySaveAction(): Promise<void> {}
-  override async applyAcceptIndices(): Promise<void> {}
-  override async applyUndoIndices(): Promise<void> {}
-  override computeExpectedFileSaveContents(): null {
+  async applySaveAction(): Promise<void> {}
+  computeExpectedFileSaveContents(): null {
     return null;
   }
-  override async isFileModified(): Promise<boolean> {
-    return false;
-  }
-  override clearSaveStates(): void {}
 
   setProjectDir(dir: string): void {
     this.projectDir = dir;
@@ -186,7 +172,7 @@ export class ReviewSession extends FileSaveManager {
     return { accepted, reverted: decisions.length - accepted + countRevertedHunks(this.undoStack) };
   }
 
-  override canUndo(): boolean {
+  canUndo(): boolean {
     return this.undoStack.length > 0;
   }
   setUndoStack(stack: readonly ReviewUndoEntry[]): void {
@@ -196,9 +182,6 @@ export class ReviewSession extends FileSaveManager {
   }
   pushUndo(entry: ReviewUndoEntry): void {
     this.setUndoStack([...this.undoStack, entry]);
-  }
-  override clearUndoStack(): void {
-    if (this.canUndo()) this.setUndoStack([]);
   }
   notifyUndoApplied(applied: { filePath: string; previousMapping: AcceptedMap }): void {
     this.undoAppliedSignal.emit(applied);

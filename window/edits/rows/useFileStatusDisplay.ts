@@ -149,13 +149,8 @@ async function stillApplies(diff: FileDiff, action: "accept" | "undo"): Promise<
   const chatDiffs = fileStateStore.getState().getDiffStatesByChat(chatId);
   const projectPath = chatStore.getState().getSessionProject(chatId);
   if (!chatDiffs || !projectPath) return true;
-  const { HistoricalEditValidator } = await import("../history");
-  const { status } = await HistoricalEditValidator.validateEditAction(
-    { diffId: diff.diffId, action },
-    diff,
-    chatDiffs,
-    projectPath,
-  );
+  const { validateEditAction } = await import("../history");
+  const { status } = await validateEditAction({ diffId: diff.diffId, action }, diff, chatDiffs, projectPath);
   return status !== "revalidation_failed" && status !== "file_deleted";
 }
 

@@ -3,7 +3,6 @@ import { fileSystemService, readFileContent } from "../../files";
 import { LogCategory, logger } from "../../logger";
 import { showSaveFailedToast } from "../../notices";
 import { mergeDiffParts } from "../diffParts/diffParts";
-import { haveDifferentLines } from "../diffParts/diffTexts";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type {
   ActionStackEntry,
@@ -109,27 +108,9 @@ async function undoLastAction(
 const computeExpectedFileSaveContents = ({ diffMergeResults, currState }: FileDiff): string | null =>
   diffMergeResults?.diffPartsList ? mergeDiffParts(diffMergeResults.diffPartsList, currState ?? {}) : null;
 
-/** Whether the file differs from that by more than outer white space. */
-async function isFileModified(diff: FileDiff, projectPath: string): Promise<boolean> {
-  const expected = computeExpectedFileSaveContents(diff);
-  if (expected === null) return false;
-  try {
-    const onDisk = await readFileContent(editedFilePath(projectPath, diff.diffId));
-    return haveDifferentLines(expected, onDisk ?? "");
-  } catch (error) {
-    log(
-      "warn",
-      "[MERGE-CONFLICT-CHECK] Error: Unable to read and compare current file contents to the expected saved contents. {}",
-      String(error),
-    );
-    return false;
-  }
-}
-
 /** Turns decisions on a reply's edits into the text of its files, and back. */
 export const DiffSaveManager = {
   applySaveAction,
   undoLastAction,
   computeExpectedFileSaveContents,
-  isFileModified,
 };

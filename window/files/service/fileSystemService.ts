@@ -13,7 +13,6 @@ export {
   pathSep,
   platform,
   revealInFileManager,
-  saveChatSaveState,
 } from "./hostFileSystem";
 
 export type FileSystem = Pick<

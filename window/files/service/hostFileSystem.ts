@@ -1,4 +1,4 @@
-import type { DecisionMaps, OpenResult, SearchHit } from "../../../contract";
+import type { OpenResult, SearchHit } from "../../../contract";
 
 /** The files on disk, and what the system does with them, through the host. */
 
@@ -76,18 +76,6 @@ export const getAllFileSummaries = async (): Promise<FileSummaries> =>
 
 export const onProviderLoad = async (...providers: Parameters<HostAPI["onProviderLoad"]>) =>
   member("onProviderLoad")(...providers);
-
-export async function saveChatSaveState(
-  projectPath: string,
-  chatId: string,
-  saveFileStates: DecisionMaps,
-): Promise<boolean> {
-  try {
-    return Boolean(await host().chatSaveSaveState?.(projectPath, chatId, saveFileStates));
-  } catch {
-    return false;
-  }
-}
 
 export const createFile = async (path: string, content = ""): Promise<boolean> =>
   host().ipc?.invoke("createFile", path, content) ?? false;
