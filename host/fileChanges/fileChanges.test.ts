@@ -2,12 +2,12 @@ import { chmod, mkdir, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/pr
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import { withOthersChanges } from "../../contract/withOthersChanges";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
 import { countChangedLines } from "./countChangedLines";
 import { createFileChanges, type FileChanges } from "./fileChanges";
-import { withOthersChanges } from "./withOthersChanges";
 
 const CALLER = { windowId: "1", pageId: "p" };
 const chatId = "chat-a";

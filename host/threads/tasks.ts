@@ -35,7 +35,7 @@ export const tasks = {
     limitMs: 90_000,
   },
   withOthersChanges: {
-    load: () => import("../fileChanges/withOthersChanges").then((code) => code.withOthersChanges),
+    load: () => import("../../contract/withOthersChanges").then((code) => code.withOthersChanges),
     limitMs: 10_000,
   },
   renderPdfPages: {

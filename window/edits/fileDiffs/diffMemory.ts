@@ -1,7 +1,7 @@
 import type { StoreApi } from "zustand";
 import { chatPersistence, chatStore } from "../../chat";
 import { removeStaleDiffs } from "./chatDiffs";
-import type { ChatDiffs, FileDiffId, FileStateStore, MessageDiffState } from "./types";
+import type { ChatDiffs, FileDiff, FileDiffId, FileStateStore, MessageDiffState } from "./types";
 
 interface Load {
   done: Promise<void>;
@@ -108,10 +108,16 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
 const isMessageState = (value: unknown): value is MessageDiffState =>
   Array.isArray((value as MessageDiffState | null)?.fileDiffs);
 
+const isUnfinished = ({ status }: FileDiff) => status === "streaming" || status === "merging";
+
 function join(stored: Record<string, unknown>, held: ChatDiffs, { changed, superseding }: Load): ChatDiffs {
   const diffs: ChatDiffs = new Map();
   for (const [messageId, state] of Object.entries(stored))
     if (isMessageState(state)) diffs.set(messageId, { ...state, _actionStack: state._actionStack ?? [] });
+  // A stop or a reload cut these off, unless this window still works on them.
+  for (const [messageId, { fileDiffs }] of diffs)
+    if (!held.get(messageId)?.fileDiffs.some(isUnfinished))
+      for (const diff of fileDiffs.filter(isUnfinished)) diff.status = "early-exit";
   for (const messageId of changed) {
     const state = held.get(messageId);
     if (state) diffs.set(messageId, state);

@@ -151,13 +151,36 @@ test("edits that tools made one after the other are decided each by itself and t
 
 test("what somebody else wrote stays, and the decision isn't shown as made", async () => {
   await merge(edit("a.ts"), pair("two", "2"));
-  disk["/app/a.ts"] = "one\ntwo\nthree\nfour\n";
+  disk["/app/a.ts"] = "one\nfour\nthree\n";
   await store().applyFileAction({ type: "accept", filename: "a.ts" }, edit("a.ts"));
-  expect(disk["/app/a.ts"]).toBe("one\ntwo\nthree\nfour\n");
+  expect(disk["/app/a.ts"]).toBe("one\nfour\nthree\n");
   expect(diffsOf("m1")[0].currState).toEqual({});
   expect(notices()).toEqual(["Couldn't save change to a.ts"]);
   await store().undoLastAction("chat", "m1");
   expect(disk["/app/a.ts"]).toContain("four");
+});
+
+test("a block is accepted and taken back beside what somebody else wrote in other lines", async () => {
+  await merge(edit("a.ts"), pair("two", "2"));
+  disk["/app/a.ts"] += "four\n";
+  await store().applyFileAction({ type: "accept", filename: "a.ts" }, edit("a.ts"));
+  expect(disk["/app/a.ts"]).toBe("one\n2\nthree\nfour\n");
+  disk["/app/a.ts"] = `zero\n${disk["/app/a.ts"]}`;
+  await store().applyFileAction({ type: "undo", filename: "a.ts" }, edit("a.ts"));
+  expect(disk["/app/a.ts"]).toBe("zero\none\ntwo\nthree\nfour\n");
+});
+
+test("a block that was stored unfinished has ended early, unless it still streams here", async () => {
+  const reload = async () => {
+    stored = structuredClone(stored);
+    store().onSetActiveSession("chat");
+    await vi.waitFor(() => expect(store()._loadingChatIds.size).toBe(0));
+    return diffsOf("m1")[0].status;
+  };
+  await store().streamNewFileDiff(edit("a.ts"), { editDescription: "" });
+  expect(await reload()).toBe("streaming");
+  await store().ensureFileDiffSync(new Set(), "/app");
+  expect(await reload()).toBe("early-exit");
 });
 
 test("actions on one message follow one another", async () => {

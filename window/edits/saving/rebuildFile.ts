@@ -1,3 +1,5 @@
+import { withOthersChanges } from "../../../contract/withOthersChanges";
+import { isLegacyToolCallId } from "../../chat";
 import { type AcceptedMap, decideAll, mergeDiffParts } from "../diffParts/diffParts";
 import type { FileDiff } from "../fileDiffs/types";
 
@@ -22,9 +24,20 @@ function canHaveLeft(diff: FileDiff, text: string | null): boolean {
   );
 }
 
+/** An edit that a reply proposed as text, in a file of which somebody has changed other lines since. */
+function besideOthersChanges(onDisk: string | null, edit: DecidedEdit): { text: string } | undefined {
+  const { diffId, currState = {} } = edit.diff;
+  // A tool writes its edit itself, so the decisions don't tell what the file held.
+  if (diffId.toolCallId && !isLegacyToolCallId(diffId.toolCallId)) return undefined;
+  const [written, wanted] = [textOf({ ...edit, decisions: currState }), textOf(edit)];
+  if (onDisk === null || written === null || wanted === null) return undefined;
+  const text = withOthersChanges(wanted, written, onDisk);
+  return text === null ? undefined : { text };
+}
+
 /**
  * Takes a file through its edits, in the order given. An edit that isn't in the file now is passed over.
- * Nothing comes back when the file holds what no edit has left there: somebody else has changed it.
+ * Nothing comes back when somebody else has changed the file in a way that the edits would write over.
  */
 export function rebuildFile(
   onDisk: string | null,
@@ -38,5 +51,6 @@ export function rebuildFile(
       isFound = true;
     } else if (isFound) return undefined;
   }
-  return isFound ? { text } : undefined;
+  if (isFound) return { text };
+  return edits.length === 1 ? besideOthersChanges(onDisk, edits[0]) : undefined;
 }

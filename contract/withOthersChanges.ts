@@ -29,16 +29,16 @@ function changesBetween(common: string[], other: string[]): Change[] | undefined
 }
 
 /**
- * The text from before the chat, with what others have changed since the chat wrote it. Null where they have
- * changed the chat's own lines.
+ * The text that is wanted in place of the written one, with what others have changed since it was written.
+ * Null where both change the same lines.
  */
-export function withOthersChanges(baseline: string, written: string, current: string): string | null {
+export function withOthersChanges(wanted: string, written: string, current: string): string | null {
   const common = linesOf(written);
-  const [back, others] = [baseline, current].map((text) => changesBetween(common, linesOf(text)));
-  if (!back || !others) return null;
+  const [own, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text)));
+  if (!own || !others) return null;
   let text = "";
   let place = 0;
-  for (const { from, to, lines } of [...back, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {
+  for (const { from, to, lines } of [...own, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {
     if (from < place) return null;
     text += common.slice(place, from).join("");
     // A last line without its break would run into the next.
