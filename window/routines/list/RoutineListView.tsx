@@ -206,8 +206,7 @@ function Section({ title, count, tone, startsOpen, children }: SectionProps) {
           onClick={() => startTransition(() => setOpen(!isOpen))}
         >
           <ChevronRightIcon size={14} />
-          {title}
-          <Badge tone={tone}>{count}</Badge>
+          {title} <Badge tone={tone}>{count}</Badge>
         </button>
       </SectionLabel>
       {isOpen && children}

@@ -80,6 +80,7 @@ function RunRow({ run, now, onOpenDetail }: ActivityProps & { run: RoutineRun; n
   const name = presentName || run.label || t("routines:activity.routineFallback");
   const label = statusLabel(status);
   const age = formatTimeAgo(started_at, now);
+  const facts = `${label} · ${age} · ${formatRunDuration(started_at, run.finished_at ?? now)}`;
   const note = status === "failed" && runNoteText(run.note);
   return (
     <button
@@ -87,13 +88,13 @@ function RunRow({ run, now, onOpenDetail }: ActivityProps & { run: RoutineRun; n
       className={styles.run}
       disabled={!routine_id}
       title={`${name} • ${label} • ${formatShortDateTime(started_at)}`}
-      aria-label={`${name}, ${label}, ${age}`}
+      aria-label={[name, facts, note].filter(Boolean).join(", ")}
       onClick={() => routine_id && onOpenDetail(routine_id)}
     >
       <RunStatusPill status={status} />
       <Cut>{name}</Cut>
       {routine_id && <ChevronRightIcon size={14} />}
-      <Muted>{`${label} · ${age} · ${formatRunDuration(started_at, run.finished_at ?? now)}`}</Muted>
+      <Muted>{` ${facts} `}</Muted>
       {note && (
         <ErrorText role="note" title={note}>
           {note}
