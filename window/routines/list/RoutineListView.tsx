@@ -202,7 +202,6 @@ function Section({ title, count, tone, startsOpen, children }: SectionProps) {
           type="button"
           className={styles.sectionHead}
           aria-expanded={isOpen}
-          aria-label={`${title} (${count})`}
           onClick={() => startTransition(() => setOpen(!isOpen))}
         >
           <ChevronRightIcon size={14} />
