@@ -46,6 +46,7 @@ export * from "./paths/directoryPaths";
 export * from "./paths/normalizePath";
 export * from "./paths/platform";
 export { getProjectStoreState, subscribeToProjectStoreChanges } from "./project/currentProject";
+export { keepDescription, readKeptDescription } from "./project/keptDescriptions";
 export * from "./project/ProjectProvider";
 
 export {

@@ -3,6 +3,7 @@ import type { ProjectPermissions } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
 import type { Fields } from "../../storage/shapes";
+import { expandHome, isInside } from "../paths/chatPaths";
 
 /**
  * What agents may do in a project without asking. It lies in the program's own folder: kept in the
@@ -54,8 +55,13 @@ export function openProjectGrants(dataDir: string, reportDamage: (what: string) 
         screenshotAllowed: false,
       };
     },
-    grant: (project, kind, value) =>
-      change(project, kind, (values) => (values.includes(value) ? values : [...values, value])),
+    grant: (project, kind, value) => {
+      // A folder stands for those below it, so that taking it back leaves none of them allowed.
+      const stays = (other: string) => kind === "bash" || !isInside(expandHome(other), expandHome(value));
+      return change(project, kind, (values) =>
+        values.includes(value) ? values : [...values.filter(stays), value],
+      );
+    },
     remove: (project, kind, value) =>
       change(project, kind, (values) => values.filter((other) => other !== value)),
     onChange: (listener) => void listeners.push(listener),

@@ -1,6 +1,7 @@
 import { useEffect } from "react";
 import {
   getProjectStorageItem,
+  readKeptDescription,
   useCurrentProjectPath,
   useSetAppDescriptionProgress,
   useSetHasAppDescriptionGenerated,
@@ -18,5 +19,13 @@ export function useStoredDescription(): void {
     setDescription(stored || "");
     setProgress(1);
     setGenerated(true);
+    if (!projectPath) return;
+    let isOpen = true;
+    void readKeptDescription(projectPath).then((kept) => {
+      if (isOpen && kept !== undefined) setDescription(kept);
+    });
+    return () => {
+      isOpen = false;
+    };
   }, [projectPath, setDescription, setProgress, setGenerated]);
 }

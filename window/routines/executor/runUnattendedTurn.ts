@@ -1,6 +1,6 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, expandSlashCommandAsync, getCurrentTabStoreActions } from "../../chat";
-import { LogCategory, logger, sleep } from "../../core";
+import { LogCategory, logger, readKeptDescription, sleep } from "../../core";
 import {
   buildProjectInstructionsSection,
   isStudioPromptKey,
@@ -51,12 +51,15 @@ async function send(turn: UnattendedTurn): Promise<"ended"> {
   await fetchSkills();
   const userText = await expandSlashCommandAsync(prompt);
   const systemPreamble = await preambleOf(turn);
+  const currentPath = targetProject ?? getCurrentTabStoreActions()?.getState().currentPath ?? undefined;
+  const appDescription = currentPath && (await readKeptDescription(currentPath));
   if (signal.aborted) return "ended";
   await orchestrationService.handleUserMessage({
     sessionId: chatId,
     userText,
     systemPreamble,
-    currentPath: targetProject ?? getCurrentTabStoreActions()?.getState().currentPath ?? undefined,
+    currentPath,
+    appDescription,
     workflowMode: "agentic",
     fileEditingAllowed: allowsFileWrites(mode),
     permissionMode: mode,

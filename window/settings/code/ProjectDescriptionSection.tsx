@@ -2,6 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, useState } from "react";
 import {
   debounceLatest,
   getProjectStoreState,
+  keepDescription,
   setProjectStorageItem,
   useAppDescriptionProgress,
   useHasAppDescriptionGenerated,
@@ -15,6 +16,7 @@ const SAVE_AFTER_MS = 3000;
 
 /** Another project may be open by the time a text is saved. */
 function saveDescription(projectPath: string, text: string) {
+  void keepDescription(projectPath, text);
   const open = getProjectStoreState();
   if (open?.currentProjectPath === projectPath) open.setProjectDescription(text);
   else setProjectStorageItem(projectPath, "projectDescription", text);

@@ -12,10 +12,14 @@ interface SettingsModalState {
   setOpen: (open: boolean) => void;
 }
 
-export const useSettingsModalStore = create<SettingsModalState>()((set) => ({
+export const useSettingsModalStore = create<SettingsModalState>()((set, get) => ({
   activeTab: SettingsTab.MODELS,
   setActiveTab: (activeTab) => set({ activeTab }),
   isOpen: false,
   offeredTabs: [],
-  setOpen: (isOpen) => set({ isOpen }),
+  setOpen: (isOpen) => {
+    // Some fields store their text when they are left, and one that is taken away isn't told so.
+    if (!isOpen && get().isOpen) document.querySelector<HTMLElement>(".settings-tab-content :focus")?.blur();
+    set({ isOpen });
+  },
 }));

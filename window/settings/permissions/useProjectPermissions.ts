@@ -12,7 +12,7 @@ type Kind = "bash" | "directory";
 type Lists = Partial<Pick<ProjectPermissions, "allowedCommands" | "allowedDirectories">>;
 
 /**
- * A project's standing permissions. A change shows at once; when the host refuses it, what the host holds
+ * A project's standing permissions. A change shows at once; when the host has answered, what it holds
  * takes its place. Loads anew for another project or another chat, which may have been granted more.
  */
 export function useProjectPermissions(projectPath: string, chatId: string | null | undefined) {
@@ -44,7 +44,11 @@ export function useProjectPermissions(projectPath: string, chatId: string | null
 
   const send = (call: "grantPermission" | "removePermission", kind: Kind, value: string, lists: Lists) => {
     setPermissions({ ...permissions, ...lists });
-    window.hostAPI?.project[call](projectPath, kind, value).catch(load);
+    const thisChange = ++newestLoad.current;
+    const reload = () => {
+      if (thisChange === newestLoad.current) void load();
+    };
+    window.hostAPI?.project[call](projectPath, kind, value).then(reload, reload);
   };
 
   return {
