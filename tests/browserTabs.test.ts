@@ -7,7 +7,7 @@ import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import { type PracticeSite, startPracticeSite } from "./support/practiceSite";
 import { referenceTo, type Step, scriptSteps } from "./support/toolSteps";
-import { launchBrowser } from "./support/vantre";
+import { launchBrowser, typeIntoNewField } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let chatWindow: ChatWindow;
@@ -38,6 +38,12 @@ afterAll(async () => {
 
 const address = () => page.getByRole("textbox", { name: "Enter URL or search..." });
 const picture = () => page.getByTestId("web-view").filter({ visible: true });
+const hasPicture = () =>
+  picture().evaluate((canvas: HTMLCanvasElement) => {
+    const probe = new OffscreenCanvas(1, 1).getContext("2d");
+    probe?.drawImage(canvas, 0, 0);
+    return probe?.getImageData(0, 0, 1, 1).data[3] === 255;
+  });
 const tabNamed = (name: string) => page.getByRole("tab", { name });
 const told = (what: string) => expect.poll(() => site.told).toContain(what);
 const clickRow = (row: number) => picture().click({ position: { x: 30, y: row * 40 + 20 } });
@@ -203,7 +209,7 @@ describe("a tab of its own", () => {
     await page.getByRole("menuitem", { name: "New Browser Tab" }).click();
     await page.getByText("Your browser, automated").waitFor();
     site.told.length = 0;
-    await page.keyboard.type(`${site.address}/controls\n`);
+    await typeIntoNewField(page, `${site.address}/controls\n`);
     await tabNamed("Controls").locator('img[src^="data:image/svg"]').waitFor();
   });
 
@@ -245,7 +251,9 @@ describe("a tab of its own", () => {
 
   it("opens a pop-up as a tab that still knows its opener", async () => {
     await clickRow(4);
-    await tabNamed("Pop-up").waitFor();
+    await page.getByRole("tab", { name: "Pop-up", selected: true }).waitFor();
+    // A page takes no clicks before it has drawn itself.
+    await expect.poll(hasPicture).toBe(true);
     await picture().click({ position: { x: 15, y: 10 } });
     await told("from the pop-up");
     await tabNamed("Pop-up").waitFor({ state: "detached" });

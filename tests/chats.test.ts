@@ -161,9 +161,8 @@ it("loses no acknowledged revision when it's killed while commits stream in", as
       acknowledged = await commit(first, withText(acknowledged, text));
     }
   })();
-  await new Promise((resolve) => setTimeout(resolve, 700));
+  await expect.poll(() => acknowledged.revision).toBeGreaterThan(100);
   await Promise.all([testbed.vantre.stop("SIGKILL"), expect(streaming).rejects.toThrow("closed")]);
-  expect(acknowledged.revision).toBeGreaterThan(20);
 
   await testbed.restart();
   const found = await history(testbed.client);

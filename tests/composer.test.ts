@@ -4,6 +4,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
+import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -46,14 +47,20 @@ it("sends a message once, and keeps what is typed behind it", async () => {
 });
 
 it("takes messages into the running turn in their order, each once", async () => {
-  provider.nextRound({ call: "Bash", input: { command: "sleep 2", description: "Wait" } });
+  provider.nextRound({ call: "Bash", input: { command: waitsForFile("go"), description: "Wait" } });
   provider.nextRound("All seen.");
+  chatWindow.vantre.process.kill("SIGSTOP");
   for (const text of ["Begin", "second", "third", "fourth"]) {
     await page.keyboard.insertText(text);
     await page.keyboard.press("Enter");
+    if (text !== "second") continue;
     // Another press means "now", but the turn that is only beginning isn't given up for that.
-    if (text === "second") await page.keyboard.press("Enter");
+    await page.keyboard.press("Enter");
+    chatWindow.vantre.process.kill("SIGCONT");
   }
+  await expect.poll(() => page.getByRole("listitem").filter({ hasText: "Sending" }).count()).toBe(3);
+  await page.evaluate(() => window.hostAPI.isFirstWindow());
+  await writeFile(join(project.path, "go"), "");
   await page.getByText("All seen.").waitFor();
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
   expect(rounds()).toHaveLength(2);
@@ -61,7 +68,7 @@ it("takes messages into the running turn in their order, each once", async () =>
 });
 
 it("brings back after a reload what wasn't sent yet, in each chat", async () => {
-  provider.nextRound({ call: "Bash", input: { command: "sleep 20", description: "Wait" } });
+  provider.nextRound({ call: "Bash", input: { command: waitsForFile("go"), description: "Wait" } });
   await page.keyboard.type("Begin");
   await page.keyboard.press("Enter");
   await page.getByText("IN PROGRESS").waitFor();
@@ -72,7 +79,7 @@ it("brings back after a reload what wasn't sent yet, in each chat", async () => 
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));
   await page.keyboard.type("a new thought");
   await page.reload();
-  await vi.waitFor(async () => expect(await editor().innerText()).toBe("a new thought"), 10_000);
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("a new thought"));
   await page.getByRole("tab").first().click();
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("waits in the queue\nhalf a sen"));
   await page.getByRole("tab").last().click();
@@ -88,7 +95,7 @@ it("gives back a message that the host never got", async () => {
   await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));
   await page.keyboard.type("Hello?");
   chatWindow.vantre.process.kill("SIGKILL");
-  await vi.waitFor(async () => expect(await editor().innerText()).toBe("Anybody there?\nHello?"), 5000);
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("Anybody there?\nHello?"));
 });
 
 it("attaches long pasted texts and large files whole", async () => {

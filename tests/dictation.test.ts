@@ -79,9 +79,9 @@ describe("in a window", () => {
   beforeAll(async () => {
     if (!hasVoice) return;
     folder = await makeFolder();
-    browser = await launchBrowser(
-      microphoneFlags(await say(folder.path, "please open the settings and show me the list of files")),
-    );
+    const words = await say(folder.path, "please open the settings and show me the list of files");
+    // Over and over: a busy machine tears holes into what the browser plays.
+    browser = await launchBrowser(microphoneFlags(words, true));
   });
   afterAll(() => Promise.all([browser?.close(), folder?.remove()]));
   afterEach(() => page?.close());

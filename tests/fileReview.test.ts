@@ -32,7 +32,7 @@ it("takes back what an agent edited, wrote and changed by a command, also after 
 
   const chat = { chatId: "review", projectDir: project.path };
   const entries = () => client.request("fcs:list", chat).then((list) => list.entries);
-  await vi.waitFor(async () => expect((await entries())[0]?.currentContent).toContain("three"), 10_000);
+  await vi.waitFor(async () => expect((await entries())[0]?.currentContent).toContain("three"));
   expect(await entries()).toMatchObject([
     { filePath: at("a.txt"), baselineContent: before, baselineExisted: true, added: 2, removed: 1 },
     { filePath: at("new/b.txt"), baselineExisted: false, added: 1 },

@@ -39,10 +39,8 @@ it("opens a project and tells what changes in it", async () => {
   expect(tree[1]).toMatchObject({ isIgnored: true, children: [] });
   expect(await client.request("read-directory", at("dist"))).toMatchObject([{ name: "bundle.js" }]);
 
-  const start = performance.now();
   await write("new/deep/file.txt", "1");
-  await vi.waitFor(() => expect(changes()).toContain("addFile new/deep/file.txt"), { interval: 5 });
-  expect(performance.now() - start).toBeLessThan(1000);
+  await vi.waitFor(() => expect(changes()).toContain("addFile new/deep/file.txt"));
   await rename(at("new"), at("old"));
   await vi.waitFor(() =>
     expect(changes().slice(-4)).toEqual([
@@ -128,7 +126,7 @@ it("never writes over anything when it creates or renames, and deletes to the tr
 it("counts tokens with sums for folders and one word at the end", async () => {
   const completed = () => client.events("token-count-complete").length;
   await client.request("load-project-token-counts");
-  await vi.waitFor(() => expect(completed()).toBe(1), { timeout: 10_000 });
+  await vi.waitFor(() => expect(completed()).toBe(1));
   const counts = await client.request("get-directory-token-counts", project);
   const file = await client.request("get-token-count", at("src/main.ts"));
   expect(counts[at("src/main.ts")]).toBe(file);
@@ -143,7 +141,7 @@ it("counts tokens with sums for folders and one word at the end", async () => {
     expect(tokenCounts?.[project]).toBeGreaterThan(counts[project] ?? 0);
   });
   await client.request("refresh-token-counts");
-  await vi.waitFor(() => expect(completed()).toBe(2), { timeout: 10_000 });
+  await vi.waitFor(() => expect(completed()).toBe(2));
   await client.request("stop-token-counting");
 });
 

@@ -10,6 +10,7 @@ import {
   openWindow,
   type RunningVantre,
   startVantre,
+  typeIntoNewField,
 } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -36,7 +37,7 @@ async function connectModel(page: Page): Promise<void> {
   await step.click();
   await page.getByRole("button", { name: "Add Provider" }).click();
   // Its address has the focus.
-  await page.keyboard.type(`${provider.address}/v1`);
+  await typeIntoNewField(page, `${provider.address}/v1`);
   await page.getByRole("button", { name: "Show 2 Available Models" }).waitFor();
   await page.keyboard.press("Escape");
   await step.and(page.locator("[data-done]")).waitFor();

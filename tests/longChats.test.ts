@@ -1,4 +1,6 @@
 // @vitest-environment happy-dom
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type {
   ModelPreset,
@@ -29,6 +31,7 @@ import { createHostTransport } from "./support/hostTransport";
 import type { ScriptedProvider, SeenRequest } from "./support/provider";
 import type { SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
+import { waitsForFile } from "./support/toolSteps";
 
 /** The window's own way to a model, from the stored chat to the provider and back. */
 
@@ -267,7 +270,7 @@ it.each([
 );
 
 it("gives the model a message that was typed during a turn exactly once", async () => {
-  provider.next({ call: "Bash", input: { command: "sleep 1", description: "Wait" } });
+  provider.next({ call: "Bash", input: { command: waitsForFile("go"), description: "Wait" } });
   provider.next("It is blue now.");
   const running = turn("Paint it");
   await vi.waitFor(() => expect(provider.requests).toHaveLength(1));
@@ -284,6 +287,7 @@ it("gives the model a message that was typed during a turn exactly once", async 
   await vi.waitFor(async () =>
     expect(await steerQueuedIntoTurn(chatId, [reservation.token])).toEqual([reservation.token]),
   );
+  await writeFile(join(project.path, "go"), "");
   expect((await running).error).toBeUndefined();
   const outcome = await reservation.snapshot.catch((error) => error);
   expect(isDesktopSubmissionCancelled(outcome)).toBe(true);

@@ -4,7 +4,15 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { PermissionMode } from "../contract";
 import { type ScriptedProvider, startProvider, VENDORS } from "./support/provider";
-import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+import {
+  closePages,
+  launchBrowser,
+  makeFolder,
+  openWindow,
+  type RunningVantre,
+  startVantre,
+  typeIntoNewField,
+} from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let folder: Awaited<ReturnType<typeof makeFolder>>;
@@ -21,6 +29,7 @@ beforeEach(async () => {
   await mkdir(at("notes"));
 });
 afterEach(async () => {
+  await closePages(browser);
   await vantre.stop("SIGKILL");
   await vendors.stop();
   await folder.remove();
@@ -54,7 +63,7 @@ const turns = ({ requests }: ScriptedProvider) =>
     .filter(({ tools }) => tools.length > 0)
     .map(({ host, key, body }) => [host, key, body.model].join(" "));
 const expectTurn = (provider: ScriptedProvider, turn: string) =>
-  expect.poll(() => turns(provider), { timeout: 10_000 }).toEqual([turn]);
+  expect.poll(() => turns(provider)).toEqual([turn]);
 
 it("tells whether a key works, and uses the model that was picked with the keyboard, also after a restart", async () => {
   const page = await start();
@@ -70,7 +79,7 @@ it("tells whether a key works, and uses the model that was picked with the keybo
 
   await openProject(page);
   await page.keyboard.press("Control+Shift+/");
-  await page.keyboard.type("haiku");
+  await typeIntoNewField(page, "haiku");
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await picker(page, "Anthropic Haiku 4.5").waitFor();
@@ -86,7 +95,7 @@ it("finds the models of a server whose address was typed without scheme and vers
   await page.getByRole("button", { name: "Connect your AI model(s)" }).click();
   await page.getByRole("button", { name: "Add Provider" }).click();
   // The new provider's address has the focus.
-  await page.keyboard.type(vendors.address.replace("http://", ""));
+  await typeIntoNewField(page, vendors.address.replace("http://", ""));
   await page.getByRole("button", { name: "Custom Provider 1" }).press("Enter");
   await page.keyboard.type("Gateway");
   await page.keyboard.press("Enter");
@@ -115,8 +124,11 @@ it("finds a local server again by itself, and sends its chats nowhere else while
   await openProject(page);
   await page.getByRole("button", { name: "Main model" }).click();
   await page.getByRole("option", { name: "qwen3:8b" }).click();
+  local.nextRound("Only us.");
   await send(page, "Between us");
   await expectTurn(local, `localhost:${port}  qwen3:8b`);
+  await page.getByText("Only us.").waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
   await local.stop();
 
   page = await restart(page);
@@ -190,9 +202,19 @@ it("counts a limit per minute down, and calls only the model retired that a repl
   });
   vendors.nextRound({ call: "Bash", input: { command: "touch a.txt", description: "Begin" } });
   vendors.nextRound({ refuse: 400, message: "That can't be done" });
+  const shown = await page.evaluateHandle(() => {
+    const seconds = new Set<string>();
+    new MutationObserver(() => {
+      const [, left] = document.body.textContent?.match(/retrying in (\d+)s/) ?? [];
+      if (left) seconds.add(left);
+    }).observe(document.body, { subtree: true, childList: true, characterData: true });
+    return seconds;
+  });
   await send(page, "Hello");
-  for (const left of ["[4-6]", "[1-3]"]) await page.getByText(new RegExp(`retrying in ${left}s`)).waitFor();
   await page.getByTestId("permission-allow-once").waitFor();
+  const [first, second] = await shown.evaluate((seconds) => [...seconds].map(Number));
+  expect(first).toBeLessThanOrEqual(6);
+  expect(second).toBeLessThan(first);
   expect(await page.getByText("Rate limited").count()).toBe(0);
   await page.getByTestId("permission-allow-once").click();
   await page.getByText("That can't be done").waitFor();

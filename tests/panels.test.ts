@@ -8,7 +8,7 @@ import { needsProgram } from "./support/programs";
 import { GIT_ENV, shellIn } from "./support/repository";
 import { connectClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
-import { launchBrowser, openWindow } from "./support/vantre";
+import { launchBrowser, openWindow, typeIntoNewField } from "./support/vantre";
 
 const hasGit = needsProgram("git");
 
@@ -285,7 +285,7 @@ it("finds, renames, opens and deletes earlier chats", async () => {
   await history.getByLabel("Search Chats").fill("lier 13");
   await soon(() => listed.count()).toBe(1);
   await option("Earlier 13", "Rename");
-  await page.keyboard.type("Not this");
+  await typeIntoNewField(page, "Not this");
   await page.keyboard.press("Escape");
   await option("Earlier 13", "Rename");
   await enter("Earlier 13, renamed");

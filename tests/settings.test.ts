@@ -1,7 +1,14 @@
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
-import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+import {
+  closePages,
+  launchBrowser,
+  makeFolder,
+  openWindow,
+  type RunningVantre,
+  startVantre,
+} from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let folder: Awaited<ReturnType<typeof makeFolder>>;
@@ -16,6 +23,7 @@ beforeEach(async () => {
   vantre = await startVantre(folder.path);
 });
 afterEach(async () => {
+  await closePages(browser);
   await vantre.stop("SIGKILL");
   await folder.remove();
 });

@@ -61,6 +61,15 @@ async function plan(dependencies: Record<string, string[]>): Promise<void> {
   await page.getByText("The plan is ready.").waitFor();
 }
 
+/** A plan takes dozens of turns, so only a standstill is a failure. */
+async function followUntil(isOver: () => boolean): Promise<void> {
+  const { requests } = testbed.provider;
+  while (!isOver()) {
+    const seen = requests.length;
+    await expect.poll(() => requests.length).toBeGreaterThan(seen);
+  }
+}
+
 const built = async () =>
   (await readdir(testbed.project.path)).filter((name) => name.endsWith(".txt")).sort();
 const tasksOf = (turns: ChildTurn[], role: string) =>
@@ -97,7 +106,8 @@ it("runs a diamond to its end behind a file tab, with a climb of the ladder and 
     testbed.provider.requests.flatMap(
       ({ messages }) => messages.at(-1)?.text.match(/DAG execution finished: \S+/) ?? [],
     );
-  await vi.waitFor(() => expect(told()).toEqual(["DAG execution finished: 5/5"]));
+  await followUntil(() => told().length > 0);
+  expect(told()).toEqual(["DAG execution finished: 5/5"]);
   expect(await built()).toEqual([
     "bottom.txt",
     "left.txt",

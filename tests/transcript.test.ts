@@ -1,7 +1,11 @@
+import { spawnSync } from "node:child_process";
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
+import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
 const CONFIRM_WRITES = 2;
@@ -27,6 +31,9 @@ async function send(text: string): Promise<void> {
 }
 
 const run = (command: string) => ({ call: "Bash", input: { command, description: "Try it" } });
+const inProject = (name: string) => join(chatWindow.project.path, name);
+/** A question takes no Enter in its first moments, by the page's own clock. */
+const letKeysCount = () => page.evaluate(() => new Promise((resolve) => setTimeout(resolve, 500)));
 const focused = () => page.locator(":focus");
 
 it("shows a reply with its code and diagrams, and nothing in it can act", async () => {
@@ -56,12 +63,11 @@ it("asks before a command runs, also after the window was loaded anew, and takes
   await send("Write a note");
   const yes = page.getByTestId("permission-allow-once");
   await yes.waitFor();
-  // The reply with the call is stored by then.
-  await page.waitForTimeout(1000);
+  await expect.poll(() => spawnSync("grep", ["-rq", "ll write it", inProject(".vantre")]).status).toBe(0);
   await page.reload();
   await yes.waitFor();
   await yes.focus();
-  await page.waitForTimeout(500);
+  await letKeysCount();
   await page.keyboard.press("Enter");
   await page.getByText("It is written.").waitFor();
   expect(JSON.stringify(provider.requests.findLast(({ tools }) => tools.length > 0)?.messages)).toContain(
@@ -77,6 +83,7 @@ it("leaves the keyboard to who writes while a question for consent comes", async
   await page.keyboard.type("wait");
   expect(await page.getByTestId("chat-input").textContent()).toBe("wait");
   await page.getByTestId("permission-deny").click();
+  await page.locator("input:focus, textarea:focus").waitFor();
   await page.keyboard.type("not this way");
   await page.keyboard.press("Enter");
   await page.getByText("Not done.").waitFor();
@@ -97,7 +104,7 @@ it("answers questions with the keyboard alone", async () => {
   provider.nextRound("Green it is.");
   await send("Ask me");
   await page.getByTestId("question-option-0").and(focused()).waitFor();
-  await page.waitForTimeout(500);
+  await letKeysCount();
   await page.keyboard.press("ArrowDown");
   await page.keyboard.press("Enter");
   await page.getByText("Which others?").waitFor();
@@ -111,7 +118,7 @@ it("answers questions with the keyboard alone", async () => {
 });
 
 it("shows what a command prints while it runs", async () => {
-  provider.nextRound(run("echo first; sleep 3; echo second"));
+  provider.nextRound(run(`echo first; ${waitsForFile("go")}; echo second`));
   provider.nextRound("It ran.");
   await send("Run it");
   await page.getByTestId("permission-allow-once").click();
@@ -119,6 +126,7 @@ it("shows what a command prints while it runs", async () => {
   const output = page.locator("pre").filter({ has: page.getByText("Live") });
   await output.filter({ hasText: "first" }).waitFor();
   expect(await output.textContent()).not.toContain("second");
+  await writeFile(inProject("go"), "");
   await page.getByText("It ran.").waitFor();
 });
 
@@ -135,12 +143,18 @@ it("stays at the newest line, unless the user reads further up", async () => {
   const list = page.locator("[data-component=ChatMessages]");
   const distance = () => list.evaluate((e) => e.scrollHeight - e.clientHeight - e.scrollTop);
   const lines = Array.from({ length: 80 }, (_, line) => `Line ${line}.`).join("\n\n");
-  provider.nextRound(lines, { pause: 5000 }, `\n\n${lines}\n\nThe end.`);
+  let goOn = () => {};
+  const until = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  provider.nextRound(lines, { until }, `\n\n${lines}\n\nThe end.`);
   await send("Write a lot");
   await page.getByText("Line 79.").waitFor();
   await expect.poll(distance).toBeLessThan(20);
   await list.hover();
   await page.mouse.wheel(0, -600);
+  await expect.poll(distance).toBeGreaterThan(500);
+  goOn();
   await page.getByText("The end.").waitFor();
   expect(await distance()).toBeGreaterThan(600);
 });

@@ -5,6 +5,7 @@ import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
+import { waitsForFile } from "./support/toolSteps";
 import { launchBrowser } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -50,9 +51,9 @@ const running = (command: string): string[] =>
 it("stops in the middle of a command, and takes the next message", async () => {
   provider.nextRound("Waiting.", { call: "Bash", input: { command: "sleep 71", description: "Wait" } });
   await send("Wait");
-  await vi.waitFor(() => expect(running("sleep 71")).toHaveLength(1), 10_000);
+  await vi.waitFor(() => expect(running("sleep 71")).toHaveLength(1));
   await page.getByTestId("stop-button").click();
-  await vi.waitFor(() => expect(running("sleep 71")).toEqual([]), 5000);
+  await vi.waitFor(() => expect(running("sleep 71")).toEqual([]));
   await page.getByTestId("stop-button").waitFor({ state: "detached" });
 
   provider.nextRound("Here again.");
@@ -75,11 +76,13 @@ it("gets over a lost connection, and tells of one that stays lost", async () => 
 it("wakes its chat when a command in the background has ended", async () => {
   provider.nextRound({
     call: "Bash",
-    input: { command: "sleep 1; echo finished", description: "Wait", background: true },
+    input: { command: `${waitsForFile("go")}; echo finished`, description: "Wait", background: true },
   });
   provider.nextRound("It runs.");
   provider.nextRound("It has finished.");
   await send("Start it");
+  await page.getByText("It runs.").waitFor();
+  await writeFile(join(project.path, "go"), "");
   await page.getByText("It has finished.").waitFor();
   expect(provider.requests.at(-1)?.messages.at(-1)?.text).toContain("<task-notification>");
 });

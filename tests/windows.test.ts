@@ -1,9 +1,17 @@
-import { mkdir } from "node:fs/promises";
+import { mkdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { setTimeout as sleep } from "node:timers/promises";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { connectClient } from "./support/socketClient";
-import { launchBrowser, makeFolder, openWindow, type RunningVantre, startVantre } from "./support/vantre";
+import {
+  closePages,
+  launchBrowser,
+  makeFolder,
+  openWindow,
+  type RunningVantre,
+  startVantre,
+} from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let folder: Awaited<ReturnType<typeof makeFolder>>;
@@ -21,16 +29,20 @@ beforeEach(async () => {
   vantre = await startVantre(dataDir, [join(folder.path, "one")]);
 });
 afterEach(async () => {
+  await closePages(browser);
   await vantre.stop("SIGKILL");
   await folder.remove();
 });
 
+/** A page has loaded before its socket is open, and only then does the host know of it. */
+const connected = (page: Page) => page.evaluate(() => window.hostAPI.isFirstWindow());
 const identity = (page: Page) =>
   page.evaluate(async () => [await window.hostAPI.getWindowProject(), await window.hostAPI.isFirstWindow()]);
 
 it("gives each window its own project back, after a reload and after a restart", async () => {
   const [one, two] = [join(folder.path, "one"), join(folder.path, "two")];
   const first = await openWindow(browser, vantre.address);
+  await connected(first);
   const second = await openWindow(browser, vantre.address);
   expect([await identity(first), await identity(second)]).toEqual([
     [one, true],
@@ -49,7 +61,9 @@ it("gives each window its own project back, after a reload and after a restart",
   expect(await identity(again)).toEqual([one, true]);
   await again.close();
   // A window that doesn't come back was closed.
-  await new Promise((resolve) => setTimeout(resolve, 2500));
+  await expect
+    .poll(async () => JSON.parse(await readFile(join(dataDir, "windows.json"), "utf8")).lastClosed)
+    .toBe(one);
   const next = await openWindow(browser, vantre.address);
   expect(await identity(next)).toEqual([null, true]);
   expect(await next.evaluate(() => window.hostAPI.getLastClosedProject())).toBe(one);
@@ -96,6 +110,7 @@ async function editFile(
   answers: ("save" | "discard" | "cancel")[],
   canSave = true,
 ): Promise<void> {
+  await connected(page);
   await page.evaluate(
     ([answers, canSave]) => {
       const report = (hasUnsavedChanges: boolean) =>
@@ -114,19 +129,21 @@ async function editFile(
   );
 }
 
-const isRunning = async () =>
-  Promise.race([
-    vantre.ended.then(() => false),
-    new Promise((resolve) => setTimeout(() => resolve(true), 1000)),
-  ]);
+const said = (words: string) => vantre.output().split(words).length - 1;
+
+/** The host takes two signals within half a second for one. */
+async function signalAgain(signal: NodeJS.Signals): Promise<void> {
+  await sleep(600);
+  vantre.process.kill(signal);
+}
 
 it("quits only with the user's word on unsaved files", async () => {
   const page = await openWindow(browser, vantre.address);
   await editFile(page, ["cancel", "save"]);
   vantre.process.kill("SIGTERM");
-  expect(await isRunning()).toBe(true);
+  await expect.poll(() => said("goes on running")).toBe(1);
   expect(await page.evaluate(() => window.name)).toBe("/a.txt");
-  vantre.process.kill("SIGINT");
+  await signalAgain("SIGINT");
   expect(await vantre.ended).toBe(0);
 });
 
@@ -136,6 +153,7 @@ it("closes a window and quits at the window's own wish", async () => {
   await other.evaluate(() => void window.open(location.pathname));
   const page = await opened;
   await page.waitForURL("**/?window=2");
+  await Promise.all([connected(page), connected(other)]);
   const closed = page.waitForEvent("close");
   await page.evaluate(() => window.hostAPI.closeWindow());
   await closed;
@@ -150,17 +168,19 @@ it("goes on running when a file can't be saved, and ends when it's asked again m
   await page.getByText("couldn't be saved: /a.txt").waitFor({ timeout: 20_000 });
   // This time nobody answers the window's question.
   vantre.process.kill("SIGTERM");
-  expect(await isRunning()).toBe(true);
-  vantre.process.kill("SIGTERM");
+  await expect.poll(() => said("Some files are unsaved")).toBe(2);
+  await signalAgain("SIGTERM");
   expect(await vantre.ended).toBe(0);
 });
 
 it("tells a window what became of its connection", async () => {
   const page = await openWindow(browser, vantre.address);
+  await connected(page);
   const copy = await openWindow(browser, page.url());
   await page.getByText("opened a second time").waitFor();
   await page.getByRole("button", { name: "Go on here" }).click();
   await copy.getByText("opened a second time").waitFor();
+  await connected(page);
 
   await vantre.stop("SIGKILL");
   await page.getByText("doesn't answer").waitFor();

@@ -9,7 +9,13 @@ import { type ScriptedProvider, startProvider } from "./support/provider";
 import { GIT_ENV, shellIn } from "./support/repository";
 import { skillText, startSkillSources, writeFiles } from "./support/skillSources";
 import { scriptSteps } from "./support/toolSteps";
-import { launchBrowser, makeFolder, type RunningVantre, startVantre } from "./support/vantre";
+import {
+  launchBrowser,
+  makeFolder,
+  type RunningVantre,
+  startVantre,
+  typeIntoNewField,
+} from "./support/vantre";
 
 const SERVER = `const server = require("http").createServer((request, response) =>
   response.end(require("fs").readFileSync("index.html")));
@@ -115,7 +121,7 @@ async function arriveWithoutAnything(): Promise<void> {
   await start();
   await button("Set up a model").click();
   await button("Add Provider").click();
-  await page.keyboard.type(`${provider.address}/v1`);
+  await typeIntoNewField(page, `${provider.address}/v1`);
   await button("Show 2 Available Models").waitFor();
   await closeSettings();
   await button("Skip — open a project").click();

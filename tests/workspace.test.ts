@@ -2,7 +2,14 @@ import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { BrowserContext, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import { launchBrowser, makeFolder, openProject, type RunningVantre, startVantre } from "./support/vantre";
+import {
+  launchBrowser,
+  makeFolder,
+  openProject,
+  type RunningVantre,
+  startVantre,
+  typeIntoNewField,
+} from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
 let folder: Awaited<ReturnType<typeof makeFolder>>;
@@ -43,6 +50,8 @@ afterEach(async () => {
 async function typeInto(name: string, words: string): Promise<void> {
   await open(name);
   await until(async () => expect(await firstLine()).toBe(name));
+  // A file that was open already shows its text before it has the keyboard back.
+  await page.locator(".monaco-editor :focus").waitFor({ state: "attached" });
   await page.keyboard.press("Control+Home");
   await page.keyboard.type(words);
   await tab(name).locator("[data-unsaved]").waitFor();
@@ -78,8 +87,7 @@ it("keeps what the user typed over a restart, and writes it when its tab closes 
   await typeInto("two.txt", "second ");
   await typeInto("three.txt", "third ");
   await restart();
-  for (const name of ["one.txt", "two.txt", "three.txt"])
-    await tab(name).locator("[data-unsaved]").waitFor({ timeout: 10_000 });
+  for (const name of ["one.txt", "two.txt", "three.txt"]) await tab(name).locator("[data-unsaved]").waitFor();
   expect(await onDisk("one.txt")).toBe("one.txt\n");
 
   await tab("one.txt").locator("[data-tab-actions]").click();
@@ -166,7 +174,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   };
   await tree.focus();
   await menu("New File");
-  await page.keyboard.type("two.txt");
+  await typeIntoNewField(page, "two.txt");
   await page.keyboard.press("Enter");
   await page.getByRole("alert").waitFor();
   await page.keyboard.press("Control+a");
@@ -179,7 +187,7 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   while (!(await tree.locator("[data-active]").innerText()).includes("aaa.txt"))
     await tree.press("ArrowDown");
   await tree.press("F2");
-  await page.keyboard.type("renamed.txt");
+  await typeIntoNewField(page, "renamed.txt");
   await page.keyboard.press("Enter");
   await tree.getByText("renamed.txt").waitFor();
   expect(await readdir(at(""))).not.toContain("aaa.txt");
@@ -220,7 +228,10 @@ it("shows tabs side by side where they were dragged, and finds them there again"
   });
   await until(async () => expect(await tabsOf(0)).toEqual(["two.txt", "Chat"]));
 
-  await page.waitForTimeout(1000);
+  await until(async () => {
+    const layout = await onDisk(".vantre/chats/layout.json");
+    expect(new Set(layout.match(/"paneId":\s*"[^"]+"/g)).size).toBe(2);
+  });
   await restart();
   // Chats in which nothing was said are gone.
   await until(async () => expect([await tabsOf(0), await tabsOf(1)]).toEqual([["two.txt"], ["one.txt"]]));

@@ -39,3 +39,6 @@ export function scriptSteps(provider: ScriptedProvider, steps: Step[]) {
   );
   return { prompt, end };
 }
+
+/** A command that runs until the test makes this file in the project. */
+export const waitsForFile = (name: string): string => `until [ -e ${name} ]; do sleep 0.05; done`;

@@ -2,7 +2,7 @@ import { type ChildProcess, spawn } from "node:child_process";
 import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { chromium, type Page } from "playwright-core";
+import { type Browser, chromium, type Page } from "playwright-core";
 import { findBrowser } from "../../host/chromium/findBrowser";
 
 export interface RunningVantre {
@@ -78,10 +78,7 @@ export const launchBrowser = (flags: string[] = []) =>
   });
 
 /** A page whose errors end the test instead of passing unseen. */
-export async function openWindow(
-  browser: Awaited<ReturnType<typeof launchBrowser>>,
-  address: string,
-): Promise<Page> {
+export async function openWindow(browser: Browser, address: string): Promise<Page> {
   const page = await browser.newPage();
   page.on("pageerror", (error) => console.error("page:", error));
   await page.goto(address);
@@ -96,3 +93,13 @@ export async function openProject(page: Page, path: string): Promise<void> {
   await page.getByLabel("Folder", { exact: true }).fill(path);
   await page.getByRole("button", { name: "Open this folder" }).click();
 }
+
+/** Types into the field that is about to appear and take the keyboard. */
+export async function typeIntoNewField(page: Page, text: string): Promise<void> {
+  await page.locator("input:focus").waitFor();
+  await page.keyboard.type(text);
+}
+
+/** For the end of a test: a page that stays open takes processor time from all later ones. */
+export const closePages = (browser: Browser) =>
+  Promise.all(browser.contexts().map((context) => context.close()));

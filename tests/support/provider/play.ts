@@ -53,6 +53,7 @@ export async function play(
       const input = typeof part.input === "string" ? part.input : JSON.stringify(part.input ?? {});
       answer.call(part.id ?? freshId("call_"), part.call, input.match(/.{1,200}/gs) ?? []);
     } else if ("pause" in part) await wait(part.pause);
+    else if ("until" in part) await part.until;
     else if ("stop" in part) ({ stop, explanation } = part);
     else if ("errorEvent" in part) {
       begin();

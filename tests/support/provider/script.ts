@@ -13,6 +13,8 @@ export type Part =
   | { call: string; input?: Record<string, unknown> | string; id?: string }
   /** milliseconds without a byte; as the first part the answer's head is late too */
   | { pause: number }
+  /** no byte until the test lets it go on */
+  | { until: Promise<unknown> }
   | { usage: Partial<Usage> }
   /** why the model stops; without it, the reason that fits what it did */
   | { stop: Stop; explanation?: string }

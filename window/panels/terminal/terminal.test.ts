@@ -74,7 +74,7 @@ test("runs a block's commands in order, and none after a refused one", async () 
   for (const command of ["one", "two", "bad", "dropped"]) enqueue(command, prepare);
   await Promise.resolve();
   enqueue("next block", prepare);
-  await vi.waitFor(() => expect(written).toEqual(["one", "two", "next block"]), 10_000);
+  await vi.waitFor(() => expect(written).toEqual(["one", "two", "next block"]));
 });
 
 test("doesn't hold a program for a page that is hidden, and draws its output later in order", () => {
