@@ -119,8 +119,11 @@ describe("a page beside the chat", () => {
     await page.getByRole("button", { name: "Reset" }).click();
     await page.getByText("850×393").waitFor({ state: "detached" });
     await tabNamed("Controls").click({ button: "right" });
+    site.told.length = 0;
     await page.getByRole("menuitem", { name: /^Dock to/ }).click();
     await page.getByRole("button", { name: "Undock" }).waitFor();
+    // Docking loads the page anew, and the next test works on it.
+    await told("hover true false");
   });
 
   it("keeps the chat in front when the agent's click opens a pop-up", async () => {
