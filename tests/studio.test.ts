@@ -4,6 +4,7 @@ import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, beforeAll, describe, expect, it } from "vitest";
 import { addPracticeModel } from "./support/practiceModel";
+import { processesWith } from "./support/routines";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
 
@@ -136,6 +137,48 @@ describe("the studio in the window", () => {
     expect(await readFile(join(root, "Garden spring/beds.txt"), "utf8")).toBe("north and south");
   });
 
+  it("keeps what was typed on a project's page, and ends the work of a chat that is deleted elsewhere", async () => {
+    const field = page.getByRole("textbox", { name: "Start something in Garden: spring" });
+    const openProject = () =>
+      page.getByTestId("studio-project-block").getByTitle(join(root, "Garden spring")).click();
+    await openProject();
+    await field.fill("Dig on");
+    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("Projects").click();
+    await openProject();
+    const command = `sleep 601.${process.pid}`;
+    testbed.provider.nextRound({ call: "Bash", input: { command, description: "Dig" } });
+    await field.press("Enter");
+    await page.getByTestId("permission-allow-once").click();
+    await soon(() => processesWith(command)).not.toEqual([]);
+
+    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
+    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+    const row = page.getByTestId("studio-chat-row").filter({ has: page.getByTestId("studio-status-dot") });
+    await row.hover();
+    await row.getByRole("button", { name: "More" }).click();
+    await page.getByTestId("studio-menu-item-delete").click();
+    await button("Delete").click();
+    await soon(() => processesWith(command)).toEqual([]);
+    await soon(() => testbed.client.request("chat:count-generating")).toBe(0);
+    await button("Plan").click();
+  });
+
+  it("leaves a project that another window has archived", async () => {
+    const path = join(root, "Passing");
+    const comeBack = () => page.evaluate(() => dispatchEvent(new Event("focus")));
+    await testbed.client.request("studio:create-project", "Passing", "");
+    await comeBack();
+    await page.getByTestId("studio-project-block").getByTitle(path).click();
+    await page.getByRole("heading", { name: "Passing" }).waitFor();
+    await testbed.client.request("studio:update-project-meta", path, { archivedAt: 1 });
+    await comeBack();
+    await page.getByText("Archived (1)").click();
+    await button("Delete").click();
+    await button("Move to Trash").click();
+    await page.getByText("Archived (1)").waitFor({ state: "hidden" });
+    await button("Plan").click();
+  });
+
   it("opens the applets when no project is left to show", async () => {
     await page.getByTestId("studio-project-block").getByTitle(join(root, "Garden spring")).hover();
     await page.getByTestId("studio-project-more-row").click();
@@ -190,7 +233,7 @@ describe("the studio's folders", () => {
     await request("chat:create-chat", own, "Old", "old");
     await request("set-project-dir", own);
     expect(await request("studio:remove-project", own)).toEqual({ ok: true });
-    expect(await readdir(join(testbed.dataDir, "share/Trash/files"))).toEqual(["Brief"]);
+    expect(await readdir(join(testbed.dataDir, "share/Trash/files"))).toContain("Brief");
     await request("studio:create-project", "Brief", "");
     expect(await request("chat:get-all-chats", own)).toEqual([]);
     await request("set-project-dir", own);

@@ -1,4 +1,5 @@
 import { execFileSync, spawnSync } from "node:child_process";
+import { existsSync } from "node:fs";
 import { cp, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
@@ -21,7 +22,10 @@ beforeAll(async () => {
 });
 afterAll(() => browser?.close());
 beforeEach(async () => {
-  testbed = await openTestbed({ opensProject: true });
+  testbed = await openTestbed({
+    opensProject: true,
+    env: (dataDir) => ({ VANTRE_STUDIO_ROOT: join(dataDir, "studio") }),
+  });
   const { client, project, vantre } = testbed;
   await writeFile(join(project.path, "notes.md"), "Some notes");
   const models = MODELS.map((id) => ({
@@ -129,6 +133,45 @@ it("runs a diamond to its end behind a file tab, with a climb of the ladder and 
     "Write",
   ]);
   expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).not.toContain("practice-key");
+});
+
+it("goes on while the window is in the studio, and is told of before its project is left", async () => {
+  const gate = join(testbed.project.path, "gate");
+  const turns = playChildren(testbed.provider, ({ role, taskId, request }) => {
+    if (role !== "discovery") return undefined;
+    const testDir = request.messages[0].text.match(/testDir: "(.+)"/)?.[1];
+    const testScript = `${testDir}run-tests.sh`;
+    const waiting = `touch ${gate}-${taskId}; until [ -f ${gate}-${taskId}-open ]; do sleep 0.1; done\n`;
+    return [
+      write(testScript, waiting + testScriptOf(taskId)),
+      { call: "ReportDiscovery", input: { taskId, description: "Write it.", testDir, testScript } },
+    ];
+  });
+  const isTesting = (taskId: string) => expect.poll(() => existsSync(`${gate}-${taskId}`)).toBe(true);
+  await plan({ a: [], b: ["a"], c: ["b"] });
+  await page.getByTestId("execute-plan").click();
+  await isTesting("a");
+  await page.getByTestId("side-panel-button-vantre").click();
+  await page.getByRole("menuitemradio", { name: "Vantre Studio" }).click();
+  await page.getByTestId("studio-projects-page").waitFor();
+  await writeFile(`${gate}-a-open`, "");
+  await isTesting("b");
+  await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
+  await page.getByTestId("studio-chat-header").waitFor();
+  await writeFile(`${gate}-b-open`, "");
+  await isTesting("c");
+  expect(await built()).toEqual(["a.txt", "b.txt"]);
+  expect(turns.filter(({ text }) => text.includes("was interrupted"))).toEqual([]);
+
+  await page.getByTestId("studio-mode-switch").click();
+  await page.getByTestId("studio-menu-item-workspace-mode-code").click();
+  await page.getByTestId("stop-dag").waitFor();
+  await page.getByTestId("side-panel-button-vantre").click();
+  await page.getByRole("menuitem", { name: "Switch project…" }).click();
+  await page.getByTestId("switch-project-confirm").click();
+  await page.getByTitle(testbed.project.path, { exact: true }).click();
+  await page.getByTestId("resume-dag").waitFor();
+  await writeFile(`${gate}-c-open`, "");
 });
 
 it("comes back stopped after the host was killed, does no finished work twice, and stays out of a copy", async () => {

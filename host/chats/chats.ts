@@ -39,6 +39,7 @@ export interface ChatChange {
   permissionMode?: PermissionMode;
   /** the list of the project's chats is another one now */
   isListChanged?: boolean;
+  isRemoved?: boolean;
 }
 
 /** The conversations of all projects, for the families of the host that work with them. */

@@ -188,7 +188,7 @@ export class OpenChats implements Chats {
   async remove(project: string, chatId: string, by?: Caller): Promise<void> {
     const records = await this.of(project);
     await this.histories.end(this.folder(project, chatId).path, () => records.remove(chatId));
-    this.tell({ project, chatId, by, isListChanged: true });
+    this.tell({ project, chatId, by, isListChanged: true, isRemoved: true });
   }
 
   /** A copy with all that was said and attached, under a new id; what was allowed in the old chat isn't. */

@@ -17,6 +17,10 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
   windows.onPageInterrupted((page) => turns.withdrawWaiting(page));
   windows.onPageGone((page) => turns.pageGone(page));
   followChats(chats, turns.watchers, windows);
+  // Its agent and its commands would work on, where nobody can see or stop them.
+  chats.onChange(({ chatId, isRemoved }) => {
+    if (isRemoved) turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
+  });
 
   /** Waits for the turn, and then answers what the chat holds at that moment. */
   async function admit<Answer>(

@@ -9,6 +9,6 @@
  *
  * Only the store is loaded before a window has a plan.
  */
-export { isDagChildChat, sessionOf, useHasTaskGraph } from "./store/dagStore";
+export { dagActions, isDagChildChat, runningPlans, sessionOf, useHasTaskGraph } from "./store/dagStore";
 export { followTaskGraphs } from "./store/followTaskGraphs";
 export { PlanRunners, taskGraphForTranscript } from "./views";

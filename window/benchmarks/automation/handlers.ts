@@ -178,7 +178,7 @@ export async function handleBenchmarkRefreshChatRegistry({
   log("info", "===== RECEIVED CHAT REGISTRY REFRESH EVENT for project: {} =====", projectPath);
   try {
     const registry = getChatRegistryStore(projectPath);
-    const count = () => Object.keys(registry.getState().chatsById).length;
+    const count = () => registry.getState().chatsById.size;
     const before = count();
     log("info", "Chat registry BEFORE refresh: {} chats", before);
     const chats = await getChatStorage(projectPath).listAllChats();

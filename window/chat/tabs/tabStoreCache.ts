@@ -2,6 +2,7 @@ import type { WorkspaceMode } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
+import { needs } from "../needs";
 import { isSameProjectPath } from "../persistence/projectPath";
 import { chatStore } from "../store/chatStore";
 import type { TabStore } from "./access";
@@ -22,14 +23,13 @@ const holdProject = (projectPath: string, isHeld: boolean): void =>
 
 const hasStoreOf = (projectPath: string): boolean => keysOf(projectPath).some((key) => stores.has(key));
 
-/** of the projects in which a chat is generating */
+/** of the projects in which a chat is generating or a plan runs */
 function busyKeys(): Set<TabStoreKey> {
   const { generatingSessionIds, _projectBySession } = chatStore.getState();
   return new Set(
-    generatingSessionIds.flatMap((chatId) => {
-      const projectPath = _projectBySession.get(chatId);
-      return projectPath ? keysOf(projectPath) : [];
-    }),
+    [..._projectBySession].flatMap(([chatId, projectPath]) =>
+      generatingSessionIds.includes(chatId) || needs.isDagChildChat(chatId) ? keysOf(projectPath) : [],
+    ),
   );
 }
 

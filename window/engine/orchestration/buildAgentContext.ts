@@ -1,7 +1,6 @@
 import { chatStore } from "../../chat";
-import { buildAsciiFolderTree, PromptBuilder } from "../../context";
+import { buildAsciiFolderTree, PromptBuilder, treeOfProject } from "../../context";
 import { getActiveMergePreset, getProjectStorageItem, LogCategory, logger, useGlobalStore } from "../../core";
-import { useFileBrowserStore } from "../../files";
 import type { AgentContext } from "../agents/types";
 import type { UserTurnRequest } from "./types";
 
@@ -31,7 +30,7 @@ export async function buildAgentContext(
       autoCommitEnabled,
     },
     additionalContext: {
-      fileTree: buildAsciiFolderTree(useFileBrowserStore.getState().directoryTree),
+      fileTree: buildAsciiFolderTree(treeOfProject(projectPath)),
       projectDescription:
         appDescription || getProjectStorageItem<string>(projectPath, "projectDescription") || "",
     },

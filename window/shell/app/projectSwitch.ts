@@ -3,6 +3,7 @@ import { chatStore } from "../../chat";
 import { abortSessionWorkflow } from "../../composer";
 import { getQueuedMessages, reclaimQueuedIntoComposer } from "../../context";
 import { getProjectStoreState } from "../../core";
+import { dagActions, runningPlans } from "../../taskgraph";
 
 /** What the user loses by leaving the project. */
 interface WorkAtRisk {
@@ -22,10 +23,13 @@ interface ProjectSwitch {
 }
 
 /** The chats whose turns run in this page, and so end with it. */
-export function chatsAtWork(): string[] {
+function chatsAtWork(): string[] {
   const { generatingSessionIds, getChatStateBySession } = chatStore.getState();
   return generatingSessionIds.filter((chatId) => getChatStateBySession(chatId)?.turnToken);
 }
+
+/** A plan is at work between the turns of its children too. */
+export const countRunningWork = (): number => chatsAtWork().length || runningPlans().length;
 
 /** What waits goes back into the composer first, or it would be the chat's next turn. */
 async function stopChat(chatId: string): Promise<void> {
@@ -39,13 +43,14 @@ export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
   request: () => {
     if (!getProjectStoreState()?.currentProjectPath || get().atRisk) return;
     const atRisk = {
-      streamingCount: chatsAtWork().length,
+      streamingCount: countRunningWork(),
       unsavedCount: window.hostAPI?.getUnsavedFiles().length ?? 0,
     };
     if (atRisk.streamingCount || atRisk.unsavedCount) set({ atRisk });
     else get().leave();
   },
   leave: () => {
+    for (const chatId of runningPlans()) dagActions.stopDAG(chatId);
     for (const chatId of chatsAtWork()) void stopChat(chatId);
     for (const filePath of window.hostAPI?.getUnsavedFiles() ?? [])
       window.dispatchEvent(new CustomEvent("monaco-discard-file", { detail: { filePath } }));

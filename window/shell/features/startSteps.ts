@@ -14,7 +14,7 @@ import { followTaskGraphs } from "../../taskgraph";
 import { followAgents } from "../../transcript";
 import { followSpeech } from "../../voice";
 import { followEditorRequests, followProjectFiles, markBackgroundChats } from "../../workspace";
-import { chatsAtWork } from "../app/projectSwitch";
+import { countRunningWork } from "../app/projectSwitch";
 import { NotificationDispatcher } from "../notifications/NotificationDispatcher";
 import { forgetEndedStreams } from "../start/forgetEndedStreams";
 import type { StartStep, WindowRole } from "../start/initStores";
@@ -81,7 +81,7 @@ export const START_STEPS: readonly StartStep[] = [
     failure: "[initStores] Failed to watch over the queued messages",
   },
   {
-    begin: () => askBeforeLeaving(() => chatsAtWork().length > 0),
+    begin: () => askBeforeLeaving(() => countRunningWork() > 0),
     roles: MAIN,
     failure: "[initStores] Failed to watch over the running replies",
   },

@@ -25,7 +25,11 @@ export function StudioSidebar({
 }) {
   const { t } = useTranslation();
   const { collapsed, toggleCollapsed } = useStudioSidebarStore();
-  useEffect(() => void enterStudio(), []);
+  useEffect(() => {
+    void enterStudio();
+    window.addEventListener("focus", catchUp);
+    return () => window.removeEventListener("focus", catchUp);
+  }, []);
   useEffect(() => {
     if (currentPath) useStudioProjectsStore.getState().setExpanded(currentPath, true);
   }, [currentPath]);
@@ -68,6 +72,14 @@ async function enterStudio(): Promise<void> {
   if (!path || path !== getProjectStoreState()?.currentProjectPath || isStudioProject(path)) return;
   openPage("projects");
   getProjectStoreState()?.setCurrentPath(null);
+}
+
+/** Another window may have changed the projects meanwhile. A message in one that it deleted would make its folder anew. */
+async function catchUp(): Promise<void> {
+  const { refresh, expanded, looseRoot, loadChats } = useStudioProjectsStore.getState();
+  await (isStudioProject(getProjectStoreState()?.currentProjectPath) ? enterStudio() : refresh());
+  for (const path of Object.keys(expanded)) if (expanded[path] && isStudioProject(path)) void loadChats(path);
+  if (looseRoot) void loadChats(looseRoot);
 }
 
 function ProjectsSection({ currentPath }: { currentPath: string | null }) {

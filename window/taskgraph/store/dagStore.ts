@@ -18,6 +18,10 @@ export const useDAGForSession = (sessionId: string): DagSession | undefined =>
 export const useHasTaskGraph = (sessionId: string): boolean =>
   useDAGStore(({ sessions }) => sessions.has(sessionId));
 
+/** By the ids of the chats that made them. */
+export const runningPlans = (): string[] =>
+  [...useDAGStore.getState().sessions].flatMap(([id, { isExecuting }]) => (isExecuting ? id : []));
+
 /** The chats that running plans work with, whether they have a tab or not. */
 export const childChats = new Set<string>();
 export const isDagChildChat = (chatId: string): boolean => childChats.has(chatId);

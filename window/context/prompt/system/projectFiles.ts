@@ -1,4 +1,5 @@
 import { BENCHMARKS_FOLDER, type FileTreeNode } from "../../../../contract";
+import { isSameProjectPath } from "../../../chat";
 import { getPathSeparator } from "../../../core";
 import { toRelativePath, useFileBrowserStore } from "../../../files";
 import { toPromptPath } from "../attachments/promptPaths";
@@ -22,10 +23,14 @@ export function listProjectFilePaths(
   return filesIn(tree.filter(({ name }) => name !== BENCHMARKS_FOLDER));
 }
 
+/** The window holds only the tree of the project that it shows, and a chat may work on in another. */
+export function treeOfProject(projectPath: string | null | undefined): readonly FileTreeNode[] {
+  const tree = useFileBrowserStore.getState().directoryTree;
+  return isSameProjectPath(tree[0]?.path.replace(/[^\\/]+[\\/]?$/, ""), projectPath) ? tree : [];
+}
+
 export const describeFileTree = (projectPath: string | null | undefined): string =>
-  listProjectFilePaths(projectPath, useFileBrowserStore.getState().directoryTree)
-    .map(toPromptPath)
-    .join("\n");
+  listProjectFilePaths(projectPath, treeOfProject(projectPath)).map(toPromptPath).join("\n");
 
 /** The project's folders as a drawn tree; empty when there are none. */
 export const buildAsciiFolderTree = (tree: readonly FileTreeNode[]): string =>

@@ -9,9 +9,12 @@ import styles from "./project.module.css";
 
 const MODE_KEY = "studioOverviewMode";
 
+/** By project: a look at a document or at another project takes the page away, and mustn't cost what was typed. */
+const drafts = new Map<string, string>();
+
 export function ProjectComposer({ path, name, isLarge }: { path: string; name: string; isLarge: boolean }) {
   const { t } = useTranslation();
-  const [text, setText] = useState("");
+  const [text, setText] = useState(drafts.get(path) ?? "");
   const [studioMode, setStudioMode] = useState(() =>
     normalizeStudioMode(getProjectStorageItem(path, MODE_KEY)),
   );
@@ -19,7 +22,9 @@ export function ProjectComposer({ path, name, isLarge }: { path: string; name: s
   const label = t("common:studio.project.composer.placeholder", { name });
   const submit = (event: SyntheticEvent) => {
     event.preventDefault();
-    if (text.trim()) newChatIn(path, { studioMode, initialText: text.trim(), autoSend: true });
+    if (!text.trim()) return;
+    drafts.delete(path);
+    newChatIn(path, { studioMode, initialText: text.trim(), autoSend: true });
   };
   return (
     <form className={styles.composer} onSubmit={submit}>
@@ -28,7 +33,10 @@ export function ProjectComposer({ path, name, isLarge }: { path: string; name: s
         aria-label={label}
         placeholder={label}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={({ target: { value } }) => {
+          drafts.set(path, value);
+          setText(value);
+        }}
         onKeyDown={(event) => !event.shiftKey && isCommitEnterKey(event) && submit(event)}
       />
       <div ref={controls}>

@@ -13,7 +13,7 @@ interface PanelProps {
 }
 
 export const Panel = ({ title, note, add, children }: PanelProps) => (
-  <section className={styles.panel} aria-label={title}>
+  <section className={styles.panel}>
     <div className={page.row}>
       <h2 className={page.grow}>{title}</h2>
       {note && <span className={page.note}>{note}</span>}
