@@ -137,7 +137,7 @@ describe("the studio in the window", () => {
     expect(await readFile(join(root, "Garden spring/beds.txt"), "utf8")).toBe("north and south");
   });
 
-  it("keeps what was typed on a project's page, and ends the work of a chat that is deleted elsewhere", async () => {
+  it("keeps what was typed on a project's page, and renames and ends a working chat from elsewhere", async () => {
     const field = page.getByRole("textbox", { name: "Start something in Garden: spring" });
     const openProject = () =>
       page.getByTestId("studio-project-block").getByTitle(join(root, "Garden spring")).click();
@@ -148,15 +148,24 @@ describe("the studio in the window", () => {
     const command = `sleep 601.${process.pid}`;
     testbed.provider.nextRound({ call: "Bash", input: { command, description: "Dig" } });
     await field.press("Enter");
-    await page.getByTestId("permission-allow-once").click();
     await soon(() => processesWith(command)).not.toEqual([]);
 
-    await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
-    await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
-    const row = page.getByTestId("studio-chat-row").filter({ has: page.getByTestId("studio-status-dot") });
-    await row.hover();
-    await row.getByRole("button", { name: "More" }).click();
-    await page.getByTestId("studio-menu-item-delete").click();
+    const row = page
+      .getByTestId("studio-chat-row")
+      .filter({ has: page.locator('[data-status="generating"]') });
+    const chooseElsewhere = async (item: string) => {
+      await page.getByRole("navigation", { name: "Studio navigation" }).getByText("New chat").click();
+      await soon(() => page.getByTestId("studio-header-project").innerText()).toBe("Chats");
+      await row.hover();
+      await row.getByRole("button", { name: "More" }).click();
+      await page.getByTestId(`studio-menu-item-${item}`).click();
+    };
+    await chooseElsewhere("rename");
+    await page.getByRole("textbox", { name: "Rename" }).fill("Digging");
+    await page.keyboard.press("Enter");
+    await button("Digging").click();
+    await soon(() => page.getByTestId("studio-header-leaf").innerText()).toBe("Digging");
+    await chooseElsewhere("delete");
     await button("Delete").click();
     await soon(() => processesWith(command)).toEqual([]);
     await soon(() => testbed.client.request("chat:count-generating")).toBe(0);

@@ -66,7 +66,9 @@ export async function inspectPackage(path: string): Promise<AppPackage> {
     });
     if (json === undefined) throw new Error(`there is no ${MANIFEST_FILE} at its top`);
   } catch (error) {
-    throw new Error(`This file can't be installed as an app: ${(error as Error).message}.`);
+    throw new Error(
+      `This file can't be installed as an app: ${(error as Error).message.replace(/\.$/, "")}.`,
+    );
   }
   return { manifest: readManifest(json, (name) => names.has(name)), hash: hash.digest("hex") };
 }

@@ -49,6 +49,12 @@ it("fills the system prompt with the project as it is, and takes no value for a 
   expect(prompt.replace("/{{OS}}/", "")).not.toContain("{{");
 });
 
+it("tells a chat that works on in another project nothing of the shown one's files", () => {
+  expect(PromptBuilder.buildSystemPrompt({ currentPath: "/other", appDescription: "" })).not.toContain(
+    "b.ts",
+  );
+});
+
 it("draws the folders that aren't ignored", () => {
   expect(buildAsciiFolderTree(tree)).toBe("├── src/\n│   ├── app/\n│   └── lib/\n└── docs/");
 });

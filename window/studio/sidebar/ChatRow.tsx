@@ -61,7 +61,7 @@ export const ChatRow = memo(function ChatRow({
         onFocus={(event) => event.target.select()}
         onBlur={({ target: { value } }) => {
           done();
-          if (value !== title) void renameChat(tabs, path, id, value);
+          if (value !== title) void renameChat(path, id, value);
         }}
         onKeyDown={(event) => {
           if (event.key === "Escape") event.currentTarget.value = title;

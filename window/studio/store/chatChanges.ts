@@ -29,26 +29,16 @@ function dropChatRow(path: string, chatId: string): void {
   registry?.replaceAllChats([...registry.chatsById.values()].filter(({ id }) => id !== chatId));
 }
 
-export async function renameChat(tabs: TabStore, path: string, chatId: string, typed: string): Promise<void> {
+export async function renameChat(path: string, chatId: string, typed: string): Promise<void> {
   const title = typed.trim();
   if (!title) return;
-  const isRenamed = isShown(tabs, path)
-    ? await getChatRegistryStore(path).getState().renameChat(chatId, title)
-    : await succeeds(window.hostAPI.chatRenameChat(path, chatId, title));
-  if (!isRenamed) return;
+  if (!(await getChatRegistryStore(path).getState().renameChat(chatId, title))) return;
   getState().changeChatRows(path, (rows) => rows.map((row) => (row.id === chatId ? { ...row, title } : row)));
-  const registry = peekChatRegistryStore(path)?.getState();
-  const known = registry?.getChat(chatId);
-  if (known) registry?.upsertChats([{ ...known, title }]);
-  dropTabStore(path);
 }
 
 export async function deleteChat(tabs: TabStore, path: string, chatId: string): Promise<void> {
   const wasActive = tabs.getState().activeTabId === chatId;
-  const isDeleted = isShown(tabs, path)
-    ? await getChatRegistryStore(path).getState().deleteChat(chatId)
-    : await succeeds(window.hostAPI.chatDeleteChat(path, chatId));
-  if (!isDeleted) return;
+  if (!(await getChatRegistryStore(path).getState().deleteChat(chatId))) return;
   dropChatRow(path, chatId);
   dropTabStore(path);
   if (wasActive && !tabs.getState().tabs.some(({ type }) => type === "chat")) newChatIn(path);
