@@ -31,7 +31,11 @@ export function StudioSidebar({
     return () => window.removeEventListener("focus", catchUp);
   }, []);
   useEffect(() => {
-    if (currentPath) useStudioProjectsStore.getState().setExpanded(currentPath, true);
+    if (!currentPath) return;
+    const { setExpanded, loadChats } = useStudioProjectsStore.getState();
+    setExpanded(currentPath, true);
+    // A chat in its first turn is listed only by the shown project's registry, and would lose its row.
+    return () => void loadChats(currentPath);
   }, [currentPath]);
 
   return (

@@ -18,18 +18,23 @@ function applyWorkspaceModeSwitch(mode: WorkspaceMode, previous: WorkspaceMode):
   if (next !== current) window?.setCurrentPath(next || null);
 }
 
+function reloadStudioChats(path: string): void {
+  const { chatsByProject, loadChats } = useStudioProjectsStore.getState();
+  const key = Object.keys(chatsByProject).find((known) => isSameProjectPath(known, path));
+  if (key) void loadChats(key);
+}
+
+function touchStudioChat(path: string, chatId: string, updatedAt: number): void {
+  const { chatsByProject, changeChatRows } = useStudioProjectsStore.getState();
+  if (!chatsByProject[path]?.some(({ id }) => id === chatId)) reloadStudioChats(path);
+  changeChatRows(path, (rows) => rows.map((row) => (row.id === chatId ? { ...row, updatedAt } : row)));
+}
+
 export const studioForRoomsBelow = {
   applyWorkspaceModeSwitch,
   useStudioProjects,
   isStudioProject,
   openProjectPage: useStudioProjectsStore.getState().openProjectPage,
-  touchStudioChat: (path: string, chatId: string, updatedAt: number) =>
-    useStudioProjectsStore
-      .getState()
-      .changeChatRows(path, (rows) => rows.map((row) => (row.id === chatId ? { ...row, updatedAt } : row))),
-  reloadStudioChats: (path: string) => {
-    const { chatsByProject, loadChats } = useStudioProjectsStore.getState();
-    const key = Object.keys(chatsByProject).find((known) => isSameProjectPath(known, path));
-    if (key) void loadChats(key);
-  },
+  touchStudioChat,
+  reloadStudioChats,
 };
