@@ -8,7 +8,7 @@ import { needs } from "../needs";
 import { type ChatStorage, getChatStorage } from "../persistence/chatStorage";
 import { normalizeProjectPath } from "../persistence/projectPath";
 import { chatStore } from "../store/chatStore";
-import { retitleChatTab } from "../tabs/liveTabStores";
+import { retitleChatTab, tabStoresOfChat } from "../tabs/liveTabStores";
 import { getCurrentTabStoreActions } from "../tabs/publishedActions";
 import type { ChatPagination, ChatRecord, ChatRegistry } from "./types";
 
@@ -55,9 +55,10 @@ function createChatRegistry(projectPath?: string): StoreApi<ChatRegistry> {
     }
 
     function removeTab(chatId: string): void {
-      const tabs = getCurrentTabStoreActions();
-      tabs?.removeTab(chatId);
-      void tabs?.saveTabState();
+      for (const tabs of tabStoresOfChat(chatId)) {
+        tabs.removeTab(chatId);
+        void tabs.saveTabState();
+      }
     }
 
     /** Failures are logged, never passed on. */

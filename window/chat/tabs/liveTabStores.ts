@@ -7,11 +7,15 @@ import type { TabStoreKey } from "./mountedKey";
  */
 export const liveTabStores = new Map<TabStoreKey, TabStore>();
 
+/** Those in which the chat has a tab, shown or not. */
+export const tabStoresOfChat = (chatId: string) =>
+  [...liveTabStores.values()]
+    .map((store) => store.getState())
+    .filter(({ tabs }) => tabs.some(({ id }) => id === chatId));
+
 /** A title comes after its turn, when the user may have gone to another project or to the studio. */
 export function retitleChatTab(chatId: string, title: string): void {
-  for (const store of liveTabStores.values()) {
-    const { tabs, updateTab, saveTabState } = store.getState();
-    if (!tabs.some(({ id }) => id === chatId)) continue;
+  for (const { updateTab, saveTabState } of tabStoresOfChat(chatId)) {
     updateTab(chatId, { title });
     void saveTabState();
   }

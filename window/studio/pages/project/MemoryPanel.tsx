@@ -68,6 +68,7 @@ export function MemoryPanel({ path }: { path: string }) {
                   className={styles.field}
                   aria-label={label}
                   defaultValue={description}
+                  onFocus={({ target }) => target.setSelectionRange(target.value.length, target.value.length)}
                   onBlur={(event) => reword(memory, event.target.value.trim())}
                   onKeyDown={(event) => {
                     if (event.key === "Escape") event.currentTarget.value = "";
