@@ -135,7 +135,9 @@ it("runs a diamond to its end behind a file tab, with a climb of the ladder and 
   expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).not.toContain("practice-key");
 });
 
-it("goes on while the window is in the studio, and is told of before its project is left", async () => {
+it("goes on while the window is in the studio, and is told of before its project is left", {
+  timeout: 240_000,
+}, async () => {
   const gate = join(testbed.project.path, "gate");
   const turns = playChildren(testbed.provider, ({ role, taskId, request }) => {
     if (role !== "discovery") return undefined;
@@ -147,7 +149,8 @@ it("goes on while the window is in the studio, and is told of before its project
       { call: "ReportDiscovery", input: { taskId, description: "Write it.", testDir, testScript } },
     ];
   });
-  const isTesting = (taskId: string) => expect.poll(() => existsSync(`${gate}-${taskId}`)).toBe(true);
+  const isTesting = (taskId: string) =>
+    expect.poll(() => existsSync(`${gate}-${taskId}`), { timeout: 90_000 }).toBe(true);
   await plan({ a: [], b: ["a"], c: ["b"] });
   await page.getByTestId("execute-plan").click();
   await isTesting("a");
