@@ -1,4 +1,4 @@
-import { readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
@@ -125,6 +125,26 @@ it("attaches long pasted texts and large files whole", async () => {
   );
   expect(kept.sort()).toEqual([await readFile(table, "utf8"), pasted]);
   expect(new Set(said(/pasted-|table\.csv/g))).toEqual(new Set(["pasted-", "table.csv"]));
+});
+
+it("tells two mentioned files of one name apart", async () => {
+  await mkdir(join(project.path, "lib"));
+  await writeFile(join(project.path, "lib", "a.ts"), "inner");
+  await writeFile(join(project.path, "a.ts"), "outer");
+  await page.getByTestId("side-panel-button-folder").click();
+  await page.getByRole("treeitem", { name: "lib" }).click();
+  await page.getByRole("treeitem", { name: "a.ts" }).nth(1).waitFor();
+  await editor().click();
+  for (const place of [/lib.a\.ts/, /^(?!.*lib).*a\.ts/]) {
+    await page.keyboard.type("@a.ts");
+    await page.getByRole("option", { name: place }).click();
+  }
+  provider.nextRound("Compared.");
+  await page.keyboard.press("Enter");
+  await page.getByText("Compared.").waitFor();
+  expect(said(/@\{.*?\}/g)).toEqual(["@{file:a.ts}", "@{file:./a.ts}"]);
+  await page.locator("[data-pathpill]").last().dblclick();
+  await page.locator(".monaco-editor").getByText("outer").waitFor();
 });
 
 it("stays in view under an announcement in a narrow pane", async () => {

@@ -90,6 +90,22 @@ it("leaves the keyboard to who writes while a question for consent comes", async
   expect(provider.requests.at(-1)?.messages.at(-1)?.results[0].text).toContain("not this way");
 });
 
+it("warns of an agent's command, and marks its chat's tab without sounding for a question that was seen", async () => {
+  await page.evaluate(`
+    window.notes = 0;
+    OscillatorNode.prototype.start = () => notes++;
+    OscillatorNode.prototype.stop = () => {};
+  `);
+  provider.whenever(({ system }) => system.includes("You are an agent"), [run("rm -rf .")]);
+  provider.nextRound({ call: "SpawnAgent", input: { name: "Tidy", prompt: "Tidy up" } });
+  await send("Begin");
+  await page.getByTestId("danger-auto-deny-countdown").waitFor();
+  expect(await page.getByRole("button", { name: "Always allow" }).count()).toBe(0);
+  await page.getByLabel("New chat").click();
+  await page.getByRole("tab").first().locator("[data-status=attention]").waitFor();
+  expect(await page.evaluate("notes")).toBe(0);
+});
+
 it("answers questions with the keyboard alone", async () => {
   const options = ["Red", "Green"].map((label) => ({ label, description: `Like ${label}` }));
   provider.nextRound({

@@ -7,7 +7,7 @@ import { buildMcpToken, buildMentionToken, tokenizeMentions } from "../../transc
 import { MAX_PROMPT_CONTEXT_CHARS } from "../attachments/uploadLimits";
 import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
-import { toMentionedFile } from "../mentions/fileMentions";
+import { nameAmong, toMentionedFile } from "../mentions/fileMentions";
 import type { McpResource } from "../mentions/mcpResources";
 import { completeMention } from "../mentions/mentionQuery";
 import type { MentionItem } from "../mentions/useUnifiedMentions";
@@ -30,9 +30,13 @@ function mentionFile(chatId: string, file: FileMentionContext): void {
   const { getInput, persistFileMentionContexts } = promptInputStore.getState();
   const { fileMentionContexts } = getInput(chatId);
   if (fileMentionContexts.some(({ kind, path }) => kind === file.kind && path === file.path)) return;
-  if (!writeMention(chatId, buildMentionToken(file.kind, file.displayName))) return;
+  const displayName = nameAmong(file, fileMentionContexts);
+  if (!writeMention(chatId, buildMentionToken(file.kind, displayName))) return;
   const { directoryTree } = useFileBrowserStore.getState();
-  persistFileMentionContexts(chatId, [...fileMentionContexts, toMentionedFile(file, directoryTree)]);
+  persistFileMentionContexts(chatId, [
+    ...fileMentionContexts,
+    toMentionedFile({ ...file, displayName }, directoryTree),
+  ]);
 }
 
 async function mentionResource(chatId: string, { serverName, uri, name }: McpResource): Promise<void> {

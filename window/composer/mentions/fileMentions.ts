@@ -24,6 +24,13 @@ const toContext = (node: FileTreeNode, projectPath: string): FileMentionContext 
   description: node.is_directory ? "Folder" : "File",
 });
 
+/** A mention is known by its name alone, to the model too. So a second one of that name goes by its path. */
+export function nameAmong(file: FileMentionContext, mentioned: readonly FileMentionContext[]): string {
+  if (!mentioned.some(({ path }) => pathBaseName(path) === file.displayName)) return file.displayName;
+  const path = file.relativePath.replaceAll(pathSep, "/");
+  return path.includes("/") ? path : `./${path}`;
+}
+
 /** What the message keeps of a chosen entry. */
 export const toMentionedFile = (
   context: FileMentionContext,

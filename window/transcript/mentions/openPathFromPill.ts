@@ -27,7 +27,7 @@ export async function openPathFromPill(
   if (!path) return { ok: false, error: "No path given." };
   if (!isAbsolutePath(path) && !projectPath)
     return { ok: false, error: "No project to resolve a relative path against." };
-  const fullPath = isAbsolutePath(path) ? path : `${projectPath}/${path}`;
+  const fullPath = isAbsolutePath(path) ? path : `${projectPath}/${path.replace(/^\.\//, "")}`;
   try {
     if (isDirectory) return await window.hostAPI.revealItemInFolder(fullPath);
     if (HTML_EXTENSIONS.has(fileExtensionOf(fullPath)))

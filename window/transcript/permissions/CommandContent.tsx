@@ -1,8 +1,6 @@
 import type { PermissionInfo } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { AutoDenyCountdown } from "./AutoDenyCountdown";
 import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
-import { ExternalWarningLabel } from "./ExternalWarningLabel";
 import styles from "./PermissionContent.module.css";
 
 interface CommandContentProps {
@@ -15,16 +13,10 @@ interface CommandContentProps {
 /** A command that waits for consent, with the words to which a lasting consent is limited. */
 export function CommandContent({ info, scopeLength, setScopeLength }: CommandContentProps) {
   const { t } = useTranslation();
-  const { fullCommand, dangerous = false, dangerReason, autoDenyDeadline } = info;
+  const { fullCommand, dangerous = false } = info;
   const { tokens, summary } = tokenizeCommandForPermission(fullCommand);
   return (
     <>
-      {dangerous && (
-        <ExternalWarningLabel>
-          {dangerReason || t("chat:toolCall.permission.bash.dangerDefault")}
-          {autoDenyDeadline && <AutoDenyCountdown deadline={autoDenyDeadline} />}
-        </ExternalWarningLabel>
-      )}
       {summary && <div className={styles.summary}>{summary}</div>}
       <div className={styles.label}>
         <strong>{t("chat:toolCall.permission.bash.run")}</strong>{" "}

@@ -1,21 +1,12 @@
 import type { PermissionInfo } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { escapeAngleBrackets } from "./commandTokens";
-import { ExternalWarningLabel } from "./ExternalWarningLabel";
 import styles from "./PermissionContent.module.css";
 
 /** What a call wants to do, for every kind but commands and questions. */
 export function PermissionContent({ info }: { info: PermissionInfo }) {
-  const { t } = useTranslation();
-  const isExternal = (info.type === "file_editing" || info.type === "directory") && info.isExternal;
   return (
     <>
-      {isExternal && (
-        <ExternalWarningLabel>{t("chat:fileEdit.outsideProjectDirectory")}</ExternalWarningLabel>
-      )}
-      {info.type === "file_editing" && info.startsPrograms && (
-        <ExternalWarningLabel>{t("chat:fileEdit.startsPrograms")}</ExternalWarningLabel>
-      )}
       <div className={styles.text}>{useDescription(info)}</div>
       {info.type === "browser_script" && info.scriptPreview && (
         <div className={styles.preview}>{escapeAngleBrackets(info.scriptPreview)}</div>

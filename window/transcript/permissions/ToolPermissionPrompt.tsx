@@ -5,6 +5,7 @@ import { tokenizeCommandForPermission } from "./commandTokens";
 import { PermissionContent } from "./PermissionContent";
 import styles from "./PermissionContent.module.css";
 import { PermissionShell } from "./PermissionShell";
+import { isDangerous, isOutsideProject, PermissionWarnings } from "./PermissionWarnings";
 
 interface ToolPermissionPromptProps {
   info: PermissionInfo;
@@ -15,10 +16,6 @@ interface ToolPermissionPromptProps {
 
 /** Asks for consent to a tool call, below its row. */
 export function ToolPermissionPrompt({ info, onResponse, ...scope }: ToolPermissionPromptProps) {
-  const isDangerous =
-    (info.type === "bash" && info.dangerous === true) ||
-    (info.type === "file_editing" && info.startsPrograms === true);
-  const isExternal = (info.type === "file_editing" || info.type === "directory") && info.isExternal === true;
   const commandScope =
     info.type === "bash"
       ? tokenizeCommandForPermission(info.fullCommand).tokens.slice(0, scope.scopeLength).join(" ")
@@ -27,13 +24,16 @@ export function ToolPermissionPrompt({ info, onResponse, ...scope }: ToolPermiss
     <PermissionShell
       testId="permission-modal"
       wrapContent={false}
-      isExternal={isDangerous || isExternal || (info.type === "routine" && info.destructive === true)}
-      hideAlwaysAllow={isDangerous || info.type === "routine"}
+      isExternal={
+        isDangerous(info) || isOutsideProject(info) || (info.type === "routine" && info.destructive === true)
+      }
+      hideAlwaysAllow={isDangerous(info) || info.type === "routine"}
       onDeny={(reason) => onResponse(false, false, reason)}
       onApprove={() => onResponse(true, false, undefined, commandScope)}
       onAlwaysAllow={() => onResponse(true, true, undefined, commandScope)}
     >
       <div className={styles.body}>
+        <PermissionWarnings info={info} />
         {info.type === "bash" ? <CommandContent info={info} {...scope} /> : <PermissionContent info={info} />}
       </div>
     </PermissionShell>

@@ -3,6 +3,7 @@ import { isRecord, type PermissionRequest } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { PermissionButton } from "../permissions/PermissionButton";
+import { isDangerous, PermissionWarnings } from "../permissions/PermissionWarnings";
 import styles from "./SubagentPermissionPrompt.module.css";
 import { useSubagentPermissionStore } from "./subagentPermissionStore";
 
@@ -39,7 +40,7 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
   const { t } = useTranslation();
   const prompt = useRef<HTMLDivElement>(null);
   const guardKeys = useAnswerFocus(prompt, '[data-variant="yes"]');
-  const { toolCall } = request;
+  const { toolCall, permissionInfo } = request;
   const { preview, canRemember } = describe(request);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: only keeps clicks from the card around it
@@ -56,12 +57,13 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
       <div>
         {t("chat:subagent.permission.wantsToRun")} <code>{toolCall?.name ?? "tool"}</code>
       </div>
+      <PermissionWarnings info={permissionInfo} />
       {preview && <pre className={styles.preview}>{preview}</pre>}
       <div className={styles.buttons}>
         <PermissionButton variant="yes" onClick={() => onAnswer({ approved: true, saveToChat: false })}>
           {t("common:buttons.approve")}
         </PermissionButton>
-        {canRemember && (
+        {canRemember && !isDangerous(permissionInfo) && (
           <PermissionButton
             variant="outline"
             title={t("chat:subagent.permission.alwaysAllowTooltip")}

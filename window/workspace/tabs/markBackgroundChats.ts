@@ -1,14 +1,20 @@
 import { chatStore, getCurrentTabStoreActions } from "../../chat";
+import { chatsThatShow } from "./chatsThatShow";
 import { setTabStatus, type TabStatus } from "./tabStatusStore";
+
+const isInFront = (chatId: string): boolean => chatId === getCurrentTabStoreActions()?.getActiveTabId();
 
 /** Remembers what happened in a chat, unless the user is looking at it. */
 function mark(chatId: string | undefined, status: TabStatus): void {
-  if (chatId && chatId !== getCurrentTabStoreActions()?.getActiveTabId()) setTabStatus(chatId, status);
+  if (chatId && !isInFront(chatId)) setTabStatus(chatId, status);
 }
 
 /** Has the tabs tell what their chats did unseen: asked for permission, finished or failed. */
 export function markBackgroundChats(): void {
-  window.hostAPI.onPermissionRequest((_event, { chatId }) => mark(chatId, "attention"));
+  window.hostAPI.onPermissionRequest((_event, request) => {
+    const chatIds = chatsThatShow(request);
+    if (!chatIds.some(isInFront)) for (const chatId of chatIds) setTabStatus(chatId, "attention");
+  });
   window.addEventListener("CHAT_RESPONSE_RECEIVED", (event) =>
     mark((event as CustomEvent<{ chatId: string }>).detail.chatId, "done"),
   );

@@ -1,23 +1,36 @@
 import { useEffect } from "react";
+import type { PermissionRequest } from "../../../contract";
+import { chatStore, useTabStoreContext } from "../../chat";
 import { useGlobalStore } from "../../core";
+import { chatsThatShow } from "./chatsThatShow";
 import { playChime } from "./playChime";
 import { useLatest } from "./useLatest";
 
 /** Sounds when a chat that the pane doesn't show needs the user or has finished. */
 export function useNotificationSound(shownTabId: string | null): void {
+  const store = useTabStoreContext();
   const shown = useLatest(shownTabId);
   useEffect(() => {
-    const soundFor = (chatId: string | undefined) => {
-      const { enableTabNotificationSound } = useGlobalStore.getState();
-      if (chatId && chatId !== shown.current && enableTabNotificationSound) playChime();
+    // Every window hears of every chat, also of the one that the user watches in another.
+    const isOpenHere = (chatId: string) =>
+      store.getState().tabs.some(({ id }) => id === chatId) ||
+      chatStore.getState().getOwnedSessionProject(chatId) !== null;
+    const soundFor = (chatIds: string[]) => {
+      const isUnseen = chatIds.some(isOpenHere) && !chatIds.some((id) => id === shown.current);
+      if (isUnseen && useGlobalStore.getState().enableTabNotificationSound) playChime();
     };
-    const onPermission = (_event: unknown, request: { chatId?: string }) => soundFor(request.chatId);
-    const onFinished = (event: Event) => soundFor((event as CustomEvent<{ chatId: string }>).detail.chatId);
+    // An agent asks again until somebody answers.
+    const heard = new Set<string>();
+    const onPermission = (_event: unknown, request: PermissionRequest) => {
+      if (!heard.has(request.requestId)) soundFor(chatsThatShow(request));
+      heard.add(request.requestId);
+    };
+    const onFinished = (event: Event) => soundFor([(event as CustomEvent<{ chatId: string }>).detail.chatId]);
     window.hostAPI.onPermissionRequest(onPermission);
     window.addEventListener("CHAT_RESPONSE_RECEIVED", onFinished);
     return () => {
       window.hostAPI.removePermissionRequestListener(onPermission);
       window.removeEventListener("CHAT_RESPONSE_RECEIVED", onFinished);
     };
-  }, [shown]);
+  }, [store, shown]);
 }

@@ -1,0 +1,33 @@
+import type { PermissionInfo } from "../../../contract";
+import { useTranslation } from "../../i18n";
+import { AutoDenyCountdown } from "./AutoDenyCountdown";
+import { ExternalWarningLabel } from "./ExternalWarningLabel";
+
+/** Such a call is asked for every time, whatever was allowed before. */
+export const isDangerous = (info: PermissionInfo): boolean =>
+  (info.type === "bash" && info.dangerous === true) ||
+  (info.type === "file_editing" && info.startsPrograms === true);
+
+export const isOutsideProject = (info: PermissionInfo): boolean =>
+  (info.type === "file_editing" || info.type === "directory") && info.isExternal === true;
+
+/** What the user should know before saying yes, whoever asks. */
+export function PermissionWarnings({ info }: { info: PermissionInfo }) {
+  const { t } = useTranslation();
+  return (
+    <>
+      {isOutsideProject(info) && (
+        <ExternalWarningLabel>{t("chat:fileEdit.outsideProjectDirectory")}</ExternalWarningLabel>
+      )}
+      {info.type === "file_editing" && info.startsPrograms && (
+        <ExternalWarningLabel>{t("chat:fileEdit.startsPrograms")}</ExternalWarningLabel>
+      )}
+      {info.type === "bash" && info.dangerous && (
+        <ExternalWarningLabel>
+          {info.dangerReason || t("chat:toolCall.permission.bash.dangerDefault")}
+          {info.autoDenyDeadline && <AutoDenyCountdown deadline={info.autoDenyDeadline} />}
+        </ExternalWarningLabel>
+      )}
+    </>
+  );
+}
