@@ -209,6 +209,14 @@ it("makes, renames, finds and deletes files by the keyboard", async () => {
   expect(await readdir(at(""))).not.toContain("renamed.txt");
 });
 
+it("shows a web page of the tree as a page, whatever signs its name holds", async () => {
+  await writeFile(at("C# 100%.html"), "<title>From the tree</title>");
+  await open("C# 100%.html");
+  await page.getByText("From the tree").first().waitFor();
+  // In good order, so that its browser has let go of the data folder.
+  await vantre.stop();
+});
+
 it("shows tabs side by side where they were dragged, and finds them there again", async () => {
   await open("one.txt");
   await open("two.txt");

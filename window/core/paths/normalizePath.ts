@@ -59,3 +59,7 @@ export const withSlashes = (path: string): string => path.replaceAll("\\", "/");
 
 /** In the form of any system. */
 export const isAbsolutePath = (path: string): boolean => /^([\\/]|[a-z]:[\\/])/i.test(path);
+
+/** Signs such as "#" and "?" stay part of the name. */
+export const fileUrlOf = (path: string): string =>
+  `file://${path.replaceAll("\\", "/").replace(/^\/?/, "/").split("/").map(encodeURIComponent).join("/")}`;

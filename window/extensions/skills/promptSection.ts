@@ -1,4 +1,5 @@
 import { escapeMarkupAttribute, isModelInvocableSkill } from "../../../contract";
+import { fileUrlOf } from "../../core";
 import { useSkillsStore } from "./skillsStore";
 
 /** With more than these, the prompt lists none and the model searches. */
@@ -10,9 +11,6 @@ export const canModelLoadSkill = (name: string): boolean =>
   listModelInvocableSkills().some((skill) => skill.name === name);
 
 export const isSkillSearchMode = (): boolean => listModelInvocableSkills().length > SKILL_SEARCH_THRESHOLD;
-
-const skillFileUrl = (path: string) =>
-  `file://${path.replaceAll("\\", "/").replace(/^\/?/, "/").split("/").map(encodeURIComponent).join("/")}`;
 
 /** What the system prompt says about skills. */
 export function buildAvailableSkillsSection(): string {
@@ -30,7 +28,7 @@ export function buildAvailableSkillsSection(): string {
         "  <skill>",
         `    <name>${escapeMarkupAttribute(name)}</name>`,
         `    <description>${escapeMarkupAttribute(description.replace(/\s+/g, " ").trim())}</description>`,
-        `    <location>${escapeMarkupAttribute(skillFileUrl(filePath))}</location>`,
+        `    <location>${escapeMarkupAttribute(fileUrlOf(filePath))}</location>`,
         "  </skill>",
       ]),
     "</available_skills>",

@@ -1,4 +1,4 @@
-import { isAbsolutePath } from "../../core";
+import { fileUrlOf, isAbsolutePath } from "../../core";
 import { fileExtensionOf, HTML_EXTENSIONS, isBinaryOrMediaFile } from "../../files";
 import { slashBaseName } from "./fileMentionContext";
 
@@ -31,7 +31,7 @@ export async function openPathFromPill(
   try {
     if (isDirectory) return await window.hostAPI.revealItemInFolder(fullPath);
     if (HTML_EXTENSIONS.has(fileExtensionOf(fullPath)))
-      await handlers.handleOpenBrowserTab(`file://${fullPath}`, slashBaseName(fullPath));
+      await handlers.handleOpenBrowserTab(fileUrlOf(fullPath), slashBaseName(fullPath));
     else if (isBinaryOrMediaFile(fullPath)) return await window.hostAPI.openPath(fullPath);
     else await handlers.handleFileOpened(fullPath);
     return { ok: true };
