@@ -147,6 +147,33 @@ it("tells two mentioned files of one name apart", async () => {
   await page.locator(".monaco-editor").getByText("outer").waitFor();
 });
 
+it("gives the keyboard to the pane that was clicked, and to no other", async () => {
+  const pane = (place: number) => page.locator("[data-pane-id]").nth(place);
+  provider.nextRound("Hello.");
+  await page.keyboard.type("Hi\n");
+  await page.getByText("Hello.", { exact: true }).waitFor();
+  await page.getByTestId("split-pane-vertical").click();
+  await pane(1).getByTestId("chat-input").click();
+  await page.keyboard.press("ControlOrMeta+Shift+/");
+  await page.getByRole("listbox").first().waitFor();
+  expect(await page.getByRole("listbox").count()).toBe(1);
+  await page.keyboard.press("Escape");
+
+  const filePath = join(project.path, "note.txt");
+  await writeFile(filePath, "note");
+  await page.evaluate((detail) => dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail })), {
+    filePath,
+  });
+  await pane(1).locator(".view-line").waitFor();
+  await pane(0)
+    .locator("[data-component=ChatMessages]")
+    .click({ position: { x: 20, y: 250 } });
+  await pane(0).locator("[data-testid=chat-input]:focus").waitFor();
+  await pane(1).locator(".view-line").click();
+  await page.keyboard.type("s");
+  await pane(1).getByText("notes").waitFor();
+});
+
 it("stays in view under an announcement in a narrow pane", async () => {
   await page.setViewportSize({ width: 300, height: 600 });
   await page.getByTestId("feature-announcement-dismiss").waitFor();

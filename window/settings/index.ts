@@ -1,4 +1,3 @@
-export { SettingsModal } from "./modal/SettingsModal";
 export { useSettingsModalStore } from "./modal/settingsModalStore";
 export type { SettingsPages } from "./modal/settingsPages";
 export { WindowSettings } from "./modal/WindowSettings";

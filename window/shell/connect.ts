@@ -8,12 +8,10 @@ import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { connectNotices, useNotificationQueueStore } from "../notices";
 import { connectRoutines } from "../routines";
-import { useSettingsModalStore } from "../settings";
 import { studioForRoomsBelow } from "../studio";
 import { isDagChildChat, taskGraphForTranscript, useHasTaskGraph } from "../taskgraph";
 import { connectTranscript, transcriptForEngine } from "../transcript";
 import { FileBrowser, FileSearch, workspaceForChat, workspaceForTranscript } from "../workspace";
-import { AppSettingsModal } from "./dialogs/AppSettings";
 import { useDocsViewerStore } from "./docs/docsViewerStore";
 
 /** Gives each room the services that it needs from rooms above it. */
@@ -56,7 +54,5 @@ export function connectRooms(): void {
     ...taskGraphForTranscript,
     ...workspaceForTranscript,
     VantreChatCornerLogo,
-    SettingsModal: AppSettingsModal,
-    showSettingsTab: useSettingsModalStore.getState().setActiveTab,
   });
 }

@@ -17,9 +17,6 @@ export interface TranscriptNeeds {
   ImageCarousel: ComponentType<ImageCarouselProps>;
   ResumeBanner: ComponentType;
   FeatureAnnouncementBanner: ComponentType;
-  /** From the settings. */
-  SettingsModal: ComponentType<{ isOpen: boolean; onClose(): void }>;
-  showSettingsTab(tab: string): void;
   /** From the task graphs: what a chat that works on a plan shows besides its messages. */
   ParentTaskPill: ComponentType<{ sessionId: string }>;
   MissionControl: ComponentType<{ sessionId: string }>;

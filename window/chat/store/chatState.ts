@@ -21,7 +21,6 @@ export interface ChatSessionState {
   openedFileDiff: string | null;
   openedFileDiffToolCallId: string | null;
   openedMessageInDiffUI: string | null;
-  isSettingsOpen: boolean;
   /** the automatic file selection of a turn is running */
   autoSelectRunning: boolean;
   selectedPaths: string[];
@@ -67,7 +66,6 @@ export const DEFAULT_CHAT_STATE: Readonly<ChatSessionState> = {
   openedFileDiff: null,
   openedFileDiffToolCallId: null,
   openedMessageInDiffUI: null,
-  isSettingsOpen: false,
   autoSelectRunning: false,
   selectedPaths: [],
   branchSelections: {},

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { isLocalPreset } from "../../catalogue";
-import { chatStore, promptInputStore } from "../../chat";
+import { promptInputStore } from "../../chat";
 import { useCurrentProjectPath, useProviders } from "../../core";
 import { useTranslation } from "../../i18n";
 import { useIsActivePane } from "../../transcript";
@@ -106,14 +106,13 @@ function useFocusAtFirst(canWrite: boolean): void {
     };
   }, [chatId]);
   useEffect(() => {
-    const { isSettingsOpen = false } = chatStore.getState().getChatStateBySession(chatId) ?? {};
-    if (!isWaiting.current || !canWrite || isSettingsOpen) return;
+    if (!isWaiting.current || !canWrite) return;
     isWaiting.current = false;
     // The user may have opened a dialog meanwhile, or be entering the first model's key in one.
     if (!isActivePane || document.activeElement?.closest("[aria-modal]")) return;
     if (!isDrawnAnew.current) editor.current?.focus();
     else if (document.activeElement === document.body) editor.current?.focusEnd();
-  }, [chatId, editor, canWrite, isActivePane]);
+  }, [editor, canWrite, isActivePane]);
 }
 
 /** The user goes on behind the dictated words, unless they have turned to something else meanwhile. */

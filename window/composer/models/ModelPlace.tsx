@@ -2,6 +2,7 @@ import type { ReactNode } from "react";
 import { getDisplayName } from "../../catalogue";
 import { useProviders } from "../../core";
 import { ModelSelector, selectMainModel } from "../../models";
+import { useIsActivePane } from "../../transcript";
 import { useComposer } from "../chatInput/composerContext";
 import styles from "./ModelPlace.module.css";
 
@@ -9,6 +10,7 @@ import styles from "./ModelPlace.module.css";
 export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   const { chatId, isCondensed, models } = useComposer();
   const { effectivePreset, intendedPreset, isUnavailable, unavailabilityReason } = models;
+  const isActivePane = useIsActivePane();
   const providers = useProviders();
   const chosenProvider = providers.find(({ id }) => id === intendedPreset?.provider_id);
   // Nobody can tell what a server has that doesn't run.
@@ -23,6 +25,7 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
         unavailableModelName={intendedPreset && getDisplayName(intendedPreset, providers)}
         unavailabilityReason={isServerDown ? null : unavailabilityReason}
         tokenCircle={tokenCircle}
+        takesShortcut={isActivePane}
       />
     </div>
   );

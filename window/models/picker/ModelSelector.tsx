@@ -29,6 +29,8 @@ interface ModelSelectorProps {
   unavailabilityReason?: string | null;
   /** stands before the model's name */
   tokenCircle?: ReactNode;
+  /** of several on the screen, one opens by the shortcut */
+  takesShortcut?: boolean;
 }
 
 /** Shows the model in use and how hard it thinks, and offers all that can be used now. */
@@ -40,6 +42,7 @@ export function ModelSelector({
   unavailableModelName,
   unavailabilityReason,
   tokenCircle,
+  takesShortcut = true,
 }: ModelSelectorProps) {
   const { t } = useTranslation();
   const { providers } = useMainContext();
@@ -50,13 +53,14 @@ export function ModelSelector({
   const close = () => setOpen(false);
 
   useEffect(() => {
+    if (!takesShortcut) return;
     const toggle = () => {
       // Chats out of view have a picker too.
       if (trigger.current?.offsetParent) setOpen((wasOpen) => !wasOpen);
     };
     window.addEventListener("open-model-picker", toggle);
     return () => window.removeEventListener("open-model-picker", toggle);
-  }, []);
+  }, [takesShortcut]);
 
   const model = providers
     .find(({ id }) => id === preset?.provider_id)

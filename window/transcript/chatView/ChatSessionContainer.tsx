@@ -5,28 +5,14 @@ import { MessageDiffView } from "../../edits";
 import { useLocalEngineStore } from "../../models";
 import { ChatIdProvider, SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
-import { needs } from "../needs";
 import { useSubagentSnapshotMirror } from "../subagents/useSubagentSnapshotMirror";
 import styles from "./ChatSessionContainer.module.css";
 import { ChatUI } from "./ChatUI";
-import { closeChatSettings } from "./chatSettings";
 import { NoModelsCard } from "./NoModelsCard";
 
 interface ChatSessionContainerProps {
   chatId: string;
   paneId?: string;
-}
-
-/** All that a pane shows of a chat: the conversation, or the changes that one of its replies made. */
-export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerProps) {
-  const { SettingsModal } = needs;
-  const isSettingsOpen = useChatField(chatId, "isSettingsOpen");
-  return (
-    <>
-      <Face chatId={chatId} paneId={paneId} />
-      {isSettingsOpen && <SettingsModal isOpen onClose={() => closeChatSettings(chatId)} />}
-    </>
-  );
 }
 
 /** Whether the user has said or begun anything in the chat. */
@@ -41,7 +27,8 @@ function useHasWords(chatId: string): boolean {
   return hasMessages || hasDraft;
 }
 
-function Face({ chatId, paneId }: ChatSessionContainerProps) {
+/** All that a pane shows of a chat: the conversation, or the changes that one of its replies made. */
+export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerProps) {
   const hasBilling = useAuthStore((state) => state.hasBilling);
   const hasModels = hasUsableProvider(useProviders(), useApiKeyValidationStatus(), hasBilling);
   const canStartOne = useLocalEngineStore(({ installed }) => installed.length > 0);
@@ -56,7 +43,7 @@ function Face({ chatId, paneId }: ChatSessionContainerProps) {
   useSubagentSnapshotMirror(chatId, isSubagentTab);
 
   // Words are never taken away; their composer says that a model is missing.
-  if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard chatId={chatId} />;
+  if (!hasModels && !canStartOne && !hasWords) return <NoModelsCard />;
   if (viewMode === "diff" && openedMessage)
     return (
       <MessageDiffView

@@ -1,4 +1,4 @@
-import type { DragEvent, MouseEvent } from "react";
+import { type DragEvent, useRef } from "react";
 import { activateSessionInStores, promptInputStore, useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
 import { carriesTab, readTabDragPayload } from "../tabs/dragAndDrop/tabDragPayload";
@@ -7,10 +7,6 @@ import styles from "./LeafPane.module.css";
 import { PaneView } from "./PaneView";
 import { chatOfTab, shownTabOf } from "./shownTab";
 import type { TabKinds } from "./tabKinds";
-
-/** What takes a click for itself, and with it the focus. */
-const CONTROLS =
-  'button, a, input, select, textarea, [role="button"], [role="tab"], [contenteditable]:not([contenteditable="false"])';
 
 /** One pane of the window: becomes the active one when the user goes there, and takes tabs from others. */
 export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKinds }) {
@@ -26,10 +22,14 @@ export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKi
     return !wasActive;
   };
 
-  const press = (event: MouseEvent) => {
-    const isNewlyActive = activate();
-    const isOnControl = event.target instanceof Element && event.target.closest(CONTROLS);
-    if (isNewlyActive && !isOnControl && shownTabOf(store.getState(), paneId))
+  const isEntered = useRef(false);
+  const press = () => {
+    isEntered.current = activate();
+  };
+  // Only after the press has moved the focus is it known whether anything in the pane wants the keyboard.
+  const click = () => {
+    const isFocusFree = document.activeElement === document.body && !getSelection()?.toString();
+    if (isEntered.current && isFocusFree && shownTabOf(store.getState(), paneId)?.type === "chat")
       promptInputStore.getState().requestFocus();
   };
 
@@ -49,6 +49,7 @@ export function LeafPane({ paneId, tabKinds }: { paneId: string; tabKinds: TabKi
       className={styles.leaf}
       data-pane-id={paneId}
       onMouseDown={press}
+      onClick={click}
       onKeyUp={(event) => event.key === "Tab" && activate()}
       onDragOver={(event) => {
         if (!carriesTab(event.dataTransfer)) return;
