@@ -21,17 +21,14 @@ const three = (title: string) =>
   ["continuation", "project-state", "stretch"].map((kind) => suggestion(kind, `${title} ${kind}`));
 
 it("writes suggestions once, replaces the one that was used, and all when asked to", async () => {
-  expect(await client.request("shortcuts:get-project", project.path)).toEqual({
-    suggestions: null,
-    isGenerating: false,
-  });
-  await client.request("on-merge-model-update", practicePreset);
   await writeFile(join(project.path, "README.md"), "A program that counts sheep");
   provider.next(JSON.stringify(three("first")));
   expect(await client.request("shortcuts:get-project", project.path)).toEqual({
     suggestions: null,
     isGenerating: true,
   });
+  // A window that starts tells its helper model only after it has asked.
+  await client.request("on-merge-model-update", practicePreset);
   const updates = () => client.events("shortcuts:updated");
   await vi.waitFor(() => expect(updates()).toHaveLength(1));
   const first = { suggestions: three("first"), isGenerating: false };

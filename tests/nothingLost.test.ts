@@ -54,6 +54,16 @@ it("asks before a reply is cut by leaving, and really stops it with the project"
   await vi.waitFor(async () => expect(await history()).toContain("user_stop"));
 });
 
+it("keeps a reply as stopped when its tab is closed", async () => {
+  provider.nextRound("Working on it.", { silence: true });
+  await send("Begin");
+  await page.getByText("Working on it.").waitFor();
+  await page.keyboard.press("Control+w");
+  await page.getByRole("alertdialog").getByRole("button", { name: "Close Tab" }).click();
+  const [chat] = (await readdir(at(".vantre/chats"))).filter((name) => name.startsWith("chat-"));
+  await expect.poll(() => readFile(at(`.vantre/chats/${chat}/history.jsonl`), "utf8")).toContain("user_stop");
+});
+
 it("stops a reply with Escape, but not with the one that closes the settings over it", async () => {
   provider.nextRound("Working on it.", { silence: true });
   await send("Begin");

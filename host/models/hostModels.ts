@@ -9,6 +9,7 @@ export interface HostModels {
   setHelper(preset: ModelPreset | null): void;
   /** whether a window has said yet which it is, or that there is none */
   isHelperTold(): boolean;
+  whenHelperTold: Promise<void>;
   /** those whose key a window found valid, and the user's own, which can't always be checked */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
@@ -18,11 +19,16 @@ export function createHostModels({ settings, vault }: { settings: Settings; vaul
   let checked: ModelProvider[] = [];
   let chosen: ModelPreset | undefined;
   let isTold = false;
+  let markTold = () => {};
   return {
+    whenHelperTold: new Promise((resolve) => {
+      markTold = resolve;
+    }),
     helper: () => chosen,
     setHelper: (preset) => {
       chosen = preset ?? undefined;
       isTold = true;
+      markTold();
     },
     isHelperTold: () => isTold,
     providers: () => {

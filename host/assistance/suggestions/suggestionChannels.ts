@@ -59,7 +59,10 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
       const suggestions = await read(project);
       if (suggestions?.length === KINDS.length) return { suggestions, isGenerating: false };
       const hasJustFailed = Date.now() - (failedAt.get(project) ?? 0) < REST_AFTER_FAILURE_MS;
-      const writing = hasJustFailed ? null : write(project, context ?? {});
+      const begin = () => write(project, context ?? {});
+      // A window that has just started asks before it has said which model is the helper.
+      const isEarly = !hostModels.isHelperTold();
+      const writing = hasJustFailed ? null : isEarly ? hostModels.whenHelperTold.then(begin) : begin();
       writing?.then(async (written) => {
         const all = fill(suggestions, written);
         if (written) await records.write(at(project), all).catch(() => {});

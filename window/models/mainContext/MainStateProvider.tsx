@@ -55,8 +55,8 @@ export const MainStateContext = createContext<MainContextValue | null>(null);
 export function MainStateProvider({ children }: { children: ReactNode }) {
   const { isHydrated } = useStoreHydration();
   useStoreSync();
-  useProjectHelperModel(isHydrated);
-  useModelsOfHost();
+  const isHelperRead = useProjectHelperModel(isHydrated);
+  useModelsOfHost(isHelperRead);
   useStoredKeyChecks(isHydrated);
   useStoredDescription();
   useEffect(() => void loadModelProviders(), []);

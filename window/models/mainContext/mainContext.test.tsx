@@ -48,6 +48,22 @@ test("a key from the environment is checked and kept; the vault's own key goes f
   expect(vault).toEqual({ "1": "stored", "2": "from-shell" });
 });
 
+test("the host hears of no helper model but the one that the user chose", async () => {
+  const { helpers, host, mount } = await open({
+    providerApiKeys: { "1": "one", "2": "two" },
+    apiKeyValidationStatus: { "1": { valid: true }, "2": { valid: true } },
+  });
+  helpers["/one"] = { provider_id: "2", model_id: "2e" };
+  const told: unknown[] = [];
+  host.answer(
+    "on-merge-model-update",
+    (helper: { model_id: string } | null) => void told.push(helper?.model_id),
+  );
+  mount();
+  await vi.waitFor(() => expect(told).toContain("2e"));
+  expect([...new Set(told)]).toEqual(["2e"]);
+});
+
 test("each project has its own helper model, and a late answer for the last one changes nothing", async () => {
   const { helpers, mount, store, global } = await open({
     selectedMergeModelPreset: { providerId: "2", modelId: "2e" },

@@ -11,7 +11,7 @@ import {
 } from "../../core";
 
 /** Tells the host which models it may use for work that it starts by itself. */
-export function useModelsOfHost(): void {
+export function useModelsOfHost(isHelperRead: boolean): void {
   const providers = useProviders();
   const states = useApiKeyValidationStatus();
   const chosenHelper = useSelectedMergeModelPreset();
@@ -32,10 +32,12 @@ export function useModelsOfHost(): void {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three
   useEffect(() => {
+    // Until then the automatic one is in force, which may be of a provider that the user didn't choose.
+    if (!isHelperRead) return;
     const active = getActiveMergePreset();
     const helper = active && stripApiKey(active);
     if (isSameValue(helper, toldHelper.current)) return;
     toldHelper.current = helper;
     window.hostAPI?.onMergeModelUpdate(helper).catch(() => {});
-  }, [providers, states, chosenHelper]);
+  }, [providers, states, chosenHelper, isHelperRead]);
 }

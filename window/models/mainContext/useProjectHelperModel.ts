@@ -1,4 +1,4 @@
-import { useEffect } from "react";
+import { useEffect, useState } from "react";
 import { toModelRef } from "../../catalogue";
 import {
   adoptMergePreset,
@@ -11,9 +11,10 @@ import {
 
 /**
  * Has the helper model follow the open project, which may have its own. Looking at a project stores nothing:
- * its helper model is no choice for the others.
+ * its helper model is no choice for the others. Answers whether the user's choice has been read.
  */
-export function useProjectHelperModel(isHydrated: boolean): void {
+export function useProjectHelperModel(isHydrated: boolean): boolean {
+  const [isRead, setRead] = useState(false);
   const projectPath = useCurrentProjectPath();
   useEffect(() => {
     if (!isHydrated) return;
@@ -27,13 +28,15 @@ export function useProjectHelperModel(isHydrated: boolean): void {
     };
     void readOwn()
       .catch(() => null)
-      .then((own) => {
+      .then(async (own) => {
         if (isOver) return;
         if (own) adoptMergePreset(own);
-        else void revertMergePresetToGlobal();
+        else await revertMergePresetToGlobal();
+        setRead(true);
       });
     return () => {
       isOver = true;
     };
   }, [isHydrated, projectPath]);
+  return isRead;
 }

@@ -2,7 +2,12 @@ import type { MouseEvent, ReactNode } from "react";
 import type { AssistantMessageData } from "../../../contract";
 import { isLocalPreset, isLocalProvider } from "../../catalogue";
 import { useChatStore } from "../../chat";
-import { buildProviderErrorNotice, findLabelledModel, formatTokenCount } from "../../context";
+import {
+  buildProviderErrorNotice,
+  findLabelledModel,
+  formatTokenCount,
+  useRemoteSessionStore,
+} from "../../context";
 import { useAuthStore, useProviders } from "../../core";
 import { ReviewChangesButton } from "../../edits";
 import { useTranslation } from "../../i18n";
@@ -37,6 +42,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
   const message = useChatStore((state) => state.getMessage(sessionId, messageId));
   const isLatest = useChatStore((state) => state.isMessageLatest(sessionId, messageId));
   const isGenerating = useChatField(sessionId, "isGenerating");
+  const isRunElsewhere = useRemoteSessionStore(({ bySession }) => bySession[sessionId]?.isActive === true);
   const isAskingAgain = usePermissionStore(({ byChat }) => Boolean(byChat.get(sessionId)?.restored.size));
   if (!message || message.isUser) return null;
   const data = message.messageData as AssistantMessageData;
@@ -82,7 +88,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
             data={data}
             isWaiting={isLatest && isAskingAgain}
             timestamp={message.timestamp}
-            isRunning={isLatest && isGenerating && !stopReason}
+            isRunning={isLatest && (isGenerating || isRunElsewhere) && !stopReason}
           />
           <Amounts data={data} />
         </div>

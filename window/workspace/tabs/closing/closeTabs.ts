@@ -1,4 +1,5 @@
-import { chatStore, promptInputStore, type Tab, type TabStore } from "../../../chat";
+import { chatPersistence, chatStore, promptInputStore, type Tab, type TabStore } from "../../../chat";
+import { abortSessionWorkflow } from "../../../composer";
 import { isDagChildChat, sessionOf } from "../../../taskgraph";
 import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
 
@@ -13,15 +14,29 @@ export type ClosingQuestion =
 export type ClosingAnswer = "save" | "go on" | "cancel";
 export type Ask = (question: ClosingQuestion) => Promise<ClosingAnswer>;
 
+/** A plan is stopped as a whole, and its children go on without their tabs. */
+function chatsAtWork(tabs: readonly Tab[]): string[] {
+  const { generatingSessionIds } = chatStore.getState();
+  return tabs
+    .filter(({ type, id }) => type === "chat" && generatingSessionIds.includes(id))
+    .map(({ id }) => id)
+    .filter((id) => !isDagChildChat(id) && !sessionOf(id)?.isExecuting);
+}
+
+/** A closed chat is forgotten at once, so its reply has to be stored as stopped before. */
+const stopWork = (tabs: readonly Tab[]) =>
+  Promise.allSettled(
+    chatsAtWork(tabs).map(async (chatId) => {
+      await abortSessionWorkflow(chatId);
+      await chatPersistence.flushSessionWrites(chatId);
+    }),
+  );
+
 /** Whether the work of the tabs' chats may end. */
 async function mayStopWork(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
   const plans = tabs.filter(({ id }) => sessionOf(id)?.isExecuting).map(({ id }) => id);
   if (plans.length && (await ask({ kind: "runningPlan", tabCount: tabs.length })) === "cancel") return false;
-  // A plan's children go on without their tabs.
-  const generatingSessionIds = chatStore
-    .getState()
-    .generatingSessionIds.filter((id) => !isDagChildChat(id) && !plans.includes(id));
-  const count = tabs.filter(({ type, id }) => type === "chat" && generatingSessionIds.includes(id)).length;
+  const count = chatsAtWork(tabs).length;
   return count === 0 || (await ask({ kind: "activeWork", count })) !== "cancel";
 }
 
@@ -51,6 +66,7 @@ function divide(store: TabStore, tabIds: readonly string[]) {
 export async function closeTabs(store: TabStore, tabIds: readonly string[], ask: Ask): Promise<void> {
   const { taken, unsaved, others } = divide(store, tabIds);
   if (!(await mayStopWork(taken, ask))) return;
+  await stopWork(taken);
   const { handleCloseTab, handleSelectTab } = store.getState();
   const close = (tabs: readonly Tab[]) => Promise.all(tabs.map(({ id }) => handleCloseTab(id)));
   await close(others);
@@ -67,6 +83,7 @@ export async function closeGroup(store: TabStore, groupId: string, ask: Ask): Pr
     store,
     getTabsInGroup(groupId).map(({ id }) => id),
   );
-  if ((await mayStopWork(taken, ask)) && (await settleFiles(unsaved, ask)))
-    await closeAllTabsInGroup(groupId);
+  if (!(await mayStopWork(taken, ask)) || !(await settleFiles(unsaved, ask))) return;
+  await stopWork(taken);
+  await closeAllTabsInGroup(groupId);
 }
