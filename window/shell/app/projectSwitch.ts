@@ -1,7 +1,6 @@
 import { create } from "zustand";
 import { chatStore } from "../../chat";
-import { abortSessionWorkflow } from "../../composer";
-import { getQueuedMessages, reclaimQueuedIntoComposer } from "../../context";
+import { stopChat } from "../../composer";
 import { getProjectStoreState } from "../../core";
 import { dagActions, runningPlans } from "../../taskgraph";
 
@@ -30,12 +29,6 @@ function chatsAtWork(): string[] {
 
 /** A plan is at work between the turns of its children too. */
 export const countRunningWork = (): number => chatsAtWork().length || runningPlans().length;
-
-/** What waits goes back into the composer first, or it would be the chat's next turn. */
-async function stopChat(chatId: string): Promise<void> {
-  await reclaimQueuedIntoComposer(chatId, getQueuedMessages(chatId));
-  await abortSessionWorkflow(chatId);
-}
 
 export const useProjectSwitch = create<ProjectSwitch>()((set, get) => ({
   atRisk: null,

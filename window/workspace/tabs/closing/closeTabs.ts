@@ -1,5 +1,5 @@
 import { chatPersistence, chatStore, promptInputStore, type Tab, type TabStore } from "../../../chat";
-import { abortSessionWorkflow } from "../../../composer";
+import { stopChat } from "../../../composer";
 import { isDagChildChat, sessionOf } from "../../../taskgraph";
 import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
 
@@ -27,7 +27,7 @@ function chatsAtWork(tabs: readonly Tab[]): string[] {
 const stopWork = (tabs: readonly Tab[]) =>
   Promise.allSettled(
     chatsAtWork(tabs).map(async (chatId) => {
-      await abortSessionWorkflow(chatId);
+      await stopChat(chatId);
       await chatPersistence.flushSessionWrites(chatId);
     }),
   );
