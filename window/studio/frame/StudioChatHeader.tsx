@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { getChatStorage, isSameProjectPath, type Tab, useChatStore } from "../../chat";
+import { getChatStorage, getDisplayTabTitle, isSameProjectPath, type Tab, useChatStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { CloseIcon, ForkIcon, IconButton } from "../../kit";
@@ -23,7 +23,10 @@ export function StudioChatHeader({ tab }: { tab: Tab | undefined }) {
       ) : (
         <>
           {type === "chat" && path && <ForkButton path={path} tab={tab} />}
-          <Crumb path={path} leaf={tab.title || t("common:studio.actions.newChat")} />
+          <Crumb
+            path={path}
+            leaf={getDisplayTabTitle(tab.title, tab.type ?? "chat") || t("common:studio.actions.newChat")}
+          />
           {type !== "chat" && (
             <IconButton
               icon={CloseIcon}

@@ -1,7 +1,7 @@
 import { memo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { MAX_PINNED_CHATS } from "../../../contract";
-import { useTabStore, useTabStoreContext } from "../../chat";
+import { getDisplayTabTitle, useTabStore, useTabStoreContext } from "../../chat";
 import { useTranslation } from "../../i18n";
 import {
   ChatIcon,
@@ -88,7 +88,9 @@ export const ChatRow = memo(function ChatRow({
           onClick={() => openChatIn(path, id)}
         >
           {isPinned ? <PinIcon size={12} className={styles.pin} /> : isLoose && <ChatIcon size={14} />}
-          <SlidingLabel>{title || t("common:studio.actions.newChat")}</SlidingLabel>
+          <SlidingLabel>
+            {getDisplayTabTitle(title, "chat") || t("common:studio.actions.newChat")}
+          </SlidingLabel>
           {status && <StudioStatusDot status={status} />}
         </button>
         <span className={styles.actions}>

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { isSameProjectPath } from "../../../chat";
+import { getDisplayTabTitle, isSameProjectPath } from "../../../chat";
 import { useTranslation } from "../../../i18n";
 import { ChatIcon, ClockIcon, FolderIcon } from "../../../kit";
 import { useRoutinesStore } from "../../../routines";
@@ -56,7 +56,9 @@ export function StudioProjectPage({ path }: { path: string }) {
               onClick={() => openChatIn(path, id)}
             >
               <ChatIcon size={14} />
-              <span className={page.grow}>{title || t("common:studio.actions.newChat")}</span>
+              <span className={page.grow}>
+                {getDisplayTabTitle(title, "chat") || t("common:studio.actions.newChat")}
+              </span>
               <span className={page.note}>{formatStudioWhen(updatedAt)}</span>
             </button>
           ))}
