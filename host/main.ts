@@ -21,6 +21,7 @@ import { createMedia } from "./files/media/media";
 import { openHooks } from "./hooks/openHooks";
 import { announce, type OpenRequest, takeDataFolder } from "./instance";
 import { openMcp } from "./mcp/openMcp";
+import { expectModelCall } from "./models/answerFromThread";
 import { createCallModel } from "./models/callModel";
 import { type Options, readOptions, USAGE } from "./options";
 import { openRoutines } from "./routines/openRoutines";
@@ -89,6 +90,8 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     (project, chatId) => chats.folder(project, chatId).media,
     (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
   );
+  // The window still has to write the request, and meanwhile the thread loads.
+  turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([
     openSkills({ ...folders, windows, threads, projects, reportDamage: tellUser }),
     openHooks({ dataDir, settings, log, reportDamage: tellUser }),

@@ -2,17 +2,19 @@
 import { build } from "esbuild";
 import { build as buildWindow } from "vite";
 
-/** What a start waits for is built in: finding and reading its many files takes longer than running them. */
-const BUILT_IN = ["ws", "msgpackr", "yaml"];
-const otherPackagesStayOutside = {
+/** What somebody waits for is built in: finding and reading its many files takes longer than running them. */
+const OF_THE_START = /^(ws|msgpackr|yaml)$/;
+const OF_A_MODEL_CALL = /^(@ai-sdk|zod|eventsource-parser)(\/|$)/;
+
+const otherPackagesStayOutside = (builtIn) => ({
   name: "other packages stay outside",
   setup: (build) =>
     build.onResolve({ filter: /^[^./]/ }, ({ path, kind }) =>
-      kind === "entry-point" || BUILT_IN.includes(path) ? undefined : { path, external: true },
+      kind === "entry-point" || builtIn.test(path) ? undefined : { path, external: true },
     ),
-};
+});
 
-const buildForNode = (entryPoints) =>
+const buildForNode = (entryPoints, builtIn = OF_THE_START) =>
   build({
     entryPoints,
     outdir: "dist",
@@ -23,7 +25,7 @@ const buildForNode = (entryPoints) =>
     platform: "node",
     format: "esm",
     target: "node20",
-    plugins: [otherPackagesStayOutside],
+    plugins: [otherPackagesStayOutside(builtIn)],
     // For the built-in libraries that ask for Node's modules in the older way.
     banner: {
       js: 'import { createRequire as requireFrom } from "node:module"; const require = requireFrom(import.meta.url);',
@@ -44,6 +46,7 @@ await Promise.all([
     "host/tokenWorker": "host/threads/tokenWorker.ts",
     "host/mcpWorker": "host/threads/mcpWorker.ts",
   }),
+  buildForNode({ "host/modelWorker": "host/threads/modelWorker.ts" }, OF_A_MODEL_CALL),
   buildForNode({ "bench/main": "bench/main.ts" }),
   buildWindow({ logLevel: "warn" }),
 ]);

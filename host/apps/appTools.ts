@@ -3,10 +3,10 @@ import { pause } from "../agent/loop/linkedAbort";
 import type { McpRules } from "../agent/permissions/mcpRules";
 import type { ToolSource } from "../agent/tools/toolTable";
 import type { Session } from "../mcp/client/session";
+import { reachInThread } from "../mcp/reachInThread";
 import { serverTool } from "../mcp/tools/serverTool";
 import type { App, AppStore } from "./appStore";
 import type { AppServers } from "./server/appServers";
-import { socketFetch } from "./server/socketRequests";
 
 const WAIT_FOR_TOOLS_MS = 5000;
 
@@ -18,24 +18,25 @@ export function createAppToolSource(store: AppStore, servers: AppServers, rules:
     appId: string,
     work: (session: Session) => Promise<Result>,
   ): Promise<Result> {
-    const [{ openSession }, { webTransport }] = await Promise.all([
-      import("../mcp/client/session"),
-      import("../mcp/client/webTransport"),
-    ]);
     // Looked up anew: the app may have been switched off while a question stood open.
     const app = store.get(appId);
     if (!app?.manifest.mcp || app.state.disabled) throw new Error(`The app "${appId}" isn't available.`);
     const { state, manifest } = app;
     return servers.of(app).use(async (socket) => {
-      const transport = webTransport(
-        { type: "http", url: `http://localhost${manifest.mcp}` },
-        { send: socketFetch(socket) },
-      );
-      const session = await openSession(transport, {
+      const session = await reachInThread({
+        config: { type: "http", url: `http://localhost${manifest.mcp}` },
+        socket,
+        cwd: app.dir,
+        signal: new AbortController().signal,
+        // An app has no sign-in.
+        vault: { read: () => ({}), write: async () => {} },
+        maySignIn: async () => false,
+        onSigningIn: () => {},
         roots: async () => [],
         onListChanged: () => {},
         onClosed: () => {},
       });
+      if ("error" in session) throw new Error(session.error);
       try {
         const { tools } = await session.list();
         const isNew = JSON.stringify(tools) !== JSON.stringify(state.tools);

@@ -1,7 +1,6 @@
-import { MessageChannel, type MessagePort, type Worker } from "node:worker_threads";
 import type { McpRoot } from "../../contract";
 import type { ThreadSide } from "../threads/mcpWorker";
-import { startWorker } from "../threads/startWorker";
+import { portsTo } from "../threads/portsTo";
 import { talk } from "../threads/talk";
 import type { Failure, Reach, Reached } from "./client/reachServer";
 
@@ -13,36 +12,7 @@ export interface HostSide extends Pick<Reach, "maySignIn" | "onSigningIn" | "onL
   onClosed(lastWords: Failure): void;
 }
 
-/** A server that is connected anew finds the thread still there. */
-const REST_MS = 30_000;
-
-let thread: Worker | undefined;
-let openPorts = 0;
-let resting: NodeJS.Timeout | undefined;
-
-function startThread(): Worker {
-  const started = startWorker("mcpWorker");
-  started.unref();
-  return started.on("error", console.error).once("exit", () => {
-    if (thread === started) thread = undefined;
-  });
-}
-
-function endThread(): void {
-  void thread?.terminate();
-  thread = undefined;
-}
-
-function openPort(): MessagePort {
-  const { port1, port2 } = new MessageChannel();
-  clearTimeout(resting);
-  thread ??= startThread();
-  thread.postMessage(port2, [port2]);
-  openPorts++;
-  return port1.once("close", () => {
-    if (--openPorts === 0) resting = setTimeout(endThread, REST_MS).unref();
-  });
-}
+const openPort = portsTo("mcpWorker");
 
 /** `reachServer` in a thread: only to load the protocol's library would hold the host's loop far too long. */
 export async function reachInThread(reach: Reach): Promise<Reached | Failure> {
@@ -63,7 +33,7 @@ export async function reachInThread(reach: Reach): Promise<Reached | Failure> {
   signal.addEventListener("abort", () => tell(distant.giveUp(signal.reason)), { once: true });
 
   const found = await distant
-    .reach(reach.config, reach.cwd)
+    .reach(reach.config, reach.cwd, reach.socket)
     .catch(({ message }): Failure => ({ error: message }));
   if ("error" in found) {
     port.close();

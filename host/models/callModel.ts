@@ -2,21 +2,20 @@
  * Takes messages in one neutral form and gives parts of the answer, whichever protocol the provider speaks.
  * `route.ts` chooses protocol and address, `vendors.ts` holds what differs between vendors, `prompt/` puts the
  * conversation in an order that every provider takes, and the AI SDK's provider packages write and read the
- * wire form.
+ * wire form, in a thread (`streamAnswer.ts`).
  */
 
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
+import { answerFromThread } from "./answerFromThread";
 import { callFailure } from "./callFailure";
 import { callOptions } from "./callOptions";
 import { affordableLimit, type Extra, refusedExtra } from "./extras";
-import { languageModel } from "./languageModel";
 import type { CallModel, ModelCall, ModelCallError, ModelPart, ModelTool } from "./modelCall";
 import { createBuildPrompt } from "./prompt/buildPrompt";
 import { readerOf } from "./prompt/reader";
 import type { MediaFolder } from "./prompt/readMedia";
 import { wireToolName } from "./prompt/toolName";
 import type { Protocol } from "./protocol";
-import { readAnswer } from "./readAnswer";
 import { type Route, refusesRoute, routesTo } from "./route";
 
 interface Learnt {
@@ -58,17 +57,21 @@ export function createCallModel(
     return {
       limit: options.maxOutputTokens ?? Number.POSITIVE_INFINITY,
       holds: (extra: Extra) => !refused.has(extra) && held[extra] !== false,
-      async send() {
-        const model = await languageModel(route, preset, !refused.has("usage"));
-        const { stream } = await model.doStream({
-          prompt,
-          ...options,
-          tools: tools.map((tool) => functionTool(tool, protocol)),
-          includeRawChunks: isChat || protocol === "google",
-          abortSignal: call.signal,
-        });
-        const toolNames = new Map(tools.map(({ name }) => [wireToolName(name), name]));
-        return begun(readAnswer(stream, { stateOwner: reader.stateOwner, toolNames, apiKey: preset.apiKey }));
+      send() {
+        const request = {
+          route,
+          preset,
+          includeUsage: !refused.has("usage"),
+          options: {
+            prompt,
+            ...options,
+            tools: tools.map((tool) => functionTool(tool, protocol)),
+            includeRawChunks: isChat || protocol === "google",
+          },
+          stateOwner: reader.stateOwner,
+          toolNames: new Map(tools.map(({ name }) => [wireToolName(name), name])),
+        };
+        return begun(answerFromThread(request, call.signal));
       },
     };
   }

@@ -6,7 +6,7 @@ import { StateCollector } from "./prompt/providerState";
 import { newWireId } from "./prompt/wireId";
 import { readUsage } from "./readUsage";
 
-interface AnswerSource {
+export interface AnswerSource {
   stateOwner: string;
   /** the tools' own names by those that the provider knows */
   toolNames: Map<string, string>;

@@ -16,10 +16,11 @@ function serve(port: MessagePort) {
   const tell = (told: Promise<unknown>) => void told.catch(() => {});
 
   const own = {
-    async reach(config: McpServerConfig, cwd: string) {
+    async reach(config: McpServerConfig, cwd: string, socket?: string) {
       const found = await reachServer({
         config,
         cwd,
+        socket,
         signal: life.signal,
         vault: { read: host.readSignIn, write: host.writeSignIn },
         roots: host.roots,

@@ -1,7 +1,10 @@
 import { Worker, type WorkerOptions } from "node:worker_threads";
 
 /** Every file that runs in a thread of its own; the build makes a program of each. */
-export type WorkerProgram = "taskWorker" | "projectWorker" | "tokenWorker" | "mcpWorker";
+export type WorkerProgram = "taskWorker" | "projectWorker" | "tokenWorker" | "mcpWorker" | "modelWorker";
+
+/** What a thread has loaded takes memory that an idle program shouldn't hold; after this long without work it ends. */
+export const REST_MS = 30_000;
 
 /** Starts a program beside this one: the built file, or its source where the tests run from source. */
 export function startWorker(program: WorkerProgram, options: WorkerOptions = {}): Worker {

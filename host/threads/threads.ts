@@ -1,6 +1,6 @@
 import { availableParallelism } from "node:os";
 import type { Worker } from "node:worker_threads";
-import { startWorker } from "./startWorker";
+import { REST_MS, startWorker } from "./startWorker";
 import { type Task, type TaskName, tasks } from "./tasks";
 import type { TaskOrder, TaskReport } from "./taskWorker";
 
@@ -25,9 +25,6 @@ interface Thread {
   /** ends the thread: when its task takes too long, or when it has rested for a while */
   timer?: NodeJS.Timeout;
 }
-
-/** What a thread has loaded, the tokenizer above all, takes memory that an idle program shouldn't hold. */
-const REST_MS = 30_000;
 
 const loadsOf = ({ name }: Job) => (tasks[name] as { loads?: string }).loads;
 

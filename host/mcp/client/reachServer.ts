@@ -1,4 +1,5 @@
 import type { McpServerConfig } from "../../../contract";
+import { socketFetch } from "../../apps/server/socketRequests";
 import { openWithSystem } from "../../system/openWithSystem";
 import { openSession, type Session, type SessionEvents } from "./session";
 import { createSignIn, type SignInVault } from "./signIn";
@@ -11,6 +12,8 @@ export interface Reach extends SessionEvents {
   /** with its references filled */
   config: McpServerConfig;
   cwd: string;
+  /** for a server that listens on a socket's file, whatever its address says */
+  socket?: string;
   vault: SignInVault;
   signal: AbortSignal;
   /** asked when the server wants a sign-in; a browser opens only at the user's wish */
@@ -67,7 +70,8 @@ async function startProgram(reach: Reach): Promise<Reached | Failure> {
 }
 
 async function callAddress(reach: Reach): Promise<Reached | Failure> {
-  const { config, signal } = reach;
+  const { config, signal, socket } = reach;
+  const send = socket ? socketFetch(socket) : undefined;
   const signIn = createSignIn(config.url ?? "", reach.vault);
   const hasOwnKey = Object.entries(config.headers ?? {}).some(
     ([name, value]) => value && /^authorization$/i.test(name),
@@ -76,7 +80,7 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
 
   const connect = async (usesSignIn: boolean): Promise<Reached> => ({
     ...(await openSession(
-      webTransport(config, usesSignIn ? { authProvider: signIn.provider } : {}),
+      webTransport(config, { authProvider: usesSignIn ? signIn.provider : undefined, send }),
       reach,
       signal,
     )),
