@@ -23,3 +23,8 @@ export interface Family<R extends RequestChannel = never, M extends MessageChann
   requests: Pick<RequestHandlers, R>;
   messages: Pick<MessageHandlers, M>;
 }
+
+export type HandlerKind = keyof Family;
+export type AnyFamily = Record<HandlerKind, object>;
+export type AnyHandler = (caller: Caller, ...args: unknown[]) => unknown;
+export type FindHandler = (kind: HandlerKind, channel: string) => AnyHandler | undefined;

@@ -24,7 +24,12 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
   async function end(): Promise<void> {
     const tooLong = new Promise((resolve) => setTimeout(resolve, MAX_WORK_MS));
     const finish = async () => {
-      await Promise.allSettled(works.map(async (work) => work()));
+      // A feature that was just being loaded adds its work meanwhile.
+      for (let begun = 0; begun < works.length; ) {
+        const next = works.slice(begun);
+        begun = works.length;
+        await Promise.allSettled(next.map(async (work) => work()));
+      }
       await Promise.all([allSaved(), log.settled()]);
     };
     await Promise.race([tooLong, finish()]);

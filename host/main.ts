@@ -9,8 +9,7 @@ import { openAgent } from "./agent/openAgent";
 import { onFirstUse } from "./agent/tools/toolTable";
 import { type Log, openLog } from "./application/log";
 import { openAppStore } from "./apps/appStore";
-import { openApps } from "./apps/openApps";
-import { openBrowserTabs } from "./browser/openBrowserTabs";
+import { appsOnFirstUse } from "./apps/appsOnFirstUse";
 import { OpenChats } from "./chats/openChats";
 import { withCallers } from "./codeMap/withCallers";
 import { createEnding } from "./ending";
@@ -18,14 +17,14 @@ import { createHandlers } from "./families";
 import { createFileChanges } from "./fileChanges/fileChanges";
 import { createFolderPicker } from "./files/folderPicker/folderPicker";
 import { createMedia } from "./files/media/media";
+import { firstUse } from "./firstUse";
 import { openHooks } from "./hooks/openHooks";
 import { announce, type OpenRequest, takeDataFolder } from "./instance";
 import { openMcp } from "./mcp/openMcp";
 import { expectModelCall } from "./models/answerFromThread";
-import { createCallModel } from "./models/callModel";
+import type { CallModel } from "./models/modelCall";
 import { type Options, readOptions, USAGE } from "./options";
 import { openRoutines } from "./routines/openRoutines";
-import { screenTools } from "./screen/screenTools";
 import { startContentServer } from "./server/contentServer";
 import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
@@ -37,7 +36,6 @@ import { openSeals } from "./storage/seals";
 import { openStudioProjects } from "./studio/studioProjects";
 import { createThreads } from "./threads/threads";
 import { OpenTurns } from "./turns/openTurns";
-import { openProfile } from "./voice/profile/openProfile";
 import { createSpeech } from "./voice/speech/createSpeech";
 import { openAppWindow } from "./windows/openBrowser";
 import { createTargets } from "./windows/openTargets";
@@ -86,10 +84,15 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const turns = new OpenTurns(windows);
 
   const fileChanges = createFileChanges({ dataDir, windows, threads, reportDamage: tellUser });
-  const callModel = createCallModel(
-    (project, chatId) => chats.folder(project, chatId).media,
-    (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
+  const models = firstUse(async () =>
+    (await import("./models/callModel")).createCallModel(
+      (project, chatId) => chats.folder(project, chatId).media,
+      (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
+    ),
   );
+  const callModel: CallModel = async function* (call) {
+    yield* (await models())(call);
+  };
   // The window still has to write the request, and meanwhile the thread loads.
   turns.onTurn({ admitted: expectModelCall, ended: () => {} });
   const [skills, hooks] = await Promise.all([
@@ -128,6 +131,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     openStudioProjects(dataDir, studioRoot, tellUser),
     openAppStore(dataDir, tellUser),
   ]);
+  chats.onChange(({ project, historyRevision }) => historyRevision !== undefined && studio.touch(project));
   const routines = await openRoutines({
     dataDir,
     windows,
@@ -149,25 +153,35 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   ending.before(routines.close);
   const targets = createTargets(windows, projects);
   const content = await startContentServer(projects.opened);
-  const apps = openApps({
-    dataDir,
-    store: appStore,
-    windowPort: (server.address() as AddressInfo).port,
-    contentPort: Number(new URL(content.origin).port),
-    windows,
-    vault,
-    routines,
-    agent,
-  });
-  ending.before(apps.close);
-  const browserTabs = openBrowserTabs({ dataDir, windows, projects, content });
-  ending.before(browserTabs.close);
-  agent.tools.addSource(
-    onFirstUse(async () => (await import("./browser/tools/browserTools")).browserTools(browserTabs)),
+  const { apps, gateway } = appsOnFirstUse(
+    {
+      dataDir,
+      store: appStore,
+      windowPort: (server.address() as AddressInfo).port,
+      contentPort: Number(new URL(content.origin).port),
+      windows,
+      vault,
+      routines,
+      agent,
+    },
+    ending,
   );
-  agent.tools.addSource(screenTools());
+  const browserTabs = firstUse(async () => {
+    const tabs = (await import("./browser/openBrowserTabs")).openBrowserTabs({
+      dataDir,
+      windows,
+      projects,
+      content,
+    });
+    ending.before(tabs.close);
+    return tabs;
+  });
+  agent.tools.addSource(
+    onFirstUse(async () => (await import("./browser/tools/browserTools")).browserTools(await browserTabs())),
+  );
+  agent.tools.addSource(onFirstUse(async () => (await import("./screen/screenTools")).screenTools()));
   agent.tools.addRule(withCallers({ dataDir, threads }));
-  const { requests, messages } = createHandlers({
+  const findHandler = createHandlers({
     ...folders,
     browserTabs,
     startCommand: [process.execPath, process.argv[1], "--data-dir", dataDir],
@@ -191,7 +205,9 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     studio,
     apps,
     speech: createSpeech(settings, vault),
-    profile: await openProfile(join(dataDir, "profile.json"), tellUser),
+    profile: firstUse(async () =>
+      (await import("./voice/profile/openProfile")).openProfile(join(dataDir, "profile.json"), tellUser),
+    ),
     log,
     quit,
     ending,
@@ -201,15 +217,14 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
 
   const windowServer = startWindowServer({
     server,
-    gateway: apps.gateway,
+    gateway,
     root: join(PROGRAM, "dist", "window"),
     windows,
     content,
     reportFailure: (error) => log.error(LogCategory.MAIN, "A page couldn't be served: {}", error),
     startReads: () => readStart({ ...folders, hasTarget: Boolean(target), settings, vault }),
     receive: createDispatch(
-      requests,
-      messages,
+      findHandler,
       (to, frame) => windows.answer(to, frame),
       (channel, error) => log.error(LogCategory.IPC, "{} failed: {}", channel, error),
     ),

@@ -42,8 +42,7 @@ import { createAgents } from "./tasks/agents";
 import { createBackgroundCommands } from "./tasks/backgroundCommands";
 import { type Notifications, openNotifications } from "./tasks/notifications";
 import { openTasks, type Tasks } from "./tasks/tasks";
-import { allTools } from "./tools/allTools";
-import { createToolTable, type ToolTable } from "./tools/toolTable";
+import { createToolTable, onFirstUse, type ToolTable } from "./tools/toolTable";
 
 export interface AgentNeeds {
   dataDir: string;
@@ -138,14 +137,17 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
   });
   const agents = createAgents({ windows, settings, chats, tasks, notifications, runLoop, pathsOf });
   const tools = createToolTable(
-    allTools({
-      ...needs,
-      shells,
-      tasks,
-      notifications,
-      agents,
-      backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
-      recentProjects: () => recentProjects(settings),
+    onFirstUse(async () => {
+      const builtIn = (await import("./tools/allTools")).allTools({
+        ...needs,
+        shells,
+        tasks,
+        notifications,
+        agents,
+        backgroundCommands: createBackgroundCommands(shells, tasks, notifications),
+        recentProjects: () => recentProjects(settings),
+      });
+      return () => builtIn;
     }),
   );
   const modes = createChatModes(chats);

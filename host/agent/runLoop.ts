@@ -1,7 +1,9 @@
 import type { ModelPreset } from "../../contract";
+import { firstUse } from "../firstUse";
 import type { Hooks } from "../hooks/openHooks";
 import { type CallModel, isModelGone } from "../models/modelCall";
-import { type LoopEnd, LoopFailure, runToolLoop, type ToolLoop } from "./loop/runToolLoop";
+import { LoopFailure } from "./loop/loopFailure";
+import type { LoopEnd, ToolLoop } from "./loop/runToolLoop";
 import type { Consent } from "./permissions/consent";
 import type { ToolTable } from "./tools/toolTable";
 
@@ -20,16 +22,19 @@ export function createRunLoop(shared: {
   warmUp(): void;
   table(): ToolTable;
 }): RunLoop {
-  const run: RunLoop = ({ standIn, ...loop }) =>
-    runToolLoop({
-      ...shared,
-      ...loop,
-      tools: async () =>
-        loop.actor ? shared.table().offer({ ...loop.actor, preset: loop.preset, signal: loop.signal }) : [],
-    }).catch((error) => {
-      if (standIn && foundNoModel(error)) return run({ ...loop, preset: { ...standIn } });
-      throw error;
-    });
+  const code = firstUse(() => import("./loop/runToolLoop"));
+  const run: RunLoop = async ({ standIn, ...loop }) =>
+    (code.now ?? (await code()))
+      .runToolLoop({
+        ...shared,
+        ...loop,
+        tools: async () =>
+          loop.actor ? shared.table().offer({ ...loop.actor, preset: loop.preset, signal: loop.signal }) : [],
+      })
+      .catch((error) => {
+        if (standIn && foundNoModel(error)) return run({ ...loop, preset: { ...standIn } });
+        throw error;
+      });
   return run;
 }
 

@@ -29,7 +29,7 @@ export function createAppToolSource(store: AppStore, servers: AppServers, rules:
         cwd: app.dir,
         signal: new AbortController().signal,
         // An app has no sign-in.
-        vault: { read: () => ({}), write: async () => {} },
+        vault: { read: async () => ({}), write: async () => {} },
         maySignIn: async () => false,
         onSigningIn: () => {},
         roots: async () => [],

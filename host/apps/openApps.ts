@@ -3,9 +3,9 @@
  * runs those that have a server, and `gateway/` shows each on an origin of its own. An app reaches Vantre only
  * through `appApi.ts`; the agent reaches an app through `appTools.ts`.
  */
-import { join } from "node:path";
 import type { AppRecord } from "../../contract";
 import type { Agent } from "../agent/openAgent";
+import { firstUse } from "../firstUse";
 import { hostFetch } from "../network/hostFetch";
 import type { Routines } from "../routines/openRoutines";
 import type { Vault } from "../settings/openVault";
@@ -15,12 +15,11 @@ import { createAppRoutines } from "./appRoutines";
 import type { App, AppStore } from "./appStore";
 import { createAppToolSource } from "./appTools";
 import { createGateway } from "./gateway/gateway";
-import type { createInstaller } from "./installer";
-import { isLoopback, MANIFEST_FILE, type Manifest } from "./package/manifest";
+import { isLoopback, type Manifest } from "./package/manifest";
 import { readableFolders } from "./server/access";
 import { createAppServers } from "./server/appServers";
 
-interface AppsNeeds {
+export interface AppsNeeds {
   dataDir: string;
   store: AppStore;
   windowPort: number;
@@ -50,18 +49,6 @@ export function openApps({
   const api = createAppApi(windows, routines, appRoutines);
   const servers = createAppServers(dataDir, vault, api, changed);
   const gateway = createGateway({ port: windowPort, store, servers, api });
-  agent.tools.addSource(createAppToolSource(store, servers, agent.mcpRules));
-  // A local copy may be a link into a project. Nobody is asked about its rights, and its server starts for a tool list.
-  agent.addFilesThatRun(() =>
-    store
-      .all()
-      .flatMap(({ isLocal, dir, manifest: { serve } }) =>
-        isLocal
-          ? [MANIFEST_FILE, ...(serve.mode === "node" ? [serve.entry] : [])].map((file) => join(dir, file))
-          : [],
-      ),
-  );
-  let installer: Promise<ReturnType<typeof createInstaller>> | undefined;
   /** the local copies as their servers and routines know them */
   let followed = new Map<string, string>();
 
@@ -118,12 +105,10 @@ export function openApps({
 
   return {
     gateway,
-    installer() {
-      installer ??= import("./installer").then(({ createInstaller }) =>
-        createInstaller({ store, servers, appRoutines, checkAccess, changed }),
-      );
-      return installer;
-    },
+    tools: createAppToolSource(store, servers, agent.mcpRules),
+    installer: firstUse(async () =>
+      (await import("./installer")).createInstaller({ store, servers, appRoutines, checkAccess, changed }),
+    ),
     async list(): Promise<AppRecord[]> {
       await followLocalCopies();
       return [...store.all().map(recordOf), ...store.faulty().map(faultyRecord)];

@@ -1,3 +1,11 @@
+/**
+ * Runs of benchmarks, which this folder carries out for the windows. Every verdict is found in a container
+ * (`docker.ts`). `polyglot/` takes each exercise through its attempts and has one window send the prompts;
+ * such a chat has no tools, and only its edits of the solution files are taken. `sweBench/` gives each
+ * instance a checkout, a container and a window. What a chat may do there follows from its folder, never from
+ * a request's flag.
+ */
+
 import { mkdir } from "node:fs/promises";
 import { join } from "node:path";
 import {
@@ -20,7 +28,7 @@ import { createHarnesses } from "./sweBench/harness";
 import { createSessions } from "./sweBench/sessions";
 import { openWorkspaces } from "./sweBench/workspaces";
 
-export type BenchmarkFamily = Family<keyof BenchmarkRequests, keyof BenchmarkMessages>;
+type BenchmarkFamily = Family<keyof BenchmarkRequests, keyof BenchmarkMessages>;
 
 export async function openBenchmarks(needs: BenchmarkNeeds): Promise<BenchmarkFamily> {
   const { windows, projects, picker, ending } = needs;

@@ -1,7 +1,8 @@
 /**
  * The code maps. A build (`runBuild.ts`) reads the project's files (`sources/`, one file for each language),
  * links and groups them (`graph/`) in threads, and has a model name the areas (`naming/`). `ProjectMap` decides
- * when builds run, `MapView` answers from the finished map. None of it is loaded before a map is asked for.
+ * when builds run, `MapView` answers from the finished map. What the files say never passes the host's loop:
+ * the threads hand it on through the map's folder in the data folder, which also lets a stopped build go on.
  */
 import { constants } from "node:fs";
 import { access, mkdir } from "node:fs/promises";
@@ -19,12 +20,12 @@ import { projectFocus } from "./projectFocus";
 import { type MapServices, placeOf } from "./services";
 import { isSourceName } from "./sources/isSource";
 
-export interface Services extends MapServices {
+interface Services extends MapServices {
   windows: Windows;
   folders: ProjectFolders;
 }
 
-export type MapHandlers = Pick<RequestHandlers, Extract<keyof RequestHandlers, `code-map:${string}`>>;
+type MapHandlers = Pick<RequestHandlers, Extract<keyof RequestHandlers, `code-map:${string}`>>;
 
 const NO_GRAPH = { nodes: [], edges: [] };
 

@@ -4,23 +4,21 @@
  * other.
  */
 
-import type { LocalHardwareProfile } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { Chats } from "../chats/chats";
 import type { Ending } from "../ending";
 import type { CallModel } from "../models/modelCall";
 import type { Windows } from "../windows/windows";
-import { recommendedFor, selectModels } from "./catalogue";
+import { recommendedFor } from "./catalogue";
 import { createEngine } from "./engine";
 import { createInstalls } from "./installs";
-import { openModelFiles } from "./modelFiles";
-import { readProfile } from "./profile";
-import { findEngineProgram } from "./serverProcess";
+import type { Machine } from "./machine";
 import { createWarming } from "./warming";
 
 interface LocalEngineServices {
   dataDir: string;
+  machine: Machine;
   windows: Windows;
   agent: Agent;
   chats: Chats;
@@ -31,13 +29,13 @@ interface LocalEngineServices {
 /** Models on this computer, served by the user's own `llama-server`. Only a download uses the network. */
 export function localEngineChannels({
   dataDir,
+  machine: { files, getProfile, getState },
   windows,
   agent,
   chats,
   callModel,
   ending,
 }: LocalEngineServices) {
-  const files = openModelFiles(dataDir);
   const warming = createWarming({
     tools: agent.tools,
     chats,
@@ -59,29 +57,11 @@ export function localEngineChannels({
     await engine.stop();
   });
 
-  let asked: Promise<LocalHardwareProfile> | undefined;
-  const getProfile = () => (asked ??= readProfile());
-  const getSelection = async () => selectModels((await getProfile()).memoryBytes, await files.presentBytes());
-
   return {
     requests: {
-      "local-llm:get-state": async () => {
-        const [profile, selection, installed, disk] = await Promise.all([
-          getProfile(),
-          getSelection(),
-          files.installed(),
-          files.freeBytes().then(
-            (freeBytes) => ({ freeBytes }),
-            () => undefined,
-          ),
-        ]);
-        const { isThere: engineBinaryAvailable, path: engineBinaryPath } = findEngineProgram(dataDir);
-        const now = { install: installs.progress(), engine: engine.state(), prewarm: warming.state() };
-        return { profile, selection, installed, disk, engineBinaryAvailable, engineBinaryPath, ...now };
-      },
+      "local-llm:get-state": () =>
+        getState(() => ({ install: installs.progress(), engine: engine.state(), prewarm: warming.state() })),
       "local-llm:get-engine-state": engine.state,
-      "local-llm:get-profile": getProfile,
-      "local-llm:get-catalog": getSelection,
       "local-llm:install": async (_page, modelId) =>
         installs.install(modelId ?? recommendedFor((await getProfile()).memoryBytes).id),
       "local-llm:cancel": installs.cancel,

@@ -3,8 +3,8 @@ import { type CatalogueModel, GB, inCatalogue } from "./catalogue";
 import { BrokenDownload, download } from "./download";
 import type { Engine } from "./engine";
 import { findHubFile } from "./hub";
+import { findEngineProgram } from "./machine";
 import { type ModelFiles, partOf, sizeOf } from "./modelFiles";
-import { findEngineProgram } from "./serverProcess";
 
 interface InstallServices {
   dataDir: string;

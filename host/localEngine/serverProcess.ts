@@ -1,28 +1,17 @@
 import { execFile, spawn } from "node:child_process";
 import { type AddressInfo, createServer } from "node:net";
-import { join } from "node:path";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { hostFetch } from "../network/hostFetch";
-import { findProgram } from "../system/findProgram";
 import { guarded, unguard } from "../system/processGuard";
 import { signalGroup } from "../system/signalGroup";
 import { userEnvironment } from "../system/userEnvironment";
 import { CONTEXT_SIZE } from "./catalogue";
 
-const PROGRAM = process.platform === "win32" ? "llama-server.exe" : "llama-server";
 const KEPT_LINES = 50;
 const LONGEST_LINE = 1000;
 const HEALTH_EVERY_MS = 150;
 const TIME_TO_END_MS = 3000;
-
-/** Looked for anew each time, so that nobody has to restart after getting it. */
-export function findEngineProgram(dataDir: string): { path: string; isThere: boolean } {
-  const named = process.env.VANTRE_LLAMA_SERVER;
-  const own = join(dataDir, "engine", PROGRAM);
-  const found = findProgram(named ? [named] : [own, PROGRAM]);
-  return { path: found ?? (named || own), isThere: found !== null };
-}
 
 export function freePort(): Promise<number> {
   const probe = createServer();

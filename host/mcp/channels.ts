@@ -3,27 +3,19 @@ import type { Agent } from "../agent/openAgent";
 import type { Caller, RequestHandlers } from "../channels";
 import { refuse } from "../refuse";
 import type { WindowProjects } from "../windows/windowProjects";
-import type { Windows } from "../windows/windows";
 import type { ServerPlace } from "./config/serverEntry";
 import { idleRecord } from "./connection";
 import type { Mcp } from "./openMcp";
-import { createMcpToolSource } from "./tools/mcpToolSource";
-import { repairTools } from "./tools/repairTools";
 
 interface McpServices {
   mcp: Mcp;
   agent: Agent;
-  windows: Windows;
   projects: WindowProjects;
 }
 
-export function mcpChannels({ mcp, agent, windows, projects }: McpServices) {
+export function mcpChannels({ mcp, agent, projects }: McpServices) {
   const { store } = mcp;
   const rules = agent.mcpRules;
-  agent.tools.add(...repairTools(mcp));
-  agent.tools.addSource(createMcpToolSource(mcp, rules));
-  agent.addFilesThatRun(mcp.filesThatRun);
-  rules.onChange(() => windows.broadcast("mcp:tools-changed"));
 
   const projectOf = (caller: Caller) => projects.of(caller.windowId);
   const serversOf = (caller: Caller) => mcp.of(projectOf(caller));

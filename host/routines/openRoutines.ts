@@ -32,7 +32,7 @@ import { createRunner, type RoutineOwners, type Runner } from "./run/runner";
 import { createRunPages } from "./run/runPages";
 import { type Scheduler, startScheduler } from "./schedule/scheduler";
 import { moveOn } from "./schedule/triggers";
-import { addRoutineTools } from "./tools/routineTools";
+import { addRoutineTools } from "./tools/addRoutineTools";
 
 export interface RoutinesNeeds {
   dataDir: string;

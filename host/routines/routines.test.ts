@@ -30,7 +30,7 @@ async function startHost() {
     chats: { onChange: () => {} } as unknown,
     turns: new OpenTurns(windows),
     agent: {
-      tools: createToolTable([]),
+      tools: createToolTable(() => []),
       tasks: { list: () => [] },
       notifications: { peek: () => [] },
     } as unknown,

@@ -1,24 +1,19 @@
 import { type HostFrame, unpackFrame, type WindowFrame } from "../../contract/wire";
-import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
-
-type AnyHandler = (caller: Caller, ...args: unknown[]) => unknown;
+import type { Caller, FindHandler } from "../channels";
 
 /** Hands a window's frames to their handlers, in the order of arrival. Throws on what is no frame. */
 export function createDispatch(
-  requests: RequestHandlers,
-  messages: MessageHandlers,
+  find: FindHandler,
   answer: (to: Caller, frame: HostFrame) => void,
   reportFailure: (channel: string, error: unknown) => void,
 ): (caller: Caller, bytes: Uint8Array) => void {
-  const find = (handlers: object, channel: string): AnyHandler | undefined =>
-    Object.hasOwn(handlers, channel) ? (handlers as Record<string, AnyHandler>)[channel] : undefined;
-
   return (caller, bytes) => {
     const frame = unpackFrame<WindowFrame>(bytes);
     if (typeof frame?.channel !== "string" || !Array.isArray(frame.args)) throw new Error("No frame.");
     if (frame.kind === "message") {
       try {
-        find(messages, frame.channel)?.(caller, ...frame.args);
+        const result = find("messages", frame.channel)?.(caller, ...frame.args);
+        if (result instanceof Promise) result.catch((error) => reportFailure(frame.channel, error));
       } catch (error) {
         reportFailure(frame.channel, error);
       }
@@ -26,7 +21,7 @@ export function createDispatch(
     }
     const { id, channel, args } = frame;
     const fail = (error: unknown) => answer(caller, { kind: "failure", id, error: String(error) });
-    const handler = find(requests, channel);
+    const handler = find("requests", channel);
     if (!handler) return fail(new Error(`No handler registered for '${channel}'`));
     try {
       const result = handler(caller, ...args);

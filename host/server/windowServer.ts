@@ -15,14 +15,17 @@ import { contentType } from "./contentType";
 import { sendFile } from "./sendFile";
 import { windowPolicy } from "./windowPolicy";
 
-interface WindowServerOptions {
+export interface WindowServerOptions {
   server: Server;
   /** the built window */
   root: string;
   windows: Windows;
   content: ContentServer;
   /** apps share the port, under names of their own */
-  gateway: Pick<Gateway, "takes" | "serve" | "upgrade">;
+  gateway: Pick<Gateway, "serve" | "upgrade"> & {
+    /** Such a request never reaches the window's routes. */
+    takes(request: IncomingMessage): boolean;
+  };
   startReads(role: WindowRole): StartReads;
   reportFailure(error: unknown): void;
   /** throws when the bytes are no frame */

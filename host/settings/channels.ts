@@ -39,10 +39,6 @@ export function settingsChannels({ settings, vault, windows, startCommand }: Set
     "store:setServiceApiKey": (_caller, service, key) => vault.setServiceKey(service, key),
     "store:deleteServiceApiKey": (_caller, service) => vault.setServiceKey(service, ""),
     "store:hasServiceApiKey": (_caller, service) => vault.serviceKey(service) !== undefined,
-    "companion:config:merge": async (_caller, patch) => {
-      await settings.set("companionConfig", { ...(settings.get("companionConfig") as object), ...patch });
-      return { ok: true };
-    },
     "app-behavior:get": () => settings.appBehavior(),
     "app-behavior:set-start-on-boot": async (_caller, enabled) => {
       const startOnBoot = await setAutostart(enabled, startCommand);

@@ -1,6 +1,5 @@
 import { basename, dirname, join } from "node:path";
 import { EXTERNAL_SKILL_SOURCES, isInstallScope, type SkillRefusal, type SkillScope } from "../../contract";
-import type { Agent } from "../agent/openAgent";
 import type { Caller, RequestHandlers } from "../channels";
 import type { Ending } from "../ending";
 import { createQueues } from "../files/disk/inOrder";
@@ -14,26 +13,24 @@ import { createRegistry } from "./registry";
 import { refusalOf, SkillError } from "./skillError";
 import { bundledFiles, readSkillFile, SKILL_FILE } from "./skillFile";
 import { installFolder, type OwnSkillFolders } from "./skillFolders";
-import { createSkillToolSource, wrapSkill } from "./skillTools";
+import { wrapSkill } from "./skillTools";
 
 interface SkillServices extends OwnSkillFolders {
   dataDir: string;
   skills: Skills;
-  agent: Agent;
   projects: WindowProjects;
   picker: FolderPicker;
   ending: Ending;
 }
 
 /** Names and paths from a window are looked up among the listed skills, never joined into a path. */
-export function skillsChannels({ dataDir, skills, agent, projects, picker, ending, ...own }: SkillServices) {
+export function skillsChannels({ dataDir, skills, projects, picker, ending, ...own }: SkillServices) {
   const { records } = skills;
   const trash = createSkillTrash(dataDir, records);
   const registry = createRegistry(dataDir, records);
   const previews = createPreviews();
   const inOrder = createQueues();
   ending.before(previews.close);
-  agent.tools.addSource(createSkillToolSource(skills));
 
   const projectOf = (caller: Caller) => projects.of(caller.windowId);
   const notInstalled = () => new SkillError("NOT_INSTALLED", "That skill isn't installed.");
@@ -56,9 +53,6 @@ export function skillsChannels({ dataDir, skills, agent, projects, picker, endin
   }
 
   const requests = {
-    "skill:get-all": (caller) => skills.list(projectOf(caller)),
-    "skill:get-failed": (caller) => skills.failed(projectOf(caller)),
-    "skill:get-lockfile": (caller) => skills.lockfile(projectOf(caller)),
     "skill:reload": (caller) => {
       skills.rescan();
       return skills.list(projectOf(caller));
@@ -86,7 +80,6 @@ export function skillsChannels({ dataDir, skills, agent, projects, picker, endin
       ];
       await records.save().finally(skills.changed);
     },
-    "skill:get-source-enabled": () => records.sourceEnabled,
     "skill:set-source-enabled": async (_caller, { sourceEnabled }) => {
       records.sourceEnabled = Object.fromEntries(
         EXTERNAL_SKILL_SOURCES.map((source) => [source, sourceEnabled[source] !== false]),

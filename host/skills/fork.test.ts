@@ -19,10 +19,10 @@ it("forks a built-in skill once, and never removes it or writes over the fork", 
     windows: { broadcast() {} },
     projects: { of: () => null, onBind() {} },
     threads: { run: (_task: string, entries: never) => readSkills(entries) },
-    agent: { tools: { addSource() {} } },
     ending: { before() {} },
   };
-  const { requests } = skillsChannels({ ...services, skills: await openSkills(services as never) } as never);
+  const skills = await openSkills(services as never);
+  const { requests } = skillsChannels({ ...services, skills } as never);
   const caller = { windowId: "1", pageId: "1" };
   const filePath = join(services.skillsDir, "plan", "SKILL.md");
 
@@ -30,10 +30,7 @@ it("forks a built-in skill once, and never removes it or writes over the fork", 
     code: "BUNDLED_REFUSED",
   });
   expect(await requests["skill:fork-to-user"](caller, { name: "plan" })).toEqual({ filePath });
-  expect(await requests["skill:get-all"](caller)).toMatchObject([
-    { scope: "user-vantre" },
-    { shadowedBy: filePath },
-  ]);
+  expect(await skills.list(null)).toMatchObject([{ scope: "user-vantre" }, { shadowedBy: filePath }]);
   await writeFile(filePath, skillText("plan", "Mine."));
   expect(await requests["skill:fork-to-user"](caller, { name: "plan" })).toHaveProperty("error");
   expect(await readFile(filePath, "utf8")).toContain("Mine.");

@@ -7,11 +7,11 @@ import type { GitResult, ModelPreset } from "../../contract";
 import { needsProgram } from "../../tests/support/programs";
 import { GIT_ENV, shellIn } from "../../tests/support/repository";
 import type { CallModel } from "../models/modelCall";
-import { gitRequests } from "./channels";
 import { shortenDiff, suggestCommitMessage } from "./commitMessage";
 import { commitOwnFiles } from "./commitOwnFiles";
 import { findStartedProgram } from "./git/findStartedProgram";
 import { runGit } from "./git/runGit";
+import { gitRequests } from "./gitChannels";
 
 needsProgram("git");
 vi.setConfig({ testTimeout: 60_000 });

@@ -28,8 +28,6 @@ const BUSY: StudioFailure = { ok: false, code: "BUSY" };
 const failure = ({ message }: Error): StudioFailure => ({ ok: false, code: "IO_ERROR", message });
 
 export function studioChannels({ studio, chats, turns, agent, picker, folders, routines }: Services) {
-  chats.onChange(({ project, historyRevision }) => historyRevision !== undefined && studio.touch(project));
-
   const isAtWork = (chatId: string) =>
     turns.running(chatId) !== null || !agent.tasks.list(chatId).every(isOver);
 
@@ -66,7 +64,6 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
   }
 
   const requests = {
-    "studio:list-projects": () => studio.list(),
     "studio:get-root": () => studio.root,
     "studio:loose-root": async () => {
       await mkdir(studio.loose.path, { recursive: true });

@@ -5,7 +5,7 @@ import { createToolTable } from "../agent/tools/toolTable";
 import { taskGraphChannels } from "./channels";
 
 it("keeps a child's limits when another window lets go of its chat", async () => {
-  const tools = createToolTable([{ name: "Read" }, { name: "Forbidden" }] as Tool[]);
+  const tools = createToolTable(() => [{ name: "Read" }, { name: "Forbidden" }] as Tool[]);
   const windows = { send: () => {}, onPageGone: () => {} };
   const { requests } = taskGraphChannels({ windows, agent: { tools } } as never);
   const [own, other] = ["own", "other"].map((id) => ({ windowId: id, pageId: id }));

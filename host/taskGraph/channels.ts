@@ -7,6 +7,7 @@
 
 import type { TaskGraphRequests } from "../../contract";
 import type { Agent } from "../agent/openAgent";
+import type { ToolSource } from "../agent/tools/toolTable";
 import type { Family } from "../channels";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
@@ -21,7 +22,7 @@ export function taskGraphChannels({
 }: {
   windows: Windows;
   agent: Pick<Agent, "tools" | "shells">;
-}): Family<keyof TaskGraphRequests> {
+}): Family<keyof TaskGraphRequests> & { tools: ToolSource } {
   const graphs = new Graphs(windows);
   const testRuns = createTestRuns(agent.shells);
   const givenTests = new GivenTests();
@@ -30,9 +31,9 @@ export function taskGraphChannels({
     testRuns.stop((run) => run.pageId === pageId);
     givenTests.forgetPage(pageId);
   });
-  offerGraphTools(agent.tools, graphs, testRuns);
 
   return {
+    tools: offerGraphTools(agent.tools, graphs, testRuns),
     requests: {
       "dag:register-child": (page, child) => {
         graphs.register(page, child);

@@ -285,7 +285,7 @@ it("works out the tools anew for each round, and refuses what a rule or the mode
   const lower = changing("Lower", () => {
     mode = PermissionMode.ReadOnly;
   });
-  const table = createToolTable([
+  const table = createToolTable(() => [
     changing("Connect", () => {
       served = [lower, echo];
     }),

@@ -19,6 +19,7 @@ import { fitContext } from "./fitContext";
 import { isPromptCut } from "./isPromptCut";
 import { keepAlive } from "./keepAlive";
 import { linkedAbort } from "./linkedAbort";
+import { LoopFailure } from "./loopFailure";
 import { runCalls } from "./runCalls";
 import type { Steering } from "./steering";
 import { textTokens } from "./tokenSize";
@@ -53,16 +54,6 @@ export interface LoopEnd {
   text: string;
   calls: number;
   ranOut: boolean;
-}
-
-/** A failed run still tells what it cost. */
-export class LoopFailure extends Error {
-  constructor(
-    cause: unknown,
-    readonly usage: RequestUsage,
-  ) {
-    super(cause instanceof Error ? cause.message : String(cause), { cause });
-  }
 }
 
 const GO_ON_OR_END =

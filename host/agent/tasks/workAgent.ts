@@ -1,7 +1,7 @@
 import type { ModelPreset, RequestUsage, TaskStatus } from "../../../contract";
 import type { Actor } from "../actor";
+import { LoopFailure } from "../loop/loopFailure";
 import { hideSecrets } from "../loop/providerFailure";
-import { LoopFailure } from "../loop/runToolLoop";
 import type { Steering } from "../loop/steering";
 import type { AgentServices } from "./agents";
 import { liveAgent } from "./liveAgent";

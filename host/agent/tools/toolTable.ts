@@ -1,4 +1,5 @@
 import { type ModelPreset, PermissionMode } from "../../../contract";
+import { firstUse } from "../../firstUse";
 import type { Actor } from "../actor";
 import type { Tool } from "./tool";
 
@@ -16,11 +17,8 @@ export type ToolSource = (user: ToolUser) => Tool[] | Promise<Tool[]>;
 
 /** A source whose code is loaded when tools are first asked for. */
 export function onFirstUse(load: () => Promise<ToolSource>): ToolSource {
-  let source: Promise<ToolSource> | undefined;
-  return async (user) => {
-    source ??= load();
-    return (await source)(user);
-  };
+  const source = firstUse(load);
+  return async (user) => (await source())(user);
 }
 
 /** Takes tools away from some chats or puts others in their place. `agent.parentChatId` names an agent's chat. */
@@ -28,8 +26,6 @@ export type ToolRule = (tools: Tool[], user: ToolUser) => Tool[] | Promise<Tool[
 
 /** All tools there are, and who gets which. What isn't offered is also refused when a model calls it. */
 export interface ToolTable {
-  /** tools that are always there */
-  add(...tools: Tool[]): void;
   addSource(source: ToolSource): void;
   /** rules see the tools of all sources, and apply in the order in which they were added */
   addRule(rule: ToolRule): void;
@@ -40,12 +36,10 @@ export interface ToolTable {
 /** Agents work alone: they start no others and open nothing on the screen. */
 const NOT_FOR_AGENTS = new Set(["SpawnAgent", "MessageAgent", "StartNewChat"]);
 
-export function createToolTable(builtIn: Tool[]): ToolTable {
-  const fixed = [...builtIn];
-  const sources: ToolSource[] = [() => fixed];
+export function createToolTable(builtIn: ToolSource): ToolTable {
+  const sources = [builtIn];
   const rules: ToolRule[] = [];
   return {
-    add: (...more) => void fixed.push(...more),
     addSource: (source) => void sources.push(source),
     addRule: (rule) => void rules.push(rule),
     async offer(user) {

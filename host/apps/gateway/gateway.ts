@@ -127,8 +127,6 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     originOf,
     pictureUrl: (app: App, file: string) =>
       originOf(app) + PICTURES + file.split("/").map(encodeURIComponent).join("/"),
-    /** Such a request never reaches the window's routes. */
-    takes: ({ headers }: IncomingMessage) => headers.host?.endsWith(`.localhost:${port}`) === true,
     serve: (request: IncomingMessage, response: ServerResponse) =>
       void serve(request, response).catch(() =>
         response.headersSent ? response.destroy() : refuse(response, 502, "The app doesn't answer."),

@@ -8,6 +8,7 @@ import type { ToolSource } from "../../agent/tools/toolTable";
 import type { ServerTool } from "../client/session";
 import type { Connection } from "../connection";
 import type { Mcp } from "../openMcp";
+import { repairTools } from "./repairTools";
 import { serverTool } from "./serverTool";
 
 const WAIT_FOR_SERVERS_MS = 5000;
@@ -38,7 +39,7 @@ const toolSearch = (tools: Tool[], servers: string[], found: Set<string>): Tool 
 });
 
 /** The tools of a project's connected servers, without those that are switched off. */
-export function createMcpToolSource(mcp: Mcp, rules: McpRules): ToolSource {
+function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
   const haveWaited = new WeakSet<AbortSignal>();
   const foundByChat = new Map<string | undefined, Set<string>>();
@@ -100,4 +101,10 @@ export function createMcpToolSource(mcp: Mcp, rules: McpRules): ToolSource {
     const names = connections.map(({ entry }) => entry.name);
     return [toolSearch(tools, names, found), ...tools.filter(({ name }) => found.has(name))];
   };
+}
+
+export function createMcpToolSource(mcp: Mcp, rules: McpRules): ToolSource {
+  const repair = repairTools(mcp);
+  const ofServers = createServerToolSource(mcp, rules);
+  return async (user) => [...repair, ...(await ofServers(user))];
 }

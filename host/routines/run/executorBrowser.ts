@@ -1,5 +1,5 @@
 import { findBrowser } from "../../chromium/findBrowser";
-import { type Chromium, startChromium } from "../../chromium/startChromium";
+import type { Chromium } from "../../chromium/startChromium";
 
 const IDLE_MS = 60_000;
 
@@ -28,7 +28,9 @@ export function createExecutorBrowser(profileDir: string): ExecutorBrowser {
   let idleTimer: NodeJS.Timeout | undefined;
 
   function start(): Promise<Chromium> {
-    const started = ended.then(() => startChromium({ profileDir, flags: ["--mute-audio"] }));
+    const started = ended
+      .then(() => import("../../chromium/startChromium"))
+      .then(({ startChromium }) => startChromium({ profileDir, flags: ["--mute-audio"] }));
     const endOwn = () => (running === started ? end() : undefined);
     void started.then((browser) => browser.ended).then(endOwn, endOwn);
     return started;

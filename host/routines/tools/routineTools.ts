@@ -1,21 +1,10 @@
 import { PermissionMode } from "../../../contract";
 import { type PreparedCall, type Tool, ToolError } from "../../agent/tools/tool";
-import type { ToolTable } from "../../agent/tools/toolTable";
+import type { ToolSource } from "../../agent/tools/toolTable";
 import type { Routines } from "../openRoutines";
 import { checkInput, inputOf } from "../routineInput";
 import { describeForConsent, describeForList, describeNextTimes } from "./describeRoutine";
 import { blankInput, ROUTINE_ARGUMENTS, withArguments } from "./routineArguments";
-
-/** In a run nobody answers or looks, and what runs unwatched sets up no more of its kind. */
-const NOT_IN_RUNS = new Set([
-  "AskUserQuestion",
-  "StartNewChat",
-  "OpenBrowserTab",
-  "CreateRoutine",
-  "UpdateRoutine",
-  "DeleteRoutine",
-  "RunRoutine",
-]);
 
 const ID = { id: { type: "string", description: "As ListRoutines gives it" } } as const;
 const BY_ID = { type: "object", properties: ID, required: ["id"] } satisfies Tool["parameters"];
@@ -130,18 +119,9 @@ function routineTools(routines: Routines): Tool[] {
   ];
 }
 
-export function addRoutineTools(table: ToolTable, routines: Routines): void {
-  table.add(
-    ...routineTools(routines).map(
-      (tool): Tool => ({
-        ...tool,
-        prepare: (input, context) => refusing(() => tool.prepare(input, context)),
-      }),
-    ),
+export function routineToolSource(routines: Routines): ToolSource {
+  const tools = routineTools(routines).map(
+    (tool): Tool => ({ ...tool, prepare: (input, context) => refusing(() => tool.prepare(input, context)) }),
   );
-  table.addRule((tools, { chatId, agent }) => {
-    const owner = agent?.parentChatId ?? chatId;
-    const isRun = routines.findActiveRun(({ chat_session_id }) => chat_session_id === owner);
-    return isRun ? tools.filter(({ name }) => !NOT_IN_RUNS.has(name)) : tools;
-  });
+  return () => tools;
 }

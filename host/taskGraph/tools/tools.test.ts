@@ -24,8 +24,10 @@ beforeEach(() => {
   events = [];
   printed = { total: 1 };
   graphs = new Graphs({ send: (...[, channel]) => void events.push(channel), onPageGone: () => () => {} });
-  table = createToolTable([]);
-  offerGraphTools(table, graphs, { run: async () => printed as DagTestResult, stop: () => {} });
+  table = createToolTable(() => []);
+  table.addSource(
+    offerGraphTools(table, graphs, { run: async () => printed as DagTestResult, stop: () => {} }),
+  );
 });
 
 const userOf = (chatId: string) => ({

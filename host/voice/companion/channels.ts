@@ -1,9 +1,8 @@
 import { basename, resolve } from "node:path";
 import { isLocalEndpoint, normalizeCompanionConfig } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
-import type { Services } from "../../families";
+import type { VoiceServices } from "../../families";
 import { followLinks, staysInside } from "../../files/disk/followLinks";
-import type { HostModels } from "../../models/hostModels";
 import { askOnce, NO_MODEL, talkingModel } from "../conversation/askOnce";
 import { createPageConversations, wordsIn } from "../conversation/pageConversations";
 import type { Companion } from "./createCompanion";
@@ -14,7 +13,7 @@ const OK = { ok: true };
 const MOST_MODELS = 150;
 const GREETING_MS = 9000;
 
-export function companionChannels(services: Services & { hostModels: HostModels }) {
+export function companionChannels(services: VoiceServices) {
   const { windows, settings, profile, hostModels, callModel } = services;
   const config = () => normalizeCompanionConfig(settings.get("companionConfig"));
   const talks = createPageConversations<Companion>(windows);
@@ -104,6 +103,10 @@ export function companionChannels(services: Services & { hostModels: HostModels 
         (text) => ({ ok: true, data: { text } }),
         (error: Error) => ({ ok: false, error: error.message }),
       );
+    },
+    "companion:config:merge": async (_page, patch) => {
+      await settings.set("companionConfig", { ...(settings.get("companionConfig") as object), ...patch });
+      return OK;
     },
     "companion:always-allow:list": () => ({ ok: true, data: config().alwaysAllowedActions }),
     "companion:always-allow:add": async (_page, id) => {

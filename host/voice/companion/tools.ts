@@ -8,13 +8,13 @@ import {
 } from "../../../contract";
 import { COMPANION_ACTION_RULES } from "../../../contract/companionActions";
 import { DOCS_INDEX, readDocsPage } from "../../application/docs";
-import type { Services } from "../../families";
+import type { VoiceServices } from "../../families";
 import { askOnce } from "../conversation/askOnce";
 import type { Send } from "../conversation/pageConversations";
 import { type ConversationTool, objectOf } from "../conversation/types";
 
 export interface CompanionServices
-  extends Pick<Services, "callModel" | "speech" | "profile" | "chats" | "docsDir"> {
+  extends Pick<VoiceServices, "callModel" | "speech" | "profile" | "chats" | "docsDir"> {
   config(): CompanionConfig;
   listModels(): CompanionModel[];
 }

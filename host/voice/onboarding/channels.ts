@@ -1,6 +1,6 @@
 import { normalizeCompanionConfig, type ProbeLane, type ProbeSnapshot } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
-import type { Services } from "../../families";
+import type { VoiceServices } from "../../families";
 import { NO_MODEL } from "../conversation/askOnce";
 import { createPageConversations, wordsIn } from "../conversation/pageConversations";
 import type { Onboarding } from "./createOnboarding";
@@ -9,7 +9,7 @@ import { startProbe } from "./probe";
 const OK = { ok: true };
 const NO_PAUSE = { ok: false, error: "A probe takes seconds: it can be skipped, but not paused." };
 
-export function onboardingChannels(services: Services) {
+export function onboardingChannels(services: VoiceServices) {
   const { windows, settings, vault, profile } = services;
   const talks = createPageConversations<Onboarding>(windows);
   const { shared } = talks;

@@ -8,7 +8,7 @@ import {
   type OnboardingStart,
   OUTCOME_SLOT,
 } from "../../../contract";
-import type { Services } from "../../families";
+import type { VoiceServices } from "../../families";
 import { Conversation } from "../conversation/Conversation";
 import type { Send } from "../conversation/pageConversations";
 import { type ConversationTool, objectOf } from "../conversation/types";
@@ -31,7 +31,7 @@ const isQuestion = (value: unknown): value is OnboardingQuestion =>
 export type Onboarding = ReturnType<typeof createOnboarding>;
 
 export function createOnboarding(
-  { callModel, speech, profile }: Pick<Services, "callModel" | "speech" | "profile">,
+  { callModel, speech, profile }: Pick<VoiceServices, "callModel" | "speech" | "profile">,
   start: OnboardingStart,
   preset: ModelPreset,
   send: Send,

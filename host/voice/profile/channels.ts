@@ -1,6 +1,6 @@
 import { FORGOTTEN_AT } from "../../../contract";
 import type { RequestHandlers } from "../../channels";
-import type { Services } from "../../families";
+import type { VoiceServices } from "../../families";
 import { isAxisValue } from "./openProfile";
 
 const outcomeOf = (work: Promise<unknown>) =>
@@ -18,7 +18,7 @@ export function profileChannels({
   profile,
   settings,
   windows,
-}: Pick<Services, "profile" | "settings" | "windows">) {
+}: Pick<VoiceServices, "profile" | "settings" | "windows">) {
   async function forgetAll() {
     const attempted = profile.all().length;
     windows.broadcast("profile:forgotten");

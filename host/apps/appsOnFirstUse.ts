@@ -1,0 +1,41 @@
+import { join } from "node:path";
+import type { Ending } from "../ending";
+import { firstUse } from "../firstUse";
+import type { WindowServerOptions } from "../server/windowServer";
+import type { AppsNeeds } from "./openApps";
+import { MANIFEST_FILE } from "./package/manifest";
+
+/** What has to stand ready for apps from the start. The rest is loaded once there is one, or the gallery asks. */
+export function appsOnFirstUse(needs: AppsNeeds, ending: Ending) {
+  const { store, agent, windowPort } = needs;
+  const apps = firstUse(async () => {
+    const opened = (await import("./openApps")).openApps(needs);
+    ending.before(opened.close);
+    return opened;
+  });
+  agent.tools.addSource(async (user) => (store.all().length > 0 ? (await apps()).tools(user) : []));
+  // A local copy may be a link into a project. Nobody is asked about its rights, and its server starts for a tool list.
+  agent.addFilesThatRun(() =>
+    store
+      .all()
+      .flatMap(({ isLocal, dir, manifest: { serve } }) =>
+        isLocal
+          ? [MANIFEST_FILE, ...(serve.mode === "node" ? [serve.entry] : [])].map((file) => join(dir, file))
+          : [],
+      ),
+  );
+  const gateway: WindowServerOptions["gateway"] = {
+    takes: ({ headers }) => headers.host?.endsWith(`.localhost:${windowPort}`) === true,
+    serve: (request, response) =>
+      void apps().then(
+        ({ gateway }) => gateway.serve(request, response),
+        () => response.destroy(),
+      ),
+    upgrade: (request, client, head) =>
+      void apps().then(
+        ({ gateway }) => gateway.upgrade(request, client, head),
+        () => client.destroy(),
+      ),
+  };
+  return { apps, gateway };
+}

@@ -1,0 +1,71 @@
+import type { MessageChannel, RequestChannel } from "../contract";
+import type { AnyFamily, AnyHandler, Family, HandlerKind } from "./channels";
+
+/** Something whose code is loaded when it is first asked for. */
+export interface FirstUse<Thing> {
+  (): Promise<Thing>;
+  /** loads nothing */
+  now?: Thing;
+}
+
+export function firstUse<Thing>(open: () => Promise<Thing>): FirstUse<Thing> {
+  let opening: Promise<Thing> | undefined;
+  const use: FirstUse<Thing> = () => {
+    opening ??= open().then((thing) => {
+      use.now = thing;
+      return thing;
+    });
+    return opening;
+  };
+  return use;
+}
+
+type Beginning<Channel, Prefix extends string> = Extract<Channel, `${Prefix}${string}`>;
+
+/** `handlers` is a type only: what the family will have, so that the compiler can count it in. */
+export interface LaterFamily<Handlers> {
+  takes(channel: string): boolean;
+  find(kind: HandlerKind, channel: string): AnyHandler | undefined;
+  handlers?: Handlers;
+}
+
+export const handlerIn = (family: AnyFamily, kind: HandlerKind, channel: string): AnyHandler | undefined =>
+  Object.hasOwn(family[kind], channel) ? Reflect.get(family[kind], channel) : undefined;
+
+/**
+ * A family that is loaded by the first call on a channel with one of its prefixes; it must answer all of those.
+ * Calls that come meanwhile keep their order. What every window asks at its start would load it for nothing,
+ * so `atHand` answers that, unless the family is loaded and has an answer of its own.
+ */
+export function familyOnFirstUse<
+  Prefix extends string,
+  R extends RequestChannel = never,
+  M extends MessageChannel = never,
+>(
+  prefixes: Prefix[],
+  open: () => Promise<
+    NoInfer<
+      Family<Exclude<Beginning<RequestChannel, Prefix>, R>, Exclude<Beginning<MessageChannel, Prefix>, M>>
+    >
+  >,
+  atHand = { requests: {}, messages: {} } as Family<R, M>,
+): LaterFamily<Family<Beginning<RequestChannel, Prefix>, Beginning<MessageChannel, Prefix>>> {
+  const family = firstUse(open);
+  let isWanted = false;
+  return {
+    takes: (channel) => prefixes.some((prefix) => channel.startsWith(prefix)),
+    find(kind, channel) {
+      const standIn = handlerIn(atHand, kind, channel);
+      const handlerOf = (opened: AnyFamily) => handlerIn(opened, kind, channel) ?? standIn;
+      if (family.now) return handlerOf(family.now);
+      if (standIn && !isWanted) return standIn;
+      isWanted = true;
+      return (...args) =>
+        family().then((opened) => {
+          const handler = handlerOf(opened);
+          if (!handler) throw new Error(`No handler registered for '${channel}'`);
+          return handler(...args);
+        });
+    },
+  };
+}

@@ -1,0 +1,132 @@
+/**
+ * The families that are loaded by their first call, each with the little that must be in place before: the
+ * source of its tools, and the answers to what every window asks.
+ */
+
+import { existsSync } from "node:fs";
+import { join } from "node:path";
+import { normalizeVoiceConfig } from "../contract";
+import { onFirstUse } from "./agent/tools/toolTable";
+import type { Caller } from "./channels";
+import type { Services } from "./families";
+import type { ProjectFolders } from "./files/project/projectFolders";
+import { familyOnFirstUse, firstUse } from "./firstUse";
+import { createMachine, STOPPED } from "./localEngine/machine";
+import type { HostModels } from "./models/hostModels";
+import { ignore } from "./refuse";
+import { mayPlan } from "./taskGraph/tools/mayPlan";
+
+type Needs = Services & { hostModels: HostModels; folders: ProjectFolders };
+
+export function laterFamilies(needs: Needs) {
+  const withProfile = async () => ({ ...needs, profile: await needs.profile() });
+  return [
+    familyOnFirstUse(["apps:"], async () =>
+      (await import("./apps/channels")).appsChannels({ ...needs, apps: await needs.apps() }),
+    ),
+    familyOnFirstUse(
+      ["automation:", "benchmark:", "bgcmd:", "builder:", "swe-bench:"],
+      async () => (await import("./benchmarks/openBenchmarks")).openBenchmarks(needs),
+      { requests: {}, messages: ignore(["swe-bench:listening"]) },
+    ),
+    familyOnFirstUse(["browser:", "file:open-in-editor"], async () =>
+      (await import("./browser/channels")).browserChannels({
+        ...needs,
+        browserTabs: await needs.browserTabs(),
+      }),
+    ),
+    familyOnFirstUse(["code-map:"], async () => ({
+      requests: await (await import("./codeMap/openMaps")).openMaps(needs),
+      messages: {},
+    })),
+    familyOnFirstUse(["companion:"], async () =>
+      (await import("./voice/companion/channels")).companionChannels(await withProfile()),
+    ),
+    familyOnFirstUse(["db:", "get-database-structure"], async () =>
+      (await import("./databases/channels")).databasesChannels(needs),
+    ),
+    dictation(needs),
+    familyOnFirstUse(["git:"], async () =>
+      (await import("./sourceControl/gitChannels")).gitChannels(needs.callModel),
+    ),
+    localEngine(needs),
+    mcp(needs),
+    familyOnFirstUse(["profile:"], async () => {
+      const services = await withProfile();
+      const facts = (await import("./voice/profile/channels")).profileChannels(services);
+      const firstRun = (await import("./voice/onboarding/channels")).onboardingChannels(services);
+      return { requests: { ...facts.requests, ...firstRun.requests }, messages: {} };
+    }),
+    skills(needs),
+    familyOnFirstUse(["studio:"], async () => (await import("./studio/channels")).studioChannels(needs), {
+      requests: { "studio:list-projects": () => needs.studio.list() },
+      messages: {},
+    }),
+    taskGraph(needs),
+    familyOnFirstUse(["terminal:"], async () =>
+      (await import("./terminals/channels")).terminalsChannels(needs),
+    ),
+  ] as const;
+}
+
+function dictation(needs: Needs) {
+  const open = firstUse(async () => (await import("./voice/channels")).dictationChannels(needs));
+  const { globalDictation } = normalizeVoiceConfig(
+    needs.settings.get("voiceConfig"),
+    process.platform === "darwin",
+  );
+  // The key must work without a window, and the last run may have left a recording without its text.
+  if (globalDictation.enabled || existsSync(join(needs.dataDir, "dictation"))) void open();
+  return familyOnFirstUse(["dictation:", "global-dictation:", "realtime-"], open);
+}
+
+function localEngine(needs: Needs) {
+  const machine = createMachine(needs.dataDir);
+  return familyOnFirstUse(
+    ["local-llm:"],
+    async () => (await import("./localEngine/channels")).localEngineChannels({ ...needs, machine }),
+    {
+      requests: {
+        "local-llm:get-state": () => machine.getState(),
+        "local-llm:get-engine-state": () => STOPPED,
+        "local-llm:get-profile": machine.getProfile,
+        "local-llm:get-catalog": machine.getSelection,
+      },
+      messages: {},
+    },
+  );
+}
+
+function mcp(needs: Needs) {
+  const { agent, mcp, windows } = needs;
+  agent.tools.addSource(
+    onFirstUse(async () =>
+      (await import("./mcp/tools/mcpToolSource")).createMcpToolSource(mcp, agent.mcpRules),
+    ),
+  );
+  agent.addFilesThatRun(mcp.filesThatRun);
+  agent.mcpRules.onChange(() => windows.broadcast("mcp:tools-changed"));
+  return familyOnFirstUse(["mcp:"], async () => (await import("./mcp/channels")).mcpChannels(needs));
+}
+
+function skills(needs: Needs) {
+  const { agent, skills, projects } = needs;
+  agent.tools.addSource(
+    onFirstUse(async () => (await import("./skills/skillTools")).createSkillToolSource(skills)),
+  );
+  return familyOnFirstUse(["skill:"], async () => (await import("./skills/channels")).skillsChannels(needs), {
+    requests: {
+      "skill:get-all": ({ windowId }: Caller) => skills.list(projects.of(windowId)),
+      "skill:get-failed": ({ windowId }: Caller) => skills.failed(projects.of(windowId)),
+      "skill:get-lockfile": ({ windowId }: Caller) => skills.lockfile(projects.of(windowId)),
+      "skill:get-source-enabled": () => skills.records.sourceEnabled,
+    },
+    messages: {},
+  });
+}
+
+function taskGraph(needs: Needs) {
+  const open = firstUse(async () => (await import("./taskGraph/channels")).taskGraphChannels(needs));
+  needs.agent.tools.addSource(async (user) => (open.now || mayPlan(user) ? (await open()).tools(user) : []));
+  return familyOnFirstUse(["dag:", "tdd:"], open);
+}

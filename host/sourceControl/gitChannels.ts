@@ -1,0 +1,54 @@
+import type { RequestHandlers } from "../channels";
+import type { CallModel } from "../models/modelCall";
+import { suggestCommitMessage } from "./commitMessage";
+import { checkHead } from "./git/checkHead";
+import { commit } from "./git/commit";
+import { discard } from "./git/discard";
+import { discoverRepositories } from "./git/discoverRepositories";
+import { toGitResult } from "./git/GitFailure";
+import { readWorkingFiles } from "./git/readChanges";
+import { readCommits } from "./git/readCommits";
+import { readCommitFiles, readCommitPatch, readFilePatch } from "./git/readPatches";
+import { readRepoInfo } from "./git/readRepoInfo";
+import { fetchRemote, pull, push } from "./git/remotes";
+import { findRepository, inWriteQueue } from "./git/repository";
+import { stage, stash, unstage } from "./git/staging";
+
+const read = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
+  toGitResult(async () => work((await findRepository(folder)).root));
+
+const write = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
+  toGitResult(async () => {
+    const repository = await findRepository(folder);
+    return inWriteQueue(repository, () => work(repository.root));
+  });
+
+export const gitRequests = {
+  "git:repo-info": (_caller, folder) => toGitResult(() => findRepository(folder).then(readRepoInfo)),
+  "git:head": (_caller, folder) => toGitResult(() => checkHead(folder)),
+  "git:discover-repos": (_caller, folder) => toGitResult(() => discoverRepositories(folder)),
+  "git:working-changes": (_caller, folder) => read(folder, readWorkingFiles),
+  "git:commits": (_caller, folder, page) => read(folder, (root) => readCommits(root, page)),
+  "git:commit-files": (_caller, folder, sha) => read(folder, (root) => readCommitFiles(root, sha)),
+  "git:file-patch": (_caller, folder, request) => read(folder, (root) => readFilePatch(root, request)),
+  "git:commit-patch": (_caller, folder, commit) => read(folder, (root) => readCommitPatch(root, commit.sha)),
+  "git:stage": (_caller, folder, paths) => write(folder, (root) => stage(root, paths)),
+  "git:unstage": (_caller, folder, paths) => write(folder, (root) => unstage(root, paths)),
+  "git:stash": (_caller, folder, paths) => write(folder, (root) => stash(root, paths)),
+  "git:discard": (_caller, folder, tracked, untracked) =>
+    write(folder, (root) => discard(root, tracked, untracked)),
+  "git:commit": (_caller, folder, message, options) =>
+    write(folder, (root) => commit(root, message, options)),
+  "git:push": (_caller, folder) => write(folder, push),
+  "git:pull": (_caller, folder) => write(folder, pull),
+  "git:fetch": (_caller, folder) => write(folder, fetchRemote),
+} satisfies Partial<RequestHandlers>;
+
+export function gitChannels(callModel: CallModel) {
+  const requests = {
+    ...gitRequests,
+    "git:suggest-commit-message": (_caller, folder, preset) =>
+      read(folder, (root) => suggestCommitMessage(root, preset, callModel)),
+  } satisfies Partial<RequestHandlers>;
+  return { requests, messages: {} };
+}
