@@ -1,37 +1,27 @@
 // Builds the host and the window, so that a start only starts.
-import { build } from "esbuild";
+import { build } from "rolldown";
 import { build as buildWindow } from "vite";
 
 /** What somebody waits for is built in: finding and reading its many files takes longer than running them. */
 const OF_THE_START = /^(ws|msgpackr|yaml)$/;
 const OF_A_MODEL_CALL = /^(@ai-sdk|zod|eventsource-parser)(\/|$)/;
 
-const otherPackagesStayOutside = (builtIn) => ({
-  name: "other packages stay outside",
-  setup: (build) =>
-    build.onResolve({ filter: /^[^./]/ }, ({ path, kind }) =>
-      kind === "entry-point" || builtIn.test(path) ? undefined : { path, external: true },
-    ),
-});
-
-const buildForNode = (entryPoints, builtIn = OF_THE_START) =>
+const buildForNode = (input, builtIn = OF_THE_START) =>
   build({
-    entryPoints,
-    outdir: "dist",
-    // Beside the programs that run in threads, so that shared code finds them.
-    chunkNames: "host/[name]-[hash]",
-    bundle: true,
-    splitting: true,
+    input,
     platform: "node",
-    format: "esm",
-    target: "node20",
-    plugins: [otherPackagesStayOutside(builtIn)],
-    // For the built-in libraries that ask for Node's modules in the older way.
-    banner: {
-      js: 'import { createRequire as requireFrom } from "node:module"; const require = requireFrom(import.meta.url);',
+    external: (name, importer, isResolved) =>
+      importer && !isResolved && !name.startsWith(".") && !builtIn.test(name),
+    // Lets a program's first file hold all that its start needs, also what later parts share with it.
+    preserveEntrySignatures: false,
+    transform: { target: "node20" },
+    output: {
+      dir: "dist",
+      // Beside the programs that run in threads, so that shared code finds them.
+      chunkFileNames: "host/[name]-[hash].js",
+      comments: false,
+      sourcemap: true,
     },
-    sourcemap: true,
-    logLevel: "warning",
   });
 
 // Each by itself: what programs share is cut into small files, and every file costs a start some time.

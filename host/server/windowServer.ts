@@ -12,6 +12,7 @@ import type { Caller } from "../channels";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
 import type { ContentServer } from "./contentServer";
 import { contentType } from "./contentType";
+import { pageWire } from "./pageWire";
 import { sendFile } from "./sendFile";
 import { windowPolicy } from "./windowPolicy";
 
@@ -183,13 +184,11 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     sockets.handleUpgrade(request, socket, head, (webSocket) => attach(webSocket, page));
   });
 
+  const wires = new WeakMap<WebSocket, PageSocket>();
+
   function attach(webSocket: WebSocket, page: Page): void {
-    const wire: PageSocket = {
-      send: (frame) => {
-        for (const part of frame) webSocket.send(part, { fin: part === frame.at(-1) });
-      },
-      close: (code, reason) => webSocket.close(code, reason),
-    };
+    const wire = pageWire(webSocket);
+    wires.set(webSocket, wire);
     webSocket.on("message", (data: Buffer) => {
       try {
         options.receive(page, data);
@@ -212,7 +211,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     },
     close: async () => {
       server.close();
-      for (const client of sockets.clients) client.send(packFrame({ kind: "quit" }));
+      for (const client of sockets.clients) wires.get(client)?.send([packFrame({ kind: "quit" })]);
       const end = Date.now() + GOODBYE_MS;
       while (sockets.clients.size > 0 && Date.now() < end)
         await new Promise((resolve) => setTimeout(resolve, 10));

@@ -9,11 +9,27 @@ export function createPause(): () => Promise<void> | undefined {
   let since = performance.now();
   return () => {
     if (performance.now() - since < STEP_MS) return undefined;
-    return new Promise((resolve) =>
-      setImmediate(() => {
-        since = performance.now();
-        resolve();
-      }),
-    );
+    return letOthersRun().then(() => {
+      since = performance.now();
+    });
   };
+}
+
+/** One immediate isn't enough: work that began with a file's or a socket's news would go on in the same round. */
+export const letOthersRun = (): Promise<void> =>
+  new Promise((resolve) => setImmediate(() => setImmediate(resolve)));
+
+/** Does the work for each item, in steps. Looking at the clock costs more than a small item does. */
+export async function inSteps<Item>(
+  items: Iterable<Item>,
+  work: (item: Item) => void,
+  lookEvery = 100,
+): Promise<void> {
+  const pause = createPause();
+  let count = 0;
+  for (const item of items) {
+    work(item);
+    const paused = ++count % lookEvery === 0 && pause();
+    if (paused) await paused;
+  }
 }

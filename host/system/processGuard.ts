@@ -90,6 +90,12 @@ function restIfIdle(): void {
   }, RESTS_MS).unref();
 }
 
+/** Starts the guard ahead of a program that is about to come. */
+export function prepareGuard(): void {
+  input ??= startGuard();
+  restIfIdle();
+}
+
 /**
  * Starts a program that never outlives the host. `start` must add `mark` to its environment and give it a
  * session of its own (`detached`). Call `unguard` once it has ended.

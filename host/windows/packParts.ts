@@ -49,11 +49,11 @@ export function packParts(frame: HostFrame): Uint8Array[] {
 /** Lines that lie behind one another, as those of one file do, are one part. */
 export function joinAdjacent(lines: Uint8Array[]): Uint8Array[] {
   const parts: Uint8Array[] = [];
-  for (const line of lines) {
-    const last = parts.at(-1);
-    if (last?.buffer === line.buffer && last.byteOffset + last.length === line.byteOffset)
-      parts[parts.length - 1] = new Uint8Array(line.buffer, last.byteOffset, last.length + line.length);
-    else parts.push(line);
+  for (let next = 0; next < lines.length; ) {
+    const { buffer, byteOffset } = lines[next];
+    let end = byteOffset;
+    while (lines[next]?.buffer === buffer && lines[next].byteOffset === end) end += lines[next++].length;
+    parts.push(new Uint8Array(buffer, byteOffset, end - byteOffset));
   }
   return parts;
 }

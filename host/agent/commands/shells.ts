@@ -1,5 +1,7 @@
 import type { Readable } from "node:stream";
+import { letOthersRun } from "../../storage/createPause";
 import { findBash, NO_BASH } from "../../system/findBash";
+import { prepareGuard } from "../../system/processGuard";
 import { type CommandProcesses, endProcesses, isRunning } from "./commandProcesses";
 import { shellQuote } from "./quote";
 import { endsItsShell, type Shell, startShell } from "./shell";
@@ -30,7 +32,7 @@ export interface RunningCommand {
 /** Runs shell commands, each in a process group of its own. */
 export interface Shells {
   /** gets a shell ready before it's needed */
-  warmUp(): void;
+  warmUp(): Promise<void>;
   run(command: ShellCommand): RunningCommand;
   stopAll(): Promise<void>;
 }
@@ -107,7 +109,11 @@ export function createShells(environment: Record<string, string> = {}): Shells {
   }
 
   return {
-    warmUp: () => {
+    warmUp: async () => {
+      if (resting.size > 0 || !findBash()) return;
+      // Starting a process holds the host's loop, so these two don't start in one go.
+      prepareGuard();
+      await letOthersRun();
       const shell = !resting.size && start();
       if (shell) rest(shell);
     },

@@ -7,7 +7,7 @@ import { LoadError } from "../addresses";
 import { createBackstage } from "./backstage";
 import { type Download, saveDownloads } from "./downloads";
 import { endsInTime, unheeded } from "./waiting";
-import type { PageSurroundings, WebPage } from "./webPage";
+import { type PageSurroundings, WebPage } from "./webPage";
 
 const IDLE_MS = 3 * 60_000;
 /** A page whose process hangs from its start answers nothing, and every later load of its tab would wait for it. */
@@ -71,8 +71,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
   }
 
   /** New pages wait until they are set up, so that nothing they do at once is missed. */
-  async function followPopups(chromium: Chromium, around: PageSurroundings): Promise<void> {
-    const { WebPage } = await import("./webPage");
+  function followPopups(chromium: Chromium, around: PageSurroundings): Promise<void> {
     chromium.on("Target.attachedToTarget", ({ sessionId, targetInfo, waitingForDebugger }) => {
       const session = chromium.session(sessionId);
       const opener = pages.get(targetInfo.openerId ?? "");
@@ -118,7 +117,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
   return {
     async openPage() {
       clearTimeout(idle);
-      const [around, { WebPage }] = await Promise.all([ensureRunning(), import("./webPage")]);
+      const around = await ensureRunning();
       const session = await around.chromium.openPage({ url: BLANK_PAGE });
       const page = keep(new WebPage(session, session.targetId, around));
       if (await endsInTime(page.ready, READY_MS)) return page;

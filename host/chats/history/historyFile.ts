@@ -3,7 +3,7 @@ import { appendFile, copyFile, open, rename, rm, truncate } from "node:fs/promis
 import { dirname } from "node:path";
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import type { ValueChange } from "../../../contract/valueChange";
-import { createPause } from "../../storage/createPause";
+import { createPause, inSteps } from "../../storage/createPause";
 import { readLargeFile } from "../../storage/readLargeFile";
 import { replaceFile } from "../../storage/replaceFile";
 import { joinAdjacent } from "../../windows/packParts";
@@ -99,18 +99,16 @@ export class HistoryFile {
     let start = from;
     while (places.length < count) {
       const end = file.indexOf(LINE_END, start) + 1;
-      places.push(JSON.parse(file.toString("utf8", start, end)));
+      if (places.push(JSON.parse(file.toString("utf8", start, end))) % 100 === 0) await pause();
       start = end;
-      await pause();
     }
     const messages: StoredMessage[] = [];
-    for (const place of places) {
+    await inSteps(places, (place) => {
       const line = file.subarray(start, start + place.bytes);
-      if (line.at(-1) !== LINE_END) throw new Error("a message isn't where it should be");
+      if (line[line.length - 1] !== LINE_END) throw new Error("a message isn't where it should be");
       start += place.bytes;
       messages.push(StoredMessage.fromLine(place, line));
-      await pause();
-    }
+    });
     this.bytes = this.messageBytes = start;
     return { ...head, messages };
   }

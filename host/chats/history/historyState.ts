@@ -1,6 +1,6 @@
 import type { ChatMessage, ConversationSnapshot } from "../../../contract";
 import { applyChange, changeBetween, type ValueChange } from "../../../contract/valueChange";
-import { createPause } from "../../storage/createPause";
+import { inSteps } from "../../storage/createPause";
 import { ReadyBytes } from "../../windows/packParts";
 import { StoredMessage } from "./storedMessage";
 
@@ -66,11 +66,11 @@ function applyMessagesChange(messages: StoredMessage[], change: ValueChange): St
 
 /** Every message's line. Those that must be written out first are, in steps. */
 export async function linesOf({ messages }: HistoryContent): Promise<Uint8Array[]> {
-  return inSteps(messages, ({ line }) => line);
+  return readEach(messages, ({ line }) => line);
 }
 
 export async function toSnapshot(state: HistoryState): Promise<ConversationSnapshot> {
-  return { ...state, messages: await inSteps(state.messages, ({ message }) => message) };
+  return { ...state, messages: await readEach(state.messages, ({ message }) => message) };
 }
 
 /** The snapshot as an answer to a window, which reads the messages that aren't looked into here. */
@@ -79,15 +79,12 @@ export async function toAnswer(state: HistoryState): Promise<ConversationSnapsho
   return { ...state, messages };
 }
 
-async function inSteps<Result>(
+/** One message can be long enough for a step of its own. */
+async function readEach<Result>(
   messages: StoredMessage[],
   read: (message: StoredMessage) => Result,
 ): Promise<Result[]> {
-  const pause = createPause();
   const results: Result[] = [];
-  for (const message of messages) {
-    results.push(read(message));
-    await pause();
-  }
+  await inSteps(messages, (message) => results.push(read(message)), 1);
   return results;
 }

@@ -1,5 +1,6 @@
 import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
+import { inSteps } from "../../storage/createPause";
 import { replaceFile } from "../../storage/replaceFile";
 import { soundFields } from "../../storage/shapes";
 import { chatFolder, isFileName } from "../chatFolder";
@@ -14,6 +15,8 @@ import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex }
 /** The title of a chat that nobody has named; only such a title is replaced by a made-up one. */
 const DEFAULT_TITLE = "Chat";
 const TOUCH_DELAY_MS = 1000;
+/** The answers of so many folders come in one round of the host's loop. */
+const READ_AT_ONCE = 16;
 
 /**
  * The records of a project's chats. A chat exists when its folder holds a record or a history; folders
@@ -178,14 +181,20 @@ export class ChatRecords {
     const { chats } = this.content;
     const listed = [...chats.keys()];
     const names = (await readdir(this.folder).catch(ignoreMissing)) ?? [];
-    for (const name of names.filter((name) => name.startsWith(REMOVED)))
-      rm(join(this.folder, name), { recursive: true, force: true }).catch(() => {});
-    const ids = new Set(names.filter((name) => name.startsWith("chat-")).map((name) => name.slice(5)));
+    const ids = new Set<string>();
+    const unknown: string[] = [];
+    await inSteps(names, (name) => {
+      if (name.startsWith(REMOVED))
+        rm(join(this.folder, name), { recursive: true, force: true }).catch(() => {});
+      if (!name.startsWith("chat-")) return;
+      const id = name.slice(5);
+      ids.add(id);
+      if (!this.get(id) && isFileName(id)) unknown.push(id);
+    });
     const gone = listed.filter((id) => !ids.has(id) && chats.delete(id));
-    const unknown = [...ids].filter((id) => isFileName(id) && !this.get(id));
     let added = 0;
     while (unknown.length)
-      for (const record of await this.find(unknown.splice(0, 50))) {
+      for (const record of await this.find(unknown.splice(0, READ_AT_ONCE))) {
         if (this.get(record.id) || this.removed.has(record.id)) continue;
         chats.set(record.id, record);
         added++;

@@ -1,6 +1,6 @@
 import { appendFile, readFile } from "node:fs/promises";
 import { isRecord } from "../../../contract";
-import { createPause } from "../../storage/createPause";
+import { inSteps } from "../../storage/createPause";
 import { replaceFile } from "../../storage/replaceFile";
 import { type Fields, hasShape } from "../../storage/shapes";
 import { isFileName } from "../chatFolder";
@@ -40,18 +40,13 @@ export class RecordIndex {
   async read(check: (record: ChatRecord) => ChatRecord): Promise<IndexContent> {
     const text = await readFile(this.path, "utf8").catch(() => "");
     const content: IndexContent = { chats: new Map(), current: null };
-    const pause = createPause();
-    let lines = 0;
-    for (const line of text.split("\n")) {
-      if (line) applyLine(content, line);
-      if (++lines % 100 === 0) await pause();
-    }
-    let checked = 0;
-    for (const [id, record] of content.chats) {
-      content.chats.set(id, check(record));
-      if (++checked % 100 === 0) await pause();
-    }
-    if (lines > 2 * content.chats.size + 500) await this.replace(content);
+    const lines = text.split("\n");
+    await inSteps(lines, (line) => line && applyLine(content, line));
+    await inSteps(content.chats.values(), (record) => {
+      const checked = check(record);
+      if (checked !== record) content.chats.set(record.id, checked);
+    });
+    if (lines.length > 2 * content.chats.size + 500) await this.replace(content);
     return content;
   }
 
@@ -63,10 +58,8 @@ export class RecordIndex {
 
   replace({ chats, current }: IndexContent): Promise<void> {
     return this.inOrder(async () => {
-      const entries: Entry[] = [{ current }, ...[...chats.values()].map((chat) => ({ chat }))];
-      const pause = createPause();
-      const lines: string[] = [];
-      for (const entry of entries) if (lines.push(JSON.stringify(entry)) % 100 === 0) await pause();
+      const lines = [JSON.stringify({ current } satisfies Entry)];
+      await inSteps([...chats.values()], (chat) => lines.push(JSON.stringify({ chat } satisfies Entry)));
       await replaceFile(this.path, lines.join("\n"));
     });
   }

@@ -30,6 +30,7 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
 
   async function execute({ script, project }: TestRun, outputFile: string, abort: AbortController) {
     const { signal } = abort;
+    await shells.warmUp();
     const command = shells.run({
       text: `bash ${shellQuote(resolve(project, script))}`,
       cwd: project,

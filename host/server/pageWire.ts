@@ -1,0 +1,43 @@
+import type { WebSocket } from "ws";
+import type { PageSocket } from "../windows/windows";
+
+/** The system copies all that a socket takes at once, and for many megabytes that would hold the host's loop. */
+const PIECE_BYTES = 1024 * 1024;
+
+/** Sends frames in their order, a large one piece by piece. */
+export function pageWire(socket: Pick<WebSocket, "send" | "close">): PageSocket {
+  /** each answers how many bytes it has sent */
+  const steps: (() => number)[] = [];
+  let isPausing = false;
+
+  function goOn(): void {
+    let sent = 0;
+    while (steps.length > 0 && sent < PIECE_BYTES) sent += (steps.shift() as () => number)();
+    isPausing = steps.length > 0;
+    if (isPausing) setImmediate(goOn);
+  }
+
+  return {
+    send(frame) {
+      const pieces = frame.flatMap(inPieces);
+      for (const [index, piece] of pieces.entries())
+        steps.push(() => {
+          socket.send(piece, { fin: index === pieces.length - 1 });
+          return piece.length;
+        });
+      if (!isPausing) goOn();
+    },
+    close(code, reason) {
+      steps.push(() => {
+        socket.close(code, reason);
+        return 0;
+      });
+      if (!isPausing) goOn();
+    },
+  };
+}
+
+const inPieces = (part: Uint8Array): Uint8Array[] =>
+  Array.from({ length: Math.ceil(part.length / PIECE_BYTES) }, (_, index) =>
+    part.subarray(index * PIECE_BYTES, (index + 1) * PIECE_BYTES),
+  );
