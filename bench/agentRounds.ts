@@ -3,9 +3,11 @@ import { type ScriptedProvider, startProvider } from "../tests/support/provider"
 import { connectClient, type SocketClient } from "../tests/support/socketClient";
 import { makeFolder, startVantre } from "../tests/support/vantre";
 import { type Figure, median } from "./figure";
+import { longestHold, watchLoop } from "./loopHold";
 
 const ROUNDS = 205;
 const TURNS = 40;
+const STARTS = 5;
 
 /**
  * A run of many short commands: what the host adds between the provider's answer and the next request,
@@ -19,6 +21,7 @@ export async function agentRounds(): Promise<Figure[]> {
     return [
       ...(await measureRounds(client, provider, project.path)),
       await measureFirstWord(client, provider, project.path),
+      await measureFirstCall(provider, project.path),
     ];
   } finally {
     client.close();
@@ -26,6 +29,29 @@ export async function agentRounds(): Promise<Figure[]> {
     await provider.stop();
     await Promise.all([data.remove(), project.remove()]);
   }
+}
+
+/** The first request after a start loads the tools, the loop and the provider's package. */
+async function measureFirstCall(provider: ScriptedProvider, projectDir: string): Promise<Figure> {
+  const data = await makeFolder();
+  const holds: number[] = [];
+  for (let start = 0; start < STARTS; start++) {
+    const vantre = await startVantre(data.path, [], { ...provider.env, ...watchLoop });
+    const client = await connectClient(vantre.address);
+    provider.next("Hello there.");
+    await longestHold(vantre);
+    await (await runAgent(client, "Hello", { projectDir, chatId: "first" })).end();
+    holds.push(await longestHold(vantre));
+    client.close();
+    await vantre.stop();
+  }
+  await data.remove();
+  return {
+    what: "longest hold of the host's loop by the first request",
+    value: median(holds),
+    limit: 20,
+    unit: "ms",
+  };
 }
 
 async function measureRounds(

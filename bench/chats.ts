@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import { mkdir, writeFile } from "node:fs/promises";
+import { mkdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { ChatMessage, ConversationSnapshot } from "../contract";
 import type { ValueChange } from "../contract/valueChange";
@@ -27,7 +27,8 @@ export async function chats(): Promise<Figure[]> {
     await longestHold(used);
     const figures = await inUse(client, project.path);
     figures.push(ms("longest hold of the host's loop by these", await longestHold(used), 20));
-    return [...figures, ...(await afterStart(client, project.path, otherData.path))];
+    figures.push(...(await afterStart(client, project.path, otherData.path)));
+    return [...figures, await withoutIndex(project.path, otherData.path)];
   } finally {
     await used.stop();
     await Promise.all([project, data, otherData].map((folder) => folder.remove()));
@@ -49,12 +50,32 @@ async function afterStart(busy: SocketClient, project: string, dataDir: string):
     });
     await vantre.stop();
   }
+  const bare = await timeOf(async () =>
+    (await readFile(indexOf(project), "utf8")).split("\n").map((line) => line && JSON.parse(line)),
+  );
   return [
-    ms("the first of 5,000 chats after a start", median(runs.map(({ list }) => list)), 30),
+    ms(
+      `the first of 5,000 chats after a start (only to parse their index: ${bare.toFixed(0)} ms)`,
+      median(runs.map(({ list }) => list)),
+      30,
+    ),
     ms("the chat of 10 MB after a start", median(runs.map(({ chat }) => chat)), 250),
     ms("longest hold of the host's loop by both", median(runs.map(({ held }) => held)), 20),
   ];
 }
+
+async function withoutIndex(project: string, dataDir: string): Promise<Figure> {
+  await rm(indexOf(project));
+  const vantre = await startVantre(dataDir, [], watchLoop);
+  const client = await connectClient(vantre.address);
+  await longestHold(vantre);
+  await client.request("chat:get-chat-page", project, { offset: 0, limit: 20 });
+  const held = await longestHold(vantre);
+  await vantre.stop();
+  return ms("longest hold while a lost index is made again", held, 20);
+}
+
+const indexOf = (project: string) => join(project, ".vantre", "chats", "index.jsonl");
 
 const ms = (what: string, value: number, limit: number): Figure => ({ what, value, limit, unit: "ms" });
 

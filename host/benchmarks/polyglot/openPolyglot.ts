@@ -1,3 +1,4 @@
+import { setMaxListeners } from "node:events";
 import { mkdir } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { type BenchmarkCasePatch, type BenchmarkRunStatus, LogCategory } from "../../../contract";
@@ -76,6 +77,8 @@ export async function openPolyglot(needs: BenchmarkNeeds) {
   async function start(run: Run, startedAt = Date.now()): Promise<void> {
     if (works.get(run)?.cancel.signal.aborted) throw new Error("The run is being stopped.");
     const work: Work = works.get(run) ?? { cancel: new AbortController(), busy: new Map() };
+    // Every case under way listens.
+    setMaxListeners(0, work.cancel.signal);
     works.set(run, work);
     const again = run.cases.filter((one) => !one.isDone && one.status !== "queued" && !work.busy.has(one));
     const saved = Promise.all([
