@@ -4,6 +4,7 @@ import { createBridge } from "../../bridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { chatStore } from "../../chat";
 import { useNotificationQueueStore } from "../../notices";
+import { SearchReplaceEngine } from "../searchReplace/SearchReplaceEngine";
 import { fileStateStore } from "./fileStateStore";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiffId } from "./types";
 
@@ -95,6 +96,24 @@ test("a file that can't be read now counts as neither new nor mergeable", async 
   disk["/app/a.ts"] = "caf\uFFFD";
   await merge(edit("a.ts"), pair("caf", "tea"));
   expect(diffsOf("m1")[0].diffMergeResults?.searchReplaceErrors?.[0].errorDescription).toContain("UTF-8");
+});
+
+test("an edit keeps the path that was meant when the chat's edits are loaded during its merge", async () => {
+  disk["/app/lib/util.ts"] = "x\n";
+  // Another edit has this one stored under the path that the model gave.
+  host.answer("chat:staysInProject", async () => {
+    await store().streamNewFileDiff(edit("a.ts", "m2"), { editDescription: "" });
+    stored = structuredClone(stored);
+    return true;
+  });
+  vi.spyOn(SearchReplaceEngine, "applySearchReplace").mockImplementationOnce(async (request) => {
+    store().onSetActiveSession("chat");
+    await vi.waitFor(() => expect(store()._loadingChatIds.size).toBe(0));
+    return SearchReplaceEngine.applySearchReplace(request);
+  });
+  store().setCurrentPath("/app");
+  await merge(edit("util.ts"), pair("x", "y"), ["lib/util.ts"]);
+  expect(diffsOf("m1")).toMatchObject([{ status: "done", diffId: { filepath: "/lib/util.ts" } }]);
 });
 
 test("a wrong path means the one file of the context that has its name", async () => {

@@ -78,5 +78,7 @@ export const createMergeFileDiff =
       if (!record) return;
       record.diffId = { chatId, messageId, filepath: meant };
       record.askedFilepath = asked;
+      // Or a load would bring back the stored record, and the merge would never find it again.
+      memory.changed(chatId, messageId);
     }
   };
