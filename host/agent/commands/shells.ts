@@ -111,7 +111,8 @@ export function createShells(environment: Record<string, string> = {}): Shells {
   return {
     warmUp: async () => {
       if (resting.size > 0 || !findBash()) return;
-      // Starting a process holds the host's loop, so these two don't start in one go.
+      // Starting a process holds the host's loop, so each of the two gets a round of its own.
+      await letOthersRun();
       prepareGuard();
       await letOthersRun();
       const shell = !resting.size && start();
