@@ -1,13 +1,49 @@
-import { on } from "node:events";
-import type { AnswerNews } from "../threads/modelWorker";
+import type { MessagePort } from "node:worker_threads";
+import type { AnswerNews, ModelOrder } from "../threads/modelWorker";
 import { portsTo } from "../threads/portsTo";
+import { changeOf } from "./listChange";
 import { ModelCallError, type ModelPart } from "./modelCall";
 import type { WireRequest } from "./streamAnswer";
 
+/** The rounds of a run follow one another closely, and each repeats nearly all of the one before. */
+const NEXT_ROUND_MS = 2000;
+
+const BROKEN_OFF: AnswerNews = {
+  failure: { message: "premature close: the answer was broken off", details: { connectionLost: true } },
+};
+
+interface Line {
+  port: MessagePort;
+  listeners: Map<number, (news: AnswerNews) => void>;
+  /** what the thread has of the last request */
+  last: Required<Pick<WireRequest["options"], "prompt" | "tools">>;
+  unused: NodeJS.Timeout;
+}
+
 const openPort = portsTo("modelWorker");
+let current: Line | undefined;
+let lastId = 0;
+
+function openLine(): Line {
+  const port = openPort();
+  const listeners: Line["listeners"] = new Map();
+  const leave = () => {
+    if (current?.port === port) current = undefined;
+    port.close();
+  };
+  port.on("message", ([id, news]: [number, AnswerNews]) => listeners.get(id)?.(news));
+  port.once("close", () => {
+    leave();
+    for (const hear of listeners.values()) hear(BROKEN_OFF);
+  });
+  const unused = setTimeout(() => listeners.size === 0 && leave(), NEXT_ROUND_MS).unref();
+  return { port, listeners, last: { prompt: [], tools: [] }, unused };
+}
 
 /** Starts the thread for a request that is about to come. */
-export const expectModelCall = (): void => openPort().close();
+export function expectModelCall(): void {
+  current ??= openLine();
+}
 
 /**
  * `streamAnswer` in a thread: only to load the protocols' packages would hold the host's loop far too long, and
@@ -18,25 +54,46 @@ export async function* answerFromThread(
   signal: AbortSignal,
 ): AsyncGenerator<ModelPart> {
   signal.throwIfAborted();
-  const port = openPort();
-  const close = () => port.close();
-  const closed = new AbortController();
-  port.once("close", () => closed.abort());
-  signal.addEventListener("abort", close);
+  current ??= openLine();
+  const line = current;
+  const id = ++lastId;
+  const send = (order: ModelOrder) => line.port.postMessage(order);
+  const heard: AnswerNews[] = [];
+  let wake = () => {};
+  let isOver = false;
+  const hear = (news: AnswerNews) => {
+    heard.push(news);
+    wake();
+  };
+  const abort = () => {
+    send({ id, isAborted: true });
+    hear(BROKEN_OFF);
+  };
+  line.listeners.set(id, hear);
+  signal.addEventListener("abort", abort);
   try {
-    port.postMessage(request);
-    for await (const [news] of on(port, "message", { signal: closed.signal }) as AsyncIterable<
-      [AnswerNews]
-    >) {
-      if ("isOver" in news) return;
+    const { prompt, tools = [], ...options } = request.options;
+    send({
+      id,
+      request: { ...request, options: { ...options, prompt: [] } },
+      prompt: changeOf(line.last.prompt, prompt),
+      tools: changeOf(line.last.tools, tools),
+    });
+    line.last = { prompt, tools };
+    while (!isOver) {
+      if (heard.length === 0)
+        await new Promise<void>((resolve) => {
+          wake = resolve;
+        });
+      const news = heard.shift() as AnswerNews;
+      isOver = "failure" in news || news.part.type === "finish";
       if ("failure" in news) throw new ModelCallError(news.failure.message, news.failure.details);
       yield news.part;
     }
-  } catch (error) {
-    if (error instanceof ModelCallError || !closed.signal.aborted) throw error;
-    throw new ModelCallError("premature close: the answer was broken off", { connectionLost: true });
   } finally {
-    signal.removeEventListener("abort", close);
-    close();
+    if (!isOver) send({ id, isAborted: true });
+    signal.removeEventListener("abort", abort);
+    line.listeners.delete(id);
+    line.unused.refresh();
   }
 }

@@ -1,27 +1,45 @@
 import { type MessagePort, parentPort } from "node:worker_threads";
+import { type ListChange, withChange } from "../models/listChange";
 import type { ModelCallError, ModelPart } from "../models/modelCall";
 import { streamAnswer, type WireRequest } from "../models/streamAnswer";
 
-/** Speaks with all model providers. Each request comes over a port of its own, and ends when that closes. */
+/** Speaks with all model providers. A request's long lists come as changes to those of the one before it. */
 
-export type AnswerNews =
-  { part: ModelPart } | { failure: Pick<ModelCallError, "message" | "details"> } | { isOver: true };
+type Options = Required<WireRequest["options"]>;
+
+export type ModelOrder =
+  | {
+      id: number;
+      request: WireRequest;
+      prompt: ListChange<Options["prompt"][0]>;
+      tools: ListChange<Options["tools"][0]>;
+    }
+  | { id: number; isAborted: true };
+
+/** An answer ends with its finish part or with a failure. */
+export type AnswerNews = { part: ModelPart } | { failure: Pick<ModelCallError, "message" | "details"> };
 
 parentPort?.on("message", (port: MessagePort) => {
-  const tell = (news: AnswerNews) => port.postMessage(news);
-  port.on("message", async (request: WireRequest) => {
+  const calls = new Map<number, AbortController>();
+  let prompt: Options["prompt"] = [];
+  let tools: Options["tools"] = [];
+
+  port.on("message", async (order: ModelOrder) => {
+    const { id } = order;
+    if ("isAborted" in order) return calls.get(id)?.abort();
+    const tell = (news: AnswerNews) => port.postMessage([id, news]);
     const call = new AbortController();
-    const abort = () => call.abort();
-    port.once("close", abort);
+    calls.set(id, call);
+    prompt = withChange(prompt, order.prompt);
+    tools = withChange(tools, order.tools);
+    const request = { ...order.request, options: { ...order.request.options, prompt, tools } };
     try {
       for await (const part of streamAnswer(request, call.signal)) tell({ part });
-      tell({ isOver: true });
     } catch (error) {
       const { message, details } = error as ModelCallError;
       tell({ failure: { message, details } });
     }
-    // A connection whose answer is complete can serve the next request.
-    port.off("close", abort);
+    calls.delete(id);
   });
 });
 // A fault with one answer must not cut off the others.
