@@ -1,5 +1,5 @@
 import { randomUUID } from "node:crypto";
-import type { Page } from "playwright-core";
+import type { Browser, Page } from "playwright-core";
 import type { ChatMessage } from "../contract";
 import { addPracticeModel } from "../tests/support/practiceModel";
 import { type ScriptedProvider, startProvider } from "../tests/support/provider";
@@ -36,12 +36,18 @@ export async function transcript(): Promise<Figure[]> {
       frames.push(await page.evaluate(scrollThrough));
     }
     await openChat(page, "Busy");
-    const { task, key } = await writeWhileStreaming(page, provider);
+    const { task, key, shown } = await writeWhileStreaming(page, provider);
+    const bare = await writeInBarePage(browser);
     return [
       { what: "opening a chat of 2,000 messages", value: median(openings), limit: 500, unit: "ms" },
       { what: "the longest frame while scrolling through it", value: median(frames), limit: 50, unit: "ms" },
       { what: "the longest task while a reply streams in", value: task, limit: 50, unit: "ms" },
-      { what: "a key pressed meanwhile", value: key, limit: 16, unit: "ms" },
+      {
+        what: `a key pressed meanwhile, taken and drawn; with the wait for the screen's next frame ${shown.toFixed(1)} ms, in a bare text field ${bare.shown.toFixed(1)} ms`,
+        value: key,
+        limit: 16,
+        unit: "ms",
+      },
     ];
   } finally {
     client.close();
@@ -160,48 +166,74 @@ async function scrollThrough(): Promise<number> {
   return longest;
 }
 
-async function writeWhileStreaming(
-  page: Page,
-  provider: ScriptedProvider,
-): Promise<{ task: number; key: number }> {
+async function writeWhileStreaming(page: Page, provider: ScriptedProvider) {
   provider.nextRound(Array.from({ length: 12 }, (_, part) => replyText(`Part ${part}.`)).join("\n\n"));
   const editor = page.getByTestId("chat-input");
   await editor.fill("Go on");
   await editor.press("Enter");
   await page.getByText("Part 0.").waitFor();
+  return write(page);
+}
+
+/** What no page could be faster than: a text field beside a line that changes with every frame. */
+async function writeInBarePage(browser: Browser) {
+  const page = await browser.newPage();
+  await page.setContent("<textarea></textarea><p></p>");
+  await page.focus("textarea");
+  await page.locator("p").evaluate(async (line) => {
+    const count = (time: number) => {
+      line.textContent = String(time);
+      requestAnimationFrame(count);
+    };
+    count(0);
+  });
+  return write(page);
+}
+
+/** Of the keys' times it answers those that nineteen in twenty stay below. */
+async function write(page: Page): Promise<{ task: number; key: number; shown: number }> {
   await page.evaluate(watchThread);
   for (let key = 0; key < KEYS; key++) {
     await page.keyboard.press(key % 6 === 5 ? "Space" : "a");
     await page.waitForTimeout(60);
   }
   return page.evaluate(() => {
-    const { tasks, keys } = globalThis as unknown as Watched;
-    const sorted = [...keys].sort((a, b) => a - b);
-    return { task: Math.max(0, ...tasks), key: sorted[Math.floor(sorted.length * 0.95)] };
+    const { tasks, keys, shown } = globalThis as unknown as Watched;
+    const high = (times: number[]) => [...times].sort((a, b) => a - b)[Math.floor(times.length * 0.95)];
+    return { task: Math.max(0, ...tasks), key: high(keys), shown: high(shown) };
   });
 }
 
 export interface Watched {
   tasks: number[];
+  /** from a key press until the page has taken it, and the work of the frame that draws it */
   keys: number[];
+  /** from a key press to the end of that frame */
+  shown: number[];
 }
 
-/** Runs in the page: notes how long it is held up, and how long after a key press it is done with it. */
+/**
+ * Runs in the page: notes how long it is held up, and what each key takes. Between a key and its frame the
+ * browser runs no task and waits for the screen, up to 17 ms in any page that moves. `keys` leaves that out.
+ */
 export function watchThread(): void {
-  const watched: Watched = { tasks: [], keys: [] };
+  const watched: Watched = { tasks: [], keys: [], shown: [] };
   Object.assign(globalThis, watched);
   new PerformanceObserver((list) => {
     for (const { duration } of list.getEntries()) watched.tasks.push(duration);
   }).observe({ type: "longtask" });
-  const channel = new MessageChannel();
-  let pressed = 0;
-  channel.port1.onmessage = () => watched.keys.push(performance.now() - pressed);
-  document.addEventListener(
-    "keydown",
-    ({ timeStamp }) => {
-      pressed = timeStamp;
-      channel.port2.postMessage(null);
-    },
-    true,
-  );
+  let taken = 0;
+  // The window hears each of them last, and no key has all three for sure.
+  for (const type of ["keydown", "beforeinput", "input"])
+    addEventListener(type, () => {
+      taken = performance.now();
+    });
+  const follow = async ({ timeStamp: pressed }: KeyboardEvent) => {
+    await new Promise(requestAnimationFrame);
+    const [waited, frameBegan] = [taken - pressed, performance.now()];
+    await scheduler.postTask(() => {}, { priority: "user-blocking" });
+    watched.keys.push(waited + performance.now() - frameBegan);
+    watched.shown.push(performance.now() - pressed);
+  };
+  addEventListener("keydown", follow, true);
 }

@@ -6,9 +6,13 @@ interface Extensions {
   fromMarkdownExtensions?: unknown[];
 }
 
+let made: Required<Extensions> | undefined;
+
 /** Lets a Markdown view read tables, task lists and the like. The usual plugin also brings all that writes them. */
 export function readGfm(this: { data(): object }): void {
   const data: Extensions = this.data();
-  data.micromarkExtensions = [...(data.micromarkExtensions ?? []), gfm()];
-  data.fromMarkdownExtensions = [...(data.fromMarkdownExtensions ?? []), gfmFromMarkdown()];
+  // A view sets its plugins up anew for every text, and making these takes as long as reading a paragraph.
+  made ??= { micromarkExtensions: [gfm()], fromMarkdownExtensions: gfmFromMarkdown() };
+  data.micromarkExtensions = [...(data.micromarkExtensions ?? []), ...made.micromarkExtensions];
+  data.fromMarkdownExtensions = [...(data.fromMarkdownExtensions ?? []), ...made.fromMarkdownExtensions];
 }

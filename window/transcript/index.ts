@@ -37,7 +37,6 @@ export { MentionPill } from "./mentions/MentionPill";
 export * from "./mentions/mentionTokens";
 export { openPathFromPill } from "./mentions/openPathFromPill";
 export * from "./mentions/tokenTexts";
-export { ChatMessages } from "./messageList/ChatMessages";
 export {
   connectTranscript,
   type ImageCarouselProps,
@@ -50,3 +49,4 @@ export { splitRateLimitWait } from "./status/waits";
 export { locateSubagentCall } from "./subagents/locateSubagentCall";
 export { SubagentTabBanner } from "./subagents/SubagentTabBanner";
 export type { EscalationBrief } from "./userMessage/escalationBrief";
+export { ChatMessages } from "./views";

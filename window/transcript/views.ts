@@ -1,5 +1,6 @@
 import { lazyView } from "../kit";
 
+export const ChatMessages = lazyView(async () => (await import("./messageList/ChatMessages")).ChatMessages);
 export const QuestionDialog = lazyView(
   async () => (await import("./questions/QuestionDialog")).QuestionDialog,
 );

@@ -80,4 +80,4 @@ export const DEFAULT_INPUT: Readonly<PromptInput> = {
   pendingShortcut: null,
 };
 
-export const createPromptInput = (): PromptInput => structuredClone(DEFAULT_INPUT);
+export const createPromptInput = (): PromptInput => ({ ...DEFAULT_INPUT });

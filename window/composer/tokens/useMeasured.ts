@@ -1,5 +1,7 @@
 import { type DependencyList, useEffect, useRef, useState } from "react";
 
+export const MEASURE_DELAY_MS = 300;
+
 /**
  * A value that takes a while to measure. It's measured anew a moment after the last change of what it depends
  * on; until then the old one stands. A failure counts as the value at the beginning.
@@ -8,7 +10,7 @@ export function useMeasured<Value>(
   measure: () => Value | Promise<Value>,
   atFirst: Value,
   dependencies: DependencyList,
-  delay = 300,
+  delay = MEASURE_DELAY_MS,
 ): Value {
   const [value, setValue] = useState(atFirst);
   const fallback = useRef(atFirst);

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import { resolveMaxTokens } from "../../catalogue";
-import { useChatStore } from "../../chat";
+import { promptInputStore, useChatStore } from "../../chat";
 import {
   estimateTokensForProvider,
   estimateTokensForTextCached,
@@ -20,7 +20,7 @@ import { countAttachmentTokens } from "./attachmentTokens";
 import { type CacheStats, measureHistory, NO_HISTORY } from "./measureHistory";
 import { measureTemplate } from "./measureTemplate";
 import { isPositiveTokenCount, type MainPromptTokens, sumTokenBreakdown } from "./tokenBreakdown";
-import { useMeasured } from "./useMeasured";
+import { MEASURE_DELAY_MS, useMeasured } from "./useMeasured";
 
 export interface PromptTokens {
   mainPromptTokenDetails: MainPromptTokens;
@@ -37,8 +37,8 @@ const NOTHING_ATTACHED = { textTokens: 0, imageTokens: 0 };
 export function usePromptTokenTracker(chatId: string): PromptTokens {
   const { effectivePreset: preset } = useComposer().models;
   const projectDescription = useProjectDescription() ?? "";
-  const text = usePromptField(chatId, "text");
-  const textTokens = useMeasured(() => estimateTokensForProvider(text, preset?.provider), 0, [text, preset]);
+  const text = useTextAtPause(chatId);
+  const textTokens = useMemo(() => estimateTokensForProvider(text, preset?.provider), [text, preset]);
   const attached = useAttachedTokens(chatId);
   const reminder = useMemoryReminderTokens(chatId);
   const template = useTemplateTokens(chatId);
@@ -71,6 +71,27 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
     contextWindowTokens: resolveMaxTokens(preset?.max_tokens, preset?.model),
     lastRoundCacheStats: history.cacheStats,
   };
+}
+
+/** The message as it stood at the last pause in typing, so that a key draws nothing here. */
+function useTextAtPause(chatId: string): string {
+  const [text, setText] = useState("");
+  useEffect(() => {
+    let timer: ReturnType<typeof setTimeout> | undefined;
+    const stop = promptInputStore.subscribe(
+      (inputs) => inputs.getInput(chatId).text,
+      (typed) => {
+        clearTimeout(timer);
+        timer = setTimeout(() => setText(typed), MEASURE_DELAY_MS);
+      },
+      { fireImmediately: true },
+    );
+    return () => {
+      stop();
+      clearTimeout(timer);
+    };
+  }, [chatId]);
+  return text;
 }
 
 function useAttachedTokens(chatId: string) {

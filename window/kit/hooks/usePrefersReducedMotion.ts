@@ -1,9 +1,12 @@
 import { useSyncExternalStore } from "react";
 
-const query = () =>
-  typeof window !== "undefined" && typeof window.matchMedia === "function"
-    ? window.matchMedia("(prefers-reduced-motion: reduce)")
-    : null;
+let made: MediaQueryList | undefined;
+
+/** Made once: it's asked for each word of a reply, and the browser keeps every list up to date. */
+function query(): MediaQueryList | undefined {
+  made ??= globalThis.window?.matchMedia?.("(prefers-reduced-motion: reduce)");
+  return made;
+}
 
 const subscribe = (onChange: () => void) => {
   const preference = query();

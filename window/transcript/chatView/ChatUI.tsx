@@ -4,8 +4,8 @@ import { useIsStudioMode } from "../../core";
 import { PhoneChatOfferBanner, RemoteTurnPanel, watchRemoteSession } from "../../engine";
 import { useShownChatId } from "../chatContext/chatId";
 import { useIsChatEmpty } from "../chatContext/chatSelectors";
-import { ChatMessages } from "../messageList/ChatMessages";
 import { needs } from "../needs";
+import { ChatMessages } from "../views";
 import styles from "./ChatUI.module.css";
 
 /** The column of a chat: its messages, and below them what the user writes in. */

@@ -129,17 +129,14 @@ function MarkdownBody({ text, isGrowing }: { text: string; isGrowing: boolean })
     return { pieces: (hasGrown.current ? splitGrownMarkdown : splitMarkdown)(text), tail: "", isCode: false };
   }, [text, isGrowing]);
   const isPlain = !isCode && tail.length > LONGEST_PARSED_TAIL;
-  return (
-    <>
-      {pieces.map((piece, place) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
-        <MarkdownPiece key={place} text={piece} />
-      ))}
-      {tail.trim() && (
-        <SegmentContext value={tailSegment}>
-          {isPlain ? <p className="growing-text">{tail}</p> : <MarkdownPiece text={tail} />}
-        </SegmentContext>
-      )}
-    </>
-  );
+  // One list, so that the tail keeps its elements when it becomes a piece.
+  return (tail.trim() ? [...pieces, tail] : pieces).map((piece, place) => {
+    const isTail = place === pieces.length;
+    return (
+      // biome-ignore lint/suspicious/noArrayIndexKey: the text is cut at the same places each time
+      <SegmentContext key={place} value={isTail ? tailSegment : segment}>
+        {isTail && isPlain ? <p className="growing-text">{piece}</p> : <MarkdownPiece text={piece} />}
+      </SegmentContext>
+    );
+  });
 }

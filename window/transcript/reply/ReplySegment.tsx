@@ -1,3 +1,4 @@
+import { useMemo } from "react";
 import type { ResponseContentItem } from "../../../contract";
 import { toDisplayText } from "../../edits";
 import { stripThinkTags } from "../../engine";
@@ -35,6 +36,15 @@ function toSegment(item: ResponseContentItem): TextSegment {
 export function ReplySegment({ item, index, storedIndex = -1, isLast }: ReplySegmentProps) {
   const { chatId, messageId, modelType, isLive } = useReply();
   const segment = toSegment(item);
+  // With new ones, every block of code in the text would be drawn again for each word that is added.
+  const writeBacks = useMemo(
+    () => ({
+      setTerminalCommandExecuted: () => noteTerminalRun(chatId, messageId, storedIndex),
+      onReplaceCode: (oldCode: string, newCode: string) =>
+        writeBackDiagramFix(chatId, messageId, storedIndex, oldCode, newCode),
+    }),
+    [chatId, messageId, storedIndex],
+  );
   if (segment.type === "text" && !(segment.fullContent as string).trim()) return null;
   return (
     <ModelColorLine modelType={modelType} variant="dot">
@@ -46,8 +56,7 @@ export function ReplySegment({ item, index, storedIndex = -1, isLast }: ReplySeg
           revealPlaysOut
           finalized={!isLive}
           hasTerminalCommandExecuted={item.type === "terminal_command" && item.content.hasRun}
-          setTerminalCommandExecuted={() => noteTerminalRun(chatId, messageId, storedIndex)}
-          onReplaceCode={(...codes) => writeBackDiagramFix(chatId, messageId, storedIndex, ...codes)}
+          {...writeBacks}
         />
       </MarkdownContent>
     </ModelColorLine>

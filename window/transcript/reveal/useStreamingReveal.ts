@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { startTransition, useLayoutEffect, useRef, useState } from "react";
 import { createRevealPacer } from "./createRevealPacer";
 
 interface StreamingRevealOptions {
@@ -32,7 +32,9 @@ export function useStreamingReveal(
   const firstLength = useRef(text.length);
 
   useLayoutEffect(() => {
-    const created = createRevealPacer(firstLength.current, setShownLength, (isDraining) =>
+    // As a transition, new words are drawn after a key that is pressed meanwhile, not together with it.
+    const show = (length: number) => startTransition(() => setShownLength(length));
+    const created = createRevealPacer(firstLength.current, show, (isDraining) =>
       onDrainingChange.current?.(isDraining),
     );
     pacer.current = created;
