@@ -6,6 +6,8 @@ import { defineConfig } from "vite";
  * The rooms named here also set up styles or stores as they load.
  */
 const PLAIN_DOOR = /[\\/]window[\\/](?!(?:core|kit|files|chat)[\\/])\w+[\\/]index\.ts$/;
+/** The kit hands it on, but only views of Markdown need the parser that it brings. */
+const MARKDOWN_PLUGIN = /[\\/]kit[\\/]readGfm\.ts$/;
 
 export default defineConfig({
   root: "window",
@@ -22,7 +24,9 @@ export default defineConfig({
     chunkSizeWarningLimit: 5000,
     rolldownOptions: {
       input: ["window/index.html", "window/migration.html"],
-      treeshake: { moduleSideEffects: [{ test: PLAIN_DOOR, sideEffects: false }] },
+      treeshake: {
+        moduleSideEffects: [PLAIN_DOOR, MARKDOWN_PLUGIN].map((test) => ({ test, sideEffects: false })),
+      },
     },
   },
 });

@@ -75,6 +75,20 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     true,
   );
 
+  // Each blink of a caret is a whole new picture, so one that is left alone stands still. The document isn't changed.
+  let resting: Animation | undefined;
+  let restTimer: ReturnType<typeof setTimeout> | undefined;
+  function wakeCaret(): void {
+    resting?.cancel();
+    clearTimeout(restTimer);
+    restTimer = setTimeout(() => {
+      const field = document.activeElement;
+      if (field?.shadowRoot || field?.matches(":read-write"))
+        resting = field.animate({ caretAnimation: ["manual", "manual"] }, { fill: "forwards" });
+    }, 10_000);
+  }
+  for (const type of ["keydown", "pointerdown", "focusin"]) addEventListener(type, wakeCaret, true);
+
   // The browser's own list would open where no picture shows it.
   let open: HTMLSelectElement | undefined;
   function openList(event: Event): void {

@@ -3,6 +3,8 @@ import { isProviderValid, type KeyValidationStates, localizeModelTier } from "..
 import type { RecentModelEntry } from "./recentModels";
 import type { StoppedLocalModelEntry } from "./stoppedLocalModels";
 
+export const ROW_HEIGHT = 30;
+
 /** What the picker's list shows, from top to bottom. All rows are of one height. */
 export type ModelRow =
   | { kind: "title"; key: string; text: string }

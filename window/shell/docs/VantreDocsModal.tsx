@@ -1,9 +1,20 @@
 import { useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { ArrowLeftIcon, Badge, Button, CloseIcon, Dialog, ErrorText, IconButton, LockIcon } from "../../kit";
+import {
+  ArrowLeftIcon,
+  Badge,
+  Button,
+  CloseIcon,
+  Dialog,
+  ErrorText,
+  IconButton,
+  LockIcon,
+  lazyView,
+} from "../../kit";
 import { useDocsViewerStore } from "./docsViewerStore";
-import { VantreDocsMarkdown } from "./VantreDocsMarkdown";
 import styles from "./VantreDocsModal.module.css";
+
+const VantreDocsMarkdown = lazyView(async () => (await import("./VantreDocsMarkdown")).VantreDocsMarkdown);
 
 type Page = { status: "loading" | "error" } | { status: "ready"; content: string };
 

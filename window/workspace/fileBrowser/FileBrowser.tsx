@@ -3,12 +3,14 @@ import type { FileTreeNode } from "../../../contract";
 import { usePromptInputStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { pathBaseName, useFileBrowserStore } from "../../files";
+import { lazyView } from "../../kit";
 import { EmptyFileBrowser } from "./EmptyFileBrowser";
 import styles from "./FileBrowser.module.css";
 import { FileBrowserToolbar } from "./FileBrowserToolbar";
 import { FileContextMenu } from "./FileContextMenu";
-import { FileTree } from "./FileTree";
 import { useTokenCounting } from "./useTokenCounting";
+
+const FileTree = lazyView(async () => (await import("./FileTree")).FileTree);
 
 /** The open project as a tree. While the user picks files by hand, it's also where they are picked. */
 export function FileBrowser() {
