@@ -41,13 +41,15 @@ export async function quietMinute(): Promise<Figure[]> {
       const [host, busyHost, window, busyWindow, bare] = read().map((time, index) => time - before[index]);
       figures.push(
         share(
-          `processor time in the ${minute} quiet minute: host ${host} ms, whole browser ${window} ms (one with a blank page: ${bare} ms)`,
+          `processor time in the ${minute} quiet minute: host ${host} ms, whole browser ${window} ms`,
           host + window,
         ),
+        share(`the same, less the ${bare} ms of a browser with a blank page`, host + window - bare),
         share(
           `the same with source control, an editor, a terminal and a page open: host with its browser ${busyHost} ms, whole browser ${busyWindow} ms`,
           busyHost + busyWindow,
         ),
+        share("the same, less two browsers with a blank page", busyHost + busyWindow - 2 * bare),
       );
     }
     return figures;

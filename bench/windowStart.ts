@@ -23,6 +23,7 @@ export async function windowStart(): Promise<Figure[]> {
   const [emptyData, bed] = await Promise.all([makeFolder(), openTestbed()]);
   try {
     await addPracticeModel(bed.client);
+    bed.provider.whenever(() => true, ["A reply."]);
     await bed.vantre.stop();
     const empty: Start = { dataDir: emptyData.path };
     const atWork: Start = { dataDir: bed.dataDir, project: bed.project.path, env: bed.provider.env };
@@ -49,6 +50,12 @@ export async function windowStart(): Promise<Figure[]> {
       {
         what: "the script that it loads for that",
         value: (await withWindow(atWork, scriptBytes)) / 1000,
+        limit: 2100,
+        unit: "KB",
+      },
+      {
+        what: "the same, and all that comes later for a message and its reply",
+        value: (await withWindow(atWork, (page) => sendMessage(page).then(() => scriptBytes(page)))) / 1000,
         limit: 2100,
         unit: "KB",
       },
@@ -97,6 +104,12 @@ const shown = (page: Page, selector: string) =>
   page.evaluate(async (wanted) => {
     while (!document.querySelector(wanted)) await new Promise(requestAnimationFrame);
   }, selector);
+
+async function sendMessage(page: Page): Promise<void> {
+  await page.getByTestId("chat-input").fill("A question");
+  await page.getByTestId("chat-input").press("Enter");
+  await page.locator("[data-component='ChatMessages']").getByText("A reply.").waitFor();
+}
 
 async function scriptBytes(page: Page): Promise<number> {
   await page.waitForTimeout(SETTLE_MS);

@@ -2,7 +2,8 @@
  * Draws a chat from its stored messages; nothing on screen holds a truth of its own. `messageList/` makes rows
  * only for groups of messages that come near the view, and keeps their heights, so a chat of thousands opens
  * like a short one. `createListScroll.ts` alone decides where the list stands. What streams in is cut into a
- * part that stays and a tail (`markdown/splitMarkdown.ts`); only the tail is read again with each word.
+ * part that stays and a tail (`markdown/splitMarkdown.ts`); only the tail is read again with each word. The
+ * list, and the Markdown parser with it, is loaded when a chat first has a message (`views.ts`).
  *
  * Questions for consent are kept once for each chat (`permissions/permissionStore.ts`), whichever views show
  * them, also after a reload. A question takes the keyboard from an empty composer only
