@@ -28,14 +28,20 @@ function changesBetween(common: string[], other: string[]): Change[] | undefined
   return changes;
 }
 
+/** Whether both add lines at one place, and the second's hold the first's. */
+const isAddedBy = (own: Change, other: Change): boolean =>
+  [own.to, other.from, other.to].every((place) => place === own.from) &&
+  `\n${other.lines.join("")}`.includes(`\n${own.lines.join("")}`);
+
 /**
  * The text that is wanted in place of the written one, with what others have changed since it was written.
- * Null where both change the same lines.
+ * Null where both change the same lines, or where lines would come twice because others have added them already.
  */
 export function withOthersChanges(wanted: string, written: string, current: string): string | null {
   const common = linesOf(written);
   const [own, others] = [wanted, current].map((text) => changesBetween(common, linesOf(text)));
   if (!own || !others) return null;
+  if (own.some((change) => others.some((other) => isAddedBy(change, other)))) return null;
   let text = "";
   let place = 0;
   for (const { from, to, lines } of [...own, ...others].sort((a, b) => a.from - b.from || a.to - b.to)) {

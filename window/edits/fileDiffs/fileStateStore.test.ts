@@ -189,6 +189,16 @@ test("a block is accepted and taken back beside what somebody else wrote in othe
   expect(disk["/app/a.ts"]).toBe("zero\none\ntwo\nthree\nfour\n");
 });
 
+test.each([
+  ["has added its lines already", "zero\none\ntwo\nmore\nthree\n"],
+  ["has written bytes of another encoding", "one\ntwo\nthree\ncaf\uFFFD\n"],
+])("a block leaves the file alone when somebody %s", async (_what, text) => {
+  await merge(edit("a.ts"), pair("two", "two\nmore"));
+  disk["/app/a.ts"] = text;
+  await store().applyFileAction({ type: "accept", filename: "a.ts" }, edit("a.ts"));
+  expect(disk["/app/a.ts"]).toBe(text);
+});
+
 test("a block that was stored unfinished has ended early, unless it still streams here", async () => {
   const reload = async () => {
     stored = structuredClone(stored);

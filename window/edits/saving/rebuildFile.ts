@@ -31,6 +31,8 @@ function besideOthersChanges(onDisk: string | null, edit: DecidedEdit): { text: 
   if (diffId.toolCallId && !isLegacyToolCallId(diffId.toolCallId)) return undefined;
   const [written, wanted] = [textOf({ ...edit, decisions: currState }), textOf(edit)];
   if (onDisk === null || written === null || wanted === null) return undefined;
+  // Bytes of another encoding would be lost by being written back.
+  if (onDisk.includes("\uFFFD")) return undefined;
   const text = withOthersChanges(wanted, written, onDisk);
   return text === null ? undefined : { text };
 }
