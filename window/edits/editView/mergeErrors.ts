@@ -1,5 +1,5 @@
 import { i18n } from "../../i18n";
-import type { SearchReplaceError, SearchReplacePair } from "../searchReplace/types";
+import { MergeErrorType, type SearchReplaceError, type SearchReplacePair } from "../searchReplace/types";
 
 /** Why a block couldn't be merged, as far as the view explains it. */
 export const BlockMergeErrorType = {
@@ -14,7 +14,13 @@ export function mergeErrorMessage(type: string): string {
   if (type === BlockMergeErrorType.MULTIPLE_MATCHES) return i18n.t("chat:merge.errors.multipleMatches");
   if (type === BlockMergeErrorType.OVERLAPPING_MATCHES) return i18n.t("chat:merge.errors.overlappingMatches");
   if (type === BlockMergeErrorType.ADV_SEARCH_FAILED) return i18n.t("chat:merge.errors.advSearchFailed");
-  return type;
+  return refusalMessage(type) ?? type;
+}
+
+/** For a block that is sound, but whose file may not be edited. */
+export function refusalMessage(type: string): string | undefined {
+  if (type === MergeErrorType.OUTSIDE_PROJECT) return i18n.t("chat:merge.errors.outsideProject");
+  if (type === MergeErrorType.UNREADABLE) return i18n.t("chat:merge.errors.unreadable");
 }
 
 export interface MergeErrorGroup {

@@ -1,4 +1,5 @@
 // @vitest-environment happy-dom
+import { mergeFailureReasons } from "../rows/fileEditOutcomes";
 import { beforeEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
@@ -96,6 +97,7 @@ test("a file that can't be read now counts as neither new nor mergeable", async 
   disk["/app/a.ts"] = "caf\uFFFD";
   await merge(edit("a.ts"), pair("caf", "tea"));
   expect(diffsOf("m1")[0].diffMergeResults?.searchReplaceErrors?.[0].errorDescription).toContain("UTF-8");
+  expect(mergeFailureReasons(diffsOf("m1")[0])).toEqual([expect.stringContaining("UTF-8")]);
 });
 
 test("an edit keeps the path that was meant when the chat's edits are loaded during its merge", async () => {

@@ -34,7 +34,7 @@ export async function readMergeTarget(source: MergeSource): Promise<MergeTarget>
       projectPath &&
       (await window.hostAPI?.ipc?.invoke("chat:staysInProject", projectPath, fullPath)) === false
     )
-      return { error: refusal(`"${filepath}" lies outside the project.`) };
+      return { error: refusal(`"${filepath}" lies outside the project.`, MergeErrorType.OUTSIDE_PROJECT) };
     fileText = await readFileContent(fullPath);
   } catch (error) {
     return { error: refusal(`"${filepath}" can't be read: ${error}`) };
@@ -76,8 +76,11 @@ export async function readMergeTarget(source: MergeSource): Promise<MergeTarget>
   }
 }
 
-const refusal = (errorDescription: string): SearchReplaceError => ({
-  errorType: MergeErrorType.ADV_SEARCH_FAILED,
+const refusal = (
+  errorDescription: string,
+  errorType: MergeErrorType = MergeErrorType.UNREADABLE,
+): SearchReplaceError => ({
+  errorType,
   errorDescription,
 });
 

@@ -1,3 +1,4 @@
+import { refusalMessage } from "../editView/mergeErrors";
 import type { ReactNode } from "react";
 import { FileEditOutcome } from "../../chat";
 import { i18n } from "../../i18n";
@@ -59,5 +60,5 @@ function mergeErrorText(type: string): string {
   if (type === MergeErrorType.NO_MATCH) return t("chat:fileEdit.errors.noMatch");
   if (type === MergeErrorType.NO_PAIRS) return t("chat:fileEdit.errors.noPairs");
   if (type === MergeErrorType.ADV_SEARCH_FAILED) return t("chat:fileEdit.errors.advSearchFailed");
-  return type;
+  return refusalMessage(type) ?? type;
 }

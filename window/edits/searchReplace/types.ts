@@ -12,6 +12,8 @@ export const MergeErrorType = {
   NO_PAIRS: "The model's response did not contain any valid SEARCH/REPLACE pair to apply to the file",
   NO_MATCH: "NO_MATCH",
   ADV_SEARCH_FAILED: "ADV_SEARCH_FAILED",
+  OUTSIDE_PROJECT: "OUTSIDE_PROJECT",
+  UNREADABLE: "UNREADABLE",
 } as const;
 export type MergeErrorType = (typeof MergeErrorType)[keyof typeof MergeErrorType];
 
