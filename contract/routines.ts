@@ -141,6 +141,8 @@ export interface RoutineDue {
   modelPreset: string | null;
   permissionMode: string;
   targetProject: string | null;
+  /** the project itself, where `targetProject` is a worktree of it */
+  project: string | null;
   /** the studio's project whose instructions hold for the run, also in a worktree of it */
   studioProject: string | null;
 }

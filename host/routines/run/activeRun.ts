@@ -13,6 +13,7 @@ const LONGEST_MS = 60 * 60_000;
 export interface RunSteps {
   windows: Pick<Windows, "send">;
   chatWork: ChatWork;
+  project: string | null;
   studioProject: string | null;
   /** stores that the run has begun, and makes its folder */
   begin(): Promise<Place>;
@@ -142,6 +143,7 @@ export class ActiveRun {
         modelPreset: model_preset,
         permissionMode: permission_mode,
         targetProject: folder,
+        project: this.steps.project,
         studioProject: this.steps.studioProject,
       });
     });

@@ -103,6 +103,7 @@ export function createRunner(needs: RunnerNeeds) {
     const run: ActiveRun = new ActiveRun(record, routine, {
       windows,
       chatWork: needs.chatWork,
+      project,
       studioProject: studioState ? project : null,
       begin: async () => {
         await onDisk;

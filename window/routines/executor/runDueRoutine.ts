@@ -20,7 +20,7 @@ const MODES = new Map<string, PermissionMode>([
 
 /** Carries one run out in this page, and reports how it ends. `signal`: the host has stopped it. */
 export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promise<void> {
-  const { runId, prompt, targetProject, studioProject } = due;
+  const { runId, prompt, targetProject, project, studioProject } = due;
   const report = (progress: RunProgress) => window.routinesAPI.reportRun({ runId, ...progress });
   try {
     const mode = MODES.get(due.permissionMode);
@@ -51,6 +51,7 @@ export async function runDueRoutine(due: RoutineDue, signal: AbortSignal): Promi
       prompt,
       mode,
       targetProject,
+      project,
       studioProject,
       signal,
       heartbeat,

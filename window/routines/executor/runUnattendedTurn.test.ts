@@ -35,6 +35,7 @@ test.each<[string, (second: number) => object[], object, string, number]>([
     prompt: "Go",
     mode: PermissionMode.ReadOnly,
     targetProject: "/app",
+    project: "/app",
     studioProject: null,
     signal,
     heartbeat,

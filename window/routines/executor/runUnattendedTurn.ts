@@ -23,6 +23,7 @@ export interface UnattendedTurn {
   prompt: string;
   mode: PermissionMode;
   targetProject: string | null;
+  project: string | null;
   studioProject: string | null;
   /** the run was stopped */
   signal: AbortSignal;
@@ -52,7 +53,8 @@ async function send(turn: UnattendedTurn): Promise<"ended"> {
   const userText = await expandSlashCommandAsync(prompt);
   const systemPreamble = await preambleOf(turn);
   const currentPath = targetProject ?? getCurrentTabStoreActions()?.getState().currentPath ?? undefined;
-  const appDescription = currentPath && (await readKeptDescription(currentPath));
+  const described = turn.project ?? currentPath;
+  const appDescription = described && (await readKeptDescription(described));
   if (signal.aborted) return "ended";
   await orchestrationService.handleUserMessage({
     sessionId: chatId,
