@@ -16,6 +16,8 @@ export default defineConfig({
   plugins: [react()],
   // Style sheets of different rooms share file names; the hash keeps their classes apart.
   css: { modules: { generateScopedName: "[name]__[local]_[hash:base64:4]" } },
+  // The usual build tries to compile readers from text, which the page's content policy refuses aloud.
+  resolve: { alias: { msgpackr: "msgpackr/index-no-eval" } },
   worker: { format: "es" },
   build: {
     outDir: "../dist/window",

@@ -44,6 +44,11 @@ export async function loadTabs(tabs: TabAccess): Promise<boolean> {
   }
 }
 
+/** The first load saves nothing: the store takes no saves until it is over. */
+function saveIfRestored(tabs: TabAccess): void {
+  if (tabs.get().tabsRestored) void tabs.get().saveTabState();
+}
+
 async function restoreLayout(
   tabs: TabAccess,
   projectPath: string,
@@ -69,7 +74,7 @@ async function restoreLayout(
       Object.entries(layout.activeTabIdByPane).map(([paneId, id]) => [paneId, isOpen(id) ? id : null]),
     ),
   });
-  if (tabs.get() !== before) void tabs.get().saveTabState();
+  if (tabs.get() !== before) saveIfRestored(tabs);
   tabs.get().reconcilePanes();
 
   // A chat without a message isn't saved, so that a layout may come back with nothing in it.
@@ -133,7 +138,7 @@ async function createFirstChat(
     recordChatProject(chatId, projectPath);
     const now = Date.now();
     showOnly(tabs, projectPath, [chatTab(chatId, DEFAULT_CHAT_TITLE, now, now)], chatId, knownIds);
-    void tabs.get().saveTabState();
+    saveIfRestored(tabs);
     const { lastChosenPermissionMode } = useGlobalStore.getState();
     chatStore.getState().updateChatState({ permissionMode: lastChosenPermissionMode }, chatId);
     return true;
