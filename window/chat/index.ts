@@ -100,3 +100,4 @@ export {
 export { acquireTabStore, dropTabStore, ensureTabsRestored } from "./tabs/tabStoreCache";
 export type * from "./tabs/types";
 export * from "./titles/chatTitles";
+export { isEphemeralChat } from "./persistence/ephemeralChats";

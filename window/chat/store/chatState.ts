@@ -50,6 +50,8 @@ export interface ChatSessionState {
   /** of the newest snapshot that was accepted or acknowledged */
   historyRevision?: number;
   permissionMode?: PermissionMode;
+  /** the last load of its messages is over, well or not */
+  _messagesLoaded?: boolean;
   _permissionsLoaded?: boolean;
   /** a later restore must not overwrite the presets */
   _modelPresetsRestoredOrUserSelected?: boolean;

@@ -221,8 +221,13 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     _restoreChatMessages: (sessionId) => {
       const running = loading.get(sessionId);
       if (running) return running;
+      const markLoaded = (_messagesLoaded: boolean) => {
+        if (chats.stateOf(sessionId)) chats.patchState(sessionId, { _messagesLoaded });
+      };
+      if (chats.stateOf(sessionId)?._messagesLoaded) markLoaded(false);
       const restore = restoreMessages(sessionId).finally(() => {
         if (loading.get(sessionId) === restore) loading.delete(sessionId);
+        markLoaded(true);
       });
       loading.set(sessionId, restore);
       return restore;

@@ -1,5 +1,5 @@
 import type { ChatMessage, PermissionMode } from "../../../contract";
-import { type ChatSessionState, DEFAULT_CHAT_STATE, useChatStore } from "../../chat";
+import { type ChatSessionState, DEFAULT_CHAT_STATE, isEphemeralChat, useChatStore } from "../../chat";
 import { useShownChatId } from "./chatId";
 
 /** What views read of the enclosing chat, or of the active one outside a chat view. */
@@ -15,6 +15,16 @@ export function useSessionMessagesSelector(): ChatMessage[] {
 export function useIsChatEmpty(): boolean {
   const chatId = useShownChatId();
   return useChatStore((state) => !state._messagesBySession.get(chatId ?? "")?.length);
+}
+
+/** Whether the chat is a stored one whose messages may still come. */
+export function useIsChatLoading(): boolean {
+  const chatId = useShownChatId();
+  return useChatStore((state) => {
+    const project = state.getSessionProject(chatId);
+    if (!chatId || (project && isEphemeralChat(project, chatId))) return false;
+    return !state._stateBySession.get(chatId)?._messagesLoaded;
+  });
 }
 
 export const useSessionIsGeneratingSelector = (): boolean => useChatField(useShownChatId(), "isGenerating");

@@ -3,7 +3,7 @@ import { useChatStore } from "../../chat";
 import { useIsStudioMode } from "../../core";
 import { PhoneChatOfferBanner, RemoteTurnPanel, watchRemoteSession } from "../../engine";
 import { useShownChatId } from "../chatContext/chatId";
-import { useIsChatEmpty } from "../chatContext/chatSelectors";
+import { useIsChatEmpty, useIsChatLoading } from "../chatContext/chatSelectors";
 import { needs } from "../needs";
 import { ChatMessages } from "../views";
 import styles from "./ChatUI.module.css";
@@ -12,6 +12,7 @@ import styles from "./ChatUI.module.css";
 export function ChatUI() {
   const chatId = useShownChatId();
   const isEmpty = useIsChatEmpty();
+  const isLoading = useIsChatLoading();
   const isStudio = useIsStudioMode();
   useEffect(
     () => (chatId && window.hostAPI?.remoteSession ? watchRemoteSession(chatId) : undefined),
@@ -28,7 +29,7 @@ export function ChatUI() {
         <div className={styles.column}>
           {isEmpty ? (
             <div className={styles.empty}>
-              <EmptyChatView key={chatId} />
+              {!isLoading && <EmptyChatView key={chatId} />}
             </div>
           ) : (
             <ChatMessages />
