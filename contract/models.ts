@@ -161,7 +161,8 @@ export interface ModelRequests {
   "providers:set"(providers: ModelProvider[]): void;
   /** the usable providers with their keys; kept in memory only */
   "on-provider-load"(providers: ModelProvider[]): void;
-  "on-merge-model-update"(preset: ModelPreset | null): void;
+  /** `project`: the one that the window shows, which may have a helper model of its own */
+  "on-merge-model-update"(preset: ModelPreset | null, project?: string | null): void;
   "provider:list-models"(request: {
     provider: string;
     apiKey?: string;

@@ -23,17 +23,19 @@ const three = (title: string) =>
 it("writes suggestions once, replaces the one that was used, and all when asked to", async () => {
   await writeFile(join(project.path, "README.md"), "A program that counts sheep");
   provider.next(JSON.stringify(three("first")));
+  await client.request("on-merge-model-update", { ...practicePreset, model: "of-the-last" }, "/last");
   expect(await client.request("shortcuts:get-project", project.path)).toEqual({
     suggestions: null,
     isGenerating: true,
   });
-  // A window that starts tells its helper model only after it has asked.
-  await client.request("on-merge-model-update", practicePreset);
+  // A window that opens a project tells its helper model only after it has asked.
+  await client.request("on-merge-model-update", practicePreset, project.path);
   const updates = () => client.events("shortcuts:updated");
   await vi.waitFor(() => expect(updates()).toHaveLength(1));
   const first = { suggestions: three("first"), isGenerating: false };
   expect(updates()[0]).toEqual({ projectPath: project.path, ...first });
   expect(JSON.stringify(provider.requests[0].body)).toContain("counts sheep");
+  expect(provider.requests[0].body).toMatchObject({ model: practicePreset.model });
   expect(await client.request("shortcuts:get-project", project.path)).toEqual(first);
 
   provider.next(JSON.stringify(three("second")));
@@ -51,7 +53,7 @@ it("writes suggestions once, replaces the one that was used, and all when asked 
 });
 
 it("tells a hosted helper nothing of a chat that runs on this machine", async () => {
-  await client.request("on-merge-model-update", practicePreset);
+  await client.request("on-merge-model-update", practicePreset, project.path);
   for (const [title, isLocal] of [
     ["Public", false],
     ["Private", true],

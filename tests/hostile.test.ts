@@ -254,7 +254,7 @@ describe("with a model and a folder that can't be trusted", () => {
       largeModels: ["a"],
     };
     await expect(client.request("benchmark:createRun", run as never)).rejects.toThrow("leads out");
-    await client.request("on-merge-model-update", practicePreset);
+    await client.request("on-merge-model-update", practicePreset, project);
     provider.next("[]");
     await client.request("shortcuts:get-project", project);
     await vi.waitUntil(() => client.events("shortcuts:updated").length, 30_000);

@@ -26,7 +26,7 @@ export function modelsChannels({ dataDir, settings, hostModels }: ModelServices)
         providers.filter(({ isPredefined, isVantreProvider }) => !isPredefined && !isVantreProvider),
       ),
     "on-provider-load": (_caller, providers) => hostModels.setCheckedProviders(providers),
-    "on-merge-model-update": (_caller, preset) => hostModels.setHelper(preset),
+    "on-merge-model-update": (caller, preset, project) => hostModels.setHelper(caller, preset, project),
     "provider:list-models": (_caller, { provider, apiEndpoint, apiKey }) =>
       checkKey(provider, apiEndpoint, apiKey),
     "provider:discover-models": async (_caller, { endpoint, apiKey }) => {

@@ -1,36 +1,45 @@
+import { resolve } from "node:path";
 import type { ModelPreset, ModelProvider } from "../../contract";
+import type { Caller } from "../channels";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
+import type { Windows } from "../windows/windows";
 
 /** The models for work that the host starts by itself. Kept in memory only, since they carry keys. */
 export interface HostModels {
-  /** the model for small tasks; nothing before a window has chosen one */
-  helper(): ModelPreset | undefined;
-  setHelper(preset: ModelPreset | null): void;
+  /** the model for small tasks: that of a page which shows the project, else the one told last */
+  helper(project?: string): ModelPreset | undefined;
+  setHelper(from: Caller, preset: ModelPreset | null, project?: string | null): void;
   /** whether a window has said yet which it is, or that there is none */
-  isHelperTold(): boolean;
-  whenHelperTold: Promise<void>;
+  isHelperTold(project?: string): boolean;
+  whenHelperTold(project: string): Promise<void>;
   /** those whose key a window found valid, and the user's own, which can't always be checked */
   providers(): ModelProvider[];
   setCheckedProviders(providers: ModelProvider[]): void;
 }
 
-export function createHostModels({ settings, vault }: { settings: Settings; vault: Vault }): HostModels {
+export function createHostModels({ settings, vault, windows }: { settings: Settings; vault: Vault; windows: Windows }): HostModels {
   let checked: ModelProvider[] = [];
   let chosen: ModelPreset | undefined;
   let isTold = false;
-  let markTold = () => {};
+  const byPage = new Map<string, { project: string; preset?: ModelPreset }>();
+  const waiting: (() => void)[] = [];
+  windows.onPageGone(({ pageId }) => byPage.delete(pageId));
+  const toldFor = (project?: string) =>
+    project ? [...byPage.values()].findLast((told) => told.project === resolve(project)) : undefined;
   return {
-    whenHelperTold: new Promise((resolve) => {
-      markTold = resolve;
-    }),
-    helper: () => chosen,
-    setHelper: (preset) => {
+    whenHelperTold: async (project) => {
+      while (!toldFor(project)) await new Promise<void>((wake) => waiting.push(wake));
+    },
+    helper: (project) => (toldFor(project) ?? { preset: chosen }).preset,
+    setHelper: ({ pageId }, preset, project) => {
       chosen = preset ?? undefined;
       isTold = true;
-      markTold();
+      byPage.delete(pageId);
+      if (project) byPage.set(pageId, { project: resolve(project), preset: chosen });
+      for (const wake of waiting.splice(0)) wake();
     },
-    isHelperTold: () => isTold,
+    isHelperTold: (project) => (project ? toldFor(project) !== undefined : isTold),
     providers: () => {
       const own = customProviders(settings).filter(({ id }) => !checked.some((other) => other.id === id));
       return [

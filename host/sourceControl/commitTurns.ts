@@ -48,7 +48,7 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
       const { branch, inProgressOperation } = await readHead(repository);
       if (!branch || inProgressOperation) return;
       const describe = async (compared: string[]) => {
-        const preset = hostModels.helper();
+        const preset = hostModels.helper(project);
         if (!preset || !(await mayReadChat(preset, chats.folder(project, chatId)))) return undefined;
         return writeCommitMessage(root, compared, { callModel, preset, limitMs: MESSAGE_MS });
       };

@@ -37,7 +37,7 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
 
   /** Nothing without a model, or when it's busy: a local one would make the user's chat wait. */
   function write(project: string, context: SuggestionContext): Promise<PromptSuggestion[] | null> | null {
-    const preset = hostModels.helper();
+    const preset = hostModels.helper(project);
     if (!preset || context.activeProviderIsLocal) return null;
     const known = underWay.get(project);
     if (known) return known;
@@ -60,9 +60,9 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
       if (suggestions?.length === KINDS.length) return { suggestions, isGenerating: false };
       const hasJustFailed = Date.now() - (failedAt.get(project) ?? 0) < REST_AFTER_FAILURE_MS;
       const begin = () => write(project, context ?? {});
-      // A window that has just started asks before it has said which model is the helper.
-      const isEarly = !hostModels.isHelperTold();
-      const writing = hasJustFailed ? null : isEarly ? hostModels.whenHelperTold.then(begin) : begin();
+      // A window that has just opened the project asks before it has said which model is the helper.
+      const isEarly = !hostModels.isHelperTold(project);
+      const writing = hasJustFailed ? null : isEarly ? hostModels.whenHelperTold(project).then(begin) : begin();
       writing?.then(async (written) => {
         const all = fill(suggestions, written);
         if (written) await records.write(at(project), all).catch(() => {});

@@ -6,6 +6,7 @@ import {
   isSameValue,
   stripApiKey,
   useApiKeyValidationStatus,
+  useCurrentProjectPath,
   useProviders,
   useSelectedMergeModelPreset,
 } from "../../core";
@@ -15,7 +16,8 @@ export function useModelsOfHost(isHelperRead: boolean): void {
   const providers = useProviders();
   const states = useApiKeyValidationStatus();
   const chosenHelper = useSelectedMergeModelPreset();
-  const toldHelper = useRef<ModelPreset | null>(undefined);
+  const projectPath = useCurrentProjectPath();
+  const told = useRef<{ helper: ModelPreset | null; projectPath: string | null }>(undefined);
 
   // Not with each letter that the user types into the settings: the lists can be long.
   const tellUsable = useMemo(
@@ -32,12 +34,12 @@ export function useModelsOfHost(isHelperRead: boolean): void {
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three
   useEffect(() => {
-    // Until then the automatic one is in force, which may be of a provider that the user didn't choose.
+    // Until then the automatic one or the last project's is in force, which the user didn't choose here.
     if (!isHelperRead) return;
     const active = getActiveMergePreset();
     const helper = active && stripApiKey(active);
-    if (isSameValue(helper, toldHelper.current)) return;
-    toldHelper.current = helper;
-    window.hostAPI?.onMergeModelUpdate(helper).catch(() => {});
-  }, [providers, states, chosenHelper, isHelperRead]);
+    if (isSameValue({ helper, projectPath }, told.current)) return;
+    told.current = { helper, projectPath };
+    window.hostAPI?.onMergeModelUpdate(helper, projectPath).catch(() => {});
+  }, [providers, states, chosenHelper, isHelperRead, projectPath]);
 }

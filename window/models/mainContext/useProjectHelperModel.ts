@@ -11,10 +11,10 @@ import {
 
 /**
  * Has the helper model follow the open project, which may have its own. Looking at a project stores nothing:
- * its helper model is no choice for the others. Answers whether the user's choice has been read.
+ * its helper model is no choice for the others. Answers whether the user's choice for it has been read.
  */
 export function useProjectHelperModel(isHydrated: boolean): boolean {
-  const [isRead, setRead] = useState(false);
+  const [readFor, setReadFor] = useState<string | null>();
   const projectPath = useCurrentProjectPath();
   useEffect(() => {
     if (!isHydrated) return;
@@ -32,11 +32,12 @@ export function useProjectHelperModel(isHydrated: boolean): boolean {
         if (isOver) return;
         if (own) adoptMergePreset(own);
         else await revertMergePresetToGlobal();
-        setRead(true);
+        if (!isOver) setReadFor(projectPath);
       });
     return () => {
       isOver = true;
+      setReadFor(undefined);
     };
   }, [isHydrated, projectPath]);
-  return isRead;
+  return readFor === projectPath;
 }

@@ -29,7 +29,7 @@ export async function persistMergeModelPreset(
   projectPath = getProjectStoreState()?.currentProjectPath ?? null,
 ): Promise<void> {
   const host = globalThis.window?.hostAPI;
-  host?.onMergeModelUpdate(preset).catch(() => {});
+  host?.onMergeModelUpdate(preset, projectPath).catch(() => {});
   const store = getStoreApi();
   if (!store) {
     logger.warn(LogCategory.STORE_SYNC, "storeAPI not available, cannot save merge model preset");
