@@ -18,7 +18,15 @@ export interface HostModels {
   setCheckedProviders(providers: ModelProvider[]): void;
 }
 
-export function createHostModels({ settings, vault, windows }: { settings: Settings; vault: Vault; windows: Windows }): HostModels {
+export function createHostModels({
+  settings,
+  vault,
+  windows,
+}: {
+  settings: Settings;
+  vault: Vault;
+  windows: Windows;
+}): HostModels {
   let checked: ModelProvider[] = [];
   let chosen: ModelPreset | undefined;
   let isTold = false;

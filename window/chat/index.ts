@@ -44,6 +44,7 @@ export {
 } from "./needs";
 export { chatPersistence } from "./persistence/chatPersistence";
 export { getChatStorage } from "./persistence/chatStorage";
+export { isEphemeralChat } from "./persistence/ephemeralChats";
 export { isSameProjectPath, normalizeProjectPath } from "./persistence/projectPath";
 export type * from "./persistence/types";
 export {
@@ -100,4 +101,3 @@ export {
 export { acquireTabStore, dropTabStore, ensureTabsRestored } from "./tabs/tabStoreCache";
 export type * from "./tabs/types";
 export * from "./titles/chatTitles";
-export { isEphemeralChat } from "./persistence/ephemeralChats";

@@ -62,7 +62,11 @@ export function suggestionChannels({ chats, hostModels, callModel, windows }: Su
       const begin = () => write(project, context ?? {});
       // A window that has just opened the project asks before it has said which model is the helper.
       const isEarly = !hostModels.isHelperTold(project);
-      const writing = hasJustFailed ? null : isEarly ? hostModels.whenHelperTold(project).then(begin) : begin();
+      const writing = hasJustFailed
+        ? null
+        : isEarly
+          ? hostModels.whenHelperTold(project).then(begin)
+          : begin();
       writing?.then(async (written) => {
         const all = fill(suggestions, written);
         if (written) await records.write(at(project), all).catch(() => {});

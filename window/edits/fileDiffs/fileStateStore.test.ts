@@ -1,10 +1,11 @@
 // @vitest-environment happy-dom
-import { mergeFailureReasons } from "../rows/fileEditOutcomes";
+
 import { beforeEach, expect, test, vi } from "vitest";
 import { createBridge } from "../../bridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { chatStore } from "../../chat";
 import { useNotificationQueueStore } from "../../notices";
+import { mergeFailureReasons } from "../rows/fileEditOutcomes";
 import { SearchReplaceEngine } from "../searchReplace/SearchReplaceEngine";
 import { fileStateStore } from "./fileStateStore";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiffId } from "./types";

@@ -1,8 +1,8 @@
-import { refusalMessage } from "../editView/mergeErrors";
 import type { ReactNode } from "react";
 import { FileEditOutcome } from "../../chat";
 import { i18n } from "../../i18n";
 import { CheckIcon, ClockIcon, ErrorIcon, type Icon, MinusIcon, UndoIcon, WarningIcon } from "../../kit";
+import { refusalMessage } from "../editView/mergeErrors";
 import type { FileDiff } from "../fileDiffs/types";
 import { MergeErrorType } from "../searchReplace/types";
 

@@ -28,9 +28,7 @@ export function ChatUI() {
         <needs.VantreChatCornerLogo />
         <div className={styles.column}>
           {isEmpty ? (
-            <div className={styles.empty}>
-              {!isLoading && <EmptyChatView key={chatId} />}
-            </div>
+            <div className={styles.empty}>{!isLoading && <EmptyChatView key={chatId} />}</div>
           ) : (
             <ChatMessages />
           )}
