@@ -238,6 +238,15 @@ it("changes one cell of a notebook and leaves the rest to the letter", async () 
   ]);
 });
 
+it("lists the stored chats only when asked to, also in a project without a repository", async () => {
+  await mkdir(join(project, ".vantre/chats/one"), { recursive: true });
+  await put(".vantre/chats/one/chat.json", "{}");
+  await put(".vantre/instructions.md", "Be brief");
+  const listed = async (path: string) => (await use(globTool, { pattern: "**/*", path })).raw;
+  expect(await listed(".")).toBe(".vantre/instructions.md");
+  expect(await listed(".vantre/chats")).toBe(".vantre/chats/one/chat.json");
+});
+
 it("finds text and files, and leaves ignored ones out", async () => {
   await mkdir(join(project, ".git"));
   await put(".gitignore", "ignored.ts");

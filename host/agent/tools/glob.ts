@@ -9,6 +9,8 @@ import { type Tool, ToolError } from "./tool";
 const MOST_FILES = 500;
 /** Finding the newest among more files would take longer than it's worth. */
 const MOST_LISTED = 20_000;
+/** Their ignore file counts only in a repository; elsewhere they would crowd out the project's files, as the newest. */
+const NO_CHATS = "--glob=!**/.vantre/{chats,chats.guest}";
 
 export const globTool: Tool = {
   name: "Glob",
@@ -31,7 +33,7 @@ export const globTool: Tool = {
     const label = context.paths.label(folder);
     const globs = [pattern].flat().map((glob) => countFrom(folder, glob, label));
     const filter = fileFilter(globs, [label]);
-    const args = ["--files", "--hidden", "--glob=!.git", "--", label];
+    const args = ["--files", "--hidden", "--glob=!.git", NO_CHATS, "--", label];
     return {
       consent: await readingConsent("Glob", [folder], context),
       run: async () => {
