@@ -143,8 +143,32 @@ it("tells two mentioned files of one name apart", async () => {
   await page.keyboard.press("Enter");
   await page.getByText("Compared.").waitFor();
   expect(said(/@\{.*?\}/g)).toEqual(["@{file:a.ts}", "@{file:./a.ts}"]);
+
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Edit message" }).click();
+  provider.nextRound("Compared again.");
+  await page.getByRole("textbox", { name: "Edit message text" }).fill("Anew @{file:a.ts} @{file:./a.ts}");
+  await page.keyboard.press("ControlOrMeta+Enter");
+  await page.getByText("Compared again.").waitFor();
+  expect(said(/Anew|(?<=mentioned_file path=")[^"]+/g)).toEqual(["Anew", "lib/a.ts", "a.ts"]);
   await page.locator("[data-pathpill]").last().dblclick();
   await page.locator(".monaco-editor").getByText("outer").waitFor();
+});
+
+it("stops a reply at Escape, but not at an Escape in a search field", async () => {
+  let goOn = () => {};
+  const until = new Promise<void>((resolve) => {
+    goOn = resolve;
+  });
+  provider.nextRound("Begun.\n\n", { until }, "Gone on.\n\n", { silence: true });
+  await page.keyboard.type("Hi\n");
+  await page.getByText("Begun.").waitFor();
+  await page.getByTestId("side-panel-button-chatHistory").click();
+  await page.getByLabel("Search Chats").press("Escape");
+  goOn();
+  await page.getByText("Gone on.").waitFor();
+  await editor().press("Escape");
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
 });
 
 it("gives the keyboard to the pane that was clicked, and to no other", async () => {

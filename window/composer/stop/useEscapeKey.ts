@@ -6,6 +6,10 @@ import { abortSessionWorkflow } from "./abortSessionWorkflow";
 import { useBackgroundAgentCount } from "./backgroundAgents";
 import { resolveEscapeQueueAction } from "./resolveEscapeQueueAction";
 
+/** In a field that searches or renames, Escape is about that field, whether or not the field says so. */
+const isInField = ({ target }: KeyboardEvent): boolean =>
+  target instanceof Element && target.matches("textarea, input:not([type=checkbox], [type=radio])");
+
 /** Escape anywhere in the window ends what the shown chat does, unless something nearer takes the key. */
 export function useEscapeKey(
   chatId: string,
@@ -25,7 +29,7 @@ export function useEscapeKey(
         [...document.querySelectorAll('[aria-modal="true"]')].some((dialog) => dialog.checkVisibility());
     };
     const takeKey = (event: KeyboardEvent) => {
-      if (isForDialog) return;
+      if (isForDialog || isInField(event)) return;
       if (event.key !== "Escape" || event.defaultPrevented || !composer.current?.offsetParent) return;
       event.preventDefault();
       const action = resolveEscapeQueueAction(chatId, { isGenerating });

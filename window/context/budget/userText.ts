@@ -7,6 +7,10 @@ export function stripAppendedContextSections(text: string): string {
   return at < 0 ? text : text.slice(0, at).trim();
 }
 
+/** That context, each section with its heading. */
+export const appendedContextSections = (text: string): string[] =>
+  text.split(new RegExp(`(?=${APPENDED_SECTION.source})`)).filter((part) => APPENDED_SECTION.test(part));
+
 /** Of a command only what the user typed; the rest is its expansion. */
 export const slashCommandFirstParagraph = (text: string): string =>
   text.startsWith("/") ? text.split("\n\n", 1)[0] : text;

@@ -39,6 +39,8 @@ export const mentionPathKey = (kind: "file" | "folder", name: string): string =>
 /** The last segment, where "/" alone separates. */
 export const slashBaseName = (path: string): string => path.replace(/\/$/, "").split("/").at(-1) || path;
 
+const MENTION_ELEMENT = /<mentioned_(file|folder)\b[^>]*?\bpath="([^"]*)"[^>]*>?/g;
+
 export function parseFileMentionContextBlock(text: string): MentionPathMap {
   const header = text.indexOf(FILE_MENTION_CONTEXT_HEADER);
   if (header < 0) return {};
@@ -46,9 +48,24 @@ export function parseFileMentionContextBlock(text: string): MentionPathMap {
   const end = text.indexOf("\n\n---\n[", start);
   const block = text.slice(start, end < 0 ? undefined : end);
   const paths: Record<string, string> = {};
-  for (const [, kind, value] of block.matchAll(/<mentioned_(file|folder)\b[^>]*?\bpath="([^"]*)"/g)) {
+  for (const [, kind, value] of block.matchAll(MENTION_ELEMENT)) {
     const path = unescapeAttribute(value);
     paths[mentionPathKey(kind as "file" | "folder", slashBaseName(path))] ??= path;
   }
   return paths;
+}
+
+/** The block with the paths of these mentions alone. */
+export function keepMentionedPaths(
+  block: string,
+  mentions: readonly { kind: "file" | "folder"; displayName: string }[],
+): string {
+  const paths = parseFileMentionContextBlock(block);
+  const meant = mentions.map(
+    ({ kind, displayName }) => paths[mentionPathKey(kind, displayName)] ?? displayName.replace(/^\.\//, ""),
+  );
+  const elements = [...block.matchAll(MENTION_ELEMENT)]
+    .filter(([, , path]) => meant.includes(unescapeAttribute(path)))
+    .map(([element]) => element);
+  return elements.length === 0 ? "" : [FILE_MENTION_CONTEXT_HEADER, ADVICE, ...elements].join("\n");
 }

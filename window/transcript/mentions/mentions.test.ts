@@ -1,6 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { createCommitRef, serializeCommitToken } from "./commitRefs";
 import { buildFileMentionContext, parseFileMentionContextBlock } from "./fileMentionContext";
+import { keptContext } from "./keptContext";
 import {
   buildMcpToken,
   buildMentionToken,
@@ -59,6 +60,24 @@ it("finds the paths of mentioned files again", () => {
     "folder:docs": "/p/docs",
   });
   expect(buildFileMentionContext([])).toBe("");
+});
+
+it("keeps for an edited text the context of the mentions that it still has, and no other", () => {
+  const block = (...paths: string[]) =>
+    buildFileMentionContext(
+      paths.map((path) => ({ kind: "file", path, relativePath: path, displayName: "" })),
+    );
+  const output = "\n\n---\n[Terminal Output]\n<terminal-output>\nsecret\n</terminal-output>";
+  const all = "@{file:a.ts} @{file:./a.ts} @{terminal:k1:env}";
+  const stored = `${all}${block("lib/a.ts", "a.ts")}${output}`;
+  for (const [edited, context] of [
+    [`Why? ${all}`, block("lib/a.ts", "a.ts") + output],
+    ["@{file:a.ts}", block("lib/a.ts")],
+    ["@{file:./a.ts}", block("a.ts")],
+    ["@{terminal:k1:env}", output],
+    ["Never mind", ""],
+  ])
+    expect(keptContext(stored, edited), edited).toBe(context);
 });
 
 it("tells paths from other words", () => {

@@ -19,6 +19,7 @@ import {
   useCopied,
 } from "../../kit";
 import { SubagentTabContext } from "../chatContext/chatId";
+import { keptContext } from "../mentions/keptContext";
 import { DagEscalationCard } from "../views";
 import { resendUserMessage, saveEditedMessage } from "./answerAnew";
 import { attachmentKey } from "./attachments/attachmentKinds";
@@ -53,10 +54,8 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
   const selectedId = useChatStore((state) => state.getBranchSelections(chatId)?.[messageId]);
   const reply = findShownReply(replies, selectedId);
   const variant = useMemo(() => resolveUserMessageVariant(messageData, reply?.id), [messageData, reply?.id]);
-  const { text, paths } = useMemo(
-    () => readUserText(chatStore.getState().getUserMessageText(message, reply?.id)),
-    [message, reply?.id],
-  );
+  const stored = chatStore.getState().getUserMessageText(message, reply?.id);
+  const { text, paths } = useMemo(() => readUserText(stored), [stored]);
   const brief = useMemo(() => parseEscalationBrief(text), [text]);
   const editing = useEditing(message, text);
   const { isEditing, removedImages, removedFiles } = editing;
@@ -76,7 +75,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
   const save = () =>
     editing.save((edited) =>
       saveEditedMessage(chatId, messageId, {
-        text: edited,
+        text: edited.trim() + keptContext(stored, edited),
         images: images.filter((src) => !removedImages.has(src)),
         fileAttachments: fileAttachments.filter((file) => !removedFiles.has(attachmentKey(file))),
       }),
