@@ -1,6 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { useTranslation } from "../i18n";
-import { CheckIcon, Select, SettingContainer, SettingTitle } from "../kit";
+import { CheckIcon, ProgressBar, Select, SettingContainer, SettingTitle } from "../kit";
 import styles from "./benchmarks.module.css";
 
 export const Section = ({ title, children }: { title: string; children: ReactNode }) => (
@@ -25,15 +25,13 @@ export const ProgressTrack = ({
   label: string;
   active: boolean;
 }) => (
-  <div
+  <ProgressBar
+    label={label}
+    percent={value}
+    isMuted={!active}
+    sweep={active ? "fill" : undefined}
     className={styles.track}
-    role="progressbar"
-    aria-label={label}
-    aria-valuenow={value}
-    data-active={active}
-  >
-    <div style={{ width: `${Math.min(100, Math.max(0, value)).toFixed(1)}%` }} />
-  </div>
+  />
 );
 
 interface ChoiceListProps<Option extends string> {

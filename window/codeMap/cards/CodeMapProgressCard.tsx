@@ -3,9 +3,9 @@ import type { CodeMapBuild, CodeMapCurationFailure } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import type { BuildActions } from "../status/useBuildActions";
+import { BuildProgress } from "./BuildProgress";
 import { SettingsButton } from "./Card";
 import styles from "./cards.module.css";
-import { ProgressBar } from "./ProgressBar";
 import { failureKind, pauseReasonText, progressLine, progressTitle } from "./texts";
 import { useKeptFocus } from "./useKeptFocus";
 
@@ -23,7 +23,7 @@ export function CodeMapProgressCard({ build, failure, actions }: Props) {
   return (
     <section className={`${styles.card} ${styles.progress}`}>
       <h2 aria-live="polite">{t(progressTitle(build))}</h2>
-      <ProgressBar build={build} />
+      <BuildProgress build={build} />
       <p className={styles.muted}>{progressLine(t, build)}</p>
       {reason && <p>{reason}</p>}
       <div ref={area} className={styles.actions}>

@@ -3,8 +3,8 @@ import type { CodeMapProjection, CodeMapStatus } from "../../../contract";
 import { pathBaseName } from "../../files";
 import { useTranslation } from "../../i18n";
 import { ArrowLeftIcon, Button, RefreshIcon } from "../../kit";
+import { BuildProgress } from "../cards/BuildProgress";
 import { StaleDot } from "../cards/Card";
-import { ProgressBar } from "../cards/ProgressBar";
 import { pauseReasonText } from "../cards/texts";
 import { useKeptFocus } from "../cards/useKeptFocus";
 import { type CodeMapNotice, isWaiting, percentOf } from "../status/readStatus";
@@ -60,7 +60,7 @@ export function MapHeader({
           actions={{ ...actions, stop: keeping(actions.stop), resume: keeping(actions.resume) }}
         />
       </div>
-      {build && (isUpdating || isWaiting(build)) && <ProgressBar build={build} className={styles.bar} />}
+      {build && (isUpdating || isWaiting(build)) && <BuildProgress build={build} className={styles.bar} />}
       <span aria-live="polite" className={styles.unseen}>
         {announcement && t(`common:codeMap.announce.${announcement}`)}
       </span>

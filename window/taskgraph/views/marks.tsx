@@ -2,7 +2,7 @@ import type { ComponentProps } from "react";
 import type { DagTask, DagTestResult, ImplementationAttempt } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { ArrowRightIcon, Badge, Button, ClockIcon, FlaskIcon, useNow } from "../../kit";
+import { ArrowRightIcon, Badge, Button, ClockIcon, FlaskIcon, ProgressBar, useNow } from "../../kit";
 import { dagActions, useDAGStore } from "../store/dagStore";
 import { type DagCounts, isRateLimitPaused } from "../store/session";
 import { formatAttemptElapsed, type Tone, tierTone } from "./look";
@@ -84,15 +84,12 @@ interface BarProps {
 }
 
 export const Bar = ({ percent, label, isActive, hasFailed }: BarProps) => (
-  <div
-    role="progressbar"
-    aria-label={label}
-    aria-valuenow={percent}
-    className={styles.bar}
-    data-active={isActive}
-  >
-    <div className={styles.fill} data-failed={hasFailed} style={{ width: `${percent}%` }} />
-  </div>
+  <ProgressBar
+    label={label}
+    percent={percent}
+    sweep={isActive ? "track" : undefined}
+    className={`${styles.bar} ${hasFailed ? styles.failed : ""}`}
+  />
 );
 
 export function ResolveInChatButton({

@@ -2,7 +2,7 @@ import { resolveMaxTokens } from "../../catalogue";
 import { formatTokenCount } from "../../context";
 import { useFileBrowserStore, useTokenCountStore } from "../../files";
 import { useTranslation } from "../../i18n";
-import { designTokens, IconButton, RefreshIcon, Tooltip } from "../../kit";
+import { designTokens, IconButton, ProgressBar, RefreshIcon, Tooltip } from "../../kit";
 import { useCurrentChatMainPreset } from "../../models";
 import styles from "./FileBrowserToolbar.module.css";
 
@@ -47,7 +47,7 @@ export function FileBrowserToolbar({ projectPath }: { projectPath: string }) {
           {t("fileBrowser:toolbar.uncheckAll")}
         </button>
       )}
-      <div className={styles.progress} style={{ width: `${Math.round(100 * progress)}%` }} />
+      <ProgressBar label={null} percent={100 * progress} className={styles.progress} />
     </div>
   );
 }
