@@ -78,7 +78,6 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
         newContent={block.result ?? ""}
         acceptedMapping={decisions}
       />
-      <span className={styles.space} />
       <FileActions {...props} />
     </div>
   );
