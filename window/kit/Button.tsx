@@ -7,6 +7,8 @@ export interface ButtonProps extends ComponentProps<"button"> {
   variant?: "primary" | "secondary" | "danger" | "quiet";
   /** shows a spinner and takes no clicks */
   busy?: boolean;
+  /** while it is busy or disabled, the keyboard can stay on it */
+  keepsFocus?: boolean;
   /** for a row or a card */
   small?: boolean;
 }
@@ -15,7 +17,9 @@ export const Button = ({
   variant = "secondary",
   busy = false,
   small = false,
+  keepsFocus = false,
   disabled,
+  onClick,
   className = "",
   children,
   ...props
@@ -23,7 +27,9 @@ export const Button = ({
   <button
     type="button"
     className={`${styles.button} ${styles[variant]} ${small ? styles.small : ""} ${className}`}
-    disabled={disabled || busy}
+    disabled={!keepsFocus && (disabled || busy)}
+    aria-disabled={(keepsFocus && (disabled || busy)) || undefined}
+    onClick={disabled || busy ? undefined : onClick}
     aria-busy={busy || undefined}
     {...props}
   >

@@ -64,7 +64,7 @@ export { styledElement } from "./styledElement";
 export { TextArea, TextInput } from "./TextField";
 export { ToggleSwitch } from "./ToggleSwitch";
 export { Tooltip } from "./Tooltip";
-export { takeLostFocus } from "./takeLostFocus";
+export { isUserWriting, passFocusOn, takeLostFocus } from "./takeLostFocus";
 export { tidyRunErrorText } from "./tidyRunErrorText";
 export { type Tone, toneStyle } from "./tones";
 export { WarningDialog } from "./WarningDialog";

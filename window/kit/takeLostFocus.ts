@@ -1,14 +1,43 @@
 let isKeyboardInUse = false;
+/** The field that the user wrote in, when that is the last thing they did. */
+let writtenIn: EventTarget | null = null;
 
-if (typeof document !== "undefined")
-  for (const type of ["keydown", "pointerdown"])
-    document.addEventListener(
-      type,
-      () => {
-        isKeyboardInUse = type === "keydown";
-      },
-      true,
-    );
+if (typeof document !== "undefined") {
+  document.addEventListener("keydown", noteKey, true);
+  document.addEventListener(
+    "input",
+    ({ target }) => {
+      writtenIn = target;
+    },
+    true,
+  );
+  document.addEventListener(
+    "pointerdown",
+    () => {
+      isKeyboardInUse = false;
+      writtenIn = null;
+    },
+    true,
+  );
+}
+
+function noteKey({ key, ctrlKey, metaKey, altKey, target }: KeyboardEvent): void {
+  isKeyboardInUse = true;
+  if (key === "Shift") return;
+  // A rich text editor makes its changes itself, without an input event.
+  writtenIn = key?.length === 1 && !ctrlKey && !metaKey && !altKey ? target : null;
+}
+
+/** What has been slow to load leaves the focus alone then, or the rest of a word would go into it. */
+export function isUserWriting(): boolean {
+  const focused = document.activeElement;
+  return (
+    focused !== null &&
+    focused === writtenIn &&
+    focused.matches("input, textarea, [contenteditable=true]") &&
+    !focused.matches("[type=checkbox], [type=radio]")
+  );
+}
 
 /**
  * As the `ref` of a view's first control: takes the focus when the keyboard has led here, and the control
@@ -22,4 +51,24 @@ export function takeLostFocus(control: HTMLElement | null | undefined): void {
     if (focused === body || focused?.checkVisibility?.({ visibilityProperty: true }) === false)
       control.focus({ preventScroll: true });
   });
+}
+
+/**
+ * For a control of `area` whose use removes or disables it, at once or later: until the user's next key or
+ * press, a focus that is lost goes to what `findHeir` answers.
+ */
+export function passFocusOn(area: HTMLElement | null, findHeir: () => HTMLElement | null | undefined): void {
+  if (!isKeyboardInUse || !area?.contains(document.activeElement)) return;
+  const changes = new MutationObserver(() => {
+    const focused = document.activeElement;
+    if (focused === document.body || focused?.matches(":disabled")) findHeir()?.focus();
+  });
+  changes.observe(area, { subtree: true, childList: true, attributeFilter: ["disabled"] });
+  const watch = new AbortController();
+  const end = () => {
+    changes.disconnect();
+    watch.abort();
+  };
+  for (const type of ["keydown", "pointerdown"])
+    document.addEventListener(type, end, { capture: true, signal: watch.signal });
 }

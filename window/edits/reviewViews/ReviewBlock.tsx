@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from "react";
-import { useIsNearView } from "../../kit";
+import { passFocusOn, useIsNearView } from "../../kit";
 import { showSaveFailedToast } from "../../notices";
 import { countDiffLineChanges } from "../diffParts/countDiffLineChanges";
 import type { AcceptedMap } from "../diffParts/diffParts";
@@ -73,10 +73,29 @@ export function ReviewBlock(props: ReviewBlockProps) {
     wasDecided.current = allDecisionsSet;
   }, [session, filename, allDecisionsSet]);
 
+  /** The buttons go with what they decide on. The keyboard goes on to that change, or to the file's name. */
+  const keepFocus = (change?: number, action?: string) => {
+    const find = (selector: string) => element.current?.querySelector<HTMLElement>(selector);
+    passFocusOn(
+      element.current,
+      () => find(`[data-change="${change}"] [data-action="${action}"]`) ?? find("button[aria-expanded]"),
+    );
+  };
+  const ofFile = (act?: (path: string) => unknown) =>
+    act &&
+    (() => {
+      keepFocus();
+      void act(filename);
+    });
+
   const isBusy = useRef(false);
   const decide = async (index: number, accept: boolean) => {
     if (isBusy.current) return;
     const next = { ...decisions, [index]: accept };
+    keepFocus(
+      undecidedHunkIndices(count, next).find((other) => other > index),
+      accept ? "accept" : "revert",
+    );
     if (!onReviewLineDecisionApplied) return setDecisions(next);
     isBusy.current = true;
     try {
@@ -97,11 +116,12 @@ export function ReviewBlock(props: ReviewBlockProps) {
         allDecisionsSet={allDecisionsSet}
         onToggleCollapse={() => setCollapsed(!isCollapsed)}
         onOpenFile={onOpenFile && ((path) => onOpenFile(path))}
-        onRevertFile={props.onRequestFileRevert && (() => void props.onRequestFileRevert?.(filename))}
-        onUndoFile={props.onRequestFileUndo && (() => void props.onRequestFileUndo?.(filename))}
+        onRevertFile={ofFile(props.onRequestFileRevert)}
+        onUndoFile={ofFile(props.onRequestFileUndo)}
         onAcceptAll={
           props.onRequestFileAccept &&
           (() => {
+            keepFocus();
             void props.onRequestFileAccept?.(filename);
             props.onReviewFileAccepted?.(filename);
             setCollapsed(true);

@@ -45,6 +45,7 @@ export function ReviewHunkToolbar(props: ReviewHunkToolbarProps) {
     <div
       className={styles.toolbar}
       data-testid="review-diff-hunk-toolbar"
+      data-change={hunkIndex}
       data-hovered={isHovered || undefined}
     >
       {actions.map(({ name, text, label, isDisabled, act }) => (

@@ -56,6 +56,7 @@ export function RoutineDetail({ routine: loaded, triggers, onBack, onEdit }: Rou
           <Row>
             <Button
               variant="primary"
+              keepsFocus
               disabled={isBusy}
               onClick={() => {
                 select(null);

@@ -93,7 +93,7 @@ export const RoutineCard = memo(
             </Chip>
           )}
           <div className={styles.actions}>
-            <Button busy={isPending} onClick={() => onRun(id)}>
+            <Button keepsFocus busy={isPending} onClick={() => onRun(id)}>
               {t(isPending ? "routines:list.running" : "routines:list.runNow")}
             </Button>
             <Button variant="quiet" onClick={() => onOpenDetail(id)}>

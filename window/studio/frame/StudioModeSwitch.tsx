@@ -1,7 +1,7 @@
 import { switchWorkspaceMode, useWorkspaceMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
-import { ChevronDownIcon } from "../../kit";
+import { ChevronDownIcon, takeLostFocus } from "../../kit";
 import { StudioMenu } from "../parts/StudioMenu";
 import styles from "./frame.module.css";
 
@@ -23,6 +23,7 @@ export function StudioModeSwitch({ compact = false }: { compact?: boolean }) {
     >
       {(trigger) => (
         <button
+          ref={takeLostFocus}
           type="button"
           className={styles.modeSwitch}
           title={label}

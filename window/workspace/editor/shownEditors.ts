@@ -1,5 +1,6 @@
 import type { editor } from "monaco-editor";
 import { setPendingRevealLine, takePendingRevealLine } from "../../files";
+import { isUserWriting } from "../../kit";
 
 /** The editors on screen, by the path of the file that each shows. */
 const shown = new Map<string, editor.IStandaloneCodeEditor>();
@@ -9,7 +10,7 @@ function goToLine(codeEditor: editor.IStandaloneCodeEditor, line: number): void 
   const lineNumber = Math.min(Math.max(line, 1), lineCount);
   codeEditor.revealLineInCenter(lineNumber);
   codeEditor.setPosition({ lineNumber, column: 1 });
-  codeEditor.focus();
+  if (!isUserWriting()) codeEditor.focus();
 }
 
 /** Goes to the line now, or as soon as an editor shows the file. */

@@ -3,7 +3,7 @@ import { type RefObject, useEffect, useState } from "react";
 import { useTabStoreContext } from "../../chat";
 import { usePaneLayoutStore } from "../../core";
 import { i18n } from "../../i18n";
-import { loadCodeEditor } from "../../kit";
+import { isUserWriting, loadCodeEditor } from "../../kit";
 import { addToPreviousChat } from "./addToPreviousChat";
 import { CODE_EDITOR_OPTIONS } from "./codeEditorOptions";
 import { copyWithReference } from "./copyWithReference";
@@ -61,7 +61,7 @@ export function useCodeEditor({ element, file, paneId, isReadOnly }: CodeEditorP
     if (!codeEditor || !model || !file) return;
     codeEditor.setModel(model);
     codeEditor.restoreViewState(viewStates.get(model) ?? null);
-    if (usePaneLayoutStore.getState().activePaneId === paneId) codeEditor.focus();
+    if (usePaneLayoutStore.getState().activePaneId === paneId && !isUserWriting()) codeEditor.focus();
     const hide = noteShownEditor(file.path, codeEditor);
     return () => {
       hide();

@@ -1,8 +1,17 @@
 import { useMemo, useState } from "react";
 import type { GitWorkingFile } from "../../../../contract";
 import { type TextKey, useTranslation } from "../../../i18n";
-import { ArchiveIcon, Badge, type Icon, IconButton, MinusIcon, PlusIcon, UndoIcon } from "../../../kit";
-import { FileButton, Muted, ReadError, Row, RowActions, RowList, StatusLetter } from "../pieces";
+import {
+  ArchiveIcon,
+  Badge,
+  type Icon,
+  IconButton,
+  MinusIcon,
+  PlusIcon,
+  passFocusOn,
+  UndoIcon,
+} from "../../../kit";
+import { FileButton, Muted, ReadError, Row, RowActions, RowList, rowButton, StatusLetter } from "../pieces";
 import { useSourceControlStore } from "../store";
 import { useShowDiff } from "../useShowDiff";
 import { isStagedChange, isUnstagedChange, selectionOf, statusLetterFor } from "../workingFiles";
@@ -24,6 +33,16 @@ function listItems(all: GitWorkingFile[]): Item[] {
     const files = all.filter(staged ? isStagedChange : isUnstagedChange);
     return files.length > 0 ? [{ staged, files }, ...files.map((file) => ({ staged, file }))] : [];
   });
+}
+
+/** A file's row moves or goes, and all buttons rest meanwhile. The keyboard stays, or goes to the next file. */
+function keepFocusInList(button: HTMLElement): void {
+  const list = button.closest<HTMLElement>('[data-testid="scm-working-changes"]');
+  const listFiles = () => [...(list?.getElementsByClassName(rowButton) ?? [])] as HTMLElement[];
+  const files = listFiles();
+  const own = files.findIndex((file) => file.parentElement?.contains(button));
+  const nearest = own < 0 ? [] : [...files.slice(own), ...files.slice(0, own).reverse()];
+  passFocusOn(list, () => nearest.find((file) => file.isConnected) ?? listFiles()[0]);
 }
 
 export function WorkingChangesList() {
@@ -52,7 +71,10 @@ export function WorkingChangesList() {
           label={t(label) + suffix}
           tooltip={{ content: t(label) }}
           disabled={isBusy}
-          onClick={() => run(of)}
+          onClick={({ currentTarget }) => {
+            keepFocusInList(currentTarget);
+            run(of);
+          }}
         />
       ))}
     </RowActions>
