@@ -148,7 +148,7 @@ export function ServerDetails({ server }: { server: McpServer }) {
       {(serverInfo || instructions) && (
         <Group title={t("settings:mcp.serverCard.serverInfo")}>
           {serverInfo && <div>{`${serverInfo.name} v${serverInfo.version}`}</div>}
-          <div className={styles.instructions}>
+          <div tabIndex={instructions ? 0 : undefined} className={styles.instructions}>
             <InlineMarkdown>{instructions}</InlineMarkdown>
           </div>
         </Group>

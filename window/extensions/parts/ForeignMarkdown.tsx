@@ -18,18 +18,17 @@ const COMPONENTS: Components = {
     ),
 };
 
-const Foreign = memo(({ className, children }: { className: string; children?: string }) => (
-  <div className={className}>
-    <Markdown remarkPlugins={PLUGINS} components={COMPONENTS}>
+/** A text that flows with others has no place in the page's outline. */
+const INLINE_COMPONENTS: Components = { ...COMPONENTS, h1: "b", h2: "b", h3: "b", h4: "b", h5: "b", h6: "b" };
+
+const Foreign = memo(({ isInline, children }: { isInline?: boolean; children?: string }) => (
+  <div className={isInline ? styles.inline : styles.body}>
+    <Markdown remarkPlugins={PLUGINS} components={isInline ? INLINE_COMPONENTS : COMPONENTS}>
       {children}
     </Markdown>
   </div>
 ));
 
-export const SkillBodyMarkdown = (props: { children?: string }) => (
-  <Foreign className={styles.body} {...props} />
-);
+export const SkillBodyMarkdown = (props: { children?: string }) => <Foreign {...props} />;
 /** Flows with the text around it. */
-export const InlineMarkdown = (props: { children?: string }) => (
-  <Foreign className={styles.inline} {...props} />
-);
+export const InlineMarkdown = (props: { children?: string }) => <Foreign isInline {...props} />;
