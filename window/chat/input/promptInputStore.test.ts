@@ -41,6 +41,14 @@ it("writes a draft once typing pauses, into the project where it was typed", () 
   expect(getProjectStorageItem(PROJECT, "draft:a")).toBeNull();
 });
 
+it("keeps a message that is given back with its own project while another is shown", () => {
+  input().setActiveSession("c");
+  input().setCurrentPath("/work/other");
+  input().giveBack("c", { ...input().promptInput, text: "Unsent" }, PROJECT);
+  input().setCurrentPath(PROJECT);
+  expect(reload("c").text).toBe("Unsent");
+});
+
 it("knows no manual mode in the studio", () => {
   input().setActiveSession("b");
   input().setWorkflowMode("manual");

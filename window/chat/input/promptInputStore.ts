@@ -74,9 +74,12 @@ export interface PromptInputStore {
   persistTerminalCaptures(sessionId: string, captures: TerminalCapture[]): void;
   appendCodeRefToSession(sessionId: string, reference: string): void;
   /** for whoever isn't the chat's composer, which may not be shown; the draft is stored at once */
-  writeText(sessionId: string, text: string): void;
-  /** puts a message that wasn't sent before whatever the user has begun to write since */
-  giveBack(sessionId: string, draft: ComposerDraft): void;
+  writeText(sessionId: string, text: string, projectPath?: string | null): void;
+  /**
+   * Puts a message that wasn't sent before whatever the user has begun to write since. `projectPath` is the
+   * chat's, where the window may show another project by now.
+   */
+  giveBack(sessionId: string, draft: ComposerDraft, projectPath?: string | null): void;
   announceHandoff(): void;
   requestFocus(): void;
   requestSubmit(sessionId?: string): void;
@@ -226,19 +229,19 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         const { text } = openInput(sessionId);
         get().writeText(sessionId, text ? `${text} ${reference}` : reference);
       },
-      writeText: (sessionId, text) => {
+      writeText: (sessionId, text, projectPath) => {
         cancelDraftWrite(sessionId);
         setInput(sessionId, { text, editorStateJSON: null });
-        const { currentPath, getInput } = get();
-        if (currentPath)
-          writeDraft(currentPath, sessionId, {
+        const path = projectPath || get().currentPath;
+        if (path)
+          writeDraft(path, sessionId, {
             editorStateJSON: null,
             text,
-            ...contextsOf(getInput(sessionId)),
+            ...contextsOf(get().getInput(sessionId)),
           });
       },
 
-      giveBack: (sessionId, draft) => {
+      giveBack: (sessionId, draft, projectPath) => {
         const { text, ...input } = openInput(sessionId);
         setInput(sessionId, {
           images: [...draft.images, ...input.images],
@@ -247,7 +250,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
           mcpResourceMentions: [...draft.mcpResourceMentions, ...input.mcpResourceMentions],
           terminalCaptures: [...draft.terminalCaptures, ...input.terminalCaptures],
         });
-        get().writeText(sessionId, [draft.text, text].filter((part) => part.trim()).join("\n"));
+        get().writeText(sessionId, [draft.text, text].filter((part) => part.trim()).join("\n"), projectPath);
       },
 
       announceHandoff: () => set({ _handoffRevision: get()._handoffRevision + 1 }),

@@ -84,7 +84,7 @@ function logSubmission({ chatId, input }: Submission): void {
 function handleFailure(submission: Submission, userText: string, error: unknown): void {
   logSubmitFailure(error);
   if (isDesktopSubmissionCancelled(error) || isInChat(submission, userText)) return;
-  promptInputStore.getState().giveBack(submission.chatId, submission.input);
+  promptInputStore.getState().giveBack(submission.chatId, submission.input, submission.projectPath);
   showComposerError(submission.chatId, describeError(error));
 }
 

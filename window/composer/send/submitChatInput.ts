@@ -81,7 +81,7 @@ async function clearAndSend(
       selectedPaths,
     });
   } catch (error) {
-    promptInputStore.getState().giveBack(submission.chatId, submission.input);
+    promptInputStore.getState().giveBack(submission.chatId, submission.input, submission.projectPath);
     showComposerError(chatId, describeError(error));
     if (!(error instanceof SendRefusal))
       logger.error(LogCategory.CHAT, "[ChatInput] sending failed: {}", String(error));
