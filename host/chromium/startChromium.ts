@@ -7,8 +7,6 @@ import { type Connection, connect, type Session } from "./protocol";
 
 const START_LIMIT_MS = 60_000;
 const END_LIMIT_MS = 5_000;
-/** Each window would load the lists of its address field as web pages, though nobody can see them. */
-const WITHOUT_OWN_PAGES = "--disable-features=WebUIOmniboxPopup,WebUIOmniboxAimPopup";
 
 export interface ChromiumOptions {
   /** A folder that no other browser uses: a running one locks its profile. */
@@ -38,7 +36,7 @@ export interface Chromium extends Connection {
 export async function startChromium(options: ChromiumOptions): Promise<Chromium> {
   const { profileDir, flags = [], executable = findBrowser() } = options;
   if (!executable) throw new Error("No Chromium, Chrome, Edge or Brave is installed.");
-  const headless = ["--headless", "--remote-debugging-pipe", "--no-startup-window", WITHOUT_OWN_PAGES];
+  const headless = ["--headless", "--remote-debugging-pipe", "--no-startup-window"];
   const child = spawn(executable, [...headless, ...commonFlags(executable, profileDir), ...flags], {
     stdio: ["ignore", "ignore", "pipe", "pipe", "pipe"],
     windowsHide: true,
