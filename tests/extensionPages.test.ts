@@ -82,6 +82,15 @@ it("adds a server in the dialog, whose tool, resource and prompt then serve in a
   await send(() => page.getByRole("button", { name: /always allow/i }).click());
   expect(lastRound()?.messages.at(-1)?.results).toMatchObject([{ text: "Echo: hi" }]);
 
+  // The server is slower than the user, who sends before the resource has been read.
+  await page.evaluate(() => {
+    const { mcpAPI } = window as unknown as { mcpAPI: { readResource(...args: string[]): Promise<unknown> } };
+    const { readResource } = mcpAPI;
+    mcpAPI.readResource = async (...args) => {
+      await new Promise((resolve) => window.addEventListener("keyup", resolve, { once: true }));
+      return readResource(...args);
+    };
+  });
   await type("@architecture");
   await page.getByRole("option", { name: /architecture\.md/ }).click();
   expect(await send()).toMatch(/\[MCP Resource Context\][\s\S]*Architecture/);

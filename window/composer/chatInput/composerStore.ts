@@ -19,7 +19,7 @@ export interface ComposerState {
   uploads: readonly PendingUpload[];
   isCompacting: boolean;
   isReadingResource: boolean;
-  /** the chat's command or its list of commands is being waited for, so nothing else is sent */
+  /** the chat's command, its list of commands or a resource is being waited for, so nothing else is sent */
   isCommandRunning: boolean;
 }
 
@@ -45,6 +45,16 @@ export const useComposerState = <Name extends keyof ComposerState>(
 
 export const changeComposer = (chatId: string, change: Partial<ComposerState>): void =>
   useComposers.setState({ [chatId]: { ...getComposerState(chatId), ...change } });
+
+/** For who has seen `isReadingResource`: answers when that reading has ended, well or not. */
+export const resourceRead = (chatId: string): Promise<void> =>
+  new Promise((resolve) => {
+    const stop = useComposers.subscribe(() => {
+      if (getComposerState(chatId).isReadingResource) return;
+      stop();
+      resolve();
+    });
+  });
 
 const ERROR_MS = 5000;
 const errorTimers = new Map<string, ReturnType<typeof setTimeout>>();

@@ -1,7 +1,12 @@
 import { promptInputStore } from "../../chat";
 import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
-import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
+import {
+  changeComposer,
+  getComposerState,
+  resourceRead,
+  showComposerError,
+} from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
 import { slashCommandsLoaded } from "../commands/slashCommandList";
 import { markSteerableSubmission } from "../dock/markSteerableSubmission";
@@ -24,7 +29,14 @@ import { decideWhileGenerating, type SubmitAction } from "./whileGenerating";
  */
 export async function submitChatInput(chatId: string, editor: ChatInputEditorHandle | null): Promise<void> {
   if (getComposerState(chatId).isCommandRunning) return;
-  if (promptInputStore.getState().getInput(chatId).text.startsWith("/")) await waitForCommands(chatId);
+  if (promptInputStore.getState().getInput(chatId).text.startsWith("/"))
+    await waitFor(chatId, slashCommandsLoaded());
+  if (getComposerState(chatId).isReadingResource) {
+    // The model would get the mention without what it stands for.
+    showComposerError(chatId, null);
+    await waitFor(chatId, resourceRead(chatId));
+    if (getComposerState(chatId).error) return;
+  }
 
   const submission = readSubmission(chatId, editor);
   const reservation = reserveTurn(submission);
@@ -36,9 +48,9 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
 }
 
 /** Nothing else is sent meanwhile, or the same message would go twice. */
-async function waitForCommands(chatId: string): Promise<void> {
+async function waitFor(chatId: string, needed: Promise<unknown>): Promise<void> {
   changeComposer(chatId, { isCommandRunning: true });
-  await slashCommandsLoaded();
+  await needed;
   changeComposer(chatId, { isCommandRunning: false });
 }
 
