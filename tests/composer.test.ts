@@ -58,7 +58,12 @@ it("takes messages into the running turn in their order, each once", async () =>
     await page.keyboard.press("Enter");
     chatWindow.vantre.process.kill("SIGCONT");
   }
-  await expect.poll(() => page.getByRole("listitem").filter({ hasText: "Sending" }).count()).toBe(3);
+  // What reaches the host before the turn's first request goes with that, the rest with the second.
+  const lastOnItsWay = page
+    .getByRole("listitem")
+    .filter({ hasText: "fourth" })
+    .filter({ hasText: "Sending" });
+  await expect.poll(async () => said(/fourth/g)?.length || (await lastOnItsWay.count())).toBe(1);
   await page.evaluate(() => window.hostAPI.isFirstWindow());
   await writeFile(join(project.path, "go"), "");
   await page.getByText("All seen.").waitFor();
