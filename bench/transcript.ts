@@ -11,6 +11,8 @@ const RUNS = 3;
 /** Between two words: 300 tokens a second. */
 const PACE_MS = 4;
 const KEYS = 60;
+/** Else the task that notes the end of a key's frame is at times held back until the frame after it. */
+const TASKS_AT_ONCE = "--disable-features=DeferRendererTasksAfterInput";
 
 /** What a long chat costs the page: opening it, scrolling through it, and writing while a reply streams in. */
 export async function transcript(): Promise<Figure[]> {
@@ -18,7 +20,7 @@ export async function transcript(): Promise<Figure[]> {
     makeFolder("bench-"),
     makeFolder("bench-"),
     startProvider({ pace: PACE_MS }),
-    launchBrowser(),
+    launchBrowser([TASKS_AT_ONCE]),
   ]);
   const vantre = await startVantre(data.path, [project.path], provider.env);
   const client = await connectClient(vantre.address);
@@ -214,7 +216,7 @@ export interface Watched {
 
 /**
  * Runs in the page: notes how long it is held up, and what each key takes. Between a key and its frame the
- * browser runs no task and waits for the screen, up to 17 ms in any page that moves. `keys` leaves that out.
+ * browser waits for the screen, up to 17 ms in any page that moves. `keys` leaves that out.
  */
 export function watchThread(): void {
   const watched: Watched = { tasks: [], keys: [], shown: [] };
