@@ -257,7 +257,12 @@ it("a plan and mission control", async () => {
 });
 
 it("every page of the settings", async () => {
-  await openProject();
+  await openProject({}, async () =>
+    writeSources(bed.project.path, {
+      ".vantre/skills/tables/SKILL.md":
+        "---\nname: tables\ndescription: Count the columns.\n---\nCount them.\n",
+    }),
+  );
   await rail("settings").click();
   const tabs = page.getByTestId(/^settings-tab-/);
   await tabs.first().waitFor();
@@ -273,6 +278,9 @@ it("every page of the settings", async () => {
       .waitFor();
     await check(`settings: ${await tab.innerText()}`);
   }
+  await page.getByTestId("settings-tab-skills").click();
+  await button(/^Toggle details for tables/).click();
+  await check("an installed skill");
   await page.getByTestId("settings-tab-mcp_servers").click();
   await button("Add Server").click();
   await page.getByRole("dialog", { name: "Add MCP Server" }).waitFor();

@@ -127,14 +127,15 @@ it("installs a skill from the marketplace, uses, updates, removes and restores i
   await shown("Update → new");
   await page.keyboard.press("Escape");
   await button("Update all (1)").click();
-  await button("Toggle details for tables").click();
+  const row = page.getByRole("button", { name: "Toggle details for tables" });
+  await row.click();
   await shown("Count the columns.");
 
   await button("Uninstall tables").click();
   await shown("Uninstalled tables");
   expect(existsSync(inProject(".vantre/skills/tables"))).toBe(false);
   await button("Undo").click();
-  await button("Toggle details for tables").waitFor();
+  await row.waitFor();
   await closeSettings();
 });
 

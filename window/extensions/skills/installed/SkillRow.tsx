@@ -1,4 +1,4 @@
-import { memo, useState } from "react";
+import { memo, useId, useState } from "react";
 import { isCallableSkill, type Skill, type SkillScope } from "../../../../contract";
 import { Trans, useTranslation } from "../../../i18n";
 import { Badge, ToggleSwitch } from "../../../kit";
@@ -17,6 +17,7 @@ interface SkillRowProps {
 
 export const SkillRow = memo(({ skill, isPendingRemoval, onRequestUninstall }: SkillRowProps) => {
   const { t } = useTranslation();
+  const id = useId();
   const [isExpanded, setExpanded] = useState(false);
   const { name, description, shadowedBy, enabled, version, disableModelInvocation: isManual } = skill;
   const isOn = isCallableSkill(skill);
@@ -28,7 +29,9 @@ export const SkillRow = memo(({ skill, isPendingRemoval, onRequestUninstall }: S
         <button
           type="button"
           className={`${parts.opener} ${styles.head}`}
-          aria-label={t("settings:skillRow.toggleDetails", { name })}
+          id={id}
+          // What it does, and then what it shows, so that it can be called by the words on the screen.
+          aria-labelledby={`${id}-action ${id}`}
           aria-expanded={isExpanded}
           data-off={!isOn || undefined}
           data-shadowed={shadowedBy}
@@ -70,6 +73,9 @@ export const SkillRow = memo(({ skill, isPendingRemoval, onRequestUninstall }: S
           </Badge>
           {version && <Badge>{`v${version}`}</Badge>}
         </button>
+        <span id={`${id}-action`} hidden>
+          {t("settings:skillRow.toggleDetails", { name })}
+        </span>
         {isExpanded && (
           <SkillDetails skill={skill} onUninstall={() => onRequestUninstall(name, skill.scope)} />
         )}
