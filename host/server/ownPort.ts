@@ -37,7 +37,11 @@ export async function listenOnOwnPort(dataDir: string, wanted?: number): Promise
 }
 
 function listen(port: number): Promise<Server | null> {
-  const server = createServer();
+  // The port is taken before the host can answer. A window that asks this early would wait for ever;
+  // turned away, it asks again.
+  const server = createServer(({ socket }) => {
+    if (server.listenerCount("request") === 1) socket.destroy();
+  });
   return new Promise((resolve, reject) => {
     server.once("error", (error: NodeJS.ErrnoException) =>
       error.code === "EADDRINUSE" ? resolve(null) : reject(error),
