@@ -58,6 +58,8 @@ test("a chosen language shows in every window, and alone from the first frame of
   expect(shown).toContain("Versionsverwaltung");
   expect(shown.match(/Source Control|Loading|what would you like/)).toBeNull();
 
+  // What loads after the start can't be read any more once the page has closed.
+  page.removeAllListeners("response");
   const loaded = (await Promise.all(scripts)).join();
   // The row that every language has, as the bundle writes it.
   const greetings = [...loaded.matchAll(/\bgreeting:[`"]([^`"]+)[`"],shortcuts:/g)].map(([, text]) => text);
