@@ -117,6 +117,8 @@ export interface ChatRequests {
   "chat:flush-all-messages"(project: string): void;
 
   "chat:ensure-repo"(project: string): void;
+  /** the folder's real path; and the one it had before, if it was moved since it was last open */
+  "chat:settle-project"(path: string): { path: string; formerPath: string | null };
   "chat:is-available"(project: string): boolean;
   "chat:get-all-chats"(project: string): ChatMetadata[];
   "chat:get-active-chats"(project: string): ChatMetadata[];

@@ -30,8 +30,10 @@ import { createDispatch } from "./server/dispatch";
 import { startWindowServer } from "./server/windowServer";
 import { openSettings } from "./settings/openSettings";
 import { openVault } from "./settings/openVault";
+import { recentProjects } from "./settings/recentProjects";
 import { openSkills } from "./skills/openSkills";
 import { readStart } from "./startReads";
+import { realFolder } from "./storage/realFolder";
 import { openSeals } from "./storage/seals";
 import { openStudioProjects } from "./studio/studioProjects";
 import { createThreads } from "./threads/threads";
@@ -77,6 +79,10 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     profile: "default",
     newChatMode: () => settings.preferences().lastChosenPermissionMode,
     seals,
+    homes: {
+      path: join(dataDir, "chat-homes.json"),
+      recent: recentProjects(settings).map(realFolder),
+    },
     reportDamage: tellUser,
   });
   const threads = createThreads();

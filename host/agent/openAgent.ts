@@ -21,6 +21,7 @@ import type { Hooks } from "../hooks/openHooks";
 import type { CallModel } from "../models/modelCall";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
+import { recentProjects } from "../settings/recentProjects";
 import type { Threads } from "../threads/threads";
 import type { Turns } from "../turns/turns";
 import type { Windows } from "../windows/windows";
@@ -201,9 +202,4 @@ export async function openAgent(needs: AgentNeeds): Promise<Agent> {
       await Promise.all([shells.stopAll(), tasks.saved()]);
     },
   };
-}
-
-function recentProjects(settings: Settings): string[] {
-  const recent = settings.get("recentProjects");
-  return Array.isArray(recent) ? recent.filter(isRecord).map(({ path }) => String(path)) : [];
 }

@@ -1,6 +1,7 @@
 import type { ChatMetadata } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import { ignore } from "../refuse";
+import { realFolder } from "../storage/realFolder";
 import { isFileName } from "./chatFolder";
 import type { ChatRecord } from "./chats";
 import { historyChannels } from "./historyChannels";
@@ -25,6 +26,10 @@ function listChannels(chats: OpenChats) {
       await chats.makeProjectFolder(project);
       await chats.of(project);
     },
+    "chat:settle-project": async (_caller, project) => ({
+      path: realFolder(project),
+      formerPath: await chats.settle(project),
+    }),
     "chat:is-available": (_caller, project) =>
       chats.of(project).then(
         () => true,

@@ -1,4 +1,5 @@
-import { isAbsolute, join, resolve } from "node:path";
+import { isAbsolute, join } from "node:path";
+import { realFolder } from "../storage/realFolder";
 
 /** Each data profile keeps its own conversations in a project. */
 export type DataProfile = "default" | "guest";
@@ -11,10 +12,10 @@ export interface ChatFolder {
   toolOutput: string;
 }
 
-/** The folder of all chats of a project; one project has one, however its path is spelled. */
+/** The folder of all chats of a project; one project has one, whatever path leads to it. */
 export function chatsFolder(project: string, profile: DataProfile): string {
   if (!isAbsolute(project)) throw new Error(`A project is named by its full path, not by "${project}".`);
-  return join(resolve(project), ".vantre", profile === "guest" ? "chats.guest" : "chats");
+  return join(realFolder(project), ".vantre", profile === "guest" ? "chats.guest" : "chats");
 }
 
 export function chatFolder(chats: string, chatId: string): ChatFolder {

@@ -8,9 +8,10 @@
 
 import { randomUUID } from "node:crypto";
 import { cp } from "node:fs/promises";
-import { basename, join } from "node:path";
+import { basename, dirname, join } from "node:path";
 import type { ChatMessage, ConversationSnapshot, PermissionMode } from "../../contract";
 import type { Caller } from "../channels";
+import { realFolder } from "../storage/realFolder";
 import type { Seal, Seals } from "../storage/seals";
 import { type ChatFolder, chatFolder, chatsFolder, type DataProfile } from "./chatFolder";
 import type { ChatChange, ChatRecord, Chats, NewChat } from "./chats";
@@ -21,6 +22,7 @@ import { type HistoryState, toSnapshot } from "./history/historyState";
 import { checkLineage } from "./history/lineage";
 import { HISTORY_FILE, OpenHistories } from "./history/openHistories";
 import { StoredMessage } from "./history/storedMessage";
+import { type Homes, openHomes } from "./homes";
 import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { makeFolder } from "./makeFolder";
@@ -34,6 +36,8 @@ export interface ChatsOptions {
   newChatMode(): PermissionMode;
   seals: Seals;
   reportDamage(what: string): void;
+  /** without them, chats are only read */
+  homes?: { path: string; recent: string[] };
 }
 
 /** Keeps the conversations of every project in the project's own folder. */
@@ -43,11 +47,15 @@ export class OpenChats implements Chats {
   private readonly histories: OpenHistories;
   private readonly listeners: ((change: ChatChange) => void)[] = [];
   private readonly links: LinkGuard;
+  private readonly homes?: Promise<Homes>;
 
   constructor(private readonly options: ChatsOptions) {
     this.sideRecords = new SideRecords(options.reportDamage);
     this.histories = new OpenHistories(options.reportDamage);
     this.links = createLinkGuard(options.reportDamage);
+    const { homes, seals, reportDamage } = options;
+    if (homes)
+      this.homes = openHomes({ ...homes, seal: seals(dirname(homes.path)), links: this.links, reportDamage });
   }
 
   projectFolder(project: string): string {
@@ -74,16 +82,22 @@ export class OpenChats implements Chats {
     return makeFolder(this.projectFolder(project));
   }
 
+  /**
+   * Makes the chats that lie in a project's folder its own. Answers where the project was before, if its folder
+   * was moved since it was last open.
+   */
+  async settle(project: string): Promise<string | null> {
+    const homes = await this.homes;
+    return homes ? homes.settle(realFolder(project), this.projectFolder(project)) : null;
+  }
+
   /** The records of a project, opened once. */
   of(project: string): Promise<ChatRecords> {
     const folder = this.projectFolder(project);
     const known = this.projects.get(folder);
     if (known) return known;
-    const opened = ChatRecords.open(
-      folder,
-      createChatRights(this.seal(project), this.options.newChatMode),
-      this.links,
-    );
+    const rights = createChatRights(this.seal(project), this.options.newChatMode);
+    const opened = this.settle(project).then(() => ChatRecords.open(folder, rights, this.links));
     this.projects.set(folder, opened);
     opened.catch(() => this.projects.delete(folder));
     return opened;
@@ -200,7 +214,9 @@ export class OpenChats implements Chats {
     const to = this.folder(project, id).path;
     await makeFolder(to);
     const copy = new HistoryFile(join(to, HISTORY_FILE), this.options.reportDamage);
-    await copyHistory(await this.state(project, chatId), copy, basename(from), basename(to));
+    await copyHistory(await this.state(project, chatId), copy, (text) =>
+      text.replaceAll(basename(from), basename(to)),
+    );
     for (const part of ["media", "tool-output", "records"])
       await cp(join(from, part), join(to, part), { recursive: true }).catch(ignoreMissing);
     const { permissionMode } = source;
@@ -244,7 +260,9 @@ export class OpenChats implements Chats {
     });
     const inJson = (path: string) => JSON.stringify(path).slice(1, -1);
     const copy = new HistoryFile(join(target, HISTORY_FILE), this.options.reportDamage);
-    await copyHistory(await this.state(from, id), copy, inJson(source), inJson(target));
+    await copyHistory(await this.state(from, id), copy, (text) =>
+      text.replaceAll(inJson(source), inJson(target)),
+    );
     // A title may have come meanwhile.
     const { grants: _grants, allowedCommands: _commands, ...kept } = (await this.record(from, id)) ?? record;
     await records.create({ id, title: kept.title });
@@ -262,7 +280,8 @@ export class OpenChats implements Chats {
     this.listeners.push(listener);
   }
 
-  private tell(change: ChatChange): void {
+  private tell(given: ChatChange): void {
+    const change = { ...given, project: realFolder(given.project) };
     for (const listener of this.listeners) listener(change);
   }
 }

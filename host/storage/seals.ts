@@ -1,7 +1,7 @@
 import { createHmac, randomBytes } from "node:crypto";
-import { realpathSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
+import { realFolder } from "./realFolder";
 import { replaceFile } from "./replaceFile";
 
 /**
@@ -32,7 +32,7 @@ export const createSeals =
   (project) => {
     let place: string | undefined;
     return (name, text) => {
-      place ??= realpathSync.native(project);
+      place ??= realFolder(project);
       return createHmac("sha256", key)
         .update(JSON.stringify([place, name]))
         .update(text)

@@ -5,6 +5,7 @@
 
 import type { PermissionResponse, TurnReservation } from "../../contract";
 import type { Caller } from "../channels";
+import { realFolder } from "../storage/realFolder";
 import type { Windows } from "../windows/windows";
 import { ChatTurns } from "./chatTurns";
 import type { RunningTurn, StopOptions, TurnListener, Turns } from "./turns";
@@ -39,7 +40,7 @@ export class OpenTurns implements Turns {
   reserve({ chatId, token, prompt, cwd, sentByUser }: TurnReservation, page: Caller): Promise<void> {
     const turns = this.chats.get(chatId) ?? this.open(chatId);
     return turns.reserve(
-      { chatId, token, project: cwd, page, ...(sentByUser && { userPrompt: prompt }) },
+      { chatId, token, project: realFolder(cwd), page, ...(sentByUser && { userPrompt: prompt }) },
       prompt,
     );
   }

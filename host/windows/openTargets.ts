@@ -1,5 +1,6 @@
 import { stat } from "node:fs/promises";
 import type { Caller } from "../channels";
+import { realFolder } from "../storage/realFolder";
 import type { WindowProjects } from "./windowProjects";
 import type { Windows } from "./windows";
 
@@ -21,8 +22,9 @@ export function createTargets(windows: Windows, projects: WindowProjects) {
   return {
     openFile,
     /** Answers the window that has to be opened for it; null when an open one took it. */
-    async open(target: string | undefined): Promise<string | null> {
-      const found = target === undefined ? null : await stat(target);
+    async open(given: string | undefined): Promise<string | null> {
+      const found = given === undefined ? null : await stat(given);
+      const target = given && found?.isDirectory() ? realFolder(given) : given;
       if (target !== undefined && !found?.isDirectory())
         return openFile(target) ? null : windows.expectPage(null);
       const showing = (folder: string | null) =>

@@ -1,9 +1,10 @@
 import { stat } from "node:fs/promises";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import { realFolder } from "../storage/realFolder";
 import type { Windows } from "./windows";
 
-/** Which project each window shows. A window has it again after a reload, and after a restart. */
+/** Which project each window shows, by its real folder. A window has it again after a reload, and a restart. */
 export interface WindowProjects {
   of(windowId: string): string | null;
   /** null when the window shows no project any more */
@@ -36,7 +37,12 @@ export async function openWindowProjects(
     projects: { "*": "string" },
     "lastClosed?": "string",
   });
-  const projects = new Map(Object.entries((stored.projects ?? {}) as Record<string, string>));
+  const projects = new Map(
+    Object.entries((stored.projects ?? {}) as Record<string, string>).map(([id, path]) => [
+      id,
+      realFolder(path),
+    ]),
+  );
   let lastClosed = (stored.lastClosed ?? null) as string | null;
   const opened = new Set(projects.values());
   const lent = new Map<string, string>();
@@ -53,7 +59,8 @@ export async function openWindowProjects(
 
   return {
     of: (windowId) => lent.get(windowId) ?? projects.get(windowId) ?? null,
-    bind: async (windowId, project) => {
+    bind: async (windowId, given) => {
+      const project = given && realFolder(given);
       if ((projects.get(windowId) ?? null) === project) return;
       if (project === null) projects.delete(windowId);
       else projects.set(windowId, project);
@@ -61,15 +68,17 @@ export async function openWindowProjects(
       for (const listener of bindListeners) listener(windowId);
       await save();
     },
-    lend: (windowId, project) => {
+    lend: (windowId, given) => {
+      const project = realFolder(given);
       lent.set(windowId, project);
       opened.add(project);
       return () => void lent.delete(windowId);
     },
     onBind: (listener) => void bindListeners.push(listener),
-    hold: (project) => void opened.add(project),
+    hold: (project) => void opened.add(realFolder(project)),
     windows: () => [...projects.keys()],
-    startWith: async (project) => {
+    startWith: async (given) => {
+      const project = realFolder(given);
       projects.clear();
       projects.set(FIRST_WINDOW, project);
       opened.add(project);

@@ -47,6 +47,7 @@ export * from "./paths/normalizePath";
 export * from "./paths/platform";
 export { getProjectStoreState, subscribeToProjectStoreChanges } from "./project/currentProject";
 export { keepDescription, readKeptDescription } from "./project/keptDescriptions";
+export { openFolderAsProject, settleProject } from "./project/openFolder";
 export * from "./project/ProjectProvider";
 
 export {

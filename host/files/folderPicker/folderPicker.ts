@@ -2,6 +2,7 @@ import { randomUUID } from "node:crypto";
 import { stat } from "node:fs/promises";
 import type { FileChoice } from "../../../contract";
 import type { Caller } from "../../channels";
+import { realFolder } from "../../storage/realFolder";
 import type { Windows } from "../../windows/windows";
 
 /** Lets the user of a window pick a folder or files; the window shows the picker. */
@@ -39,7 +40,10 @@ export function createFolderPicker(windows: Windows): FolderPicker {
   }
 
   return {
-    pick: async (page) => (await ask(page))[0] ?? null,
+    pick: async (page) => {
+      const [path] = await ask(page);
+      return path ? realFolder(path) : null;
+    },
     pickFiles: ask,
     picked: ({ requestId, path }) => settle(requestId, [path ?? []].flat()),
   };

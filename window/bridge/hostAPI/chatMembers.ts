@@ -22,6 +22,7 @@ export function chatMembers({ request, message, bare }: Channels) {
     removeChatTurnOutcomeCommittedListener: outcome.remove,
 
     chatEnsureRepo: request("chat:ensure-repo"),
+    settleProject: request("chat:settle-project"),
     chatIsAvailable: request("chat:is-available"),
     chatGetAllChats: request("chat:get-all-chats"),
     chatGetActiveChats: request("chat:get-active-chats"),

@@ -9,7 +9,14 @@ import {
   promptInputStore,
 } from "../../chat";
 import { abortSessionWorkflow, attachFileWithPendingChip } from "../../composer";
-import { getProjectStoreState, invokeIpc, stripApiKey, useAuthStore, useGlobalStore } from "../../core";
+import {
+  getProjectStoreState,
+  invokeIpc,
+  openFolderAsProject,
+  stripApiKey,
+  useAuthStore,
+  useGlobalStore,
+} from "../../core";
 import { deliverUserMessage } from "../../engine";
 import { i18n } from "../../i18n";
 import { readSettingsTab, useSettingsModalStore } from "../../settings";
@@ -185,7 +192,7 @@ export const ACTION_RUNS: Runs = {
     // A relative path would be looked for where the host happens to run.
     if (!ABSOLUTE_PATH.test(path) || !(await window.hostAPI.directoryExists(path)))
       fail("noFolder", { path });
-    project().setCurrentPath(path);
+    await openFolderAsProject(path);
     return { summary: outcome("projectOpened", { path }) };
   },
   "companion.auth.signOut": async () => {

@@ -1,6 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import { useStore } from "zustand";
-import { appStorage, getProjectStoreState, hostOffers, useGlobalStore } from "../../core";
+import { appStorage, hostOffers, openFolderAsProject, useGlobalStore } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
@@ -109,7 +109,7 @@ export function RealtimeOnboarding({
     const folder = await openFolderDialog().catch(() => "");
     onPickingFolder(false);
     if (!folder) return;
-    getProjectStoreState()?.setCurrentPath(folder);
+    await openFolderAsProject(folder);
     onComplete();
   }
 

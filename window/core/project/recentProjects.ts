@@ -32,3 +32,14 @@ export async function rememberRecentProject(path: string): Promise<void> {
     await store.set("recentProjects", promoteRecentProject(stored, path, Date.now()));
   }).catch(() => {});
 }
+
+/** For paths that lead to a project which is known by another one. */
+export async function forgetRecentProjects(paths: string[]): Promise<void> {
+  const store = getStoreApi();
+  const isOther = (entry: unknown) => !isRecentProject(entry) || !paths.includes(normalizePath(entry.path));
+  await inOrder("recentProjects", async () => {
+    const stored = await store?.get("recentProjects");
+    if (Array.isArray(stored) && !stored.every(isOther))
+      await store?.set("recentProjects", stored.filter(isOther));
+  }).catch(() => {});
+}

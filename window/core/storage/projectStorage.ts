@@ -1,5 +1,6 @@
 import { normalizePath } from "../paths/normalizePath";
 import { readJson, removeKey, writeJson } from "./appStorage";
+import { writeLocalStorage } from "./writeLocalStorage";
 
 /** Begins every key under which a project's value lies in local storage. */
 export const PROJECT_STORAGE_PREFIX = "project:";
@@ -28,3 +29,21 @@ export const setProjectStorageItem = (projectPath: string, key: string, value: u
 
 export const removeProjectStorageItem = (projectPath: string, key: string): void =>
   removeKey(projectStorageKey(projectPath, key));
+
+/** Gives another project all that is kept for this one, except what it has already. */
+export function moveProjectStorage(from: string, to: string): void {
+  const prefix = projectStorageKey(from, "");
+  if (prefix === projectStorageKey(to, "")) return;
+  try {
+    for (const key of Object.keys(localStorage)) {
+      if (!key.startsWith(prefix)) continue;
+      const text = localStorage.getItem(key) ?? "";
+      const moved = projectStorageKey(to, key.slice(prefix.length));
+      // Removed first, since storage may have no room for both.
+      localStorage.removeItem(key);
+      if (localStorage.getItem(moved) === null) writeLocalStorage(moved, text);
+    }
+  } catch {
+    // what is left keeps its old key
+  }
+}

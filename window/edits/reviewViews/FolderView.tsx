@@ -1,6 +1,6 @@
 import { Suspense } from "react";
 import { getTabsInPane, useActiveTabId, useActiveTabIdByPane, useTabs } from "../../chat";
-import { useCurrentProjectPath, usePaneLayoutStore, useProjectStore } from "../../core";
+import { openFolderAsProject, useCurrentProjectPath, usePaneLayoutStore } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
 import { Button, lazyView, PanelHeader } from "../../kit";
@@ -34,14 +34,13 @@ function useReviewedChat(): string | null {
 function ProjectFiles() {
   const { t } = useTranslation();
   const projectPath = useCurrentProjectPath();
-  const setCurrentPath = useProjectStore((project) => project.setCurrentPath);
   if (!projectPath)
     return (
       <Button
         className={styles.openFolder}
         onClick={async () => {
           const path = await openFolderDialog();
-          if (path) setCurrentPath(path);
+          if (path) await openFolderAsProject(path);
         }}
       >
         {t("fileBrowser:openFolder")}

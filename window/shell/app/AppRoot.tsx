@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import { hasUsableProvider } from "../../catalogue";
 import {
-  getProjectStoreState,
+  openFolderAsProject,
   useApiKeyValidationStatus,
   useAuthStore,
   useCrossWindowSync,
@@ -39,7 +39,7 @@ export function AppRoot() {
   useHostEvent("project-opened", (event) => {
     if (event.type === "switch-project") useProjectSwitch.getState().request();
     else if (event.folderPath) {
-      getProjectStoreState()?.setCurrentPath(event.folderPath);
+      void openFolderAsProject(event.folderPath);
       window.focus();
     }
   });

@@ -1,10 +1,17 @@
+import { settleProject } from "../../core";
+
 /** The folder bound to this window, if it's still there; the first window falls back on the last closed one. */
 export async function findWindowProject(): Promise<string | null> {
   try {
     const { getWindowProject, directoryExists, isFirstWindow, getLastClosedProject } = window.hostAPI;
     const bound = await getWindowProject();
-    if (bound && (await directoryExists(bound).catch(() => true)) !== false) return bound;
-    return ((await isFirstWindow()) && (await getLastClosedProject())) || null;
+    if (bound) {
+      const isThere = directoryExists(bound).catch(() => true);
+      const project = await settleProject(bound);
+      if ((await isThere) !== false) return project;
+    }
+    const last = (await isFirstWindow()) && (await getLastClosedProject());
+    return last ? await settleProject(last) : null;
   } catch {
     return null;
   }

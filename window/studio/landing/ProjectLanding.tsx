@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { type RecentProject, useProjectStore } from "../../core";
+import { openFolderAsProject, type RecentProject } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, FolderIcon, zIndexLayers } from "../../kit";
@@ -19,24 +19,23 @@ interface ProjectLandingProps {
 /** What a window without a project shows: connect a model, open a folder. */
 export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }: ProjectLandingProps) {
   const { t } = useTranslation();
-  const setCurrentPath = useProjectStore((state) => state.setCurrentPath);
   const [recents, setRecents] = useState<RecentProject[]>();
 
   useEffect(() => {
     let isOver = false;
     void findStart(autoResume).then((start) => {
       if (isOver) return;
-      if ("resume" in start) setCurrentPath(start.resume);
+      if ("resume" in start) void openFolderAsProject(start.resume);
       else setRecents(start.recents);
     });
     return () => {
       isOver = true;
     };
-  }, [autoResume, setCurrentPath]);
+  }, [autoResume]);
 
   const openFolder = async () => {
     const path = await openFolderDialog();
-    if (path) setCurrentPath(path);
+    if (path) await openFolderAsProject(path);
   };
 
   return (
@@ -74,7 +73,9 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
                 <span className={styles.detail}>{t("common:app.createNewWorkspaceHint")}</span>
               </button>
             )}
-            {recents.length > 0 && <RecentRows recents={recents} onOpen={setCurrentPath} />}
+            {recents.length > 0 && (
+              <RecentRows recents={recents} onOpen={(path) => void openFolderAsProject(path)} />
+            )}
             <button type="button" className={styles.row} onClick={() => void openFolder()}>
               <FolderIcon />
               <span>{t("common:app.openFolderRow")}</span>

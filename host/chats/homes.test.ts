@@ -1,0 +1,89 @@
+import { randomUUID } from "node:crypto";
+import { cp, mkdir, mkdtemp, realpath, rename, rm, symlink } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { PermissionMode } from "../../contract";
+import { createSeals } from "../storage/seals";
+import { message } from "./history/testTree";
+import { OpenChats } from "./openChats";
+
+const seals = createSeals();
+let root: string;
+let chats: OpenChats;
+const start = () => {
+  chats = new OpenChats({
+    profile: "default",
+    newChatMode: () => PermissionMode.AskBeforeEdits,
+    seals,
+    reportDamage: console.error,
+    homes: { path: join(root, "data", "homes.json"), recent: [] },
+  });
+};
+const at = (name: string) => join(root, name);
+const idsOf = async (project: string) => (await chats.records(at(project))).map(({ id }) => id).sort();
+
+beforeEach(async () => {
+  root = await realpath(await mkdtemp(join(tmpdir(), "homes-")));
+  await mkdir(at("data"));
+  await mkdir(at("app"));
+  start();
+});
+afterEach(() => rm(root, { recursive: true, force: true }));
+
+async function makeChats(): Promise<string[]> {
+  const [parent, child] = [randomUUID(), randomUUID()];
+  await chats.settle(at("app"));
+  const output = join(chats.folder(at("app"), child).toolOutput, "log.txt");
+  await chats.writeHistory(at("app"), child, [message("u1", null)], ["u1"]);
+  const [asked] = [message("u1", null)];
+  asked.messageData = { variants: { original: { text: `${child} wrote ${output}` } } } as never;
+  await chats.writeHistory(at("app"), parent, [asked], ["u1"]);
+  await chats.settle(at("app"));
+  return [parent, child].sort();
+}
+
+it("gives the chats of a copied folder ids of their own, and what names them follows", async () => {
+  const ids = await makeChats();
+  await cp(at("app"), at("copy"), { recursive: true });
+  for (const _start of [1, 2]) {
+    const copied = await idsOf("copy");
+    expect(copied).toHaveLength(2);
+    expect(copied.filter((id) => ids.includes(id))).toEqual([]);
+    const texts = await Promise.all(
+      copied.map(async (id) => JSON.stringify((await chats.history(at("copy"), id)).messages)),
+    );
+    const text = texts.find((one) => one.includes("wrote")) as string;
+    const child = copied[texts.findIndex((one) => !one.includes("wrote"))];
+    expect(text).toContain(`${child} wrote ${chats.folder(at("copy"), child).toolOutput}`);
+    expect(await idsOf("app")).toEqual(ids);
+    start();
+  }
+});
+
+it("leaves the chats of a moved folder who they are, and of its copy only one keeps them", async () => {
+  const ids = await makeChats();
+  await cp(at("app"), at("backup"), { recursive: true });
+  await rename(at("app"), at("moved"));
+  start();
+  expect(await chats.settle(at("moved"))).toBe(at("app"));
+  expect(await idsOf("moved")).toEqual(ids);
+  // The disk with the first folder comes back.
+  await rename(at("backup"), at("app"));
+  start();
+  expect(await chats.settle(at("app"))).toBe(null);
+  expect((await idsOf("app")).filter((id) => ids.includes(id))).toEqual([]);
+  expect(await chats.settle(at("moved"))).toBe(null);
+});
+
+it("knows one history, whatever path leads to its project", async () => {
+  const [id] = await makeChats();
+  await symlink(root, at("link"));
+  const through = (name: string) => join(at("link"), name);
+  const write = (project: string, text: string) =>
+    chats.edit(project, id, (now) => ({ ...now, activeBranchPath: [...now.activeBranchPath, text] }));
+  await Promise.all([write(at("app"), "a"), write(through("app"), "b"), write(at("app"), "c")]);
+  start();
+  expect((await chats.history(through("app"), id)).activeBranchPath).toEqual(["u1", "a", "b", "c"]);
+  expect(await chats.settle(through("app"))).toBe(null);
+});

@@ -1,0 +1,146 @@
+import { randomUUID } from "node:crypto";
+import { existsSync } from "node:fs";
+import { readdir, readFile, rename, rm } from "node:fs/promises";
+import { join, relative, sep } from "node:path";
+import { isRecord } from "../../contract";
+import { createQueues } from "../files/disk/inOrder";
+import { createSaver } from "../storage/createSaver";
+import { readRecordFile } from "../storage/readRecordFile";
+import { replaceFile } from "../storage/replaceFile";
+import type { Seal } from "../storage/seals";
+import { copyHistory } from "./history/copyHistory";
+import { HistoryFile } from "./history/historyFile";
+import { HISTORY_FILE } from "./history/openHistories";
+import { ignoreMissing } from "./ignoreMissing";
+import type { LinkGuard } from "./linkGuard";
+import { INDEX_FILE } from "./records/recordIndex";
+
+/**
+ * A chat is known by its id, so no two projects may hold the same one. Chats lie in their project's folder and
+ * travel with it: when the folder was only moved they stay who they are, and when it was copied the copy's chats
+ * get new ids before anybody sees them.
+ */
+export interface Homes {
+  /** Call it before a project's chats are read. Answers the folder in which they lived before, if it was moved. */
+  settle(project: string, chats: string): Promise<string | null>;
+}
+
+interface HomesOptions {
+  path: string;
+  /** vouches for what stands in a project's folder about where it was */
+  seal: Seal;
+  /** the projects that are known from elsewhere, for the first time that this is asked */
+  recent: string[];
+  links: LinkGuard;
+  reportDamage(what: string): void;
+}
+
+const HOME_FILE = "home.json";
+const CHAT = "chat-";
+const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
+
+export async function openHomes({ path, seal, recent, links, reportDamage }: HomesOptions): Promise<Homes> {
+  const isNew = !existsSync(path);
+  const stored = await readRecordFile(path, reportDamage, { "projects?": { "*": "string" } });
+  /** every folder that has held chats, with the one from which they came */
+  const projects = new Map(Object.entries((stored.projects ?? {}) as Record<string, string>));
+  if (isNew) for (const project of recent) projects.set(project, "");
+  const save = createSaver(path, () => JSON.stringify({ projects: Object.fromEntries(projects) }, null, 2));
+  const inOrder = createQueues();
+
+  const sealOf = (project: string) => seal("home", project);
+  const isHomeOf = async (chats: string): Promise<string | undefined> => {
+    const home: unknown = await readFile(join(chats, HOME_FILE), "utf8")
+      .then(JSON.parse)
+      .catch(() => null);
+    if (!isRecord(home) || typeof home.project !== "string") return undefined;
+    return home.seal === sealOf(home.project) ? home.project : undefined;
+  };
+
+  async function settle(project: string, chats: string): Promise<string | null> {
+    const before = await isHomeOf(chats);
+    if (before !== project || !projects.has(project)) {
+      const ids = await idsIn(chats);
+      /** the copied chats, each with the project that has it too */
+      const copied = new Map<string, string>();
+      for (const other of projects.keys()) {
+        if (!existsSync(other)) projects.delete(other);
+        if (other === project || ids.length === 0) continue;
+        const others = new Set(await idsIn(join(other, relative(project, chats))));
+        for (const id of ids) if (others.has(id)) copied.set(id, other);
+      }
+      if (copied.size > 0) {
+        const from = before && before !== project ? before : [...copied.values()][0];
+        await giveNewIds(chats, [...copied.keys()], { from, to: project });
+      }
+      const isMoved = before && before !== project && ids.length > copied.size && !existsSync(before);
+      if (isMoved) await renameIn(layoutsIn(chats), inPlaceOf(before, project));
+      // A new project in a place that was left has nothing to do with the one that was there.
+      for (const [other, former] of projects) if (former === project) projects.set(other, "");
+      projects.set(project, isMoved ? before : "");
+      await save();
+    }
+    if (before !== project)
+      await replaceFile(join(chats, HOME_FILE), JSON.stringify({ project, seal: sealOf(project) })).catch(
+        ignoreMissing,
+      );
+    return projects.get(project) || null;
+  }
+
+  /** All that names the old ids, and the old project's files, follows. */
+  async function giveNewIds(
+    chats: string,
+    ids: string[],
+    { from, to }: { from: string; to: string },
+  ): Promise<void> {
+    const newIds = new Map(ids.map((id) => [id, randomUUID() as string]));
+    const moveFiles = inPlaceOf(from, to);
+    const change = (text: string) => moveFiles(text).replace(ANY_UUID, (id) => newIds.get(id) ?? id);
+    for (const [id, newId] of newIds) {
+      const folder = join(chats, CHAT + id);
+      links.clearChat(folder);
+      const history = join(folder, HISTORY_FILE);
+      if (existsSync(history)) {
+        const state = await new HistoryFile(history, reportDamage).read();
+        const inOldFolder = inPlaceOf(folder, join(chats, CHAT + newId));
+        await copyHistory(state, new HistoryFile(history, reportDamage), (text) => inOldFolder(change(text)));
+      }
+      await renameIn([join(folder, "chat.json"), ...(await recordsIn(join(folder, "records")))], change);
+      await rename(folder, join(chats, CHAT + newId));
+    }
+    await renameIn(layoutsIn(chats), change);
+    // The list is made again from the folders.
+    await rm(join(chats, INDEX_FILE), { force: true });
+  }
+
+  // One after the other, or two copies could both take the other one for the original.
+  return { settle: (project, chats) => inOrder("", () => settle(project, chats)) };
+}
+
+const layoutsIn = (chats: string) => ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
+
+async function idsIn(chats: string): Promise<string[]> {
+  const names = await readdir(chats).catch(() => []);
+  return names.filter((name) => name.startsWith(CHAT)).map((name) => name.slice(CHAT.length));
+}
+
+async function recordsIn(folder: string): Promise<string[]> {
+  const entries = await readdir(folder, { withFileTypes: true, recursive: true }).catch(() => []);
+  return entries.flatMap((entry) =>
+    entry.isFile() && entry.name.endsWith(".json") ? [join(entry.parentPath, entry.name)] : [],
+  );
+}
+
+/** Renames, in JSON, whatever lies in a folder. */
+function inPlaceOf(from: string, to: string): (text: string) => string {
+  const inJson = (path: string) => JSON.stringify(path + sep).slice(1, -1);
+  return (text) => text.replaceAll(inJson(from), inJson(to));
+}
+
+async function renameIn(files: string[], change: (text: string) => string): Promise<void> {
+  for (const file of files) {
+    const text = await readFile(file, "utf8").catch(ignoreMissing);
+    const changed = text && change(text);
+    if (changed && changed !== text) await replaceFile(file, changed);
+  }
+}
