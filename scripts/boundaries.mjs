@@ -4,6 +4,7 @@ import { dirname, join, normalize } from "node:path";
 
 /** The window's rooms from the ground up: a room uses those before it, and only through their index. */
 const ROOMS = [
+  "keyboard",
   "bridge",
   "i18n",
   "logger",
@@ -61,6 +62,15 @@ for (const file of files) {
     report("the host fetches with hostFetch of host/network/, which knows the user's proxy");
   if (top === "window" && room !== "i18n" && /from "(react-)?i18next"/.test(text))
     report("texts come from window/i18n: import { useTranslation } from its index");
+  if (
+    top === "window" &&
+    room !== "keyboard" &&
+    !isTest &&
+    /\bkey(\.toLowerCase\(\))? === "[^" ]"|\bcode === "(Key|Back|Digit)/.test(text)
+  )
+    report(
+      "letters of shortcuts are compared in window/keyboard: useShortcut, or isPressed for a view's own",
+    );
   if (room !== "kit" && /["']lucide-react["'/]/.test(text))
     report("icons come from window/kit: add a line to its icons.tsx");
   for (const [, target] of text.matchAll(/(?:from|import)\s*\(?\s*["'](\.{1,2}\/[^"']+)["']/g)) {

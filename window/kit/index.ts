@@ -19,7 +19,6 @@ export { FileTypeIcon } from "./FileTypeIcon";
 export { HiddenHeading } from "./HiddenHeading";
 export { useArmedAction } from "./hooks/useArmedAction";
 export { useBorrowedFocus } from "./hooks/useBorrowedFocus";
-export { useCapturedKeys } from "./hooks/useCapturedKeys";
 export { useCompactWidth } from "./hooks/useCompactWidth";
 export { useCopied } from "./hooks/useCopied";
 export { useFieldFocus } from "./hooks/useFieldFocus";

@@ -11,6 +11,5 @@
  * `history/`: a view of the project's chat registry, with no data of its own.
  */
 export { SourceControlBadge, useWorkingFileCount } from "./sourceControl/SourceControlBadge";
-export { isInTerminal } from "./terminal/terminalKeys";
 export { useTerminalRequests } from "./terminal/useTerminalRequests";
 export * from "./views";

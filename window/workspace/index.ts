@@ -11,7 +11,6 @@ export { followEditorRequests } from "./editor/openFiles/followEditorRequests";
 export { FileBrowser } from "./fileBrowser/FileBrowser";
 export { followProjectFiles } from "./fileBrowser/followProjectFiles";
 export { FileSearch } from "./fileSearch/FileSearch";
-export { hasOwnSearch } from "./fileSearch/hasOwnSearch";
 export { PaneHeaderContext } from "./panes/PaneView";
 export { PaneTreeView } from "./panes/SplitTreeView";
 export type { StayingTabViewProps, TabKinds } from "./panes/tabKinds";

@@ -3,6 +3,7 @@ import { useStore } from "zustand";
 import { BLANK_PAGE } from "../../../contract";
 import { peekTabCorrelationId, type Tab } from "../../chat";
 import { useTranslation } from "../../i18n";
+import { isPressed } from "../../keyboard";
 import { Spinner } from "../../kit";
 import { DeviceFrame } from "../device/DeviceFrame";
 import { useBrowserViewport } from "../device/useBrowserViewport";
@@ -52,13 +53,14 @@ export function BrowserTab({ tab, isShown, dockedToChatId, dockTarget, onTitleCh
   }, [wantsFocus, view, isShown, showsLanding]);
 
   const takeOwnKeys = (event: KeyboardEvent) => {
-    const command = (event.ctrlKey || event.metaKey) && !event.altKey ? event.key : "";
-    if (event.key === "F6" || command === "l") {
+    const { nativeEvent } = event;
+    if (event.key === "F6" || isPressed(nativeEvent, "Mod+L")) {
       addressRef.current?.focus();
       addressRef.current?.select();
-    } else if (event.key === "F5" || command === "r") load.reload();
+    } else if (event.key === "F5" || isPressed(nativeEvent, "Mod+R")) load.reload();
     else return;
     event.preventDefault();
+    event.stopPropagation();
   };
 
   if (view === "unavailable") return <WebPageCard title={tab.title} url={tab.url ?? ""} />;

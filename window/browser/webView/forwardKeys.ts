@@ -1,4 +1,5 @@
 import { resolvePlatform } from "../../core";
+import { isPressed } from "../../keyboard";
 import { modifiersOf } from "./forwardPointer";
 import type { RemoteWebView } from "./RemoteWebView";
 
@@ -48,12 +49,14 @@ export function forwardKeys(field: HTMLTextAreaElement, view: RemoteWebView, sig
   listen("keydown", (event) => {
     // The window and the tab take their own shortcuts first.
     if (event.defaultPrevented || isComposing(event)) return;
-    const command = (isMac ? event.metaKey : event.ctrlKey) && !event.altKey ? event.key.toLowerCase() : "";
+    const isCommand = (letter: string) =>
+      isPressed(event, `Mod+${letter}`) || isPressed(event, `Mod+Shift+${letter}`);
     // Only the paste event that follows may read the clipboard.
-    if (command === "v" || (event.shiftKey && event.key === "Insert")) return;
+    if (isCommand("V") || (event.shiftKey && event.key === "Insert")) return;
     event.preventDefault();
     event.stopPropagation();
-    if (command === "c" || command === "x") view.send({ type: command === "c" ? "copy" : "cut" });
+    if (isCommand("C")) view.send({ type: "copy" });
+    else if (isCommand("X")) view.send({ type: "cut" });
     else sendKey(event, true);
   });
   listen("keyup", (event) => isComposing(event) || sendKey(event, false));

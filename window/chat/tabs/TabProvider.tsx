@@ -2,6 +2,7 @@ import { createContext, type ReactNode, useEffect, useLayoutEffect, useMemo, use
 import { shallow } from "zustand/shallow";
 import type { OpenBrowserTabRequest } from "../../../contract";
 import { usePaneLayoutStore, useWorkspaceMode } from "../../core";
+import { useShortcut } from "../../keyboard";
 import { installBrowserBridge, webviewRegistry } from "../../webViews";
 import { hostAPI } from "../hostAPI";
 import type { TabStore } from "./access";
@@ -9,7 +10,7 @@ import { panesOf } from "./makeTabStore";
 import { setMountedKey, tabStoreKeyForPath } from "./mountedKey";
 import { publishTabActions } from "./publishedActions";
 import { openRequestedBrowserTab, type StartNewChatDetail, startNewChat } from "./startNewChat";
-import { directionOfShortcut, goToAdjacentTab } from "./tabNavigation";
+import { goToAdjacentTab, isInTerminalPanel } from "./tabNavigation";
 import { acquireTabStore, ensureTabsRestored, keepHoldingProject } from "./tabStoreCache";
 
 export const TabStoreContext = createContext<TabStore | null>(null);
@@ -31,7 +32,8 @@ export function TabProvider({ currentPath, children }: TabProviderProps) {
   useRestoredTabs(store, currentPath);
   useEffect(() => publishStore(store), [store]);
   useEffect(() => listenForRequests(store), [store]);
-  useEffect(() => listenForNavigation(store), [store]);
+  useShortcut("nextTab", (event) => !isInTerminalPanel(event) && goToAdjacentTab(store, "next"));
+  useShortcut("prevTab", (event) => !isInTerminalPanel(event) && goToAdjacentTab(store, "prev"));
 
   return <TabStoreContext.Provider value={store}>{children}</TabStoreContext.Provider>;
 }
@@ -127,15 +129,4 @@ function listenForRequests(store: TabStore): () => void {
   return () => {
     for (const end of ends) end?.();
   };
-}
-
-function listenForNavigation(store: TabStore): () => void {
-  const onKeyDown = (event: KeyboardEvent) => {
-    const direction = directionOfShortcut(event);
-    if (!direction) return;
-    event.preventDefault();
-    goToAdjacentTab(store, direction);
-  };
-  window.addEventListener("keydown", onKeyDown, { capture: true });
-  return () => window.removeEventListener("keydown", onKeyDown, { capture: true });
 }

@@ -20,13 +20,6 @@ export function goToAdjacentTab(store: TabStore, direction: Direction): void {
   state.handleSelectTab(place.tabId);
 }
 
-const DIRECTIONS: Record<string, Direction> = { ArrowRight: "next", ArrowLeft: "prev" };
-
-/** Alt with an arrow, on a Mac Command and Option with one. The terminal panel uses those keys itself. */
-export function directionOfShortcut(event: KeyboardEvent): Direction | undefined {
-  const isMac = navigator.platform.toUpperCase().includes("MAC");
-  const holdsKeys = event.altKey && event.metaKey === isMac && !event.shiftKey && !event.ctrlKey;
-  const isInTerminal =
-    event.target instanceof Element && event.target.closest('[data-testid="terminal-panel"]') !== null;
-  return holdsKeys && !isInTerminal ? DIRECTIONS[event.key] : undefined;
-}
+/** The terminal panel goes through its own panes with these keys. */
+export const isInTerminalPanel = ({ target }: Event): boolean =>
+  target instanceof Element && target.closest('[data-testid="terminal-panel"]') !== null;

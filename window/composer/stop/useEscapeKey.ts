@@ -1,5 +1,6 @@
 import { type RefObject, useEffect } from "react";
 import { reclaimQueuedIntoComposer } from "../../context";
+import { isKeyForSurface } from "../../keyboard";
 import { useIsActivePane, useSessionIsGeneratingSelector } from "../../transcript";
 import { sendWaitingNow } from "../dock/steerWaiting";
 import { abortSessionWorkflow } from "./abortSessionWorkflow";
@@ -21,15 +22,8 @@ export function useEscapeKey(
   const isWorking = useBackgroundAgentCount(chatId) > 0 || isGenerating;
   useEffect(() => {
     if (!isActivePane || !isWorking) return;
-    // Looked at before anybody has the key: the dialog that it closes is gone when it comes back up.
-    let isForDialog = false;
-    const lookForDialog = ({ key }: KeyboardEvent) => {
-      isForDialog =
-        key === "Escape" &&
-        [...document.querySelectorAll('[aria-modal="true"]')].some((dialog) => dialog.checkVisibility());
-    };
     const takeKey = (event: KeyboardEvent) => {
-      if (isForDialog || isInField(event)) return;
+      if (isKeyForSurface() || isInField(event)) return;
       if (event.key !== "Escape" || event.defaultPrevented || !composer.current?.offsetParent) return;
       event.preventDefault();
       const action = resolveEscapeQueueAction(chatId, { isGenerating });
@@ -38,11 +32,7 @@ export function useEscapeKey(
         void reclaimQueuedIntoComposer(chatId, action.entries).then((isBack) => isBack && onReclaimed());
       else void abortSessionWorkflow(chatId);
     };
-    window.addEventListener("keydown", lookForDialog, true);
     window.addEventListener("keydown", takeKey);
-    return () => {
-      window.removeEventListener("keydown", lookForDialog, true);
-      window.removeEventListener("keydown", takeKey);
-    };
+    return () => window.removeEventListener("keydown", takeKey);
   }, [chatId, composer, isActivePane, isWorking, isGenerating, onReclaimed]);
 }

@@ -27,8 +27,6 @@ export interface EditFileListProps {
   /** the file that the view was opened for */
   initialBlockOpened?: string | null;
   handleRetryPrompt?(record: MergeRetryRecord): void;
-
-  onNewPrompt?(): void;
 }
 
 /** px above a file that was scrolled to */
@@ -51,7 +49,6 @@ export function EditFileList(props: EditFileListProps) {
     isActive: props.isActive,
     isUndoing,
     onEscape: switchToChatView,
-    onNewPrompt: props.onNewPrompt,
   });
 
   /** The next file follows one that is finished. */

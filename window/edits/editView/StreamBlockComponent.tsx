@@ -1,9 +1,9 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useShortcut } from "../../keyboard";
 import { diffBlockExtension } from "../codeView/languages";
 import { type AcceptedMap, diffSteps, mergeDiffParts } from "../diffParts/diffParts";
 import { parseSearchReplaceBlocks } from "../searchReplace/parsePairs";
 import type { BlockTab } from "./blockTabs";
-import { isOtherTarget } from "./keyTargets";
 import { MergedText } from "./MergedText";
 import { MergeErrorPanel } from "./MergeErrorPanel";
 import { RawPairDeck } from "./RawPairDeck";
@@ -66,12 +66,11 @@ export function StreamBlockComponent(props: StreamBlockProps) {
   const pairs = useMemo(() => parseSearchReplaceBlocks(content), [content]);
   const markers = useMemo(() => markChanges(decisions.parts, rows), [decisions.parts, rows]);
 
-  useBlockKeys(isActive && isFile && isSelectedForKeypress, {
-    a: () => decisions.setDecision(decisions.selected, true),
-    d: () => decisions.setDecision(decisions.selected, false),
-    w: () => decisions.selectPending("up"),
-    s: () => decisions.selectPending("down"),
-  });
+  const takesKeys = isActive && isFile && isSelectedForKeypress;
+  useShortcut("acceptHighlighted", takesKeys && (() => decisions.setDecision(decisions.selected, true)));
+  useShortcut("revertHighlighted", takesKeys && (() => decisions.setDecision(decisions.selected, false)));
+  useShortcut("scrollToPrevious", takesKeys && (() => decisions.selectPending("up")));
+  useShortcut("scrollToNext", takesKeys && (() => decisions.selectPending("down")));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: only the host's wish opens it
   useEffect(() => {
@@ -191,19 +190,4 @@ function markChanges(parts: Parameters<typeof diffSteps>[0], rows: Rows): Scroll
     if (step.kind === "unchanged" || !row) return [];
     return [{ line: row.offsetTop, type: step.added ? "accepted" : "rejected" }];
   });
-}
-
-/** Keys go to the block as long as nobody writes with them. */
-function useBlockKeys(isListening: boolean, actions: Record<string, () => void>): void {
-  const latest = useRef(actions);
-  latest.current = actions;
-  useEffect(() => {
-    if (!isListening) return;
-    const act = (event: KeyboardEvent) => {
-      const key = event.key.toLowerCase();
-      if (!isOtherTarget(event.target) && Object.hasOwn(latest.current, key)) latest.current[key]();
-    };
-    window.addEventListener("keydown", act);
-    return () => window.removeEventListener("keydown", act);
-  }, [isListening]);
 }

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useRef } from "react";
+import { isKeyForText, useShortcut } from "../../keyboard";
 import { scrollIntoViewWithRetry, useSubscribed } from "../../kit";
-import { isOtherTarget } from "../editView/keyTargets";
 import type { ReviewSession } from "../review/ReviewSession";
 
 /** Goes through the files of a review: by click, by key, and on to the next after one was accepted. */
@@ -60,25 +60,36 @@ interface ReviewKeys {
   accept(path: string): unknown;
 }
 
-const STEPS: Record<string, -1 | 1> = { arrowup: -1, w: -1, arrowdown: 1, s: 1 };
+const STEPS: Record<string, -1 | 1> = { ArrowUp: -1, ArrowDown: 1 };
 
 function useReviewKeys({ session, paths, select, accept }: ReviewKeys): void {
+  const step = (by: -1 | 1) => {
+    const place = paths.indexOf(session.getSelectedPath() ?? "");
+    const next = paths[place < 0 ? 0 : place + by];
+    if (next === undefined) return false;
+    select(next);
+  };
+  const onSelected = (act: (path: string) => unknown) => () => {
+    const path = session.getSelectedPath();
+    if (!path) return false;
+    void act(path);
+  };
+  useShortcut("scrollToPrevious", () => step(-1));
+  useShortcut("scrollToNext", () => step(1));
+  useShortcut("acceptHighlighted", onSelected(accept));
+  useShortcut(
+    "revertHighlighted",
+    onSelected((path) => session.revertFile(path)),
+  );
+
+  const latest = useRef(step);
+  latest.current = step;
   useEffect(() => {
     const act = (event: KeyboardEvent) => {
-      if (isOtherTarget(event.target)) return;
-      const key = event.key.toLowerCase();
-      const selected = session.getSelectedPath();
-      if (key in STEPS) {
-        const place = paths.indexOf(selected ?? "");
-        const next = paths[place < 0 ? 0 : place + STEPS[key]];
-        if (next === undefined) return;
-        select(next);
-      } else if (selected && key === "a") void accept(selected);
-      else if (selected && key === "d") void session.revertFile(selected);
-      else return;
-      event.preventDefault();
+      const by = STEPS[event.key];
+      if (by && !isKeyForText(event) && latest.current(by) !== false) event.preventDefault();
     };
     window.addEventListener("keydown", act);
     return () => window.removeEventListener("keydown", act);
-  }, [session, paths, select, accept]);
+  }, []);
 }

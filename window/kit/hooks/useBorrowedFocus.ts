@@ -1,6 +1,10 @@
 import { type RefObject, useInsertionEffect, useLayoutEffect, useRef } from "react";
+import { holdKeyboard } from "../../keyboard";
 
-/** Moves the focus into a surface that opens, and back to where it was when the surface goes. */
+/**
+ * Moves the focus into a surface that opens, and back to where it was when the surface goes. Meanwhile no
+ * shortcut acts behind it.
+ */
 export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
   const before = useRef<(Element | null | undefined)[]>([]);
   // After a menu that opened this surface gave its focus back, and before a control inside takes it.
@@ -13,7 +17,9 @@ export function useBorrowedFocus(surface: RefObject<HTMLElement | null>): void {
     const element = surface.current;
     if (element) element.inert = false;
     if (!element?.contains(document.activeElement)) element?.focus({ preventScroll: true });
+    const giveBackKeys = element && holdKeyboard(element);
     return () => {
+      giveBackKeys?.();
       // A surface over this one that goes with it mustn't give its focus back to here.
       if (element) element.inert = true;
       const back = before.current.find((one) => one?.isConnected && !one.matches(":disabled"));

@@ -1,5 +1,6 @@
-import { type CSSProperties, type KeyboardEvent, type ReactNode, useEffect, useRef } from "react";
+import { type CSSProperties, type KeyboardEvent, type ReactNode, useRef } from "react";
 import { useTranslation } from "../../i18n";
+import { useShortcut } from "../../keyboard";
 import styles from "./splitPanes.module.css";
 import { useDividerDrag } from "./useDividerDrag";
 
@@ -73,7 +74,7 @@ export function ResizableVerticalSplitPane({
     },
     onClick: handleCollapse,
   });
-  useCollapseShortcut(enableKeyboardShortcut && bottom !== undefined, handleCollapse);
+  useShortcut("collapseTerminal", enableKeyboardShortcut && bottom !== undefined && handleCollapse);
 
   const resizeByKey = (event: KeyboardEvent) => {
     const step = { ArrowUp: KEY_STEP_PX, ArrowDown: -KEY_STEP_PX }[event.key];
@@ -119,19 +120,4 @@ export function ResizableVerticalSplitPane({
       </div>
     </div>
   );
-}
-
-function useCollapseShortcut(isEnabled: boolean, handleCollapse: () => void): void {
-  const collapse = useRef(handleCollapse);
-  collapse.current = handleCollapse;
-  useEffect(() => {
-    if (!isEnabled) return;
-    const toggle = (event: globalThis.KeyboardEvent) => {
-      if (!event.ctrlKey || event.shiftKey || event.code !== "Backquote") return;
-      event.preventDefault();
-      collapse.current();
-    };
-    window.addEventListener("keydown", toggle);
-    return () => window.removeEventListener("keydown", toggle);
-  }, [isEnabled]);
 }

@@ -2,6 +2,7 @@ import { FitAddon } from "@xterm/addon-fit";
 import { Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
 import { LogCategory, logger, resolvePlatform } from "../../core";
+import { isPressed } from "../../keyboard";
 import { type CommandBlock, createCommandBlockTracker } from "./commandBlocks";
 import { terminalForm } from "./terminalForms";
 import { showOutputOn } from "./terminalOutput";
@@ -28,7 +29,10 @@ export class Emulator {
     emulators.set(id, this);
     this.element.style.height = "100%";
     this.terminal.loadAddon(this.fitting);
-    this.terminal.attachCustomKeyEventHandler((event) => !this.form.passes(event));
+    // Left to the browser, pasting comes back as an event of its own.
+    this.terminal.attachCustomKeyEventHandler(
+      (event) => !isPressed(event, "Mod+V") && !isPressed(event, "Mod+Shift+V"),
+    );
     this.terminal.onData((data) => this.send(data));
     this.terminal.onResize(({ cols, rows }) => window.terminalAPI.resize(id, cols, rows));
   }

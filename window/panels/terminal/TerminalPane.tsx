@@ -2,7 +2,8 @@ import { useEffect, useRef } from "react";
 import { useShallow } from "zustand/react/shallow";
 import { isSameProjectPath, normalizeProjectPath } from "../../chat";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, useCapturedKeys, useWindowEvent } from "../../kit";
+import { useShortcut } from "../../keyboard";
+import { Button, CloseIcon, IconButton, useWindowEvent } from "../../kit";
 import { EmulatorView } from "./EmulatorView";
 import {
   ensureTerminal,
@@ -14,7 +15,7 @@ import {
 import { TerminalHeader, type TerminalPanelProps } from "./TerminalHeader";
 import styles from "./TerminalPane.module.css";
 import { TerminalTabBar } from "./TerminalTabBar";
-import { isTerminalTabBarFocused, terminalShortcutOf } from "./terminalKeys";
+import { isTerminalTabBarFocused } from "./terminalKeys";
 import { selectSplitGroup, useTerminalStore } from "./terminalStore";
 
 /** The open project's terminals: the active one with those beside it, and the list of all. */
@@ -35,10 +36,13 @@ export function TerminalPane(props: TerminalPanelProps) {
   }, [projectPath, isInStep, activeId, end]);
 
   useWindowEvent("terminal-kill-shortcut", endActiveTerminal);
-  useCapturedKeys((event) => {
-    if (!panel.current || !handleKey(event, panel.current)) return;
-    event.preventDefault();
-    event.stopPropagation();
+  useShortcut("killTerminal", endActiveTerminal);
+  useShortcut("focusNextPane", (event) => goToPane(event, panel.current, 1));
+  useShortcut("focusPrevPane", (event) => goToPane(event, panel.current, -1));
+  useShortcut("focusTerminalTabs", () => {
+    // Tab is the shell's, so this is the way out. A single terminal has no list, but a header.
+    const list = panel.current?.querySelector<HTMLElement>('[data-testid="terminal-tab-bar"]');
+    (list ?? panel.current?.querySelector("button"))?.focus();
   });
 
   return (
@@ -75,20 +79,12 @@ function endActiveTerminal(): boolean {
 }
 
 /** Answers whether the key was the panel's. Without a split, Alt and an arrow are the shell's. */
-function handleKey(event: KeyboardEvent, panel: HTMLElement): boolean {
-  const shortcut = terminalShortcutOf(event);
-  if (shortcut === "kill") return endActiveTerminal();
-  if (shortcut === "focusTabs") {
-    // Tab is the shell's, so this is the way out. A single terminal has no list, but a header.
-    const list = panel.querySelector<HTMLElement>('[data-testid="terminal-tab-bar"]');
-    (list ?? panel.querySelector("button"))?.focus();
-    return true;
-  }
-  if ((shortcut !== "next" && shortcut !== "previous") || !panel.contains(event.target as Node)) return false;
+function goToPane(event: KeyboardEvent, panel: HTMLElement | null, by: 1 | -1): boolean {
+  if (!panel?.contains(event.target as Node)) return false;
   const state = useTerminalStore.getState();
   const group = selectSplitGroup(state);
   if (group.length < 2) return false;
-  const place = group.findIndex(({ id }) => id === state.activeId) + (shortcut === "next" ? 1 : -1);
+  const place = group.findIndex(({ id }) => id === state.activeId) + by;
   const { id } = group[(place + group.length) % group.length];
   state.setActive(id);
   panel.querySelector<HTMLElement>(`[data-terminal-id="${id}"] textarea`)?.focus();

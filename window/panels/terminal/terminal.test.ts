@@ -113,9 +113,7 @@ test("keeps each project's terminals apart, also one that starts during a switch
 
 test("takes the form of its platform", () => {
   const meta = { id: 1, shell: "C:\\Win\\cmd.exe", createdAt: 0 };
-  const ctrlV = new KeyboardEvent("keydown", { key: "v", ctrlKey: true });
   const [windows, mac] = [terminalForm("win32", "10.0.22631"), terminalForm("darwin")];
   expect(windows.options.windowsPty).toEqual({ backend: "conpty", buildNumber: 22631 });
-  expect([windows.label(meta), windows.passes(ctrlV)]).toEqual(["cmd.exe", true]);
-  expect([mac.options.windowsPty, mac.passes(ctrlV)]).toEqual([undefined, false]);
+  expect([windows.label(meta), mac.options.windowsPty]).toEqual(["cmd.exe", undefined]);
 });

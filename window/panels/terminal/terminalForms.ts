@@ -33,10 +33,5 @@ export function terminalForm(platform: string, osVersion = "") {
     /** what the header shows, and what a model is told with a capture */
     label: (meta: TerminalMeta, profile?: TerminalProfile) =>
       isWindows ? (profile?.name ?? shellName(meta)) : meta.shell,
-    /** keys that the emulator leaves to the browser and the window; pasting comes back as an event of its own */
-    passes: ({ code, key, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
-      !altKey &&
-      ((ctrlKey && code === "Backquote") ||
-        (key.toLowerCase() === "v" && (platform === "darwin" ? metaKey : ctrlKey))),
   };
 }

@@ -1,6 +1,6 @@
-import { useCapturedKeys, useWindowEvent } from "../../kit";
+import { useShortcut } from "../../keyboard";
+import { useWindowEvent } from "../../kit";
 import { createCommandQueue } from "./commandQueue";
-import { terminalShortcutOf } from "./terminalKeys";
 
 const loadTerminals = () => import("./openTerminals");
 
@@ -21,11 +21,6 @@ export function useTerminalRequests(projectPath: string, expand: () => void): vo
       return (await loadTerminals()).whenReadyForCommands(projectPath);
     }),
   );
-  useCapturedKeys((event) => {
-    const shortcut = terminalShortcutOf(event);
-    if (shortcut !== "new" && shortcut !== "split") return;
-    event.preventDefault();
-    event.stopPropagation();
-    if (!event.repeat) void open(shortcut === "new" ? "newTerminal" : "splitTerminal");
-  });
+  useShortcut("newTerminal", () => void open("newTerminal"));
+  useShortcut("splitTerminal", () => void open("splitTerminal"));
 }

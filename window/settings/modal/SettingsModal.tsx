@@ -2,6 +2,7 @@ import { useEffect, useRef } from "react";
 import { createPortal } from "react-dom";
 import { resolvePlatform, useGlobalStore } from "../../core";
 import { useTranslation } from "../../i18n";
+import { useShortcut } from "../../keyboard";
 import { HiddenHeading, lazyView, useBorrowedFocus, useModalFocusTrap } from "../../kit";
 import { SettingsCloseButton } from "./SettingsCloseButton";
 import styles from "./SettingsModal.module.css";
@@ -38,6 +39,12 @@ function OpenSettings({ pages, onClose }: Omit<SettingsModalProps, "isOpen">) {
   const holdFocus = useModalFocusTrap(box, onClose);
 
   useBorrowedFocus(box);
+  useShortcut("closeTab", onClose, box);
+  useShortcut(
+    "searchFiles",
+    () => box.current?.querySelector<HTMLInputElement>("[role=combobox]")?.focus(),
+    box,
+  );
 
   // On the window, so that whatever lies over the settings can keep the key for itself.
   useEffect(() => {

@@ -1,3 +1,4 @@
+import { useShortcut } from "../../keyboard";
 import { useSettingsModalStore } from "../../settings";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { useHostEvent } from "./useHostEvent";
@@ -6,10 +7,10 @@ const raise = (name: string) => void window.dispatchEvent(new CustomEvent(name))
 
 /** The program's menu and its keys, for whichever view answers them. */
 export function useHostMenu(): void {
-  // Over open settings, the key that closes a tab closes them.
   useHostEvent("close-current-tab", () =>
     raise(useSettingsModalStore.getState().isOpen ? "close-settings" : "close-current-tab"),
   );
   useHostEvent("new-tab", () => raise("new-tab"));
+  useShortcut("openSettings", () => raise("open-settings"));
   useHostEvent("open-vantre-docs", () => useDocsViewerStore.getState().open());
 }

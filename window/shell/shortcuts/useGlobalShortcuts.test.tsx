@@ -16,7 +16,7 @@ function Window() {
 
 const raised = vi.fn();
 const record = (event: Event) => raised(event.type, (event as CustomEvent).detail?.mode);
-const EVENTS = ["focus-file-search", "open-model-picker", "cycle-workflow-mode", "open-settings"];
+const EVENTS = ["focus-file-search", "open-model-picker", "cycle-workflow-mode"];
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -50,8 +50,6 @@ test.each<[string, KeyboardEventInit, unknown[] | null]>([
   ["?", { shiftKey: true }, ["open-model-picker", undefined]],
   [".", {}, ["cycle-workflow-mode", undefined]],
   [">", { shiftKey: true }, null],
-  [",", {}, ["open-settings", undefined]],
-  [",", { altKey: true }, null],
   ["f", { ctrlKey: false }, null],
 ])("%s %o", (key, init, expected) => {
   expect(press(key, init)).toBe(expected !== null);

@@ -1,8 +1,9 @@
 import { useEffect, useSyncExternalStore } from "react";
 import { LogCategory, logger } from "../../core";
+import { useShortcut } from "../../keyboard";
 
-/** The agents that Ctrl+B can send to the background; the newest goes first. */
-const backgroundShortcutTargets = new Map<string, { registeredAt: number; handler: () => void }>();
+/** Since when each agent that Ctrl+B can send to the background is there; the newest goes first. */
+const backgroundShortcutTargets = new Map<string, number>();
 
 const listeners = new Set<() => void>();
 const tell = () => {
@@ -16,24 +17,9 @@ const subscribe = (listener: () => void) => {
 function newestTarget(): string | undefined {
   let newest: string | undefined;
   let newestTime = Number.NEGATIVE_INFINITY;
-  for (const [id, { registeredAt }] of backgroundShortcutTargets)
+  for (const [id, registeredAt] of backgroundShortcutTargets)
     if (registeredAt >= newestTime) [newest, newestTime] = [id, registeredAt];
   return newest;
-}
-
-let isListening = false;
-
-function listenForShortcut(): void {
-  if (isListening) return;
-  isListening = true;
-  window.addEventListener("keydown", (event) => {
-    const isShortcut =
-      event.key.toLowerCase() === "b" && (event.ctrlKey || event.metaKey) && !event.shiftKey && !event.altKey;
-    const target = isShortcut && backgroundShortcutTargets.get(newestTarget() ?? "");
-    if (!target) return;
-    event.preventDefault();
-    target.handler();
-  });
 }
 
 export async function sendToBackground(taskId: string): Promise<void> {
@@ -46,18 +32,19 @@ export async function sendToBackground(taskId: string): Promise<void> {
 
 /** Offers a call to the shortcut for as long as it's eligible; answers whether it's the next to go. */
 export function useBackgroundShortcut(toolCallId: string, taskId: string | undefined): boolean {
-  useEffect(listenForShortcut, []);
   useEffect(() => {
     if (!taskId) return;
-    backgroundShortcutTargets.set(toolCallId, {
-      registeredAt: Date.now(),
-      handler: () => void sendToBackground(taskId),
-    });
+    backgroundShortcutTargets.set(toolCallId, Date.now());
     tell();
     return () => {
       backgroundShortcutTargets.delete(toolCallId);
       tell();
     };
   }, [toolCallId, taskId]);
-  return useSyncExternalStore(subscribe, newestTarget) === toolCallId;
+  const isNext = useSyncExternalStore(subscribe, newestTarget) === toolCallId;
+  useShortcut(
+    "sendAgentToBackground",
+    isNext && taskId !== undefined && (() => void sendToBackground(taskId)),
+  );
+  return isNext;
 }

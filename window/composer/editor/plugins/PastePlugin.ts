@@ -10,6 +10,7 @@ import {
 } from "lexical";
 import { useEffect, useRef } from "react";
 import { readCodeReferenceFromDrag } from "../../../files";
+import { isPressed } from "../../../keyboard";
 import { tokenizeMentions } from "../../../transcript";
 import { CodeReferenceNode } from "../pills/pillNodes";
 import { plainTextNodes, tokensToEditorNodes } from "../tokensToEditorNodes";
@@ -31,8 +32,7 @@ export function PastePlugin({ onMediaPaste }: PastePluginProps): null {
   useEffect(() => {
     let plainUntil = 0;
     const notePlainPaste = (event: KeyboardEvent) => {
-      if (event.shiftKey && (event.ctrlKey || event.metaKey) && event.key.toLowerCase() === "v")
-        plainUntil = Date.now() + PLAIN_PASTE_MS;
+      if (isPressed(event, "Mod+Shift+V")) plainUntil = Date.now() + PLAIN_PASTE_MS;
     };
 
     const insert = (event: ClipboardEvent, makeNodes: () => LexicalNode[]) => {

@@ -1,6 +1,7 @@
 import { useEffect, useRef, useState } from "react";
 import { resolvePlatform } from "../../../core";
 import { useTranslation } from "../../../i18n";
+import { isPressed } from "../../../keyboard";
 import { Muted } from "../../../kit";
 import { Dialog } from "../../parts/Dialog";
 import { LinkButton } from "../../parts/parts";
@@ -45,7 +46,7 @@ export function InstallModal({ initialView, onClose }: InstallModalProps) {
       size="browser"
       onClose={onClose}
       onKey={(event) => {
-        if (!(event.metaKey || event.ctrlKey) || event.key.toLowerCase() !== "k") return;
+        if (!isPressed(event.nativeEvent, "Mod+K")) return;
         event.preventDefault();
         event.stopPropagation();
         search.current?.focus();

@@ -1,0 +1,115 @@
+import { isPressed, noteLayout } from "./isPressed";
+import { isMac, keysHere } from "./platform";
+import { SHORTCUTS, type ShortcutId, shortcutOf } from "./shortcuts";
+
+/** Answers false for a key that it leaves to others. */
+type Run = (event: KeyboardEvent) => unknown;
+type Surface = () => Element | null | undefined;
+
+const takers = new Map<ShortcutId, { run: Run; surface?: Surface }[]>();
+const surfaces: HTMLElement[] = [];
+
+/** Has a shortcut do something until the answer is called; with a surface, while that holds the keyboard. */
+export function takeShortcut(id: ShortcutId, run: Run, surface?: Surface): () => void {
+  openGate();
+  const taker = { run, surface };
+  // The newest has the key first.
+  takers.set(id, [taker, ...(takers.get(id) ?? [])]);
+  return () =>
+    void takers.set(
+      id,
+      (takers.get(id) ?? []).filter((other) => other !== taker),
+    );
+}
+
+/** From now on no shortcut acts behind the surface, until the answer is called. */
+export function holdKeyboard(surface: HTMLElement): () => void {
+  surfaces.push(surface);
+  return () => void surfaces.splice(surfaces.indexOf(surface), 1);
+}
+
+const isShown = (surface: HTMLElement) =>
+  surface.isConnected &&
+  !surface.closest("[inert]") &&
+  surface.checkVisibility?.({ visibilityProperty: true }) !== false;
+
+/** Kept from when the key came: by the time it has gone through the page, it may have closed the surface. */
+let front: HTMLElement | undefined;
+
+/** Whether the key that is under way was pressed in a dialog, a menu or another surface over the window. */
+export const isKeyForSurface = (): boolean => front !== undefined;
+
+const TEXT = "input, textarea, select, [contenteditable]:not([contenteditable='false'])";
+const ASKING = "[role=dialog], [role=alertdialog], [role=menu]";
+
+const isIn = ({ target }: Event, selector: string) =>
+  target instanceof Element && target.closest(selector) !== null;
+
+/** Whether the key goes to somebody who writes, or answers something that lies over a part of the window. */
+export const isKeyForText = (event: Event): boolean => isIn(event, `${TEXT}, ${ASKING}`);
+
+const IDS = Object.keys(SHORTCUTS) as ShortcutId[];
+
+function pass(event: KeyboardEvent, turn: "first" | "last"): void {
+  const isBare = !event.ctrlKey && !event.metaKey && !event.altKey;
+  if (isBare && isKeyForText(event)) return;
+  const isForProgram = !isMac() && isIn(event, ".xterm");
+  const isForEditor = isIn(event, ".monaco-wrapper, .monaco-editor");
+  for (const id of IDS) {
+    const { turn: own, keys, inTerminal, notInEditor, repeats } = shortcutOf(id);
+    if (own !== turn || (isForProgram && !inTerminal) || (isForEditor && notInEditor)) continue;
+    if (!isPressed(event, keysHere(keys))) continue;
+    const isTaken = takers
+      .get(id)
+      ?.filter(({ surface }) => surface?.() === front)
+      .some(({ run }) => (event.repeat && !repeats) || run(event) !== false);
+    if (isTaken) {
+      event.preventDefault();
+      // Listeners beside this one may still note that a key was pressed.
+      event.stopPropagation();
+      return;
+    }
+  }
+}
+
+/** They would close or reload the window, leave its page, or open one of the browser's own. */
+const BROWSER_KEYS = [
+  ..."TWNRSOPUJH".split("").map((letter) => `Mod+${letter}`),
+  ..."TWNRQ".split("").map((letter) => `Mod+Shift+${letter}`),
+];
+const LEAVING_KEYS = ["F5", "Alt+Home", "Alt+ArrowLeft", "Alt+ArrowRight"];
+
+/** Answers whether it had to keep the key from the browser. */
+function disarm(event: KeyboardEvent): boolean {
+  // On a Mac, Alt with an arrow moves the caret by a word.
+  const leaves = LEAVING_KEYS.some((key) => (key === "F5" || !isMac()) && isPressed(event, key));
+  const isForProgram = !isMac() && isIn(event, ".xterm");
+  if (leaves || (!isForProgram && BROWSER_KEYS.some((key) => isPressed(event, key)))) {
+    event.preventDefault();
+    return true;
+  }
+  return false;
+}
+
+let isOpen = false;
+
+/** Hears every key before any part of the window does, and again after all of them. */
+function openGate(): void {
+  if (isOpen) return;
+  isOpen = true;
+  let isDisarmed = false;
+  window.addEventListener(
+    "keydown",
+    (event) => {
+      noteLayout(event);
+      front = surfaces.findLast(isShown);
+      pass(event, "first");
+      isDisarmed = !event.defaultPrevented && disarm(event);
+    },
+    { capture: true },
+  );
+  window.addEventListener("keydown", (event) => {
+    // Whatever uses one of the browser's keys nearer by stops it there.
+    if (isDisarmed || !event.defaultPrevented) pass(event, "last");
+  });
+}

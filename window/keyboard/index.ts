@@ -1,0 +1,11 @@
+/**
+ * The keys that work wherever the focus is. `shortcuts.ts` is the table of all shortcuts, from which the user's
+ * lists are drawn too, and `gate.ts` the one listener that hears them. A view takes a key with `useShortcut`,
+ * and whatever lies over the window holds the keyboard with `holdKeyboard`, which the kit's dialogs and menus do.
+ */
+
+export { holdKeyboard, isKeyForSurface, isKeyForText, takeShortcut } from "./gate";
+export { isPressed } from "./isPressed";
+export { listedShortcuts } from "./listedShortcuts";
+export { modifierKey } from "./platform";
+export { useShortcut } from "./useShortcut";

@@ -1,0 +1,43 @@
+import { isMac } from "./platform";
+
+/** A layout without Latin letters has no "w"; there a shortcut is the key that has it elsewhere. */
+let hasLatinLetters = true;
+
+const isLetter = (key: string) => /^[\p{L}\p{M}]$/u.test(key);
+const isForeign = (key: string) => isLetter(key) && !/[\p{Script=Latin}\p{M}]/u.test(key);
+
+/** Learns from each key that is typed which layout the user has now. */
+export function noteLayout({ key, code }: KeyboardEvent): void {
+  if (isForeign(key)) hasLatinLetters = false;
+  else if (/^Key[A-Z]$/.test(code) && isLetter(key)) hasLatinLetters = true;
+}
+
+const PLACES: Record<string, string | undefined> = { Comma: ",", Period: ".", Slash: "/" };
+
+/** The character that a shortcut is named by, whatever Shift and Caps Lock make of it. */
+function characterOf({ key, code }: KeyboardEvent): string {
+  const isUnknown = key === "Process" || key === "Unidentified";
+  const atPlace = code?.match(/^Key([A-Z])$/)?.[1].toLowerCase() ?? PLACES[code];
+  if (atPlace && (!hasLatinLetters || isUnknown)) return atPlace;
+  return key === "?" ? "/" : key.toLowerCase();
+}
+
+/** These need AltGr on many keyboards, or Shift changes them: they are meant by their place. */
+const isPlace = (key: string) => /^(Backquote|Backslash|Digit\d)$/.test(key);
+
+/**
+ * Whether exactly these keys are held, like "Mod+Shift+E". Mod is Cmd on a Mac and Ctrl elsewhere. A sign that
+ * the user's layout has only with Shift may be pressed with it.
+ */
+export function isPressed(event: KeyboardEvent, keys: string): boolean {
+  const held = keys.split("+");
+  const key = held.pop() as string;
+  const holds = (name: string) => held.includes(name);
+  const mac = isMac();
+  if (event.altKey !== holds("Alt")) return false;
+  if (event.ctrlKey !== (holds("Ctrl") || (!mac && holds("Mod")))) return false;
+  if (event.metaKey !== (mac && holds("Mod"))) return false;
+  if (isPlace(key)) return event.code === key && event.shiftKey === holds("Shift");
+  const needsShift = hasLatinLetters && event.shiftKey && /^[.,/]$/.test(event.key);
+  return characterOf(event) === key.toLowerCase() && (needsShift || event.shiftKey === holds("Shift"));
+}

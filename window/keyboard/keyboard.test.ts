@@ -1,0 +1,130 @@
+// @vitest-environment happy-dom
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { holdKeyboard, takeShortcut } from "./gate";
+import { isPressed } from "./isPressed";
+import { keysHere } from "./platform";
+import { SHORTCUTS, type ShortcutId, shortcutOf } from "./shortcuts";
+
+const IDS = (Object.keys(SHORTCUTS) as ShortcutId[]).filter((id) => shortcutOf(id).turn);
+
+const CODES: Record<string, string> = { ",": "Comma", ".": "Period", "/": "Slash" };
+const RUSSIAN: Record<string, string> = Object.fromEntries(
+  [..."qwertyuiopasdfghjklzxcvbnm,./"].map((key, index) => [
+    key,
+    [..."йцукенгшщзфывапролдячсмитьбю."][index],
+  ]),
+);
+/** Where a French keyboard has the keys that lie elsewhere on an English one; "." and "/" need Shift there. */
+const FRENCH: Record<string, KeyboardEventInit> = {
+  a: { code: "KeyQ" },
+  w: { code: "KeyZ" },
+  ",": { code: "KeyM" },
+  ".": { code: "Comma", shiftKey: true },
+  "/": { code: "Period", shiftKey: true },
+};
+
+const LAYOUTS: Record<string, (key: string, hasShift: boolean) => KeyboardEventInit> = {
+  English: (key, hasShift) => ({ key: key === "/" && hasShift ? "?" : key }),
+  "English with Caps Lock": (key) => ({ key: key.toUpperCase() }),
+  French: (key) => ({ key, ...FRENCH[key] }),
+  Russian: (key, hasShift) => ({ key: key === "/" && hasShift ? "," : (RUSSIAN[key] ?? key) }),
+};
+
+/** What the browser tells when somebody presses the keys that a shortcut is listed with. */
+function eventOf(keys: string, layout: string): KeyboardEvent {
+  const held = keys.split("+");
+  const key = held.pop() as string;
+  const isCode = /^(Back|Digit)/.test(key);
+  const character = key.length === 1 ? key.toLowerCase() : key;
+  return new KeyboardEvent("keydown", {
+    code: isCode || key.length > 1 ? key : (CODES[key] ?? `Key${key}`),
+    ctrlKey: held.includes("Mod") || held.includes("Ctrl"),
+    altKey: held.includes("Alt"),
+    shiftKey: held.includes("Shift"),
+    ...(isCode || key.length > 1 ? { key } : LAYOUTS[layout](character, held.includes("Shift"))),
+    bubbles: true,
+    cancelable: true,
+  });
+}
+
+let taken: ShortcutId[];
+let ends: (() => void)[];
+beforeEach(() => {
+  taken = [];
+  ends = IDS.map((id) => takeShortcut(id, () => void taken.push(id)));
+  document.body.innerHTML =
+    '<p></p><textarea></textarea><div class="xterm"><i></i></div><div class="monaco-editor"><b></b></div><aside></aside>';
+});
+afterEach(() => {
+  for (const end of ends) end();
+});
+
+const press = (id: ShortcutId, layout = "English", target = "p") => {
+  taken = [];
+  const event = eventOf(keysHere(shortcutOf(id).keys), layout);
+  document.querySelector(target)?.dispatchEvent(event);
+  return { taken, isPrevented: event.defaultPrevented };
+};
+/** Two rows of the table with the same keys: the terminal's panes have them inside its panel. */
+const expected = (id: ShortcutId) =>
+  ({ focusNextPane: "nextTab", focusPrevPane: "prevTab" })[id as string] ?? id;
+
+test.each(Object.keys(LAYOUTS))("every listed key does what it is listed for on a keyboard: %s", (layout) => {
+  // A key with a letter tells the layout, as it does before most shortcuts.
+  press("closeTab", layout);
+  for (const id of IDS)
+    expect([id, press(id, layout)]).toEqual([id, { taken: [expected(id)], isPrevented: true }]);
+});
+
+test("another key in the place of a letter isn't that letter", () => {
+  press("closeTab");
+  const key = (init: KeyboardEventInit) => new KeyboardEvent("keydown", { ctrlKey: true, ...init });
+  expect(isPressed(key({ key: "z", code: "KeyW" }), "Mod+W")).toBe(false);
+  expect(isPressed(key({ key: ";", code: "Comma" }), "Mod+,")).toBe(false);
+  expect(isPressed(key({ key: "w", code: "KeyW", altKey: true }), "Mod+W")).toBe(false);
+});
+
+test("no key acts behind what lies over the window, and the browser doesn't take it either", () => {
+  const surface = document.querySelector("aside") as HTMLElement;
+  const release = holdKeyboard(surface);
+  const endOwn = takeShortcut(
+    "closeTab",
+    () => void taken.push("closeTab"),
+    () => surface,
+  );
+  for (const id of IDS) expect([id, press(id).taken]).toEqual([id, id === "closeTab" ? [id] : []]);
+  for (const id of ["newTab", "save", "toggleRegex", "newWindow"] as const)
+    expect(press(id).isPrevented).toBe(true);
+  surface.setAttribute("inert", "");
+  expect(press("newTab").taken).toEqual(["newTab"]);
+  release();
+  endOwn();
+});
+
+test("a terminal, the editor and a text have their own keys", () => {
+  const left = (target: string) => IDS.filter((id) => press(id, "English", target).taken.length > 0);
+  expect(left(".xterm i")).toEqual(IDS.filter((id) => shortcutOf(id).inTerminal));
+  expect(IDS.filter((id) => !left(".monaco-editor b").includes(id))).toEqual([
+    "searchFiles",
+    "fileNameSearch",
+    "contentSearch",
+  ]);
+  expect(IDS.filter((id) => !left("textarea").includes(id))).toEqual([
+    "scrollToPrevious",
+    "acceptHighlighted",
+    "scrollToNext",
+    "revertHighlighted",
+    "killTerminal",
+  ]);
+});
+
+test("a key that something nearer has used does nothing else", () => {
+  const use = (event: Event) => {
+    event.preventDefault();
+    event.stopPropagation();
+  };
+  document.body.addEventListener("keydown", use);
+  expect(press("toggleRegex").taken).toEqual([]);
+  expect(press("acceptHighlighted").taken).toEqual([]);
+  document.body.removeEventListener("keydown", use);
+});

@@ -1,0 +1,12 @@
+/** The host runs on the machine that the keyboard belongs to. */
+export const isMac = (): boolean =>
+  (window.hostAPI?.platform || navigator.platform).toLowerCase().replace("darwin", "mac").startsWith("mac");
+
+/** Keys that may differ on a Mac. */
+export type Keys = string | { mac: string; other: string };
+
+export const keysHere = (keys: Keys): string =>
+  typeof keys === "string" ? keys : keys[isMac() ? "mac" : "other"];
+
+/** The key that most shortcuts are pressed with, as an event names it. */
+export const modifierKey = (): "Meta" | "Control" => (isMac() ? "Meta" : "Control");

@@ -1,0 +1,22 @@
+import { type RefObject, useEffect, useRef } from "react";
+import { takeShortcut } from "./gate";
+import type { ShortcutId } from "./shortcuts";
+
+/**
+ * Has a shortcut do something while the view is there. `run` answers false for a key that it leaves to others;
+ * without it, the view doesn't listen. With a surface, the key is for when that holds the keyboard.
+ */
+export function useShortcut(
+  id: ShortcutId,
+  run: ((event: KeyboardEvent) => unknown) | false | null | undefined,
+  surface?: RefObject<HTMLElement | null>,
+): void {
+  const latest = useRef(run);
+  latest.current = run;
+  const isListening = Boolean(run);
+  useEffect(() => {
+    if (!isListening) return;
+    const take = (event: KeyboardEvent) => (latest.current ? latest.current(event) : false);
+    return takeShortcut(id, take, surface && (() => surface.current));
+  }, [id, isListening, surface]);
+}
