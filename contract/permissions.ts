@@ -49,7 +49,13 @@ export type PermissionInfo =
       autoAnswerDeadline?: number;
     }
   | { type: "directory"; directory: string; operation: "read" | "write"; isExternal?: boolean }
-  | { type: "mcp_tool"; serverName: string; toolName: string }
+  | {
+      type: "mcp_tool";
+      serverName: string;
+      toolName: string;
+      /** tells it from any other server that has the name, or had or will have it */
+      serverId: string;
+    }
   | { type: "screenshot"; description: string }
   | { type: "routine"; description: string; destructive?: boolean }
   | { type: "browser_script"; scriptDescription: string; scriptPreview: string };

@@ -125,6 +125,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     projects,
     vault,
     projectGrants: agent.projectGrants,
+    mcpRules: agent.mcpRules,
     reportDamage: tellUser,
   });
   const quit = createQuitExchange(windows);

@@ -62,7 +62,7 @@ it("asks before a call until it is always allowed, and never offers what is swit
     ...asking,
     answer: { approved: true, saveToChat: true },
   });
-  expect(always.asked).toEqual([{ type: "mcp_tool", serverName: "ref", toolName: "echo" }]);
+  expect(always.asked).toMatchObject([{ type: "mcp_tool", serverName: "ref", toolName: "echo" }]);
   expect(always.results).toMatchObject([{ raw: "Echo: hi" }, { raw: "Echo: hi" }]);
   expect(await request("mcp:get-permissions")).toEqual([{ pattern: "mcp__ref__echo", action: "allow" }]);
 
@@ -87,6 +87,30 @@ it("asks before a call until it is always allowed, and never offers what is swit
   const denied = await callTools(testbed, [echo("ref")]);
   expect(JSON.stringify(denied.requests[0].tools)).not.toContain("mcp__ref");
   expect(denied.results[0].error).toMatch(/no tool/);
+});
+
+it("allows a tool to the server that it was allowed to, not to its name", async () => {
+  const asksAfter = async (change: () => Promise<unknown>) => {
+    await change();
+    await becomes("ref", { status: "ready" });
+    const { asked } = await callTools(testbed, [echo("ref")], {
+      ...asking,
+      answer: { approved: true, saveToChat: true },
+    });
+    return asked.length;
+  };
+  const other = { ...referenceConfig, args: [...(referenceConfig.args ?? []), "other"] };
+  const inScope = (scope: "local" | "user", config: McpServerConfig) => () =>
+    request("mcp:add-server", "ref", config, scope);
+  expect(await asksAfter(inScope("user", referenceConfig))).toBe(1);
+  expect(await asksAfter(async () => {})).toBe(0);
+  // Another program takes the name in this project.
+  expect(await asksAfter(inScope("local", other))).toBe(1);
+  expect(await asksAfter(() => request("mcp:remove-server", "ref", "local"))).toBe(0);
+  expect(await asksAfter(() => request("mcp:update-server", "ref", other, "user"))).toBe(1);
+  await request("mcp:remove-server", "ref", "user");
+  expect(await request("mcp:get-permissions")).toEqual([]);
+  expect(await asksAfter(inScope("user", other))).toBe(1);
 });
 
 it("ends what a wrapper started, and brings a killed server back within a run", async () => {
@@ -278,7 +302,7 @@ it("shows the model no key of a command line, and keeps the key through a repair
 it("keeps nothing malformed that a client sends", async () => {
   const rude = request as (...args: unknown[]) => Promise<unknown>;
   for (const call of [
-    ["mcp:set-permission", 5, "allow"],
+    ["mcp:set-permission", 5, "deny"],
     ["mcp:set-permission", "mcp__*", "maybe"],
     ["mcp:set-secrets", "ref", { KEY: 5 }, [], "local"],
     ["mcp:set-roots", 5],

@@ -1,4 +1,4 @@
-import { randomInt } from "node:crypto";
+import { createHash, randomInt } from "node:crypto";
 import { readdir, realpath, rm, stat } from "node:fs/promises";
 import { join } from "node:path";
 import { isFolder } from "../files/disk/readFile";
@@ -64,6 +64,10 @@ const LABEL_CHARS = "abcdefghijklmnopqrstuvwxyz0123456789";
 
 export const newLabel = (): string =>
   Array.from({ length: 26 }, () => LABEL_CHARS[randomInt(LABEL_CHARS.length)]).join("");
+/** The label ends with the app's data, and another publisher's app gets a new one. It is kept secret. */
+export const appServerId = (appId: string, label = ""): string =>
+  `app ${appId} ${label && createHash("sha256").update(label).digest("hex")}`;
+
 export const removeFolder = (path: string): Promise<void> => rm(path, { recursive: true, force: true });
 const namesIn = (folder: string) => readdir(folder).catch((): string[] => []);
 

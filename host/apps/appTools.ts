@@ -5,7 +5,7 @@ import type { ToolSource } from "../agent/tools/toolTable";
 import type { Session } from "../mcp/client/session";
 import { reachInThread } from "../mcp/reachInThread";
 import { serverTool } from "../mcp/tools/serverTool";
-import type { App, AppStore } from "./appStore";
+import { type App, type AppStore, appServerId } from "./appStore";
 import type { AppServers } from "./server/appServers";
 
 const WAIT_FOR_TOOLS_MS = 5000;
@@ -64,11 +64,12 @@ export function createAppToolSource(store: AppStore, servers: AppServers, rules:
     return apps.flatMap((app) => {
       const name = `app-${app.id}`;
       return (app.state.tools ?? [])
-        .filter((tool) => rules.actionFor(name, tool.name) !== "deny")
+        .filter((tool) => !rules.isOff(name, tool.name))
         .map((tool) =>
           serverTool(
             {
               name,
+              id: appServerId(app.id, app.state.label),
               call: (toolName, input, { signal }) =>
                 withSession(app.id, (session) =>
                   session.request<McpToolAnswer>("tools/call", { name: toolName, arguments: input }, signal),

@@ -3,10 +3,11 @@ import { copyFile, cp, mkdir, rename } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import compareVersions from "semver/functions/compare.js";
 import type { AppInstallKind, AppInstallOptions, AppPackageInfo, AppUpdate } from "../../contract";
+import type { McpRules } from "../agent/permissions/mcpRules";
 import { createQueues } from "../files/disk/inOrder";
 import { isFolder } from "../files/disk/readFile";
 import type { AppRoutines } from "./appRoutines";
-import { type AppStore, newLabel, removeFolder } from "./appStore";
+import { type AppStore, appServerId, newLabel, removeFolder } from "./appStore";
 import { inspectPackage, unpack } from "./package/appPackage";
 import type { Manifest } from "./package/manifest";
 import type { AppServers } from "./server/appServers";
@@ -15,6 +16,7 @@ export interface InstallerNeeds {
   store: AppStore;
   servers: AppServers;
   appRoutines: AppRoutines;
+  mcpRules: Pick<McpRules, "forgetServers">;
   /** throws for access that no app gets */
   checkAccess(manifest: Manifest): Promise<void>;
   changed(): void;
@@ -40,7 +42,8 @@ async function move(from: string, to: string): Promise<void> {
 }
 
 /** Puts apps on the machine and takes them off. What it refuses throws, in words for the user. */
-export function createInstaller({ store, servers, appRoutines, checkAccess, changed }: InstallerNeeds) {
+export function createInstaller(needs: InstallerNeeds) {
+  const { store, servers, appRoutines, mcpRules, checkAccess, changed } = needs;
   const { folders, states, trash } = store;
   const inOrder = createQueues();
   /** the hash of each package as the user was shown it */
@@ -192,6 +195,7 @@ export function createInstaller({ store, servers, appRoutines, checkAccess, chan
         });
         await removeFolder(dirname(files));
         await appRoutines.follow(id);
+        await mcpRules.forgetServers(appServerId(id));
         return { trashId };
       }),
 

@@ -107,7 +107,14 @@ export function openApps({
     gateway,
     tools: createAppToolSource(store, servers, agent.mcpRules),
     installer: firstUse(async () =>
-      (await import("./installer")).createInstaller({ store, servers, appRoutines, checkAccess, changed }),
+      (await import("./installer")).createInstaller({
+        store,
+        servers,
+        appRoutines,
+        mcpRules: agent.mcpRules,
+        checkAccess,
+        changed,
+      }),
     ),
     async list(): Promise<AppRecord[]> {
       await followLocalCopies();

@@ -76,7 +76,7 @@ export function mcpChannels({ mcp, agent, projects }: McpServices) {
     "mcp:get-all-resources": (caller) => listed(caller, ({ resources }) => resources),
     "mcp:get-all-prompts": (caller) => listed(caller, ({ prompts }) => prompts),
     "mcp:call-tool": async (caller, server, name, args) => {
-      if (rules.actionFor(server, name) === "deny") throw new Error(`The tool "${name}" is switched off.`);
+      if (rules.isOff(server, name)) throw new Error(`The tool "${name}" is switched off.`);
       return (await named(caller, server)).request<McpToolAnswer>("tools/call", { name, arguments: args });
     },
     "mcp:read-resource": async (caller, server, uri) => {
@@ -99,7 +99,11 @@ export function mcpChannels({ mcp, agent, projects }: McpServices) {
     },
 
     "mcp:get-permissions": () => rules.list(),
-    "mcp:set-permission": (_caller, pattern, action) => rules.set(pattern, action),
+    "mcp:set-permission": (_caller, pattern, action) => {
+      // A name may be another server's tomorrow.
+      if (action !== "deny") throw new Error("A tool is allowed by the answer to its question.");
+      return rules.switchOff(pattern);
+    },
     "mcp:remove-permission": (_caller, pattern) => rules.remove(pattern),
 
     "mcp:set-secrets": async (caller, name, secrets, keysToRemove, scope) => {

@@ -8,6 +8,7 @@
 import { join } from "node:path";
 import { type McpServerConfig, validateServerName } from "../../contract";
 import { filesNamedIn } from "../agent/paths/filesNamedIn";
+import type { McpRules } from "../agent/permissions/mcpRules";
 import type { ProjectGrants } from "../agent/permissions/projectPermissions";
 import type { Vault } from "../settings/openVault";
 import { tellProject, workingPages } from "../windows/tellProject";
@@ -15,7 +16,7 @@ import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { fillConfig } from "./config/fillConfig";
 import { readProjectFile } from "./config/projectFile";
-import { ownerKey, type ServerEntry, type ServerPlace } from "./config/serverEntry";
+import { ownerKey, type ServerEntry, type ServerPlace, serverIdOf } from "./config/serverEntry";
 import { openServerStore } from "./config/serverStore";
 import { ProjectServers } from "./projectServers";
 
@@ -30,12 +31,14 @@ interface McpNeeds {
   projects: WindowProjects;
   vault: Vault;
   projectGrants: ProjectGrants;
+  mcpRules: Pick<McpRules, "forgetServers">;
   reportDamage(what: string): void;
 }
 
 export type Mcp = Awaited<ReturnType<typeof openMcp>>;
 
-export async function openMcp({ dataDir, windows, projects, vault, projectGrants, reportDamage }: McpNeeds) {
+export async function openMcp(needs: McpNeeds) {
+  const { dataDir, windows, projects, vault, projectGrants, mcpRules, reportDamage } = needs;
   const store = await openServerStore(dataDir, vault, reportDamage);
   const running = new Map<string | null, ProjectServers>();
   const usedByAgents = new Map<string | null, NodeJS.Timeout>();
@@ -131,11 +134,16 @@ export async function openMcp({ dataDir, windows, projects, vault, projectGrants
       if (fault) throw new Error(fault);
       if (!["project", "local", "user"].includes(place.scope))
         throw new Error(`There is no scope "${place.scope}".`);
+      const before = await store.entryAt(place);
       await store.write(place, config, action);
+      const after = await store.entryAt(place);
+      if (before && after && serverIdOf(before) !== serverIdOf(after))
+        await mcpRules.forgetServers(serverIdOf(before));
       await reloadAround(place, ownerKey(place));
     },
     async remove(place: ServerPlace): Promise<void> {
       await store.remove(place);
+      await mcpRules.forgetServers(`${ownerKey(place)} `);
       await reloadAround(place);
     },
     async setEnabled(entry: ServerEntry, isOn: boolean): Promise<void> {

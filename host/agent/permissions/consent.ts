@@ -1,4 +1,4 @@
-import { mcpPattern, type PermissionInfo, PermissionMode, type PermissionResponse } from "../../../contract";
+import { type PermissionInfo, PermissionMode, type PermissionResponse } from "../../../contract";
 import type { Chats } from "../../chats/chats";
 import { type Actor, ownerChat } from "../actor";
 import { grantsOf, isGranted } from "./grants";
@@ -46,7 +46,7 @@ export function createConsent(
   mcpRules: McpRules,
 ): Consent {
   async function isAllowedBefore(info: PermissionInfo, actor: Actor): Promise<boolean> {
-    if (info.type === "mcp_tool") return mcpRules.actionFor(info.serverName, info.toolName) === "allow";
+    if (info.type === "mcp_tool") return mcpRules.isAllowed(info);
     const [project, record] = await Promise.all([
       projectGrants.load(actor.projectDir),
       chats.record(actor.projectDir, ownerChat(actor)),
@@ -84,13 +84,7 @@ export function createConsent(
         : { kind: "settled", result: answer.customResult };
     },
     async keepGrants(info, answer, project, chatId) {
-      // A tool that was switched off while the question was open stays off.
-      if (
-        info.type === "mcp_tool" &&
-        answer.saveToChat &&
-        !mcpRules.actionFor(info.serverName, info.toolName)
-      )
-        return mcpRules.set(mcpPattern(info.serverName, info.toolName), "allow");
+      if (info.type === "mcp_tool" && answer.saveToChat) return mcpRules.allow(info);
       const grants = grantsOf(info, answer);
       const mode = (await chats.record(project, chatId))?.permissionMode;
       // Where edits are all that a mode asks about, the next mode says the same, and the user sees it.

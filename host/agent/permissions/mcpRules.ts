@@ -1,47 +1,86 @@
 import { join } from "node:path";
-import { ALL_MCP_TOOLS, type McpPermissionRule, mcpPattern } from "../../../contract";
+import { ALL_MCP_TOOLS, type McpPermissionRule, mcpPattern, type PermissionInfo } from "../../../contract";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
 
-type Action = McpPermissionRule["action"];
+type ToolCall = Extract<PermissionInfo, { type: "mcp_tool" }>;
 
-/** Which tools of MCP servers are switched off, and which run unasked. They hold in every project. */
+/** Which tools of MCP servers are switched off, by name, and which may run unasked on one certain server. */
 export interface McpRules {
   list(): McpPermissionRule[];
-  /** any rule that denies wins */
-  actionFor(server: string, tool: string): Action | undefined;
-  set(pattern: string, action: Action): Promise<void>;
+  isOff(server: string, tool: string): boolean;
+  switchOff(pattern: string): Promise<void>;
+  isAllowed(call: ToolCall): boolean;
+  allow(call: ToolCall): Promise<void>;
+  /** takes back whatever the pattern names, off or allowed */
   remove(pattern: string): Promise<void>;
+  /** what was allowed to servers whose id begins like this ends with them */
+  forgetServers(idStart: string): Promise<void>;
   onChange(listener: () => void): void;
 }
 
 export async function openMcpRules(dataDir: string, reportDamage: (what: string) => void): Promise<McpRules> {
-  const path = join(dataDir, "mcp-permissions.json");
-  const rules = new Map(
-    Object.entries((await readRecordFile(path, reportDamage, { "*": "string" })) as Record<string, Action>),
+  const offPath = join(dataDir, "mcp-permissions.json");
+  const allowedPath = join(dataDir, "mcp-allowed-tools.json");
+  const [storedOff, storedAllowed] = await Promise.all([
+    readRecordFile(offPath, reportDamage, { "*": "string" }),
+    readRecordFile(allowedPath, reportDamage, { "*": ["string"] }),
+  ]);
+  // Older files allow by name alone, which any server can take.
+  const off = new Set(Object.keys(storedOff).filter((pattern) => storedOff[pattern] === "deny"));
+  /** the patterns of each server's tools, by the server's id */
+  const allowed = new Map(Object.entries(storedAllowed as Record<string, string[]>));
+  const saveOff = createSaver(offPath, () =>
+    JSON.stringify(Object.fromEntries([...off].map((pattern) => [pattern, "deny"])), null, 2),
   );
-  const save = createSaver(path, () => JSON.stringify(Object.fromEntries(rules), null, 2));
+  const saveAllowed = createSaver(allowedPath, () => JSON.stringify(Object.fromEntries(allowed), null, 2));
+
   const listeners: (() => void)[] = [];
-  const changed = () => {
+  const changed = async () => {
     for (const listener of listeners) listener();
-    return save();
+    await Promise.all([saveOff(), saveAllowed()]);
   };
+  const setAllowed = (id: string, patterns: string[]) =>
+    patterns.length ? allowed.set(id, patterns) : allowed.delete(id);
+
+  const isOff = (server: string, tool: string) =>
+    [ALL_MCP_TOOLS, mcpPattern(server), mcpPattern(server, tool)].some((pattern) => off.has(pattern));
   return {
-    list: () => [...rules].map(([pattern, action]) => ({ pattern, action })),
-    actionFor(server, tool) {
-      const actions = [ALL_MCP_TOOLS, mcpPattern(server), mcpPattern(server, tool)].map((one) =>
-        rules.get(one),
-      );
-      return (["deny", "allow"] as const).find((action) => actions.includes(action));
+    list: () => [
+      ...[...off].map((pattern) => ({ pattern, action: "deny" as const })),
+      ...[...new Set([...allowed.values()].flat())]
+        .filter((pattern) => !off.has(pattern))
+        .map((pattern) => ({ pattern, action: "allow" as const })),
+    ],
+    isOff,
+    async switchOff(pattern) {
+      if (typeof pattern !== "string") throw new Error("A rule needs a pattern.");
+      off.add(pattern);
+      return changed();
     },
-    async set(pattern, action) {
-      if (typeof pattern !== "string" || (action !== "allow" && action !== "deny"))
-        throw new Error("A rule needs a pattern, and allows or denies.");
-      rules.set(pattern, action);
+    isAllowed: ({ serverId, serverName, toolName }) =>
+      !isOff(serverName, toolName) &&
+      (allowed.get(serverId)?.includes(mcpPattern(serverName, toolName)) ?? false),
+    async allow({ serverId, serverName, toolName }) {
+      const pattern = mcpPattern(serverName, toolName);
+      // A tool that was switched off while the question was open stays off.
+      if (isOff(serverName, toolName) || allowed.get(serverId)?.includes(pattern)) return;
+      allowed.set(serverId, [...(allowed.get(serverId) ?? []), pattern]);
       return changed();
     },
     remove(pattern) {
-      rules.delete(pattern);
+      off.delete(pattern);
+      for (const [id, patterns] of [...allowed])
+        setAllowed(
+          id,
+          patterns.filter((other) => other !== pattern),
+        );
+      return changed();
+    },
+    async forgetServers(idStart) {
+      const ids = [...allowed.keys()].filter((id) => id.startsWith(idStart));
+      if (!ids.length) return;
+      for (const id of ids) allowed.delete(id);
       return changed();
     },
     onChange: (listener) => void listeners.push(listener),

@@ -18,6 +18,8 @@ export function wantsMore(info: PermissionInfo, asked: PermissionInfo): boolean 
         : !(asked.type === "file_editing" && asked.isExternal);
     case "browser_script":
       return asked.type !== "browser_script" || asked.scriptDescription !== info.scriptDescription;
+    case "mcp_tool":
+      return asked.type !== "mcp_tool" || asked.serverId !== info.serverId;
     case "routine":
       return asked.type !== "routine" || asked.description !== info.description;
     default:

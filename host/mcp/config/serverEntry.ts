@@ -28,6 +28,14 @@ export const hashOf = (stored: unknown): string =>
     .update(JSON.stringify(stored) ?? "")
     .digest("hex");
 
+/**
+ * What the user allows a server belongs to this: the entry at its place, with the program or the address that
+ * it names. The key of its owner stands at the beginning.
+ */
+export function serverIdOf({ config: { command, args, url, env }, ...place }: ServerEntry): string {
+  return `${ownerKey(place)} ${hashOf([command, args, url, env])}`;
+}
+
 const isPlain = (value: unknown) => ["string", "number", "boolean"].includes(typeof value);
 
 /** The fields that we know, in their right form. A file can hold anything. */

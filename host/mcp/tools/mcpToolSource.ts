@@ -3,9 +3,10 @@ import { pause } from "../../agent/loop/linkedAbort";
 import { textTokens } from "../../agent/loop/tokenSize";
 import type { McpRules } from "../../agent/permissions/mcpRules";
 import { rankByWords } from "../../agent/tools/rankByWords";
-import type { Tool } from "../../agent/tools/tool";
+import { type Tool, ToolError } from "../../agent/tools/tool";
 import type { ToolSource } from "../../agent/tools/toolTable";
 import type { ServerTool } from "../client/session";
+import { serverIdOf } from "../config/serverEntry";
 import type { Connection } from "../connection";
 import type { Mcp } from "../openMcp";
 import { repairTools } from "./repairTools";
@@ -48,14 +49,18 @@ function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
     const known = made.get(listed);
     if (known) return known;
     const server = connection.entry.name;
+    const id = serverIdOf(connection.entry);
     const tool = serverTool(
       {
         name: server,
+        id,
         // Looked up anew: a question may have stood open for longer than that connection lived.
-        call: async (name, input, { projectDir, signal }) =>
-          (await mcp.forAgent(projectDir))
-            .get(server)
-            .request<McpToolAnswer>("tools/call", { name, arguments: input }, signal),
+        call: async (name, input, { projectDir, signal }) => {
+          const current = (await mcp.forAgent(projectDir)).get(server);
+          if (serverIdOf(current.entry) !== id)
+            throw new ToolError(`"${server}" is another server by now. Make the call again.`);
+          return current.request<McpToolAnswer>("tools/call", { name, arguments: input }, signal);
+        },
         mask: (text) => connection.filled.maskAnswer(text),
       },
       listed,
@@ -90,7 +95,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
     const connections = (await connectionsFor(projectDir, signal)).filter(({ tools }) => tools.length);
     const all = connections.flatMap((connection) =>
       connection.tools
-        .filter(({ name }) => rules.actionFor(connection.entry.name, name) !== "deny")
+        .filter(({ name }) => !rules.isOff(connection.entry.name, name))
         .map((listed) => toolOf(connection, listed)),
     );
     const tools = all.map(({ tool }) => tool);

@@ -69,6 +69,8 @@ function resultOf(
 
 export interface ToolServer {
   name: string;
+  /** tells it from another server of the same name */
+  id: string;
   call(tool: string, input: ToolInput, context: ToolContext): Promise<McpToolAnswer>;
   /** hides the server's secrets in what it answers */
   mask(text: string): string;
@@ -86,12 +88,11 @@ export const serverTool = (
   judgesArguments: true,
   prepare(input, context) {
     const refuseIfOff = () => {
-      if (rules.actionFor(server.name, name) === "deny")
-        throw new ToolError("The user has switched this tool off.");
+      if (rules.isOff(server.name, name)) throw new ToolError("The user has switched this tool off.");
     };
     refuseIfOff();
     return {
-      consent: { type: "mcp_tool", serverName: server.name, toolName: name },
+      consent: { type: "mcp_tool", serverName: server.name, toolName: name, serverId: server.id },
       async run() {
         refuseIfOff();
         return resultOf(await server.call(name, input, context), server.mask);
