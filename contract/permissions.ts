@@ -24,6 +24,8 @@ export type PermissionInfo =
       isExternal?: boolean;
       /** the file can make programs run, so writing it counts as a command */
       startsPrograms?: boolean;
+      /** the lines from the first to the last that differ; `line` is that of the first, counted from 1 */
+      changed?: { line: number; before: string; after: string };
       oldContent?: string;
       newContent?: string;
       editWhat?: string;

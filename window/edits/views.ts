@@ -3,6 +3,9 @@ import { lazyView } from "../kit";
 export const MessageDiffView = lazyView(
   async () => (await import("./messageDiff/MessageDiffView")).MessageDiffView,
 );
+export const ProposedChange = lazyView(
+  async () => (await import("./diffView/ProposedChange")).ProposedChange,
+);
 export const ReviewTabView = lazyView(
   async () => (await import("./reviewViews/ReviewTabView")).ReviewTabView,
 );

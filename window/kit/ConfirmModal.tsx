@@ -2,6 +2,7 @@ import { type ReactNode, useId, useLayoutEffect, useRef } from "react";
 import styles from "./ConfirmModal.module.css";
 import { Dialog, DialogButtons, DialogTitle } from "./Dialog";
 import { prefersReducedMotion } from "./hooks/usePrefersReducedMotion";
+import { useSettledKeys } from "./hooks/useSettledKeys";
 import { getModalMotionVariants } from "./modalMotion";
 
 interface ConfirmModalProps {
@@ -11,6 +12,8 @@ interface ConfirmModalProps {
   actions: ReactNode;
   tone?: "default" | "danger";
   onCancel: () => void;
+  /** nobody has just asked for it: no key answers it that was meant for what the user was writing */
+  comesByItself?: boolean;
   /** it is answered and plays its exit; see `usePresence` */
   isLeaving?: boolean;
   /** names the dimmed area and the dialog for tests */
@@ -23,12 +26,14 @@ export function ConfirmModal({
   children,
   actions,
   tone = "default",
+  comesByItself = false,
   onCancel,
   isLeaving = false,
   testIds,
 }: ConfirmModalProps) {
   const id = useId();
   const card = useRef<HTMLDivElement>(null);
+  const guardKeys = useSettledKeys();
   useLayoutEffect(() => {
     if (!card.current?.animate) return;
     const { backdrop, modal } = getModalMotionVariants(prefersReducedMotion());
@@ -44,6 +49,7 @@ export function ConfirmModal({
       aria-describedby={`${id}-body`}
       data-testid={testIds?.dialog}
       className={tone === "danger" ? styles.danger : ""}
+      onKeyDownCapture={comesByItself ? guardKeys : undefined}
       backdrop={{ inert: isLeaving, className: styles.backdrop, "data-testid": testIds?.backdrop }}
       onCancel={onCancel}
     >

@@ -28,6 +28,7 @@ export { useModalFocusTrap } from "./hooks/useModalFocusTrap";
 export { useNow } from "./hooks/useNow";
 export { prefersReducedMotion, usePrefersReducedMotion } from "./hooks/usePrefersReducedMotion";
 export { usePresence } from "./hooks/usePresence";
+export { useSettledKeys } from "./hooks/useSettledKeys";
 export { useStableRecord } from "./hooks/useStableRecord";
 export { useSubscribed } from "./hooks/useSubscribed";
 export { useWindowEvent } from "./hooks/useWindowEvent";

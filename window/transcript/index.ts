@@ -6,8 +6,8 @@
  * list, and the Markdown parser with it, is loaded when a chat first has a message (`views.ts`).
  *
  * Questions for consent are kept once for each chat (`permissions/permissionStore.ts`), whichever views show
- * them, also after a reload. A question takes the keyboard from an empty composer only
- * (`answering/useAnswerFocus.ts`).
+ * them, also after a reload. Each shows the whole act (`permissions/WholeAct.tsx`), and takes the keyboard only
+ * while it is wholly in view, from somebody who does nothing else (`answering/useAnswerFocus.tsx`).
  *
  * Text from a model is never markup: raw HTML stays text, links are judged by `links/classifyMarkdownLink.ts`,
  * and diagrams are drawn in a thread of their own and cleaned before they are shown or stored.
@@ -43,6 +43,7 @@ export {
   type ImageCarouselProps,
   type TranscriptNeeds,
 } from "./needs";
+export { CallArguments } from "./permissions/CallArguments";
 export { useErrorReportStore } from "./reports/errorReportStore";
 export { REVEAL_SKIP_EVENT, useIsRevealing } from "./reveal/streamingRevealTracker";
 export { transcriptForEngine } from "./servicesBelow";

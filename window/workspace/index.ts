@@ -16,6 +16,7 @@ export { PaneTreeView } from "./panes/SplitTreeView";
 export type { StayingTabViewProps, TabKinds } from "./panes/tabKinds";
 export { ChatTab, FileTab, ReviewTab } from "./panes/tabViews";
 export { workspaceForChat, workspaceForTranscript } from "./servicesBelow";
+export { useCloseTabConfirmStore } from "./tabs/closing/closeTabConfirmStore";
 export { useTabClosing } from "./tabs/closing/useTabClosing";
 export { dockBesideChat, dockTargetOf } from "./tabs/docking";
 export { Favicon } from "./tabs/faces/TabIcon";

@@ -77,7 +77,10 @@ export function createConsent(
         signal,
       );
       if (!answer.approved) return denial(answer);
-      if (info.type === "question") return { kind: "answered", result: answersText(info, answer) };
+      if (info.type === "question")
+        return answer.userAnswers?.length || answer.userAnswer
+          ? { kind: "answered", result: answersText(info, answer) }
+          : { kind: "denied", reason: "The user gave no answer. Go on without it, or ask again." };
       await consent.keepGrants(info, answer, actor.projectDir, ownerChat(actor));
       return answer.customResult === undefined
         ? unlessLowered(info, actor)
@@ -127,6 +130,6 @@ function answersText(
   const question = info.questions?.[0]?.question ?? info.question ?? "";
   const answers = userAnswers?.length
     ? userAnswers.map(({ question, answer }) => ({ question, answer }))
-    : [{ question, answer: userAnswer ?? "[No answer provided]" }];
+    : [{ question, answer: userAnswer ?? "" }];
   return JSON.stringify({ answers, ...(autoAnswered ? { autoAnswered: true } : {}) });
 }

@@ -2,6 +2,7 @@ import { lstat } from "node:fs/promises";
 import { PermissionMode } from "../../../contract";
 import type { FileChanges } from "../../fileChanges/fileChanges";
 import { ownerChat } from "../actor";
+import { changedPart } from "./changedPart";
 import { readTextFile, writeTextFile } from "./fileText";
 import { readingConsent } from "./readingConsent";
 import { type PreparedCall, type ToolContext, ToolError } from "./tool";
@@ -66,7 +67,7 @@ export async function prepareFileChange(
       (await startsPrograms()) && { startsPrograms: true }),
   };
   return {
-    consent: asked,
+    consent: { ...asked, changed: changedPart(before ?? "", after) },
     resolvedPath: path,
     change: { ...asked, oldContent: before ?? "", newContent: after, editWhat: what, editWhy: why },
     run: async () => {

@@ -1,6 +1,16 @@
 import { useEffect, useState } from "react";
+import { isRecord } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { Button, ConfirmModal, SparkleIcon, TextInput, usePresence, WarningIcon } from "../../kit";
+import {
+  Button,
+  ConfirmModal,
+  SparkleIcon,
+  TextInput,
+  usePresence,
+  useSettledKeys,
+  WarningIcon,
+} from "../../kit";
+import { CallArguments } from "../../transcript";
 import styles from "./Confirmations.module.css";
 import {
   type DestructiveQuestion,
@@ -12,15 +22,21 @@ export function CompanionConfirmationToastHost() {
   const { t } = useTranslation();
   const oldest = useCompanionConfirmationStore(({ pending }) => pending.at(0));
   const { shown, isLeaving } = usePresence(oldest);
+  const guardKeys = useSettledKeys();
   useEffect(() => {
     if (!oldest) return;
     const before = document.activeElement;
     const deny = () => oldest.answer("deny");
-    document.getElementById(`companion-toast-deny-${oldest.token}`)?.focus();
+    // Whoever is in a text goes on with it; the question is read out to them.
+    const isWriting = before?.matches("input, textarea, [contenteditable=true], iframe");
+    const button = document.getElementById(`companion-toast-deny-${oldest.token}`);
+    if (!isWriting) button?.focus();
     window.addEventListener("blur", deny);
     return () => {
       window.removeEventListener("blur", deny);
-      if (before instanceof HTMLElement) before.focus();
+      const isLeft =
+        document.activeElement === document.body || button?.parentElement?.contains(document.activeElement);
+      if (isLeft && before instanceof HTMLElement) before.focus();
     };
   }, [oldest]);
   return (
@@ -29,6 +45,7 @@ export function CompanionConfirmationToastHost() {
         <div
           key={shown.token}
           role="dialog"
+          onKeyDownCapture={guardKeys}
           inert={isLeaving}
           aria-label={t("common:companion.confirm.label")}
           aria-describedby={`companion-toast-body-${shown.token}`}
@@ -41,9 +58,10 @@ export function CompanionConfirmationToastHost() {
           <small className={styles.action}>
             {t("common:companion.confirm.action", { id: shown.actionId })}
           </small>
-          <p id={`companion-toast-body-${shown.token}`}>
-            {t("common:companion.confirm.question", { verb: shown.verb })}
-          </p>
+          <div id={`companion-toast-body-${shown.token}`} className={styles.question}>
+            <p>{t("common:companion.confirm.question", { verb: shown.verb })}</p>
+            <CallArguments args={isRecord(shown.args.preset) ? shown.args.preset : shown.args} />
+          </div>
           <div className={styles.buttons}>
             <Button id={`companion-toast-deny-${shown.token}`} onClick={() => shown.answer("deny")}>
               {t("common:buttons.deny")}
@@ -79,6 +97,7 @@ function DestructiveConfirmationModal({
   return (
     <ConfirmModal
       tone="danger"
+      comesByItself
       isLeaving={isLeaving}
       onCancel={decline}
       title={

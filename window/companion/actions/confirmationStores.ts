@@ -9,7 +9,10 @@ interface Question<Answer> {
   answer(answer: Answer): void;
 }
 
-export type ToastQuestion = Question<ToastAnswer>;
+export interface ToastQuestion extends Question<ToastAnswer> {
+  /** what it would be done to */
+  args: Record<string, unknown>;
+}
 export interface DestructiveQuestion extends Question<"confirm" | "decline"> {
   destructiveDetail: string;
   /** what the user must type */

@@ -69,7 +69,7 @@ export async function invokeCompanionAction(id: string, given: unknown): Promise
     );
   if (tier === "tier-3") return putToUser(id, args);
   if (tier === "tier-2" && !config().alwaysAllowedActions.includes(id)) {
-    const answer = await askToAllow({ actionId: id, verb: verbOf(id) });
+    const answer = await askToAllow({ actionId: id, verb: verbOf(id), args });
     if (!answer)
       return refuse(id, "confirmation-queue-full", "too many confirmations pending — please clear one first");
     if (answer === "deny") return refuse(id, "user-denied", "user denied the action");

@@ -3,6 +3,7 @@ import { useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { SettingContainer, SettingsPage } from "../../kit";
 import { AutoAnswerSettings } from "./AutoAnswerSettings";
+import { CloseChainedTabsSetting } from "./CloseChainedTabsSetting";
 import { PermissionsManager } from "./PermissionsManager";
 import styles from "./PermissionsManager.module.css";
 
@@ -13,6 +14,7 @@ export function PermissionsSettingsPage() {
   return (
     <SettingsPage id="setting-permissions">
       <AutoAnswerSettings />
+      <CloseChainedTabsSetting />
       {projectPath ? (
         <PermissionsManager key={projectPath} projectPath={projectPath} chatId={chatId} />
       ) : (

@@ -428,6 +428,13 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
     keywords: ["permissions", "allow", "deny", "access", "project"],
   },
   {
+    id: "setting-close-chained-tabs",
+    tab: "permissions",
+    label: "Let agents close their tabs",
+    section: "Permissions",
+    keywords: ["close", "tab", "agent", "always allow", "new chat"],
+  },
+  {
     id: "setting-auto-answer-questions",
     tab: "permissions",
     label: 'Auto-answer questions in "Vantre take the wheel"',

@@ -1,4 +1,4 @@
-import { useState } from "react";
+import { useRef, useState } from "react";
 import type { DagTask } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import {
@@ -11,6 +11,7 @@ import {
   IconButton,
   PlanIcon,
   PlayIcon,
+  passFocusOn,
   StopIcon,
   WarningIcon,
 } from "../../kit";
@@ -34,7 +35,9 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
   const { isPlanPending, isExecuting, isCancelled, counts } = session;
   const waiting = isCancelled ? [] : [...session.tasks.values()].filter(needsInput);
   const progress = !isPlanPending && <Progress counts={counts} isActive={isExecuting} />;
-  const buttons = <Buttons sessionId={sessionId} session={session} />;
+  const buttons = (
+    <Buttons sessionId={sessionId} session={session} canApprove={isPlanPending && !isCollapsed} />
+  );
   return (
     <section
       className={styles.card}
@@ -67,6 +70,7 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
       {!isCollapsed && (
         <div className={styles.body}>
           <Summary session={session} />
+          {isPlanPending && <Tasks tasks={[...session.tasks.values()]} />}
           {isPlanPending && <p className={styles.note}>{t("chat:missionControl.rightsNote")}</p>}
           {progress}
           <div className={styles.row}>{buttons}</div>
@@ -98,11 +102,33 @@ function Summary({ session: { tasks, counts, isInterrupted, isCancelled } }: Pic
   return <p className={styles.note}>{parts.filter(Boolean).join(" · ")}</p>;
 }
 
-function Buttons({ sessionId, session: { isPlanPending, isInterrupted, isExecuting } }: PlanProps) {
+/** What the plan's agents will be told: approving it is a yes to all of this. */
+const Tasks = ({ tasks }: { tasks: DagTask[] }) => (
+  // biome-ignore lint/a11y/noNoninteractiveTabindex: a long plan is read by keyboard too
+  <ol className={styles.tasks} tabIndex={0} data-testid="dag-plan-tasks">
+    {tasks.map(({ id, title, description }) => (
+      <li key={id}>
+        <strong>{title}</strong>
+        <p>{description}</p>
+      </li>
+    ))}
+  </ol>
+);
+
+interface ButtonsProps extends PlanProps {
+  /** the user sees what the plan would do */
+  canApprove: boolean;
+}
+
+function Buttons({ sessionId, session: { isInterrupted, isExecuting }, canApprove }: ButtonsProps) {
   const { t } = useTranslation();
+  const group = useRef<HTMLSpanElement>(null);
+  // What takes the place of a pressed button stands last; the first of the others is always there.
+  const keepFocus = () =>
+    passFocusOn(group.current, () => group.current?.querySelector<HTMLElement>("button:last-child"));
   return (
-    <>
-      {isPlanPending && (
+    <span ref={group} className={styles.buttons} onClickCapture={keepFocus}>
+      {canApprove && (
         <Button
           variant="primary"
           data-testid="execute-plan"
@@ -128,7 +154,7 @@ function Buttons({ sessionId, session: { isPlanPending, isInterrupted, isExecuti
           {t("chat:missionControl.stop")}
         </Button>
       )}
-    </>
+    </span>
   );
 }
 

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { useChatStore } from "../../chat";
 import { useIsStudioMode } from "../../core";
 import { PhoneChatOfferBanner, RemoteTurnPanel, watchRemoteSession } from "../../engine";
+import { UnseenQuestions } from "../answering/UnseenQuestion";
 import { useShownChatId } from "../chatContext/chatId";
 import { useIsChatEmpty, useIsChatLoading } from "../chatContext/chatSelectors";
 import { needs } from "../needs";
@@ -32,6 +33,7 @@ export function ChatUI() {
           ) : (
             <ChatMessages />
           )}
+          <UnseenQuestions />
           <DAGPlanCard sessionId={chatId} />
           <RemoteTurnPanel sessionId={chatId} />
           <PhoneChatOfferBanner />

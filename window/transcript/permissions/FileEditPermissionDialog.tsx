@@ -1,28 +1,31 @@
+import type { PermissionInfo } from "../../../contract";
 import { useTranslation } from "../../i18n";
-import { ExternalWarningLabel } from "./ExternalWarningLabel";
 import { PermissionButton } from "./PermissionButton";
 import { PermissionShell } from "./PermissionShell";
+import { canBeAllowedForGood, isDangerous, isOutsideProject } from "./PermissionWarnings";
+import { WholeAct } from "./WholeAct";
 
 interface FileEditPermissionDialogProps {
-  filepath: string;
-  isExternal: boolean;
-  startsPrograms: boolean;
+  info: Extract<PermissionInfo, { type: "file_editing" }>;
+  /** the file's row above shows its changes, to choose among them */
+  areChangesShown: boolean;
   onDeny(): void;
   onApprove(approved: boolean, saveToChat: boolean): void;
   onKeepSelections(): void;
   onAlwaysAllow(): void;
 }
 
-/** Asks for consent to an edit whose changes are shown above. */
+/** Asks for consent to an edit that has a row with its changes. */
 export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
   const { t } = useTranslation();
-  const { filepath, isExternal, startsPrograms } = props;
-  const warns = isExternal || startsPrograms;
+  const { info, areChangesShown } = props;
+  const warns = isOutsideProject(info) || isDangerous(info);
   return (
     <PermissionShell
       isExternal={warns}
-      hideAlwaysAllow={startsPrograms}
+      hideAlwaysAllow={!canBeAllowedForGood(info)}
       showDenialFlow={false}
+      wrapContent={false}
       alwaysAllowWrapperTestId="file-edit-permission-always-allow"
       onDeny={props.onDeny}
       onApprove={() => props.onApprove(true, false)}
@@ -33,11 +36,9 @@ export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
         </PermissionButton>
       }
     >
-      {isExternal && (
-        <ExternalWarningLabel>{t("chat:fileEdit.outsideProjectDirectory")}</ExternalWarningLabel>
-      )}
-      {startsPrograms && <ExternalWarningLabel>{t("chat:fileEdit.startsPrograms")}</ExternalWarningLabel>}
-      <code>{t("chat:fileEdit.allowEditTo", { filepath })}</code>
+      <WholeAct info={areChangesShown ? { ...info, changed: undefined } : info} args={{}}>
+        {t("chat:fileEdit.allowEditTo", { filepath: info.filepath })}
+      </WholeAct>
     </PermissionShell>
   );
 }

@@ -38,19 +38,21 @@ export function PermissionShell({
   const { t } = useTranslation();
   const [isDenying, setDenying] = useState(false);
   const frame = useRef<HTMLDivElement>(null);
-  const guardKeys = useAnswerFocus(frame, '[data-variant^="yes"]');
+  const label = t("chat:subagent.permission.required");
+  const { guardKeys, announcement } = useAnswerFocus(frame, '[data-variant^="yes"]', label);
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
     <div
       ref={frame}
       role="group"
-      aria-label={t("chat:subagent.permission.required")}
+      aria-label={label}
       onKeyDownCapture={guardKeys}
       className={styles.shell}
       data-external={isExternal || undefined}
       data-testid={testId}
     >
+      {announcement}
       {wrapContent ? <div className={styles.content}>{children}</div> : children}
       {isDenying ? (
         <DenialForm

@@ -8,6 +8,10 @@ export const isDangerous = (info: PermissionInfo): boolean =>
   (info.type === "bash" && info.dangerous === true) ||
   (info.type === "file_editing" && info.startsPrograms === true);
 
+/** Whether "always" means anything for it. */
+export const canBeAllowedForGood = (info: PermissionInfo): boolean =>
+  !isDangerous(info) && !["routine", "question", "screenshot", "browser_script"].includes(info.type);
+
 export const isOutsideProject = (info: PermissionInfo): boolean =>
   (info.type === "file_editing" || info.type === "directory") && info.isExternal === true;
 

@@ -1,24 +1,23 @@
+import { useState } from "react";
 import type { PermissionInfo } from "../../../contract";
 import type { ToolPermissionHandler } from "../tools/toolViewModel";
-import { CommandContent } from "./CommandContent";
 import { tokenizeCommandForPermission } from "./commandTokens";
-import { PermissionContent } from "./PermissionContent";
-import styles from "./PermissionContent.module.css";
 import { PermissionShell } from "./PermissionShell";
-import { isDangerous, isOutsideProject, PermissionWarnings } from "./PermissionWarnings";
+import { canBeAllowedForGood, isDangerous, isOutsideProject } from "./PermissionWarnings";
+import { WholeAct } from "./WholeAct";
 
 interface ToolPermissionPromptProps {
   info: PermissionInfo;
+  args: unknown;
   onResponse: ToolPermissionHandler;
-  scopeLength: number;
-  setScopeLength(length: number): void;
 }
 
 /** Asks for consent to a tool call, below its row. */
-export function ToolPermissionPrompt({ info, onResponse, ...scope }: ToolPermissionPromptProps) {
+export function ToolPermissionPrompt({ info, args, onResponse }: ToolPermissionPromptProps) {
+  const [length, setLength] = useState(1);
   const commandScope =
     info.type === "bash"
-      ? tokenizeCommandForPermission(info.fullCommand).tokens.slice(0, scope.scopeLength).join(" ")
+      ? tokenizeCommandForPermission(info.fullCommand).tokens.slice(0, length).join(" ")
       : undefined;
   return (
     <PermissionShell
@@ -27,15 +26,12 @@ export function ToolPermissionPrompt({ info, onResponse, ...scope }: ToolPermiss
       isExternal={
         isDangerous(info) || isOutsideProject(info) || (info.type === "routine" && info.destructive === true)
       }
-      hideAlwaysAllow={isDangerous(info) || info.type === "routine"}
+      hideAlwaysAllow={!canBeAllowedForGood(info)}
       onDeny={(reason) => onResponse(false, false, reason)}
       onApprove={() => onResponse(true, false, undefined, commandScope)}
       onAlwaysAllow={() => onResponse(true, true, undefined, commandScope)}
     >
-      <div className={styles.body}>
-        <PermissionWarnings info={info} />
-        {info.type === "bash" ? <CommandContent info={info} {...scope} /> : <PermissionContent info={info} />}
-      </div>
+      <WholeAct info={info} args={args} scope={{ length, setLength }} />
     </PermissionShell>
   );
 }

@@ -23,11 +23,8 @@ it("tells what a command writes", () => {
 
 it.each([
   ["ls -la", false],
-  ["cat > a <<'EOF'\nrm -rf x $(y)\nEOF\n", false],
-  ["cat > a <<EOF\n$(curl example.com)\nEOF", true],
-  ["cat <<EOF | sh\nrm x\nEOF", true],
-  ["cat > a <<EOF\nx\nEOF\nrm -rf y", true],
-  ["bash <<'EOF'\nrm -rf y\nEOF", true],
+  ["cat > a <<'EOF'\nrm -rf x $(y)\nEOF\n", true],
+  ["ls\nrm -rf y", true],
   ["bash -c 'first a harmless part and then rm -rf y'", true],
 ])("shows all of %j: %s", (command, isNeeded) => {
   expect(hidesPartOfCommand(command, tokenizeCommandForPermission(command).tokens)).toBe(isNeeded);

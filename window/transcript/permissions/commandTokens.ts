@@ -64,20 +64,9 @@ function mergeIssueCreateFlagValues(tokens: string[]): string[] {
 /** What fits into the box of one word. */
 const SHOWN_WORD_LENGTH = 24;
 
-/**
- * Whether the words tell less than the command does. Only the text of a plain write into a file may stay
- * unseen: nobody should allow what wasn't shown.
- */
-export function hidesPartOfCommand(command: string, tokens: readonly string[]): boolean {
-  const heredoc = /(?<!<)<<(-?)\s*(["']?)(\w+)\2([^\n]*)\n?([\s\S]*)$/.exec(command);
-  if (!heredoc) return tokens.some((token) => token.length > SHOWN_WORD_LENGTH || token.includes("\n"));
-  const [, tabs, quote, delimiter, restOfLine, text] = heredoc;
-  const lines = text.split("\n");
-  const end = lines.findIndex((line) => (tabs ? line.replace(/^\t+/, "") : line) === delimiter);
-  const after = end < 0 ? "" : lines.slice(end + 1).join("\n");
-  const runsText = !/^(?:cat|tee)$/.test(tokens[0] ?? "") || (!quote && /\$\(|`/.test(text));
-  return runsText || Boolean(restOfLine.trim() || after.trim());
-}
+/** Whether the words tell less than the command does: nobody should allow what wasn't shown. */
+export const hidesPartOfCommand = (command: string, tokens: readonly string[]): boolean =>
+  command.trim().includes("\n") || tokens.some((token) => token.length > SHOWN_WORD_LENGTH);
 
 export const escapeAngleBrackets = (text: string | null | undefined): string =>
   (text ?? "").replaceAll("<", "&lt;").replaceAll(">", "&gt;");

@@ -34,7 +34,12 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   const draft = useQuestionDraftStore(({ drafts }) => drafts[key]) ?? firstDraft;
   const { timeLeft, noteInteraction } = useAutoAnswer(auto.autoAnswerDeadline, auto.autoAnswerRequestId);
   const dialog = useRef<HTMLDivElement>(null);
-  const guardKeys = useAnswerFocus(dialog, "[data-option], input");
+  const { guardKeys, announcement } = useAnswerFocus(
+    dialog,
+    "[data-option], input",
+    t("chat:toolCall.questionHeader"),
+  );
+  const hasMoved = useRef(false);
   const advancing = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   useLayoutEffect(() => {
@@ -58,6 +63,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   const isComplete = answered === questions.length;
 
   const show = (index: number) => {
+    hasMoved.current = true;
     noteInteraction();
     store.setActiveTab(key, index);
   };
@@ -66,6 +72,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   const advance = (from: number, { maySubmit }: { maySubmit: boolean }) => {
     const latest = store.getDraft(key) ?? draft;
     const step = nextStep(questions, latest, from);
+    hasMoved.current = true;
     if (typeof step === "number") store.setActiveTab(key, step);
     else if (step === "submit" && maySubmit) onSubmit(toAnswers(questions, latest));
   };
@@ -80,6 +87,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
       className={styles.dialog}
       data-testid="question-dialog"
     >
+      {announcement}
       <div className={styles.tabs} role="tablist">
         {questions.map((question, index) => (
           <button
@@ -103,6 +111,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
         question={questions[shown]}
         index={shown}
         draft={draft}
+        followsAnother={hasMoved.current}
         isRecommending={auto.autoAnswerDeadline !== undefined}
         onChoose={(value) => {
           noteInteraction();

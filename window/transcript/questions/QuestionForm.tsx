@@ -12,6 +12,8 @@ interface QuestionFormProps {
   question: QuestionItem;
   index: number;
   draft: QuestionDraft;
+  /** the user has just left another question of the dialog */
+  followsAnother: boolean;
   /** the first option would be taken by itself */
   isRecommending: boolean;
   onChoose(value: string | string[]): void;
@@ -24,7 +26,7 @@ interface QuestionFormProps {
 const isEnter = (event: KeyboardEvent) => event.key === "Enter" && !event.nativeEvent.isComposing;
 
 export function QuestionForm(props: QuestionFormProps) {
-  const { question, index, draft, onEnter } = props;
+  const { question, index, draft, followsAnother, onEnter } = props;
   const { t } = useTranslation();
   const { options = [], multiSelect } = question;
   const area = useRef<HTMLDivElement>(null);
@@ -32,9 +34,9 @@ export function QuestionForm(props: QuestionFormProps) {
 
   // The next question goes on with the keyboard where the one before it was left.
   useEffect(() => {
-    if (document.activeElement === document.body)
+    if (followsAnother && document.activeElement === document.body)
       area.current?.querySelector<HTMLElement>("[data-option], input")?.focus({ preventScroll: true });
-  }, []);
+  }, [followsAnother]);
 
   const choose = (value: string) => {
     if (!multiSelect) return props.onChoose(value);

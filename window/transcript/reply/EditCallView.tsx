@@ -83,7 +83,9 @@ function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: File
           canOpenDiffView: isAsking,
         })}
       />
-      {isAsking && <EditConsent content={content} callKey={callKey} filepath={filepath} />}
+      {isAsking && (
+        <EditConsent content={content} callKey={callKey} filepath={filepath} areChangesShown={isExpanded} />
+      )}
     </>
   );
 }
@@ -101,11 +103,17 @@ function useFailure({ payload }: ToolEventContent, hasKeptSome: boolean): string
   return mayBeWritten ? reason : t("chat:fileEdit.notWritten", { reason });
 }
 
-function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filepath: string }) {
+interface EditConsentProps extends EditCallViewProps {
+  filepath: string;
+  areChangesShown: boolean;
+}
+
+function EditConsent({ content, callKey, filepath, areChangesShown }: EditConsentProps) {
   const { chatId, messageId } = useReply();
   const { permissionRequests, createToolPermissionHandler } = useReplyPermissions();
   const answer = createToolPermissionHandler(callKey);
-  const info = permissionRequests.get(callKey)?.permissionInfo;
+  const asked = permissionRequests.get(callKey)?.permissionInfo;
+  const info = asked?.type === "file_editing" ? asked : undefined;
   const path = editedPathOf(content, info) ?? filepath;
   const keepSelections = () => {
     // Without a choice there's nothing to keep, and the edit is made as it was proposed.
@@ -115,9 +123,8 @@ function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filep
   };
   return (
     <FileEditPermissionDialog
-      filepath={path}
-      isExternal={info?.type === "file_editing" && info.isExternal === true}
-      startsPrograms={info?.type === "file_editing" && info.startsPrograms === true}
+      info={{ type: "file_editing", action: "edit", ...info, filepath: path }}
+      areChangesShown={areChangesShown}
       onDeny={() => answer(false, false)}
       onApprove={answer}
       onKeepSelections={keepSelections}

@@ -1,9 +1,11 @@
 import { useRef } from "react";
-import { isRecord, type PermissionRequest } from "../../../contract";
+import { type PermissionRequest, type PermissionResponse, parseMcpToolName } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { useAnswerFocus } from "../answering/useAnswerFocus";
 import { PermissionButton } from "../permissions/PermissionButton";
-import { isDangerous, PermissionWarnings } from "../permissions/PermissionWarnings";
+import { canBeAllowedForGood } from "../permissions/PermissionWarnings";
+import { WholeAct } from "../permissions/WholeAct";
+import { AskedQuestions } from "../questions/AskedQuestions";
 import styles from "./SubagentPermissionPrompt.module.css";
 import { useSubagentPermissionStore } from "./subagentPermissionStore";
 
@@ -33,37 +35,52 @@ export function SubagentPermissionPrompt({ subagentChatId, subagentName }: Subag
 interface PromptProps {
   request: PermissionRequest;
   name: string;
-  onAnswer(answer: { approved: boolean; saveToChat?: boolean; denialReason?: string }): void;
+  onAnswer(answer: Omit<PermissionResponse, "requestId">): void;
 }
 
 function Prompt({ request, name, onAnswer }: PromptProps) {
   const { t } = useTranslation();
   const prompt = useRef<HTMLDivElement>(null);
-  const guardKeys = useAnswerFocus(prompt, '[data-variant="yes"]');
-  const { toolCall, permissionInfo } = request;
-  const { preview, canRemember } = describe(request);
+  const { toolCall, permissionInfo: info, requestId } = request;
+  const { isMcp, serverName, toolName } = parseMcpToolName(toolCall?.name ?? "tool");
+  const isQuestion = info.type === "question";
+  const label = t(isQuestion ? "chat:toolCall.questionHeader" : "chat:subagent.permission.required");
+  const { guardKeys, announcement } = useAnswerFocus(prompt, '[data-variant="yes"]', `${label} · ${name}`);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: only keeps clicks from the card around it
     <div
       ref={prompt}
       className={styles.prompt}
       onClick={(event) => event.stopPropagation()}
-      onKeyDownCapture={guardKeys}
+      onKeyDownCapture={isQuestion ? undefined : guardKeys}
     >
+      {!isQuestion && announcement}
       <div className={styles.header}>
-        {t("chat:subagent.permission.required")} ·{" "}
-        <code>{t("chat:subagentPermissionPrompt.agentLabel", { name })}</code>
+        {label} · <code>{t("chat:subagentPermissionPrompt.agentLabel", { name })}</code>
       </div>
-      <div>
-        {t("chat:subagent.permission.wantsToRun")} <code>{toolCall?.name ?? "tool"}</code>
-      </div>
-      <PermissionWarnings info={permissionInfo} />
-      {preview && <pre className={styles.preview}>{preview}</pre>}
+      {isQuestion ? (
+        <AskedQuestions
+          id={requestId}
+          requestId={requestId}
+          info={info}
+          onAnswer={(userAnswers) => onAnswer({ approved: true, userAnswers })}
+        />
+      ) : (
+        <>
+          <div>
+            {t("chat:subagent.permission.wantsToRun")}{" "}
+            <code>{isMcp ? `${serverName} ${toolName}` : toolCall?.name}</code>
+          </div>
+          <WholeAct info={info} args={toolCall?.args} />
+        </>
+      )}
       <div className={styles.buttons}>
-        <PermissionButton variant="yes" onClick={() => onAnswer({ approved: true, saveToChat: false })}>
-          {t("common:buttons.approve")}
-        </PermissionButton>
-        {canRemember && !isDangerous(permissionInfo) && (
+        {!isQuestion && (
+          <PermissionButton variant="yes" onClick={() => onAnswer({ approved: true, saveToChat: false })}>
+            {t("common:buttons.approve")}
+          </PermissionButton>
+        )}
+        {canBeAllowedForGood(info) && info.type !== "read_only" && (
           <PermissionButton
             variant="outline"
             title={t("chat:subagent.permission.alwaysAllowTooltip")}
@@ -78,27 +95,4 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
       </div>
     </div>
   );
-}
-
-function describe({ permissionInfo: info, toolCall }: PermissionRequest): {
-  preview?: string;
-  canRemember: boolean;
-} {
-  switch (info?.type) {
-    case "bash":
-      return { preview: info.fullCommand || info.command, canRemember: true };
-    case "file_editing":
-      return { preview: info.filepath, canRemember: true };
-    case "directory":
-      return { preview: info.directory, canRemember: true };
-    case "read_only":
-      return { preview: info.filepath, canRemember: false };
-    case "question":
-      return { preview: info.prompt, canRemember: false };
-    default: {
-      const args = isRecord(toolCall?.args) ? toolCall.args : {};
-      const first = args.command ?? args.file_path ?? args.path ?? args.url;
-      return { preview: typeof first === "string" ? first : undefined, canRemember: true };
-    }
-  }
 }

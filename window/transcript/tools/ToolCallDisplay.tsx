@@ -1,13 +1,12 @@
 import { memo, useLayoutEffect, useMemo, useRef, useState } from "react";
-import type { QuestionItem } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import { PathPill } from "../mentions/PathPill";
 import { ToolPermissionPrompt } from "../permissions/ToolPermissionPrompt";
+import { AskedQuestions } from "../questions/AskedQuestions";
 import { useQuestionDraftStore } from "../questions/questionDraftStore";
 import { useQuestionHostStore } from "../questions/questionHostStore";
 import type { ModelSize } from "../status/modelColors";
-import { QuestionDialog } from "../views";
 import { parseJsonObject } from "./parseJsonObject";
 import { SkillActivationCard } from "./results/SkillActivationCard";
 import styles from "./ToolCallDisplay.module.css";
@@ -25,11 +24,10 @@ interface ToolCallDisplayProps {
 /** One tool call of a reply: a row, and below it what it asks or gave. */
 export const ToolCallDisplay = memo(({ tool, modelType = "large" }: ToolCallDisplayProps) => {
   const skill = tool.toolName === "invoke_skill" ? parseJsonObject(tool.input) : undefined;
-  const isAsking =
-    tool.state === "pending_permission" &&
-    tool.permissionInfo?.type === "question" &&
-    tool.onPermissionResponse !== undefined;
-  useQuestionHost(tool, isAsking);
+  const { permissionInfo: info, onPermissionResponse: respond } = tool;
+  const question =
+    tool.state === "pending_permission" && info?.type === "question" && respond ? info : undefined;
+  useQuestionHost(tool, question !== undefined);
 
   if (typeof skill?.name === "string" && skill.name)
     return (
@@ -40,7 +38,15 @@ export const ToolCallDisplay = memo(({ tool, modelType = "large" }: ToolCallDisp
         error={tool.error}
       />
     );
-  if (isAsking) return <Question tool={tool} />;
+  if (question)
+    return (
+      <AskedQuestions
+        id={tool.id}
+        requestId={tool.permissionRequestId ?? tool.id}
+        info={question}
+        onAnswer={(answers) => respond?.(true, false, undefined, undefined, undefined, answers)}
+      />
+    );
   return <ToolCall tool={tool} modelType={modelType} />;
 });
 
@@ -61,43 +67,19 @@ function useQuestionHost(tool: ToolViewModel, isAsking: boolean): void {
   }, [id, state, isQuestion]);
 }
 
-function Question({ tool }: { tool: ToolViewModel }) {
-  const { t } = useTranslation();
-  const { id, permissionInfo, permissionRequestId, onPermissionResponse } = tool;
-  if (permissionInfo?.type !== "question") return null;
-  const { questions = [], question, autoAnswerDeadline } = permissionInfo;
-  const items: QuestionItem[] =
-    questions.length === 0 && question
-      ? [{ question, header: t("chat:toolCall.questionHeader"), multiSelect: false }]
-      : questions;
-  return (
-    <QuestionDialog
-      draftKey={id}
-      autoAnswerDeadline={autoAnswerDeadline}
-      autoAnswerRequestId={permissionRequestId ?? id}
-      questions={items}
-      onSubmit={(answers) => {
-        useQuestionDraftStore.getState().clearDraft(id);
-        onPermissionResponse?.(true, false, undefined, undefined, undefined, answers);
-      }}
-    />
-  );
-}
-
 function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
   // The user's own command has nothing else to tell them why it failed.
   const [isOutputOpen, setOutputOpen] = useState(tool.id.startsWith("builtin-") && tool.state === "error");
   const [areFilesOpen, setFilesOpen] = useState(false);
-  const [scopeLength, setScopeLength] = useState(1);
   const { toolName, input, state, output, error, liveOutput } = tool;
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rest of the call says nothing new
   const facts = useMemo(() => readToolCallFacts(tool), [toolName, input, state, output, error, liveOutput]);
-  const { filePaths, content, denial, batch } = facts;
+  const { filePaths, content, given, denial, batch } = facts;
   if (!toolName && !facts.summary) return null;
 
   const toggle = () => {
     if (filePaths) setFilesOpen(!areFilesOpen);
-    if (content) setOutputOpen(!isOutputOpen);
+    if (content || given) setOutputOpen(!isOutputOpen);
   };
   const { permissionInfo, onPermissionResponse } = tool;
   const asksPermission =
@@ -110,7 +92,7 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
         facts={facts}
         modelType={modelType}
         isOpen={filePaths ? areFilesOpen : isOutputOpen}
-        onToggle={content || filePaths ? toggle : undefined}
+        onToggle={content || given || filePaths ? toggle : undefined}
       />
       {denial && <DenialHint denial={denial} />}
       {filePaths && areFilesOpen && !batch && (
@@ -123,12 +105,11 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
       {asksPermission && onPermissionResponse && (
         <ToolPermissionPrompt
           info={permissionInfo}
+          args={tool.parameters}
           onResponse={onPermissionResponse}
-          scopeLength={scopeLength}
-          setScopeLength={setScopeLength}
         />
       )}
-      {content && isOutputOpen && <ToolOutput tool={tool} facts={facts} />}
+      {(content || given) && isOutputOpen && <ToolOutput tool={tool} facts={facts} />}
     </div>
   );
 }

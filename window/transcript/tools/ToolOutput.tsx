@@ -2,6 +2,7 @@ import { useLayoutEffect } from "react";
 import { CodeBlockView } from "../../edits";
 import { useTranslation } from "../../i18n";
 import { useFollowBottom } from "../../kit";
+import { CallArguments } from "../permissions/CallArguments";
 import { BatchReadOutput } from "./results/BatchReadOutput";
 import { countOutputLines } from "./results/outputText";
 import { ScreenshotOutput } from "./results/ScreenshotOutput";
@@ -34,7 +35,7 @@ export function ToolOutput({ tool, facts }: { tool: ToolViewModel; facts: ToolCa
 
 function TextOutput({
   tool,
-  facts: { command, content, isLive },
+  facts: { command, given, content, isLive },
 }: {
   tool: ToolViewModel;
   facts: ToolCallFacts;
@@ -50,10 +51,13 @@ function TextOutput({
   return (
     <div className={styles.text}>
       {command && <pre className={styles.command}>$ {command}</pre>}
-      <pre ref={ref} onScroll={onScroll} className={styles.output} data-state={state}>
-        {isLive && <span className={styles.live}>{t("chat:toolCall.live")}</span>}
-        {content}
-      </pre>
+      <CallArguments args={given} />
+      {content && (
+        <pre ref={ref} onScroll={onScroll} className={styles.output} data-state={state}>
+          {isLive && <span className={styles.live}>{t("chat:toolCall.live")}</span>}
+          {content}
+        </pre>
+      )}
       {state === "done" && outputFile && (
         <button
           type="button"

@@ -37,6 +37,8 @@ export interface ToolCallFacts {
   file?: { content: string; startLineNumber: number; extension: string };
   /** of a shell tool */
   command?: string;
+  /** the arguments of a server's tool, which no row has room for */
+  given?: Record<string, unknown>;
 }
 
 const SPOKEN_SUMMARIES = new Set(["commit", "push", "bash", "safe_bash"]);
@@ -67,6 +69,7 @@ export function readToolCallFacts(tool: ToolViewModel): ToolCallFacts {
     batch,
     file: state === "done" ? readFile(toolName, given, output) : undefined,
     ...(typeof command === "string" && { command }),
+    ...(tool.serverName && given && Object.keys(given).length > 0 && { given }),
   };
 }
 

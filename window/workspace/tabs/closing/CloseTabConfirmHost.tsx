@@ -1,4 +1,5 @@
 import { useEffect } from "react";
+import { getStoreApi } from "../../../core";
 import { useTranslation } from "../../../i18n";
 import { Button, ConfirmModal } from "../../../kit";
 import { type CloseTabDecision, useCloseTabConfirmStore } from "./closeTabConfirmStore";
@@ -7,13 +8,18 @@ import { type CloseTabDecision, useCloseTabConfirmStore } from "./closeTabConfir
 export function CloseTabConfirmHost() {
   const { t } = useTranslation();
   const { pending, hydrate, resolvePending } = useCloseTabConfirmStore();
-  useEffect(() => void hydrate(), [hydrate]);
+  useEffect(() => {
+    void hydrate();
+    // It may be taken back in another window.
+    return getStoreApi()?.onStoreChange(({ key }) => key === "preferences" && void hydrate());
+  }, [hydrate]);
   if (!pending) return null;
   const answer = (decision: CloseTabDecision) => () => resolvePending(pending.token, decision);
   return (
     <ConfirmModal
       key={pending.token}
       title={t("chat:closeTabConfirm.title")}
+      comesByItself
       onCancel={answer("keep")}
       testIds={{ backdrop: "close-tab-backdrop", dialog: "close-tab-confirm-modal" }}
       actions={

@@ -1,0 +1,19 @@
+import { type KeyboardEvent, useState } from "react";
+
+const SETTLING_MS = 600;
+
+/**
+ * The capturing key handler of a question that comes up while the user may be typing: Enter and Space press
+ * nothing before the keyboard has rested for a moment.
+ */
+export function useSettledKeys() {
+  const [state] = useState(() => ({ lastKey: Date.now() }));
+  return (event: KeyboardEvent) => {
+    const hasRested = Date.now() - state.lastKey >= SETTLING_MS && !event.repeat;
+    if (hasRested || !(event.key.length === 1 || event.key === "Enter")) return;
+    state.lastKey = Date.now();
+    if (event.target instanceof HTMLInputElement) return;
+    event.preventDefault();
+    event.stopPropagation();
+  };
+}

@@ -1,0 +1,20 @@
+import { useTranslation } from "../../i18n";
+import { SettingContainer, SwitchSetting } from "../../kit";
+import { useCloseTabConfirmStore } from "../../workspace";
+
+/** Where "Always allow" of the question before an agent closes a tab is taken back. */
+export function CloseChainedTabsSetting() {
+  const { t } = useTranslation();
+  const { alwaysClose, setAlwaysClose } = useCloseTabConfirmStore();
+  return (
+    <SettingContainer id="setting-close-chained-tabs">
+      <SwitchSetting
+        label={t("settings:closeChainedTabs.label")}
+        description={t("settings:closeChainedTabs.description")}
+        checked={alwaysClose}
+        onChange={setAlwaysClose}
+        testId="close-chained-tabs-toggle"
+      />
+    </SettingContainer>
+  );
+}

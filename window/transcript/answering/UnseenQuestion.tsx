@@ -1,0 +1,48 @@
+import { type RefObject, useEffect, useRef, useState } from "react";
+import { createPortal } from "react-dom";
+import { ArrowDownIcon, ArrowUpIcon } from "../../kit";
+import styles from "./answering.module.css";
+
+interface UnseenQuestionProps {
+  frame: RefObject<HTMLElement | null>;
+  label: string;
+  /** the question has gone out of sight */
+  onLost(): void;
+  onShow(): void;
+}
+
+/** Over the messages of a chat, where its questions that are out of sight announce themselves. */
+export const UnseenQuestions = () => <div role="status" className={styles.unseen} data-unseen-questions />;
+
+/** Tells of a question that the user has scrolled away from, and leads to it. */
+export function UnseenQuestion({ frame, label, onLost, onShow }: UnseenQuestionProps) {
+  const [place, setPlace] = useState<"above" | "below">();
+  const lost = useRef(onLost);
+  lost.current = onLost;
+  useEffect(() => {
+    const asked = frame.current;
+    const list = asked?.closest("[data-component=ChatMessages]");
+    if (!asked || !list) return;
+    const observer = new IntersectionObserver(
+      ([{ boundingClientRect: own, rootBounds, intersectionRatio }]) => {
+        // In a low window a long question can't be seen at once.
+        const fits = rootBounds !== null && own.height <= rootBounds.height;
+        const isCut = fits ? intersectionRatio < 0.99 : intersectionRatio === 0;
+        setPlace(isCut && rootBounds ? (own.top < rootBounds.top ? "above" : "below") : undefined);
+        if (isCut) lost.current();
+      },
+      { root: list, threshold: [0, 0.5, 0.99, 1] },
+    );
+    observer.observe(asked);
+    return () => observer.disconnect();
+  }, [frame]);
+
+  const area = place && frame.current?.closest("form")?.querySelector("[data-unseen-questions]");
+  if (!area) return null;
+  return createPortal(
+    <button type="button" className={styles.lead} onClick={onShow}>
+      {place === "above" ? <ArrowUpIcon size={13} /> : <ArrowDownIcon size={13} />} {label}
+    </button>,
+    area,
+  );
+}

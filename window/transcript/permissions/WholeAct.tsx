@@ -1,0 +1,57 @@
+import type { ReactNode } from "react";
+import type { PermissionInfo } from "../../../contract";
+import { ProposedChange } from "../../edits";
+import { CallArguments } from "./CallArguments";
+import { CommandContent, type CommandScope } from "./CommandContent";
+import { PermissionContent } from "./PermissionContent";
+import styles from "./PermissionContent.module.css";
+import { PermissionWarnings } from "./PermissionWarnings";
+
+interface WholeActProps {
+  info: PermissionInfo;
+  /** of the call that waits */
+  args: unknown;
+  /** where the user may limit a lasting consent to the first words of a command */
+  scope?: CommandScope;
+  /** in place of the usual words */
+  children?: ReactNode;
+}
+
+/** Everything that a yes would allow. Whoever asks for consent to a call shows it with this. */
+export function WholeAct({ info, args, scope, children }: WholeActProps) {
+  return (
+    <div className={styles.body}>
+      <PermissionWarnings info={info} />
+      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long act is read by keyboard too */}
+      <div className={styles.act} tabIndex={0}>
+        {children ??
+          (info.type === "bash" ? (
+            <CommandContent info={info} scope={scope} />
+          ) : (
+            <PermissionContent info={info} />
+          ))}
+        {info.type === "file_editing" && info.changed && (
+          <ProposedChange path={info.filepath} {...info.changed} />
+        )}
+        <CallArguments args={args} told={toldOf(info, args)} />
+      </div>
+    </div>
+  );
+}
+
+/** The arguments whose content stands in the words above them. */
+function toldOf(info: PermissionInfo, args: unknown): unknown[] {
+  const all = Object.values((args as Record<string, unknown> | undefined) ?? {});
+  switch (info.type) {
+    case "mcp_tool":
+      return [];
+    case "routine":
+      return all;
+    case "file_editing":
+      return info.changed ? all : [info.filepath];
+    case "bash":
+      return [info.fullCommand, (args as { description?: unknown } | undefined)?.description];
+    default:
+      return Object.values(info);
+  }
+}
