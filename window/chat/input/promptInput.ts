@@ -30,6 +30,8 @@ export interface PromptInput {
   workflowMode: WorkflowMode;
   studioMode: StudioMode;
   studioModePicked: boolean;
+  /** where the chat lives since its first turn, whatever a window shows now */
+  workspaceMode: WorkspaceMode | null;
   /** the editor's state with its pills, serialised */
   editorStateJSON: string | null;
   fileMentionContexts: FileMentionContext[];
@@ -38,6 +40,9 @@ export interface PromptInput {
   /** a suggestion that the user picked */
   pendingShortcut: { kind: string; prompt: string } | null;
 }
+
+/** What a chat's next turn is run with, whoever begins it. */
+export type TurnModes = Pick<PromptInput, "workflowMode" | "studioMode" | "workspaceMode">;
 
 /** What of it makes up the message itself. */
 export type ComposerDraft = Pick<
@@ -73,6 +78,7 @@ export const DEFAULT_INPUT: Readonly<PromptInput> = {
   workflowMode: readDefaultWorkflowMode(),
   studioMode: DEFAULT_STUDIO_MODE,
   studioModePicked: false,
+  workspaceMode: null,
   editorStateJSON: null,
   fileMentionContexts: [],
   mcpResourceMentions: [],

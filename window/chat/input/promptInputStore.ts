@@ -1,6 +1,11 @@
 import { create } from "zustand";
 import { subscribeWithSelector } from "zustand/middleware";
-import type { FileMentionContext, McpResourceMention } from "../../../contract";
+import {
+  type FileMentionContext,
+  type McpResourceMention,
+  normalizeWorkspaceMode,
+  type WorkspaceMode,
+} from "../../../contract";
 import {
   getProjectStorageItem,
   removeProjectStorageItem,
@@ -9,6 +14,7 @@ import {
 } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import type { SelectorStore } from "../selectorStore";
+import { chatStore } from "../store/chatStore";
 import {
   cancelDraftWrite,
   contextsOf,
@@ -29,6 +35,7 @@ import {
   type PromptInput,
   type StudioMode,
   type TerminalCapture,
+  type TurnModes,
   type WorkflowMode,
 } from "./promptInput";
 
@@ -58,6 +65,10 @@ export interface PromptInputStore {
   openInput(sessionId: string): PromptInput;
   hasInput(sessionId: string): boolean;
   setInput(sessionId: string, patch: Partial<PromptInput>): void;
+  /** as they are stored for the chat, which another window may have done last */
+  turnModesOf(sessionId: string): TurnModes;
+  /** The chat lives there from now on, unless it lives somewhere already. */
+  settleIn(sessionId: string, workspaceMode: WorkspaceMode): void;
 
   // of the active chat; without one they do nothing
   setText(text: string): void;
@@ -90,25 +101,42 @@ const NO_CONTEXTS: DraftContexts = { fileMentionContexts: [], mcpResourceMention
 
 const workflowModeKey = (sessionId: string): string => `workflowMode:${sessionId}`;
 const studioModeKey = (sessionId: string): string => `studioMode:${sessionId}`;
-const inWorkspace = (mode: WorkflowMode): WorkflowMode =>
-  effectiveWorkflowMode(mode, useGlobalStore.getState().workspaceMode);
+const workspaceModeKey = (sessionId: string): string => `workspaceMode:${sessionId}`;
 
 /** What the user is writing in each chat. Text and mentions come back after a restart. */
 export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptInputStore>()(
   subscribeWithSelector((set, get) => {
+    /** The window may show another project than the chat's. */
+    const projectOf = (sessionId: string): string | null =>
+      chatStore.getState().getOwnedSessionProject(sessionId) ?? get().currentPath;
+
+    function turnModesOf(sessionId: string): TurnModes {
+      const known = get()._inputsBySession.get(sessionId) ?? createPromptInput();
+      const projectPath = projectOf(sessionId);
+      const stored = (key: string) => (projectPath ? getProjectStorageItem(projectPath, key) : null);
+      const workflowMode = stored(workflowModeKey(sessionId));
+      const workspaceMode = stored(workspaceModeKey(sessionId));
+      const home = workspaceMode === null ? known.workspaceMode : normalizeWorkspaceMode(workspaceMode);
+      return {
+        workspaceMode: home,
+        workflowMode: effectiveWorkflowMode(
+          isWorkflowMode(workflowMode) ? workflowMode : known.workflowMode,
+          home ?? useGlobalStore.getState().workspaceMode,
+        ),
+        studioMode: normalizeStudioMode(stored(studioModeKey(sessionId)) ?? known.studioMode),
+      };
+    }
+
     /** what the chat was left with when the window last knew it */
     function loadInput(sessionId: string): PromptInput {
-      const fresh = createPromptInput();
-      const { currentPath } = get();
-      if (!currentPath) return { ...fresh, workflowMode: inWorkspace(fresh.workflowMode) };
-      const workflowMode = getProjectStorageItem(currentPath, workflowModeKey(sessionId));
-      const studioMode = getProjectStorageItem(currentPath, studioModeKey(sessionId));
-      const draft = readDraft(currentPath, sessionId);
+      const projectPath = projectOf(sessionId);
       return {
-        ...fresh,
-        workflowMode: inWorkspace(isWorkflowMode(workflowMode) ? workflowMode : fresh.workflowMode),
-        ...(studioMode !== null && { studioMode: normalizeStudioMode(studioMode), studioModePicked: true }),
-        ...draft,
+        ...createPromptInput(),
+        ...turnModesOf(sessionId),
+        ...(projectPath && {
+          studioModePicked: getProjectStorageItem(projectPath, studioModeKey(sessionId)) !== null,
+          ...readDraft(projectPath, sessionId),
+        }),
       };
     }
 
@@ -138,21 +166,28 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       if (_activeSessionId) setInput(_activeSessionId, change(getInput(_activeSessionId), _activeSessionId));
     }
 
+    function settleIn(sessionId: string, workspaceMode: WorkspaceMode): void {
+      if (turnModesOf(sessionId).workspaceMode) return;
+      const projectPath = projectOf(sessionId);
+      if (projectPath) setProjectStorageItem(projectPath, workspaceModeKey(sessionId), workspaceMode);
+      setInput(sessionId, { workspaceMode });
+    }
+
     function presetStudioMode(sessionId: string, studioMode: StudioMode, projectPath?: string | null): void {
-      const path = projectPath || get().currentPath;
+      const path = projectPath || projectOf(sessionId);
       if (path) setProjectStorageItem(path, studioModeKey(sessionId), studioMode);
       setInput(sessionId, { studioMode, studioModePicked: true });
     }
 
     function persistContexts(sessionId: string, contexts: Partial<DraftContexts>): void {
       setInput(sessionId, contexts);
-      const { currentPath, getInput } = get();
-      if (!currentPath) return;
-      const { editorStateJSON = null, text = "" } = readDraft(currentPath, sessionId);
-      const all = contextsOf(getInput(sessionId));
+      const projectPath = projectOf(sessionId);
+      if (!projectPath) return;
+      const { editorStateJSON = null, text = "" } = readDraft(projectPath, sessionId);
+      const all = contextsOf(get().getInput(sessionId));
       if (editorStateJSON || hasContexts(all))
-        writeDraft(currentPath, sessionId, { editorStateJSON, text, ...all });
-      else removeDraft(currentPath, sessionId);
+        writeDraft(projectPath, sessionId, { editorStateJSON, text, ...all });
+      else removeDraft(projectPath, sessionId);
     }
 
     return {
@@ -175,14 +210,18 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       openInput,
       hasInput: (sessionId) => get()._inputsBySession.has(sessionId),
       setInput,
+      turnModesOf,
+      settleIn,
 
       setText: (text) => changeActive(() => ({ text })),
 
       setWorkflowMode: (mode) => {
-        const { _activeSessionId, currentPath } = get();
+        const { _activeSessionId } = get();
         if (!_activeSessionId) return;
-        const workflowMode = inWorkspace(mode);
-        if (currentPath) setProjectStorageItem(currentPath, workflowModeKey(_activeSessionId), workflowMode);
+        const home = turnModesOf(_activeSessionId).workspaceMode ?? useGlobalStore.getState().workspaceMode;
+        const workflowMode = effectiveWorkflowMode(mode, home);
+        const projectPath = projectOf(_activeSessionId);
+        if (projectPath) setProjectStorageItem(projectPath, workflowModeKey(_activeSessionId), workflowMode);
         setInput(_activeSessionId, { workflowMode });
         const { selectedPaths, clearSelectionAndPersist } = useFileBrowserStore.getState();
         if (workflowMode === "agentic" && selectedPaths.size > 1) clearSelectionAndPersist();
@@ -197,22 +236,22 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       },
       presetStudioMode,
       clearStudioMode: (sessionId, projectPath) => {
-        const path = projectPath || get().currentPath;
+        const path = projectPath || projectOf(sessionId);
         if (path) removeProjectStorageItem(path, studioModeKey(sessionId));
         setInput(sessionId, { studioMode: DEFAULT_STUDIO_MODE, studioModePicked: false });
       },
 
       persistEditorState: (sessionId, editorStateJSON, text) => {
         setInput(sessionId, { editorStateJSON });
-        const { currentPath } = get();
-        if (!currentPath) return;
+        const projectPath = projectOf(sessionId);
+        if (!projectPath) return;
         cancelDraftWrite(sessionId);
         if (editorStateJSON === null) {
-          removeDraft(currentPath, sessionId);
+          removeDraft(projectPath, sessionId);
           setInput(sessionId, NO_CONTEXTS);
           return;
         }
-        scheduleDraftWrite(currentPath, sessionId, () => ({
+        scheduleDraftWrite(projectPath, sessionId, () => ({
           editorStateJSON,
           text,
           ...contextsOf(get().getInput(sessionId)),
@@ -232,7 +271,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       writeText: (sessionId, text, projectPath) => {
         cancelDraftWrite(sessionId);
         setInput(sessionId, { text, editorStateJSON: null });
-        const path = projectPath || get().currentPath;
+        const path = projectPath || projectOf(sessionId);
         if (path)
           writeDraft(path, sessionId, {
             editorStateJSON: null,

@@ -1,6 +1,7 @@
-import { LogCategory, logger, useGlobalStore } from "../../core";
+import { LogCategory, logger } from "../../core";
 import { expandSlashCommandAsync } from "../commands/expandCommand";
 import { effectiveWorkflowMode } from "../input/promptInput";
+import { promptInputStore } from "../input/promptInputStore";
 import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
@@ -39,7 +40,10 @@ export async function sendFirstPrompt(
       chatStore.getState().cloneMessagesIntoSession(sourceSessionId, chatId);
       await chatStore.getState().storeClonedMessages(chatId);
     }
-    const { workspaceMode } = useGlobalStore.getState();
+    const { settleIn, turnModesOf } = promptInputStore.getState();
+    const source = sourceChatId && turnModesOf(sourceChatId).workspaceMode;
+    const workspaceMode = source || tabs.get().workspaceMode;
+    settleIn(chatId, workspaceMode);
     await needs.handleUserMessage({
       sessionId: chatId,
       userText,

@@ -14,7 +14,9 @@ import { WorkflowModeToggle } from "./WorkflowModeToggle";
 
 export function ControlsRow(permission: PermissionModeToggleProps) {
   const { chatId, isCondensed } = useComposer();
-  const isStudio = useIsStudioMode();
+  const isStudioShown = useIsStudioMode();
+  const home = usePromptField(chatId, "workspaceMode");
+  const isStudio = home ? home === "studio" : isStudioShown;
   const isAgentic = usePromptField(chatId, "workflowMode") !== "manual";
   return (
     <div className={styles.row}>

@@ -40,6 +40,8 @@ export interface AgentContext {
   /** the contents of the files that the user has selected, ready for the prompt */
   selectedFileContents?: string;
   benchmarkMode?: boolean;
+  /** whatever the settings say */
+  disableDAGOrchestration?: boolean;
   modelPresets: { small: ModelPreset | null; large: ModelPreset | null; custom: ModelPreset | null };
   additionalContext: TurnContext;
   settings?: PromptSettings;

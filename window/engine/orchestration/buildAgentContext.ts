@@ -23,6 +23,7 @@ export async function buildAgentContext(
     projectPath,
     selectedFileContents: await readSelectedFiles(selectedPathsOverride ?? selectedPaths, projectPath),
     benchmarkMode,
+    disableDAGOrchestration,
     modelPresets: { small: getActiveMergePreset(), large: mainModelPreset, custom: null },
     settings: {
       enableGitHubIssueCreation,

@@ -6,6 +6,7 @@ import type { AgentContext } from "../agents/types";
 import { addReply } from "../reply/addReply";
 import { noteUnanswered } from "../reply/noteUnanswered";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
+import { buildAgentContext } from "./buildAgentContext";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
 import { returnUnheard } from "./runAgenticTurn";
 import { takeOverHistory } from "./takeOverHistory";
@@ -54,6 +55,15 @@ export async function continueWorkflow(
       { turnToken, parentId: message.id },
       options.inlineSkillActivations,
     );
+    // The project may have changed since the run's last turn, by its own work too. Files that were selected
+    // went with the message that they were selected for.
+    const { benchmarkMode, disableDAGOrchestration, additionalContext } = run.context;
+    const context = await buildAgentContext(chatId, projectPath, {
+      appDescription: additionalContext.projectDescription,
+      benchmarkMode,
+      disableDAGOrchestration,
+      selectedPathsOverride: [],
+    });
     const notifications = await takeNotifications(chatId);
     if (orchestratorEngine.getWorkflow(runId) !== run || run.status === "cancelled") {
       await returnNotifications(notifications, { quiet: true });
@@ -61,13 +71,14 @@ export async function continueWorkflow(
       throw new Error(`Workflow ${runId} not found - may have been completed or cancelled`);
     }
     run.context = {
-      ...run.context,
+      ...context,
       assistantMessageId: replyId,
       parentUserMessageId: message.id,
       images,
       fileAttachments,
       additionalContext: {
         ...run.context.additionalContext,
+        fileTree: context.additionalContext.fileTree,
         preparationToken: turnToken,
         pendingNotificationXml: notifications.map(taskNotificationToXml),
         userMessage: llmTextOverride || text,

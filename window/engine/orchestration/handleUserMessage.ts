@@ -1,7 +1,7 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
 import { prepareChatTurnChecked } from "../../context";
-import { getProjectStoreState, LogCategory, logger } from "../../core";
+import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
 import { launchTitleGeneration, noteChatInUse } from "./chatTitles";
@@ -20,6 +20,8 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
   const projectPath =
     request.currentPath || getSessionProject(chatId) || getProjectStoreState()?.currentProjectPath;
   if (!projectPath) throw new Error("No project path available. Please open a project first.");
+  const { hasInput, settleIn } = promptInputStore.getState();
+  if (!request.isHidden && hasInput(chatId)) settleIn(chatId, useGlobalStore.getState().workspaceMode);
 
   // Behind a running turn, the chat stays that turn's until this one is admitted.
   const isQueued = getChatStateBySession(chatId)?.isGenerating === true;

@@ -1,4 +1,4 @@
-import { chatStore } from "../../chat";
+import { chatStore, promptInputStore } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
@@ -13,9 +13,10 @@ async function sendIntoChat(
   options: { llmTextOverride?: string; isHidden?: boolean },
 ): Promise<void> {
   const { activeWorkflowRunId } = chatStore.getState().getChatStateBySession(chatId) ?? {};
-  const run = orchestratorEngine.getWorkflow(activeWorkflowRunId);
+  const { workflowMode } = promptInputStore.getState().turnModesOf(chatId);
+  const run = workflowMode === "manual" ? undefined : orchestratorEngine.getWorkflow(activeWorkflowRunId);
   if (run) await continueWorkflow(run.runId, text, options);
-  else await handleUserMessage({ sessionId: chatId, userText: text, ...options });
+  else await handleUserMessage({ sessionId: chatId, userText: text, workflowMode, ...options });
 }
 
 export async function autoResumeFromNotifications(chatId: string): Promise<number> {

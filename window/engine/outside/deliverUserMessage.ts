@@ -52,7 +52,8 @@ async function dispatchUserMessage(
   admission?: ChatTurnReservation,
 ): Promise<void> {
   const { permissionMode, activeWorkflowRunId } = chatStore.getState().getChatStateBySession(chatId) ?? {};
-  const run = orchestratorEngine.getWorkflow(activeWorkflowRunId);
+  const { workflowMode } = promptInputStore.getState().turnModesOf(chatId);
+  const run = workflowMode === "manual" ? undefined : orchestratorEngine.getWorkflow(activeWorkflowRunId);
   if (run) {
     const wasStopped = watchForStop(chatId);
     try {
@@ -69,7 +70,7 @@ async function dispatchUserMessage(
   await handleUserMessage({
     sessionId: chatId,
     userText: text,
-    workflowMode: promptInputStore.getState().getInput(chatId).workflowMode,
+    workflowMode,
     permissionMode,
     fileEditingAllowed: permissionMode !== undefined && allowsFileWrites(permissionMode),
     admission: admission?.isClaimed ? undefined : admission,

@@ -1,4 +1,4 @@
-import { normalizeStudioMode, promptInputStore, type StudioMode } from "../../chat";
+import { promptInputStore, type StudioMode } from "../../chat";
 import { LogCategory, logger, useGlobalStore } from "../../core";
 import type { PromptContext } from "./promptContext";
 import type { PromptKey } from "./systemPromptTable";
@@ -14,10 +14,12 @@ export function systemPromptKeyFor({ sessionId, additionalContext }: PromptConte
   if (role === "discovery") return "discovery_agent";
   if (role === "implementation") return "implementation_agent";
   try {
-    const { hasInput, getInput } = promptInputStore.getState();
-    if (useGlobalStore.getState().workspaceMode !== "studio" || !sessionId || !hasInput(sessionId))
-      return "coding_agent";
-    return STUDIO_KEYS[normalizeStudioMode(getInput(sessionId).studioMode)];
+    if (!sessionId) return "coding_agent";
+    const { hasInput, turnModesOf } = promptInputStore.getState();
+    const { workspaceMode, studioMode } = turnModesOf(sessionId);
+    // A chat without a home has had no turn of a user yet, and gets the one that its composer is shown in.
+    const home = workspaceMode ?? (hasInput(sessionId) ? useGlobalStore.getState().workspaceMode : "code");
+    return home === "studio" ? STUDIO_KEYS[studioMode] : "coding_agent";
   } catch (error) {
     logger.warn(
       LogCategory.CHAT,

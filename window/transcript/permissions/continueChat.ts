@@ -43,7 +43,7 @@ async function startTurn(
   await orchestrationService.handleUserMessage({
     sessionId: chatId,
     userText,
-    workflowMode: promptInputStore.getState().getInput(chatId).workflowMode,
+    workflowMode: promptInputStore.getState().turnModesOf(chatId).workflowMode,
     currentPath: projectPath,
     admission,
     ...(callId !== undefined && { isHidden: true, toolResultForCallId: callId }),

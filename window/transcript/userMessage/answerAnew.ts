@@ -30,7 +30,7 @@ function turnFor(chatId: string) {
     sessionId: chatId,
     currentPath,
     appDescription: getProjectStoreState()?.projectDescription ?? "",
-    workflowMode: promptInputStore.getState().getInput(chatId).workflowMode,
+    workflowMode: promptInputStore.getState().turnModesOf(chatId).workflowMode,
   };
 }
 
