@@ -129,7 +129,8 @@ export interface ChatRequests {
   "chat:get-current-chat-id"(project: string): string | null;
   "chat:create-chat"(project: string, title: string, chatId: string): string;
   "chat:switch-chat"(project: string, chatId: string): boolean;
-  "chat:close-chat"(project: string, chatId: string): boolean;
+  /** `forgetsUnsent` deletes a chat that has never had a message */
+  "chat:close-chat"(project: string, chatId: string, forgetsUnsent?: boolean): boolean;
   "chat:delete-chat"(project: string, chatId: string): boolean;
   "chat:rename-chat"(project: string, chatId: string, title: string): boolean;
   /** the id of the copy */

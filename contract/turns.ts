@@ -103,6 +103,10 @@ export interface PhoneChatOpenRequest {
 
 export interface TurnEvents {
   "chat:generating-changed"(change: { chatId: string; isGenerating: boolean }): void;
+  /** for the page that runs the chat's turn, when somebody else has stopped the chat */
+  "chat:stopped"(stop: { chatId: string; keepBackgroundTasks: boolean }): void;
+  /** the chat isn't in this project any more */
+  "chat:removed"(change: { projectPath: string; chatId: string }): void;
   "chat:turn-outcome-committed"(outcome: TurnOutcome): void;
   "remote-session:event"(record: SessionEventRecord): void;
   "remote-session:sessions-changed"(change: { projectPath: string }): void;

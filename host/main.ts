@@ -90,6 +90,9 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   const turns = new OpenTurns(windows);
 
   const fileChanges = createFileChanges({ dataDir, windows, threads, reportDamage: tellUser });
+  chats.onChange(({ chatId, isRemoved, isMoved }) => {
+    if (isRemoved && !isMoved) fileChanges.forget(chatId).catch((error: Error) => tellUser(error.message));
+  });
   const models = firstUse(async () =>
     (await import("./models/callModel")).createCallModel(
       (project, chatId) => chats.folder(project, chatId).media,
@@ -127,6 +130,10 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     projectGrants: agent.projectGrants,
     mcpRules: agent.mcpRules,
     reportDamage: tellUser,
+  });
+  turns.onTurn({
+    admitted: () => {},
+    ended: ({ chatId, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, page),
   });
   const quit = createQuitExchange(windows);
   const ending = createEnding(quit, log);

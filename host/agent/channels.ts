@@ -40,7 +40,7 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       "task:background": (_page, taskId) => tasks.control(taskId)?.toBackground?.(),
       "task:cleanup-session": (_page, chatId) => tasks.remove(chatId),
       "notification:enqueue": (_page, notification, quiet) => notifications.add(notification, quiet),
-      "notification:drain": (_page, chatId) => notifications.drain(chatId),
+      "notification:drain": (page, chatId) => notifications.drain(chatId, page),
       "notification:peek": (_page, chatId) => notifications.peek(chatId),
       "notification:count": (_page, chatId) => notifications.peek(chatId).length,
       "notification:clear-session": (_page, chatId) => notifications.clear(chatId),
@@ -57,6 +57,7 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
     messages: {
       "page:listens": (page, channel) => {
         if (channel === "task:registered") tasks.tellAll(page);
+        if (channel === "notification:enqueued") notifications.tellAll(page);
       },
       "llm:permission-response": (_page, answer) => requests.answer(answer),
       "llm:cancel-auto-answer": (_page, requestId) => requests.cancelAutoAnswer(requestId),

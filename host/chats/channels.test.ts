@@ -97,6 +97,15 @@ it("deletes a chat with all that belongs to it", async () => {
   );
 });
 
+it("forgets a closed chat only if it has never had a message, and if it's asked to", async () => {
+  for (const id of ["draft", "empty", "sent"]) await ask("chat:create-chat", project, "Chat", id);
+  await say("sent");
+  await ask("chat:clear-chat-history", project, "sent");
+  expect(await ask("chat:close-chat", project, "empty")).toBe(true);
+  for (const id of ["draft", "sent"]) expect(await ask("chat:close-chat", project, id, true)).toBe(true);
+  expect((await ids("chat:get-all-chats")).sort()).toEqual(["empty", "sent"]);
+});
+
 it("copies a chat so that the copy lives on without it", async () => {
   await ask("chat:create-chat", project, "Old", "a");
   await ask("chat:grantPermission", project, "a", "bash", "rm");

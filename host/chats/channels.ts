@@ -69,7 +69,8 @@ function listChannels(chats: OpenChats) {
       if (record) await (await chats.of(project)).setCurrent(chatId);
       return record !== null;
     },
-    "chat:close-chat": async (caller, project, chatId) => {
+    "chat:close-chat": async (caller, project, chatId, forgetsUnsent) => {
+      if (forgetsUnsent && (await chats.removeUnsent(project, chatId, caller))) return true;
       const closed = () => ({ isOpen: false, updatedAt: Date.now() });
       const record = await chats.change(project, chatId, closed, caller);
       const records = await chats.of(project);

@@ -199,10 +199,18 @@ export class OpenChats implements Chats {
     return this.histories.flush(this.projectFolder(project));
   }
 
-  async remove(project: string, chatId: string, by?: Caller): Promise<void> {
+  async remove(project: string, chatId: string, by?: Caller, isMoved = false): Promise<void> {
     const records = await this.of(project);
     await this.histories.end(this.folder(project, chatId).path, () => records.remove(chatId));
-    this.tell({ project, chatId, by, isListChanged: true, isRemoved: true });
+    this.tell({ project, chatId, by, isListChanged: true, isRemoved: true, isMoved });
+  }
+
+  /** A chat without a message stands for nothing but its tab. Answers whether it was one. */
+  async removeUnsent(project: string, chatId: string, by?: Caller): Promise<boolean> {
+    const isUnsent =
+      (await this.record(project, chatId)) !== null && (await this.state(project, chatId)).revision === 0;
+    if (isUnsent) await this.remove(project, chatId, by);
+    return isUnsent;
   }
 
   /** A copy with all that was said and attached, under a new id; what was allowed in the old chat isn't. */
@@ -242,7 +250,7 @@ export class OpenChats implements Chats {
       },
     );
     for (const chatId of chatIds) {
-      await this.remove(from, chatId);
+      await this.remove(from, chatId, undefined, true);
       this.tell({ project: to, chatId, isListChanged: true });
     }
   }

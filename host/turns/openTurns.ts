@@ -113,6 +113,11 @@ export class OpenTurns implements Turns {
   }
 
   async stop(chatId: string, options: StopOptions): Promise<void> {
+    const { by, keepBackgroundTasks } = options;
+    const page = this.running(chatId)?.page;
+    // First: it would take the end of its request for the end of the answer.
+    if (page && page.pageId !== by?.pageId)
+      this.windows.send(page, "chat:stopped", { chatId, keepBackgroundTasks });
     await Promise.all(this.stopListeners.map((listener) => listener(chatId, options)));
   }
 

@@ -77,6 +77,7 @@ export { storesForStorage } from "./storesForStorage";
 export * from "./streams/streamRegistry";
 export type { TabStore } from "./tabs/access";
 export { peekTabCorrelationId, takeTabCorrelationId } from "./tabs/correlationIds";
+export { followRemovedChats } from "./tabs/followRemovedChats";
 export { TAB_GROUP_COLORS } from "./tabs/groupActions";
 export { forgetChatGroup, type GroupMemory, readGroupMemory } from "./tabs/groupMemory";
 export * from "./tabs/groupNames";

@@ -18,6 +18,7 @@ export { connectComposer } from "./needs";
 export { keepQueuedMessages } from "./send/keepQueuedMessages";
 export { composerForContext, composerForTranscript } from "./servicesBelow";
 export { abortSessionWorkflow } from "./stop/abortSessionWorkflow";
+export { followStops } from "./stop/followStops";
 export { stopChat } from "./stop/stopChat";
 export { StudioComposerModeTrack } from "./studioMode/StudioComposerModeTrack";
 export { isActiveProviderLocal } from "./suggestions/isActiveProviderLocal";

@@ -69,7 +69,10 @@ export function pendingNotifications(
       if (!queue) return () => {};
       const stops = [
         queue.onEnqueued(({ sessionId, notification }) => {
-          setPending(sessionId, [...get().getPending(sessionId), notification]);
+          const known = get().getPending(sessionId);
+          // A page that connects again is told everything again.
+          if (known.some(({ id }) => id === notification.id)) return;
+          setPending(sessionId, [...known, notification]);
           if (TASK_RECONCILE_NOTIFICATION_TYPES.includes(notification.type))
             void reconcileTask(notification.taskId);
         }),

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { join } from "node:path";
 import type { TaskNotification } from "../../../contract";
+import type { Caller } from "../../channels";
 import { createSaver } from "../../storage/createSaver";
 import { readRecordFile } from "../../storage/readRecordFile";
 import { type Fields, hasShape } from "../../storage/shapes";
@@ -10,59 +11,117 @@ import type { Windows } from "../../windows/windows";
 export interface Notifications {
   /** a quiet one waits for the next turn and doesn't wake an idle chat */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
-  /** answers and removes in one step, since two windows may ask */
-  drain(chatId: string): TaskNotification[];
+  /**
+   * Answers what waits, once over all windows. The page has it in a turn of the chat before it forgets it: a page
+   * that goes in the middle of that gives everything back.
+   */
+  drain(chatId: string, page: Caller): TaskNotification[];
+  /** the page's turn has ended in good order, so the chat has taken up what went into it */
+  heard(chatId: string, page: Caller): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;
   /** the model has learned of this task another way */
   dropTask(taskId: string): void;
+  /** a page that was just loaded learns of all that may wake a chat */
+  tellAll(page: Caller): void;
 }
 
+interface Waiting {
+  notification: TaskNotification;
+  isQuiet: boolean;
+  /** the page that has it in a turn now */
+  takenBy?: string;
+}
+
+/** On disk a quiet one says so, and stays quiet over a restart. */
 const NOTIFICATION: Fields = { id: "string", sessionId: "string", "summary?": "string" };
 
 export async function openNotifications(
   dataDir: string,
-  windows: Windows,
+  windows: Pick<Windows, "broadcast" | "send" | "onPageGone">,
   reportDamage: (what: string) => void,
 ): Promise<Notifications> {
   const path = join(dataDir, "notifications.json");
+  const stored = await readRecordFile(path, reportDamage, { "*": [NOTIFICATION] });
   const queues = new Map(
-    Object.entries(
-      (await readRecordFile(path, reportDamage, { "*": [NOTIFICATION] })) as Record<
-        string,
-        TaskNotification[]
-      >,
+    Object.entries(stored as Record<string, (TaskNotification & { isQuiet?: true })[]>).map(
+      ([chatId, list]) => [
+        chatId,
+        list.map(({ isQuiet, ...notification }): Waiting => ({ notification, isQuiet: isQuiet === true })),
+      ],
     ),
   );
-  const save = createSaver(path, () => JSON.stringify(Object.fromEntries(queues)));
+  const toStored = ({ notification, isQuiet }: Waiting) =>
+    isQuiet ? { ...notification, isQuiet } : notification;
+  const save = createSaver(path, () =>
+    JSON.stringify(Object.fromEntries([...queues].map(([chatId, queue]) => [chatId, queue.map(toStored)]))),
+  );
 
-  function remove(chatId: string, gone: (notification: TaskNotification) => boolean): TaskNotification[] {
+  const waitingIn = (chatId: string) => (queues.get(chatId) ?? []).filter(({ takenBy }) => !takenBy);
+  const tellGone = (sessionId: string, gone: Waiting[]) =>
+    windows.broadcast("notification:drained", {
+      sessionId,
+      drainedIds: gone.map(({ notification }) => notification.id),
+    });
+
+  function remove(chatId: string, isGone: (waiting: Waiting) => boolean): void {
     const queue = queues.get(chatId) ?? [];
-    const removed = queue.filter(gone);
-    if (!removed.length) return [];
-    const left = queue.filter((notification) => !removed.includes(notification));
+    const left = queue.filter((waiting) => !isGone(waiting));
+    if (left.length === queue.length) return;
+    const untaken = waitingIn(chatId).filter(isGone);
+    if (untaken.length > 0) tellGone(chatId, untaken);
     if (left.length) queues.set(chatId, left);
     else queues.delete(chatId);
     save().catch((error: Error) => reportDamage(error.message));
-    windows.broadcast("notification:drained", { sessionId: chatId, drainedIds: removed.map(({ id }) => id) });
-    return removed;
   }
+
+  function announce({ notification, isQuiet }: Waiting, tell: (event: Announcement) => void): void {
+    if (!isQuiet) tell({ sessionId: notification.sessionId, notification });
+  }
+  const tellEveryone = (event: Announcement) => windows.broadcast("notification:enqueued", event);
+
+  windows.onPageGone(({ pageId }) => {
+    for (const waiting of [...queues.values()].flat())
+      if (waiting.takenBy === pageId) {
+        waiting.takenBy = undefined;
+        announce(waiting, tellEveryone);
+      }
+  });
 
   return {
     async add(given, quiet = false) {
       const notification = { createdAt: Date.now(), ...given, id: given.id ?? randomUUID() };
       if (!hasShape(notification, NOTIFICATION)) throw new Error("This is no notification.");
-      const { sessionId } = notification;
-      queues.set(sessionId, [...(queues.get(sessionId) ?? []), notification]);
+      const { id, sessionId } = notification;
+      const waiting = { notification, isQuiet: quiet };
+      // One that comes back from a turn takes its place again.
+      const others = (queues.get(sessionId) ?? []).filter((other) => other.notification.id !== id);
+      queues.set(sessionId, [...others, waiting]);
       await save();
-      if (!quiet) windows.broadcast("notification:enqueued", { sessionId, notification });
+      announce(waiting, tellEveryone);
     },
-    drain: (chatId) => remove(chatId, () => true),
-    peek: (chatId) => queues.get(chatId) ?? [],
-    clear: (chatId) => void remove(chatId, () => true),
+    drain(chatId, { pageId }) {
+      const taken = waitingIn(chatId);
+      for (const waiting of taken) waiting.takenBy = pageId;
+      if (taken.length > 0) tellGone(chatId, taken);
+      return taken.map(({ notification }) => notification);
+    },
+    heard: (chatId, { pageId }) => remove(chatId, ({ takenBy }) => takenBy === pageId),
+    peek: (chatId) => waitingIn(chatId).map(({ notification }) => notification),
+    clear: (chatId) => remove(chatId, () => true),
     dropTask: (taskId) => {
       for (const chatId of [...queues.keys()])
-        remove(chatId, (notification) => notification.taskId === taskId);
+        remove(chatId, ({ notification }) => notification.taskId === taskId);
+    },
+    tellAll: (page) => {
+      for (const waiting of [...queues.values()].flat())
+        if (!waiting.takenBy)
+          announce(waiting, (event) => windows.send(page, "notification:enqueued", event));
     },
   };
+}
+
+interface Announcement {
+  sessionId: string;
+  notification: TaskNotification;
 }

@@ -2,7 +2,7 @@ import type { Channels, RawEventListener } from "../channels";
 import type { Transport } from "../transport";
 
 /** Conversations, their side records, turns and permissions. */
-export function chatMembers({ request, message, bare }: Channels) {
+export function chatMembers({ request, message, bare, subscription }: Channels) {
   const generating = bare("chat:generating-changed");
   const outcome = bare("chat:turn-outcome-committed");
   return {
@@ -18,6 +18,8 @@ export function chatMembers({ request, message, bare }: Channels) {
     chatGetRecordedCalls: request("chat:get-recorded-calls"),
     onChatGeneratingChanged: generating.add,
     removeChatGeneratingChangedListener: generating.remove,
+    onChatStopped: subscription("chat:stopped"),
+    onChatRemoved: subscription("chat:removed"),
     onChatTurnOutcomeCommitted: outcome.add,
     removeChatTurnOutcomeCommittedListener: outcome.remove,
 

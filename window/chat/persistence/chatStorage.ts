@@ -65,9 +65,9 @@ export class ChatStorage {
   }
 
   /** The chat keeps its history and can be opened again; one that exists only here is gone. */
-  closeChat = (chatId: string): Promise<boolean> =>
+  closeChat = (chatId: string, forgetsUnsent = false): Promise<boolean> =>
     this.leave(chatId, () =>
-      this.ask("closing chat", (host) => host.chatCloseChat?.(this.projectPath, chatId)),
+      this.ask("closing chat", (host) => host.chatCloseChat?.(this.projectPath, chatId, forgetsUnsent)),
     );
 
   deleteChat = (chatId: string, switchedToAlternative = false): Promise<boolean> =>

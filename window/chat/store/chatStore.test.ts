@@ -270,9 +270,3 @@ it("keeps a chat without a tab as long as it generates", async () => {
   chats().ensureSessionsSynced(new Set(), new Set(), PROJECT);
   expect(chats().getChatStateBySession(chatId)).toBeNull();
 });
-
-it("asks the host to forget a purged chat's file snapshots under the chat's own project", () => {
-  chats().setSessionProject(chatId, "/work/other");
-  chats().purgeSession(chatId);
-  expect(sent("fcs:delete-chat")).toEqual([["fcs:delete-chat", { chatId, projectDir: "/work/other" }]]);
-});

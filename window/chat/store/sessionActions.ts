@@ -177,10 +177,6 @@ export function createSessionActions({
       const projectPath = getSessionProject(sessionId);
       history.forget(projectPath, sessionId);
       projects.forget(sessionId);
-      if (projectPath)
-        void attemptStep(() =>
-          hostAPI().fileChangeSnapshots?.deleteForChat({ chatId: sessionId, projectDir: projectPath }),
-        );
       void attemptStep(() => needs.disposeReviewSession(sessionId));
       void attemptStep(() => streamRegistry.cancelAll({ sessionId }));
       const { _streamJobIndex } = chats.get();

@@ -48,7 +48,13 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
   }
 
   /** What a closed tab leaves behind, once the views no longer show it. */
-  async function cleanUp(projectPath: string, tab: Tab, isOfTaskGraph: boolean, wasEphemeral: boolean) {
+  async function cleanUp(
+    projectPath: string,
+    tab: Tab,
+    isOfTaskGraph: boolean,
+    wasEphemeral: boolean,
+    forgetsUnsent: boolean,
+  ) {
     if (tab.type === "file") {
       if (tab.filePath)
         removeProjectStorageItem(
@@ -59,7 +65,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
     }
     const isOpenAgain = tabs.findTab(tab.id) !== undefined;
     if (tab.type === "chat" && !isOfTaskGraph && !isOpenAgain) {
-      if (!wasEphemeral) await getChatStorage(projectPath).closeChat(tab.id);
+      if (!wasEphemeral) await getChatStorage(projectPath).closeChat(tab.id, forgetsUnsent);
       await attemptStep(
         () => chatStore.getState().purgeSession(tab.id),
         `TabStore: Failed to purge session for chat ${tab.id}:`,
@@ -84,13 +90,15 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       const group = tabGroups.find(({ id }) => id === tab.groupId);
       if (tab.type === "chat" && group) rememberGroup(currentPath, tab, group);
       const wasEphemeral = tab.type === "chat" && getChatStorage(currentPath).isEphemeral(tabId);
-      if (!skipStackCapture) pushClosed(tab, group, wasEphemeral);
+      // A chat that was kept for its draft goes with its tab, like one that only this window knows.
+      const isUnsent = tab.type === "chat" && !chatStore.getState()._messagesBySession.get(tabId)?.length;
+      if (!skipStackCapture) pushClosed(tab, group, wasEphemeral || isUnsent);
       needs.clearTabStatus(tabId);
       tabs.get().removeTab(tabId);
       setTimeout(
         () =>
           void attemptStep(
-            () => cleanUp(currentPath, tab, isOfTaskGraph, wasEphemeral),
+            () => cleanUp(currentPath, tab, isOfTaskGraph, wasEphemeral, !skipStackCapture),
             `Error in deferred closeTab cleanup for tab ${tabId}:`,
             LogCategory.CHAT,
           ),

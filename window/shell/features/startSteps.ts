@@ -2,8 +2,9 @@ import { initAppNotificationListener } from "../../apps";
 import { listenForBenchmarks } from "../../benchmarks";
 import { askBeforeLeaving } from "../../bridge";
 import { followBrowser } from "../../browser";
+import { followRemovedChats } from "../../chat";
 import { followForgetting } from "../../companion";
-import { keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
+import { followStops, keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
 import { followSkills } from "../../extensions";
@@ -85,6 +86,8 @@ export const START_STEPS: readonly StartStep[] = [
     roles: MAIN,
     failure: "[initStores] Failed to watch over the running replies",
   },
+  { begin: followStops, roles: WITH_CHATS, failure: "[initStores] Failed to follow stops by other windows" },
+  { begin: followRemovedChats, roles: MAIN, failure: "[initStores] Failed to follow deleted chats" },
   { begin: restCaret, roles: MAIN, failure: "[initStores] Failed to watch over the caret" },
   { begin: followTaskGraphs, roles: MAIN, failure: "[initStores] Failed to follow the task graphs" },
   {

@@ -35,7 +35,11 @@ export class NotificationDispatcher {
     const recheck = ({ sessionId }: { sessionId: string }) => {
       if (sessionId && pendingCount(sessionId) > 0) this.scheduleDispatch(sessionId);
     };
+    window.addEventListener("storage", this.lookAgain);
     this.stops = [
+      () => window.removeEventListener("storage", this.lookAgain),
+      chatStore.subscribe(this.lookAgain),
+      promptInputStore.subscribe(this.lookAgain),
       window.notificationAPI.onEnqueued(({ sessionId }) => this.scheduleDispatch(sessionId)),
       onRun("workflow_completed", ({ sessionId }) => {
         this.wakeFailures.delete(sessionId);
@@ -62,6 +66,16 @@ export class NotificationDispatcher {
     this.wakeFailures.clear();
   }
 
+  /**
+   * Whatever has kept a chat from its news may be over with any change: its turn, the user's writing, or that it
+   * wasn't open here. Mostly nothing waits, so this costs nothing.
+   */
+  private readonly lookAgain = (): void => {
+    for (const chatId of useNotificationQueueStore.getState()._cacheBySession.keys())
+      if (!this.pendingTimers.has(chatId) && !this.hardTimers.has(chatId) && mayListen(chatId))
+        this.scheduleDispatch(chatId);
+  };
+
   /** A burst of notifications makes one attempt, shortly after the last of them. */
   private scheduleDispatch(chatId: string): void {
     clear(this.pendingTimers, chatId);
@@ -84,7 +98,8 @@ export class NotificationDispatcher {
 
   private async tryDispatch(chatId: string, { force = false } = {}): Promise<void> {
     const failures = this.wakeFailures.get(chatId) ?? 0;
-    if (this.inFlight.has(chatId) || !passesIdleGate(chatId) || failures >= MOST_FAILURES) return;
+    if (this.inFlight.has(chatId) || !mayListen(chatId) || isWrittenElsewhere(chatId)) return;
+    if (failures >= MOST_FAILURES) return;
     if (!force && hasRunningSiblings(chatId)) return this.holdForSiblings(chatId);
 
     clear(this.hardTimers, chatId);
@@ -141,20 +156,24 @@ const hasRunningSiblings = (chatId: string): boolean =>
  * The chat rests, and the user isn't about to write into it. A page has a state for every chat that has had a turn
  * anywhere, a routine's too, but wakes only those that it has open.
  */
-function passesIdleGate(chatId: string): boolean {
-  const state = chatStore.getState().getChatStateBySession(chatId);
-  const { text, images } = promptInputStore.getState().getInput(chatId);
-  // Windows share their drafts, and the user may be writing in another one.
-  const projectPath = chatStore.getState().getSessionProject(chatId);
-  const stored = projectPath && readDraft(projectPath, chatId).text;
+function mayListen(chatId: string): boolean {
+  const { getChatStateBySession, getOwnedSessionProject } = chatStore.getState();
+  const state = getChatStateBySession(chatId);
+  const { text, images, attachments } = promptInputStore.getState().getInput(chatId);
   return (
     state !== null &&
-    chatStore.getState().getOwnedSessionProject(chatId) !== null &&
+    getOwnedSessionProject(chatId) !== null &&
     !state.isGenerating &&
     !state.hasError &&
     !text.trim() &&
-    !stored?.trim() &&
     images.length === 0 &&
+    attachments.length === 0 &&
     pendingCount(chatId) > 0
   );
+}
+
+/** Windows share their drafts, and the user may be writing in another one. */
+function isWrittenElsewhere(chatId: string): boolean {
+  const projectPath = chatStore.getState().getSessionProject(chatId);
+  return Boolean(projectPath && readDraft(projectPath, chatId).text?.trim());
 }

@@ -1,0 +1,27 @@
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
+import { hostAPI } from "../hostAPI";
+import { setEphemeralChat } from "../persistence/ephemeralChats";
+import { isSameProjectPath } from "../persistence/projectPath";
+import { chatStore } from "../store/chatStore";
+import { tabStoresOfChat } from "./liveTabStores";
+
+/** A chat that was deleted elsewhere loses its tabs here, and its user is told why. */
+export const followRemovedChats = (): void =>
+  void hostAPI().onChatRemoved?.(({ projectPath, chatId }) => {
+    const stores = tabStoresOfChat(chatId).filter(({ currentPath }) =>
+      isSameProjectPath(currentPath, projectPath),
+    );
+    const title = stores[0]?.tabs.find(({ id }) => id === chatId)?.title ?? "";
+    // Somebody closed it unsent, and perhaps it's being written here.
+    if (!chatStore.getState()._messagesBySession.get(chatId)?.length) {
+      if (stores.length > 0) setEphemeralChat(projectPath, chatId, title);
+      return;
+    }
+    for (const { removeTab } of stores) removeTab(chatId);
+    chatStore.getState().purgeSession(chatId);
+    if (stores.length > 0)
+      useNotificationQueueStore
+        .getState()
+        .showTransientToast(i18n.t("chat:errors.deletedElsewhere", { title }), "info");
+  });
