@@ -91,7 +91,9 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       if (tab.type === "chat" && group) rememberGroup(currentPath, tab, group);
       const wasEphemeral = tab.type === "chat" && getChatStorage(currentPath).isEphemeral(tabId);
       // A chat that was kept for its draft goes with its tab, like one that only this window knows.
-      const isUnsent = tab.type === "chat" && !chatStore.getState()._messagesBySession.get(tabId)?.length;
+      const { _messagesBySession, getChatStateBySession } = chatStore.getState();
+      const isUnsent =
+        getChatStateBySession(tabId)?._messagesLoaded === true && !_messagesBySession.get(tabId)?.length;
       if (!skipStackCapture) pushClosed(tab, group, wasEphemeral || isUnsent);
       needs.clearTabStatus(tabId);
       tabs.get().removeTab(tabId);

@@ -1,0 +1,107 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { addPracticeModel } from "./support/practiceModel";
+import { openTestbed, type Testbed } from "./support/testbed";
+import { waitsForFile } from "./support/toolSteps";
+import { closePages, launchBrowser, openWindow } from "./support/vantre";
+
+let browser: Browser;
+let testbed: Testbed;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  testbed = await openTestbed({ opensProject: true });
+  await addPracticeModel(testbed.client);
+  testbed.client.close();
+  page = await openWindow(browser, testbed.vantre.address);
+});
+afterEach(async () => {
+  await closePages(browser);
+  await testbed?.close();
+});
+
+const input = () => page.getByTestId("chat-input").filter({ visible: true });
+async function send(text: string): Promise<void> {
+  await input().click();
+  await page.keyboard.type(text);
+  await page.keyboard.press("Enter");
+}
+
+/** Has a command run in the background, which ends when `endTask` says so. */
+async function beginTask(): Promise<void> {
+  const command = `${waitsForFile("go")}; echo finished`;
+  testbed.provider.nextRound({
+    call: "Bash",
+    input: { command, description: "Wait", background: true },
+  });
+  testbed.provider.nextRound("It runs.");
+  await send("Start it");
+  await page.getByText("It runs.").waitFor();
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+}
+
+async function endTask(): Promise<void> {
+  await writeFile(join(testbed.project.path, "go"), "");
+  const news = () => readFile(join(testbed.dataDir, "notifications.json"), "utf8").catch(() => "");
+  await expect.poll(news).toContain("finished");
+  // Nothing takes it up that may not.
+  await new Promise((resolve) => setTimeout(resolve, 700));
+}
+
+const told = () =>
+  testbed.provider.requests.filter(({ messages }) =>
+    JSON.stringify(messages.at(-1)).includes("<task-notification>"),
+  );
+
+const cases: Record<string, { before(): Promise<unknown>; after(): Promise<unknown> }> = {
+  "is shown": { before: async () => {}, after: async () => {} },
+  "is hidden behind another chat": {
+    before: () => page.keyboard.press("Control+t"),
+    after: async () => {},
+  },
+  "has no tab": {
+    before: () => page.keyboard.press("Control+w"),
+    after: () => page.keyboard.press("Control+Shift+t"),
+  },
+  "has a draft": {
+    before: async () => {
+      await input().click();
+      await page.keyboard.type("No");
+    },
+    after: async () => {
+      await page.keyboard.press("Backspace");
+      await page.keyboard.press("Backspace");
+    },
+  },
+  "has no window, until the next start": {
+    before: () => page.close(),
+    after: async () => {
+      await testbed.restart();
+      testbed.client.close();
+      page = await openWindow(browser, testbed.vantre.address);
+    },
+  },
+};
+
+it.each(Object.entries(cases))(
+  "a chat that %s takes up its task's news once",
+  async (what, { before, after }) => {
+    await beginTask();
+    await before();
+    const waits = !["is shown", "is hidden behind another chat"].includes(what);
+    testbed.provider.nextRound("It has finished.");
+    await endTask();
+    if (waits) expect(told()).toEqual([]);
+    await after();
+    await expect.poll(() => told().length, { timeout: 15_000 }).toBe(1);
+    if (what !== "is hidden behind another chat") await page.getByText("It has finished.").waitFor();
+    await new Promise((resolve) => setTimeout(resolve, 700));
+    expect(told()).toHaveLength(1);
+  },
+);

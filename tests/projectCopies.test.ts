@@ -1,0 +1,168 @@
+import { cp, mkdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Browser, Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { PermissionMode } from "../contract";
+import { addPracticeModel } from "./support/practiceModel";
+import { startProvider } from "./support/provider";
+import { connectClient, type SocketClient } from "./support/socketClient";
+import {
+  closePages,
+  launchBrowser,
+  makeFolder,
+  openProject,
+  openWindow,
+  type RunningVantre,
+  startVantre,
+} from "./support/vantre";
+
+let browser: Browser;
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+let provider: Awaited<ReturnType<typeof startProvider>>;
+let vantre: RunningVantre;
+let client: SocketClient;
+let page: Page;
+const at = (...names: string[]) => join(folder.path, ...names);
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  [folder, provider] = await Promise.all([makeFolder(), startProvider()]);
+  await mkdir(at("work/app"), { recursive: true });
+  await writeFile(at("work/app/a.txt"), "mine\n");
+  await symlink(at("work"), at("link"));
+  vantre = await startVantre(at("data"), [at("work/app")], provider.env);
+  page = await openWindow(browser, vantre.address);
+  // A second client is no first window, and takes nobody's project.
+  client = await connectClient(vantre.address, "helper");
+  await addPracticeModel(client);
+  await client.request("store:set", "preferences", { lastChosenPermissionMode: PermissionMode.EditFreely });
+  await page.reload();
+});
+afterEach(async () => {
+  client.close();
+  await closePages(browser);
+  await vantre.stop("SIGKILL");
+  await provider.stop();
+  await folder.remove();
+  expect(provider.problems()).toEqual([]);
+});
+
+async function say(where: Page, text: string, answer: string): Promise<void> {
+  provider.nextRound(answer);
+  await where.getByTestId("chat-input").filter({ visible: true }).click();
+  await where.keyboard.type(text);
+  await where.keyboard.press("Enter");
+  await where.getByText(answer).waitFor();
+  await where.getByTestId("stop-button").waitFor({ state: "detached" });
+}
+
+async function changeFile(): Promise<void> {
+  provider.nextRound({ call: "Read", input: { file_path: "a.txt" } });
+  const change = { old_string: "mine", new_string: "the agent's", what: "Change it", why: "Asked" };
+  provider.nextRound({ call: "Edit", input: { file_path: "a.txt", ...change } });
+  await say(page, "Change it", "Changed.");
+}
+
+/** Shows the folder in the window, or in one of its own. */
+async function show(path: string, count: number): Promise<Page> {
+  if (count === 2) {
+    const second = await openWindow(browser, vantre.address);
+    await openProject(second, path);
+    return second;
+  }
+  await page.getByRole("button", { name: "Vantre" }).first().click();
+  await page.getByRole("menuitem", { name: "Switch project…" }).click();
+  await openProject(page, path);
+  return page;
+}
+
+/** What users and models have said, chat by chat. */
+async function saidIn(project: string): Promise<string[][]> {
+  const chats = await client.request("chat:get-all-chats", project);
+  return Promise.all(
+    chats.map(async ({ id }) => {
+      const { messages } = await client.request("chat:get-conversation-history", project, id);
+      return messages.flatMap(({ messageData }) =>
+        "variants" in messageData ? (messageData.variants.original?.text ?? []) : [],
+      );
+    }),
+  );
+}
+
+it.each([1, 2])("keeps a project and its copy apart, in %i window(s)", async (count) => {
+  await changeFile();
+  await cp(at("work/app"), at("copy"), { recursive: true });
+  const other = await show(at("copy"), count);
+  await other.getByText("Changed.").waitFor();
+  await say(other, "In the copy", "Said there.");
+  expect(await other.getByRole("button", { name: /^Review/ }).count()).toBe(0);
+
+  const first = count === 2 ? page : await show(at("work/app"), 1);
+  await first.getByText("Changed.").waitFor();
+  expect(await first.getByText("Said there.").count()).toBe(0);
+  await say(first, "In the first", "Said here.");
+  await first
+    .getByRole("button", { name: /^Review/ })
+    .first()
+    .click();
+  await first.getByRole("button", { name: "Revert All" }).click();
+  await first.getByRole("button", { name: "Confirm" }).click();
+  await expect.poll(() => readFile(at("work/app/a.txt"), "utf8")).toBe("mine\n");
+  expect(await readFile(at("copy/a.txt"), "utf8")).toBe("the agent's\n");
+
+  expect(await saidIn(at("work/app"))).toEqual([["Change it", "In the first"]]);
+  const [copied] = await client.request("chat:get-all-chats", at("copy"));
+  expect(await saidIn(at("copy"))).toEqual([["Change it", "In the copy"]]);
+  await client.request("chat:delete-chat", at("copy"), copied.id);
+  expect(await saidIn(at("work/app"))).toHaveLength(1);
+});
+
+it.each([1, 2])("knows a project by whatever path it's opened, in %i window(s)", async (count) => {
+  await say(page, "One", "First.");
+  const other = await show(at("link/app"), count);
+  await other.getByText("First.").waitFor();
+  await say(other, "Two", "Second.");
+  await page.getByText("Second.").waitFor();
+  await say(page, "Three", "Third.");
+  await other.getByText("Third.").waitFor();
+  expect(await saidIn(at("link/app"))).toEqual([["One", "Two", "Three"]]);
+  expect(await client.request("store:get", "recentProjects")).toMatchObject([{ path: at("work/app") }]);
+});
+
+it("ends a reply as stopped, keeps the review, and closes a deleted chat, whichever window it was", async () => {
+  await changeFile();
+  const other = await show(at("work/app"), 2);
+  await other.getByText("Changed.").waitFor();
+  provider.nextRound("Half a sen", { silence: true });
+  await page.getByTestId("chat-input").click();
+  await page.keyboard.type("Go on");
+  await page.keyboard.press("Enter");
+  await other.getByText("Half a sen").waitFor();
+  await other.getByTestId("stop-button").click();
+  for (const window of [page, other])
+    await window
+      .getByText(/stopped/i)
+      .first()
+      .waitFor();
+  const [{ id }] = await client.request("chat:get-all-chats", at("work/app"));
+  const history = () => readFile(at("work/app/.vantre/chats", `chat-${id}`, "history.jsonl"), "utf8");
+  await expect.poll(history).toContain("user_stop");
+
+  await other.keyboard.press("Control+w");
+  await other.getByText("Half a sen").waitFor({ state: "detached" });
+  await page
+    .getByRole("button", { name: /^Review/ })
+    .first()
+    .waitFor();
+  expect((await client.request("fcs:list", { chatId: id, projectDir: at("work/app") })).entries).toHaveLength(
+    1,
+  );
+
+  await client.request("chat:delete-chat", at("work/app"), id);
+  await page.getByText(/was deleted in another window/).waitFor();
+  await page.getByText("Half a sen").waitFor({ state: "detached" });
+  expect((await client.request("fcs:list", { chatId: id, projectDir: at("work/app") })).entries).toEqual([]);
+});
