@@ -172,6 +172,8 @@ export function createRuns({
       await Promise.all(ending.map(({ ended }) => ended));
     },
     abortAll: async () => {
+      // A window would take the end for that of an answer. It finds the reply as it was broken off.
+      for (const run of runs.values()) run.isMuted = true;
       await Promise.all([...runs.values()].map((run) => end(run, HOST_QUITS)));
     },
     setBudget: (requestId, budget) => {
