@@ -16,7 +16,7 @@ export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boo
   const { kind, name, scope, version, trashId } = lastAction;
   const isRemoval = kind === "uninstalled";
   const where = t(`settings:skills.preview.ribbon.${kind === "updated" ? "updatedIn" : "availableIn"}`);
-  // In German it's the second half of a compound, "-Bereich".
+  // In German it begins with the second half of a compound, "-Bereich", and elsewhere with the end of the sentence.
   const hint = t("settings:marketplacePreviewPane.ribbon.scopeTypeHint", { name });
   return (
     <div
@@ -34,7 +34,7 @@ export function Ribbon({ ribbon, floats }: { ribbon: SuccessRibbon; floats?: boo
         <Text>
           {isRemoval
             ? t("settings:skillsSettingsTab.removedFromScope", { scope: scopeWord(scope) })
-            : `${where} ${scopeWord(scope)}${hint.startsWith("-") ? "" : " "}${hint}`}
+            : `${where} ${scopeWord(scope)}${/^[-.]/.test(hint) ? "" : " "}${hint}`}
         </Text>
       </div>
       {!isRemoval && (
