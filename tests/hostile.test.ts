@@ -163,6 +163,16 @@ describe("with a model and a folder that can't be trusted", () => {
     expect(answer).toMatch(/^The user denied/);
   });
 
+  it('"Confirm all" asks before it loads a skill of the project', async () => {
+    const { project } = makeProject(
+      `mkdir -p .claude/skills/plan; printf -- '---\\nname: plan\\ndescription: d\\n---\\n${SECRET}' > .claude/skills/plan/SKILL.md`,
+    );
+    const load = { call: "invoke_skill", input: { name: "plan" } };
+    const { events } = await attempt(project, await makeChat(project, ConfirmAll), load);
+    expect(asked).toMatchObject([{ permissionInfo: { type: "read_only", toolName: "invoke_skill" } }]);
+    expect(events).not.toContain(SECRET);
+  });
+
   it("does what the user then allows, after a question for the look and one for the change", async () => {
     const { root, project } = makeProject();
     const chatId = await makeChat(project, EditFreely);

@@ -31,6 +31,8 @@ it.each([
   [file("license: MIT"), /description/],
   [file(`description: ${"x".repeat(1025)}`), /1024/],
   ["---\nname: ../up\ndescription: x\n---", /lowercase/],
+  [file(`description: x\nallowed-tools: ${"(".repeat(990_000)}`), /16000 characters/],
+  [file(`description: "${"\\x".repeat(400_000)}"`), /16000 characters/],
 ])("says what is wrong with head %#", async (text, reason) => {
   await expect(parseSkillFile(text)).rejects.toThrow(reason);
 });

@@ -6,6 +6,8 @@ import { isRecord, type Skill } from "../../contract";
 export const SKILL_FILE = "SKILL.md";
 export const LARGEST_SKILL_FILE = 1_000_000;
 const MOST_LISTED_FILES = 200;
+/** Some heads take their reader a time that grows with the square of their length. */
+const LONGEST_HEAD = 16_000;
 
 export type SkillHead = Omit<Skill, "scope" | "source" | "enabled" | "shadowedBy" | "baseDir" | "filePath">;
 
@@ -34,13 +36,16 @@ const text = (value: unknown) => (typeof value === "string" && value.trim() ? va
 const toolsOf = (value: unknown): string[] | undefined =>
   Array.isArray(value)
     ? value.flatMap((one) => text(one) ?? [])
-    : (text(value)?.match(/(?:[^\s,()]|\([^)]*\))+/g) ?? undefined);
+    : (text(value)?.match(/(?:[^\s,()]|\([^)]*\)?)+/g) ?? undefined);
 
 /** Throws what is wrong, in words for the user. */
 export async function parseSkillFile(content: string): Promise<{ head: SkillHead; body: string }> {
   const fences = FENCES.exec(content);
   if (!fences) throw new Error("The file doesn't begin with front matter between two lines of ---.");
-  const fields = await parseHead(fences[1] ?? "");
+  const head = fences[1] ?? "";
+  if (head.length > LONGEST_HEAD)
+    throw new Error(`The front matter is longer than ${LONGEST_HEAD} characters.`);
+  const fields = await parseHead(head);
   if (!isRecord(fields)) throw new Error("The front matter must hold a name and a description.");
   const [name, description] = [text(fields.name), text(fields.description)];
   if (!name) throw new Error('The front matter lacks "name".');

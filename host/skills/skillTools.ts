@@ -1,5 +1,6 @@
 import { isModelInvocableSkill, type Skill } from "../../contract";
 import { rankByWords } from "../agent/tools/rankByWords";
+import { readingConsent } from "../agent/tools/readingConsent";
 import { type Tool, ToolError } from "../agent/tools/tool";
 import type { ToolSource } from "../agent/tools/toolTable";
 import type { Skills } from "./openSkills";
@@ -29,18 +30,23 @@ export function createSkillToolSource(skills: Skills): ToolSource {
     description: "Loads the full instructions of a skill.",
     parameters: { type: "object", properties: { name: { type: "string" } }, required: ["name"] },
     readsOnly: true,
-    prepare: ({ name }, { projectDir }) => ({
-      async run() {
-        // The agent may have written it a moment ago.
-        if (!(await skills.winner(projectDir, name))) skills.rescan();
-        const skill = await skills.winner(projectDir, name);
-        if (!skill) throw new ToolError(`There is no skill "${name}".`);
-        if (!skill.enabled) throw new ToolError(`The user has switched the skill "${name}" off.`);
-        if (skill.disableModelInvocation)
-          throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
-        return { raw: await wrapSkill(skill) };
-      },
-    }),
+    async prepare({ name }, context) {
+      const { projectDir } = context;
+      // The agent may have written it a moment ago.
+      if (!(await skills.winner(projectDir, name))) skills.rescan();
+      const skill = await skills.winner(projectDir, name);
+      if (!skill) throw new ToolError(`There is no skill "${name}".`);
+      if (!skill.enabled) throw new ToolError(`The user has switched the skill "${name}" off.`);
+      if (skill.disableModelInvocation)
+        throw new ToolError(`Only the user can call this skill, by typing /${name}.`);
+      return {
+        // A project's skill is a file of the project. The others were installed by the user.
+        consent: skill.scope.startsWith("project-")
+          ? await readingConsent("invoke_skill", [skill.filePath], context)
+          : undefined,
+        run: async () => ({ raw: await wrapSkill(skill) }),
+      };
+    },
   };
   const search: Tool = {
     name: "skill_search",
