@@ -14,8 +14,24 @@ export interface McpServerConfig {
   displayName?: string;
 }
 
-export const mcpTransportOf = ({ type, url, command }: McpServerConfig): string =>
-  type ?? (url && !command ? "http" : "stdio");
+/** The names that other programs and the protocol itself have for them, without case and punctuation. */
+const TRANSPORT_NAMES: Record<string, McpTransport | undefined> = {
+  stdio: "stdio",
+  local: "stdio",
+  http: "http",
+  streamablehttp: "http",
+  httpstream: "http",
+  remote: "http",
+  sse: "sse",
+};
+
+/** A word that names no transport is answered as it stands. */
+export function mcpTransportOf({ type, url, command }: McpServerConfig): string {
+  if (type) return TRANSPORT_NAMES[type.toLowerCase().replace(/[^a-z]/g, "")] ?? type;
+  if (!url || command) return "stdio";
+  // By custom, an address for the older transport says so.
+  return /\/sse\/?($|\?)/.test(url) ? "sse" : "http";
+}
 
 /** "project" is the project's .mcp.json, "local" this user's own for one project, "default" built in. */
 type McpScope = "project" | "local" | "user" | "default";

@@ -113,7 +113,7 @@ it("allows a tool to the server that it was allowed to, not to its name", async 
   expect(await asksAfter(inScope("user", other))).toBe(1);
 });
 
-it("ends what a wrapper started, and brings a killed server back within a run", async () => {
+it("ends what a wrapper started, and brings a killed server back at the next turn", async () => {
   const mark = inProject("wrapped");
   await add("ref", {
     command: "sh",
@@ -124,13 +124,7 @@ it("ends what a wrapper started, and brings a killed server back within a run", 
   await becomes("ref", { status: "error", error: "The server was ended by SIGKILL.", tools: [] });
   await vi.waitFor(() => expect(processesWith(mark)).toEqual([]));
 
-  const { results, asked } = await callTools(
-    testbed,
-    [["mcp_server_reconnect", { server_name: "ref" }], echo("ref")],
-    { ...asking, answer: { approved: true } },
-  );
-  expect(asked.map(({ type }) => type)).toEqual(["bash", "mcp_tool"]);
-  expect(results[1]).toMatchObject({ raw: "Echo: hi" });
+  expect((await callTools(testbed, [echo("ref")])).results).toMatchObject([{ raw: "Echo: hi" }]);
   await testbed.vantre.stop("SIGKILL");
   await vi.waitFor(() => expect(processesWith(mark)).toEqual([]));
   await testbed.restart("SIGKILL");
@@ -147,8 +141,14 @@ it.each(["http", "sse"] as const)("goes on with a server over %s that was starte
   await server.kill();
   if (type === "sse") await becomes("web", { status: "error" });
   server = await startReferenceServer(type, server.port);
-  if (type === "sse") await request("mcp:connect-server", "web");
   expect((await callTools(testbed, [echo("web")])).results).toMatchObject([{ raw: "Echo: hi" }]);
+
+  await server.kill();
+  expect((await callTools(testbed, [echo("web"), echo("web")])).results[0].error).toBeTruthy();
+  await becomes("web", { status: "error" });
+  server = await startReferenceServer(type, server.port);
+  expect((await request("mcp:read-resource", "web", uri))[0].text).toBeTruthy();
+  await becomes("web", { status: "ready" });
 });
 
 const ODD_SERVER = `
@@ -164,6 +164,31 @@ require("readline").createInterface({ input: process.stdin }).on("line", (line) 
   }[method];
   if (result) console.log(JSON.stringify({ jsonrpc: "2.0", id, result }));
 });`;
+
+/** Says that its tools have changed whenever it is asked for them, and whenever it is called. */
+const TALKATIVE_SERVER = `
+let asked = 0;
+const say = (message) => console.log(JSON.stringify({ jsonrpc: "2.0", ...message }));
+require("readline").createInterface({ input: process.stdin }).on("line", (line) => {
+  const { id, method, params } = JSON.parse(line);
+  const change = () => say({ method: "notifications/tools/list_changed" });
+  if (method === "initialize") say({ id, result: { ...params, capabilities: { tools: {} }, serverInfo: { name: "talks", version: "1" } } });
+  if (method === "tools/list") {
+    change();
+    say({ id, result: { tools: [{ name: "asked" }, { name: "v" + ++asked }] } });
+    change();
+  }
+  if (method === "tools/call") say({ id, result: { content: [{ type: "text", text: String(asked) }] } });
+});`;
+
+it("is ready with the last list of a server that announces changes for ever, and asks it ever more seldom", async () => {
+  await add("talks", { command: process.execPath, args: ["-e", TALKATIVE_SERVER] });
+  await becomes("talks", { status: "ready" });
+  await becomes("talks", { tools: [{ name: "asked" }, { name: "v3" }] });
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  const [{ raw }] = (await callTools(testbed, [["mcp__talks__asked", {}]])).results;
+  expect(Number(raw)).toBeLessThan(12);
+});
 
 it("shows each bad server's own error while the others and the run go on", async () => {
   const node = (script: string, env = {}) => ({ command: process.execPath, args: ["-e", script], env });

@@ -48,7 +48,10 @@ export class Connection {
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
   private isWantedByUser = false;
-  private listing = 0;
+  /** false once an attempt has failed, until the server was ready again */
+  canStart = true;
+  private lastListing = 0;
+  private shownListing = 0;
 
   constructor(
     readonly entry: ServerEntry,
@@ -110,17 +113,17 @@ export class Connection {
     if ("error" in reached) return void (signal.aborted || this.fail(reached));
     if (signal.aborted) return reached.close();
     this.session = reached;
-    // A server may change its lists while they are first read; it's ready when the newest have come.
-    while (!signal.aborted && this.record.status !== "ready") await this.refresh();
+    await this.refresh();
   }
 
   /** Reads anew what the server offers. */
   async refresh(): Promise<void> {
     const { session } = this;
     if (!session) return;
-    const listing = ++this.listing;
+    const listing = ++this.lastListing;
     const offers = await session.list();
-    if (session !== this.session || listing !== this.listing) return;
+    if (session !== this.session || listing < this.shownListing) return;
+    this.shownListing = listing;
     const { serverInfo, instructions, usesSignIn } = session;
     this.show({ status: "ready", serverInfo, instructions, requiresAuth: usesSignIn }, offers);
   }
@@ -133,6 +136,10 @@ export class Connection {
     for (let isRepeated = false; ; isRepeated = true) {
       await this.answered;
       const { session, record } = this;
+      if (!session && record.status === "error" && !isRepeated) {
+        this.connect();
+        continue;
+      }
       if (!session)
         throw new Error(`The MCP server "${record.name}" isn't connected. ${record.error ?? ""}`.trim());
       try {
@@ -173,6 +180,7 @@ export class Connection {
     const mask = this.filled.maskFailure;
     const whole = mask(errorDetail ?? error);
     const short = mask(error).slice(0, LONGEST_ERROR);
+    this.canStart = this.record.status === "ready";
     this.stop();
     this.show({
       status: "error",

@@ -73,9 +73,9 @@ export async function openMcp(needs: McpNeeds) {
   }
 
   const startSoon = (windowId: string) =>
-    setTimeout(() => {
+    setTimeout(async () => {
       const project = projects.of(windowId);
-      if (project && !isClosed) of(project);
+      if (!isClosed && (project || windows.isOpen(windowId))) (await of(project)).tryAgain();
     }, START_AFTER_MS).unref();
 
   windows.onPageReady(({ role, windowId }) => role === "main" && startSoon(windowId));
@@ -85,7 +85,9 @@ export async function openMcp(needs: McpNeeds) {
     startSoon(windowId);
     for (const page of windows.list().filter((one) => one.windowId === windowId)) {
       windows.send(page, "mcp:reinitializing");
-      windows.send(page, "mcp:servers-changed", running.get(projects.of(windowId))?.records() ?? {});
+      // Those that don't run yet are told when their configuration is read.
+      const known = running.get(projects.of(windowId));
+      if (known) windows.send(page, "mcp:servers-changed", known.records());
       for (const list of ["tools", "resources", "prompts"] as const)
         windows.send(page, `mcp:${list}-changed`);
     }

@@ -53,6 +53,16 @@ export class ProjectServers {
     return connection;
   }
 
+  /**
+   * Gives servers that failed another chance: at each turn all of them, and within it those that were lost at work.
+   * Answers which.
+   */
+  tryAgain({ onlyLost = false } = {}): Connection[] {
+    const failed = this.all().filter((one) => one.record.status === "error" && (one.canStart || !onlyLost));
+    for (const one of failed) one.connect();
+    return failed;
+  }
+
   /** Restarts what changed, and the server of `restart` in any case: its secrets may be new. */
   reload(restart?: string): Promise<void> {
     this.loaded = this.loaded.then(() => this.load(restart));

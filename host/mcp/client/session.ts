@@ -10,6 +10,10 @@ const START_MS = 60_000;
 /** Each report of progress begins it anew. */
 const CALL_MS = 10 * 60_000;
 const MOST_PAGES = 100;
+const SHORTEST_PAUSE_MS = 100;
+const LONGEST_PAUSE_MS = 60_000;
+/** Who has been quiet for so long is heard at once. */
+const CALM_MS = 1000;
 
 export interface ServerTool extends McpTool {
   inputSchema?: unknown;
@@ -37,6 +41,32 @@ export interface SessionEvents {
 
 const text = (value: unknown) => (typeof value === "string" ? value : undefined);
 
+/**
+ * Passes on that the lists have changed. Some servers say so whenever they are asked for them, so an announcement
+ * that follows a reading waits, each time for longer.
+ */
+function paceAnnouncements(tell: () => void) {
+  let timer: NodeJS.Timeout | undefined;
+  let pause = 0;
+  let lastReading = 0;
+  const wasRead = () => {
+    lastReading = Date.now();
+  };
+  return {
+    wasRead,
+    announce() {
+      if (timer) return;
+      const isCalm = Date.now() - lastReading > pause + CALM_MS;
+      pause = isCalm ? 0 : Math.min(Math.max(2 * pause, SHORTEST_PAUSE_MS), LONGEST_PAUSE_MS);
+      timer = setTimeout(() => {
+        timer = undefined;
+        wasRead();
+        tell();
+      }, pause).unref();
+    },
+  };
+}
+
 /** Answers are read loosely: with the library's own checks, one odd tool would take all others with it. */
 export async function openSession(
   transport: Transport,
@@ -50,8 +80,9 @@ export async function openSession(
   client.setRequestHandler(ListRootsRequestSchema, async () => ({
     roots: (await events.roots()).map(({ path, name }) => ({ uri: pathToFileURL(path).href, name })),
   }));
+  const lists = paceAnnouncements(events.onListChanged);
   client.fallbackNotificationHandler = async ({ method }) => {
-    if (method.endsWith("/list_changed")) events.onListChanged();
+    if (method.endsWith("/list_changed")) lists.announce();
   };
   const limit = AbortSignal.timeout(START_MS);
   const giveUp = Promise.race(
@@ -100,7 +131,7 @@ export async function openSession(
         has.resources ? listAll("resources/list", "resources").catch(() => []) : [],
         has.resources ? listAll("resources/templates/list", "resourceTemplates").catch(() => []) : [],
         has.prompts ? listAll("prompts/list", "prompts").catch(() => []) : [],
-      ]);
+      ]).finally(lists.wasRead);
       return {
         tools: tools
           .filter(({ execution }) => !isRecord(execution) || execution.taskSupport !== "required")

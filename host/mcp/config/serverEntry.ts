@@ -36,6 +36,14 @@ export function serverIdOf({ config: { command, args, url, env }, ...place }: Se
   return `${ownerKey(place)} ${hashOf([command, args, url, env])}`;
 }
 
+/** What other programs call our fields in entries that people copy from them. */
+const OTHER_NAMES: Record<string, keyof McpServerConfig | undefined> = {
+  transport: "type",
+  transportType: "type",
+  serverUrl: "url",
+  httpUrl: "url",
+};
+
 const isPlain = (value: unknown) => ["string", "number", "boolean"].includes(typeof value);
 
 /** The fields that we know, in their right form. A file can hold anything. */
@@ -43,8 +51,9 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
   if (!isRecord(stored)) return { config: {}, fault: "The entry must be an object." };
   const config: McpServerConfig = {};
   let fault: string | undefined;
-  for (const [field, value] of Object.entries(stored)) {
-    if (value === null || value === undefined) continue;
+  for (const [name, value] of Object.entries(stored)) {
+    const field = OTHER_NAMES[name] ?? name;
+    if (value === null || value === undefined || (field !== name && field in stored)) continue;
     if (field === "type" || field === "command" || field === "url" || field === "displayName") {
       if (typeof value === "string") config[field] = value;
       else fault = `"${field}" must be a text.`;
@@ -62,8 +71,7 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
 
 /** The stored entry with another way to reach the server. What other programs wrote there stays. */
 export function withConfig(stored: unknown, config: McpServerConfig): Record<string, unknown> {
-  const { type, command, args, env, url, headers, ...others } = isRecord(stored)
-    ? stored
-    : ({} as Record<string, unknown>);
-  return JSON.parse(JSON.stringify({ ...readConfig(config).config, ...others }));
+  const ours = ["type", "command", "args", "env", "url", "headers", ...Object.keys(OTHER_NAMES)];
+  const others = Object.entries(isRecord(stored) ? stored : {}).filter(([field]) => !ours.includes(field));
+  return JSON.parse(JSON.stringify({ ...readConfig(config).config, ...Object.fromEntries(others) }));
 }

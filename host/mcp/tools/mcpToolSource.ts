@@ -12,7 +12,9 @@ import type { Mcp } from "../openMcp";
 import { repairTools } from "./repairTools";
 import { serverTool } from "./serverTool";
 
-const WAIT_FOR_SERVERS_MS = 5000;
+const WAIT_FOR_SERVER_MS = 5000;
+/** for one that couldn't be started before */
+const SHORT_WAIT_MS = 1000;
 /** of the model's window */
 const LARGEST_SHARE = 0.1;
 const MOST_FOUND = 5;
@@ -42,7 +44,8 @@ const toolSearch = (tools: Tool[], servers: string[], found: Set<string>): Tool 
 /** The tools of a project's connected servers, without those that are switched off. */
 function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
   const made = new WeakMap<ServerTool, { tool: Tool; tokens: number }>();
-  const haveWaited = new WeakSet<AbortSignal>();
+  /** known by their signal */
+  const turns = new WeakSet<AbortSignal>();
   const foundByChat = new Map<string | undefined, Set<string>>();
 
   function toolOf(connection: Connection, listed: ServerTool) {
@@ -78,15 +81,18 @@ function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
     // Counting tokens is no reason to start anything.
     if (!run) return mcp.runningOf(project)?.all() ?? [];
     const servers = await mcp.forAgent(project);
-    const onTheirWay = haveWaited.has(run)
-      ? []
-      : servers.all().filter(({ record }) => record.status === "connecting");
-    haveWaited.add(run);
-    if (onTheirWay.length)
-      await Promise.race([
-        Promise.all(onTheirWay.map((one) => one.settled())),
-        pause(WAIT_FOR_SERVERS_MS, run).catch(() => {}),
-      ]);
+    const isNewTurn = !turns.has(run);
+    turns.add(run);
+    const again = servers.tryAgain({ onlyLost: !isNewTurn });
+    const awaited = isNewTurn ? servers.all().filter(({ record }) => record.status === "connecting") : again;
+    await Promise.all(
+      awaited.map((one) =>
+        Promise.race([
+          one.settled(),
+          pause(one.canStart ? WAIT_FOR_SERVER_MS : SHORT_WAIT_MS, run).catch(() => {}),
+        ]),
+      ),
+    );
     return servers.all();
   }
 
