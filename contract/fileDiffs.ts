@@ -1,17 +1,14 @@
 /** The file edits of replies and the decisions on them, as they are stored beside a chat. */
 
-/**
- * A run of whole lines. One with neither flag is in both texts; lines that differ only in their outer white
- * space count as the same.
- */
+/** A run of whole lines. One with neither flag is in both texts. */
 export interface DiffPart {
-  /** with line breaks; of an unchanged part as the new text has it */
+  /** with line breaks */
   value: string;
   /** only in the new text */
   added?: boolean;
   /** only in the old text */
   removed?: boolean;
-  /** an unchanged part as the old text has it, where its white space differs */
+  /** in chats of earlier versions: an unchanged part as the old text has it, where its white space differs */
   oldValue?: string;
   /** number of lines */
   count?: number;

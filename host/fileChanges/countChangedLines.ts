@@ -8,14 +8,9 @@ export interface ChangedLines {
 /** Two texts that have little in common would take minutes to compare line by line. */
 const PATIENCE_MS = 2000;
 
-/** Counts as the review draws it: white space counts only where nothing else differs. */
+/** Counts as the review draws it. */
 export function countChangedLines(before: string, after: string): ChangedLines {
-  const lines = count(before, after, true);
-  return lines.added || lines.removed || before === after ? lines : count(before, after, false);
-}
-
-function count(before: string, after: string, ignoreWhitespace: boolean): ChangedLines {
-  const parts = diffLines(before, after, { ignoreWhitespace, timeout: PATIENCE_MS });
+  const parts = diffLines(before, after, { timeout: PATIENCE_MS });
   if (!parts) return { added: lineCount(after), removed: lineCount(before) };
   const count = { added: 0, removed: 0 };
   for (const part of parts) {

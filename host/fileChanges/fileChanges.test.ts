@@ -83,7 +83,7 @@ it("takes a file back to its very bytes, and forth again", async () => {
   expect(await list()).toMatchObject([{ filePath: at("old.txt"), added: 1, removed: 1 }]);
 });
 
-it("counts changed lines without white space, and lists what the chat made and deleted", async () => {
+it("counts changed lines, and lists what the chat made and deleted", async () => {
   await writeFile(at("a.c"), "int a;\nint b;\n");
   await writeFile(at("gone.c"), "int g;\n");
   await chatWrites("a.c", "  int a;\nint c;\nint d;\n");
@@ -92,7 +92,7 @@ it("counts changed lines without white space, and lists what the chat made and d
   await chatWrites("same.c", "x");
   await chatWrites("same.c", null);
   expect(await list()).toMatchObject([
-    { filePath: at("a.c"), added: 2, removed: 1, baselineExisted: true },
+    { filePath: at("a.c"), added: 3, removed: 2, baselineExisted: true },
     { filePath: at("new.c"), added: 2, removed: 0, baselineExisted: false, baselineContent: "" },
     { filePath: at("gone.c"), removed: 1, currentContent: null },
   ]);
@@ -100,8 +100,8 @@ it("counts changed lines without white space, and lists what the chat made and d
     rows: 4,
     visible: 3,
     pendingVisible: 3,
-    totalAdded: 4,
-    totalRemoved: 2,
+    totalAdded: 5,
+    totalRemoved: 3,
   });
   const answers = await fcs["fcs:revertAll"](CALLER, { chatId });
   expect(answers.map(({ reverted }) => reverted)).toEqual([true, true, true, true]);
@@ -139,6 +139,21 @@ it("takes back only what the chat wrote, with a change by hand between two of it
   expect(await readFile(at("a.txt"), "utf8")).toBe("top\n1\n2\n3\nmine\n");
 });
 
+it("keeps what the user writes while a command of the chat runs", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n");
+  await writeFile(at("b.txt"), "1\n");
+  await chatWrites("a.txt", "one\n2\n3\n");
+  await chatWrites("b.txt", "one\n");
+  await changes.beginCommand(chatId);
+  await changes.writeForUser(at("a.txt"), () => writeFile(at("a.txt"), "one\n2\n3\nmine\n"));
+  await writeFile(at("b.txt"), "one\nby another editor, or by the command\n");
+  await changes.checkAfterCommand(chatId);
+  expect(await list()).toMatchObject([{ added: 1 }, { added: 2 }]);
+  const answers = await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
+  expect(answers).toMatchObject([{ reverted: true }, { isMixed: true }]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n3\nmine\n");
+});
+
 it("reverts no file unseen in which somebody has changed the chat's own lines", async () => {
   await writeFile(at("a.txt"), "1\n");
   await chatWrites("a.txt", "2\n");
@@ -146,12 +161,6 @@ it("reverts no file unseen in which somebody has changed the chat's own lines", 
   await list();
   expect(await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true })).toMatchObject([{ isMixed: true }]);
   expect(await readFile(at("a.txt"), "utf8")).toBe("2, and mine\n");
-});
-
-it("counts a change of indentation when it is the only one", async () => {
-  await writeFile(at("a.py"), "for x in y:\n  f(x)\nreturn x\n");
-  await chatWrites("a.py", "for x in y:\n  f(x)\n  return x\n");
-  expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
 });
 
 it("writes what the user decided, but no text that would damage the file", async () => {

@@ -13,7 +13,7 @@ import { beginChatWrite, cancelChatWrite, finishChatWrite } from "./chatWrite";
 import { createLineCounter } from "./createLineCounter";
 import { noticeChanges } from "./noticeChanges";
 import { openRows, type ReviewedChat } from "./reviewedChat";
-import { setOthersAside } from "./setOthersAside";
+import { noteWorkBesideCommand, setAside, setOthersAside } from "./setOthersAside";
 import { openSnapshots, type Snapshot } from "./snapshots";
 import { createFolderSetWatcher } from "./watchFolders";
 
@@ -23,6 +23,8 @@ export interface FileChanges {
    * Stores the file as it is, durably. Call it right before a chat writes a file.
    */
   beginWrite(file: ChatFile): Promise<ChatWrite>;
+  /** Carries out a write of the user, which stays the user's also while a command of a chat runs. */
+  writeForUser(filePath: string, write: () => Promise<void>): Promise<void>;
   /** What was changed until now isn't the command's work. `checkAfterCommand` has to follow. */
   beginCommand(chatId: string): Promise<void>;
   followWrites(follower: WriteFollower): void;
@@ -133,6 +135,20 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
           chat.runningCommands++;
         }
       });
+    },
+    writeForUser: async (filePath, write) => {
+      const forChatsAtWork = async (work: (chat: ReviewedChat, row: Snapshot) => Promise<void>) => {
+        for (const [chatId, opened] of chats) {
+          if (!(await opened.catch(() => null))?.runningCommands) continue;
+          await review(chatId, async (chat) => {
+            const row = openRows(chat).find((known) => known.filePath === resolve(filePath));
+            if (row) await work(chat, row);
+          }).catch(() => {});
+        }
+      };
+      await forChatsAtWork(noteWorkBesideCommand);
+      await write();
+      await forChatsAtWork(setAside);
     },
     checkAfterCommand: (chatId) =>
       review(chatId, (chat) => {

@@ -1,10 +1,10 @@
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
-import { noteOwnWrite } from "./setOthersAside";
+import { noteWorkBesideCommand } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
 /**
- * Compares the chat's files with the disk. What a command of the chat changed is the chat's own work;
+ * Compares the chat's files with the disk. What changed while a command of the chat ran may be its work;
  * anything else is somebody else's. Either drops a file whose review was finished. `told` holds what was
  * reported already: for others' changes only a list counts as seen.
  */
@@ -22,7 +22,7 @@ export async function noticeChanges(
         : hash === row.lastSeen || told.get(row) === hash;
     if (isKnown || chat.beingWritten.has(row)) continue;
     changed = true;
-    if (reason === "currentChatWrite") await noteOwnWrite(chat, row);
+    if (reason === "currentChatWrite") await noteWorkBesideCommand(chat, row);
     else told.set(row, hash);
     if (row.completed) await chat.snapshots.forget(row);
     chat.fileCaptured(row.filePath, reason);

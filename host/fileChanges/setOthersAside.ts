@@ -19,9 +19,24 @@ async function keepAsWritten(snapshots: ReviewedChat["snapshots"], row: Snapshot
  * back. Where that can't be told from the chat's own lines, the file counts as mixed.
  */
 export async function setOthersAside(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  if (chat.runningCommands === 0) await setAside(chat, row);
+}
+
+/**
+ * A file has changed while a command of the chat ran. Whether the command did that or somebody else, nobody
+ * can tell, so it counts as both: it is reviewed like the chat's work, and nothing takes it back unseen.
+ */
+export async function noteWorkBesideCommand(chat: ReviewedChat, row: Snapshot): Promise<void> {
+  const hash = hashOf(await readContent(row.filePath));
+  if (chat.beingWritten.has(row) || hash === row.written) return;
+  row.isMixed = true;
+  await noteOwnWrite(chat, row);
+}
+
+/** What differs from the chat's own text is surely somebody else's. */
+export async function setAside(chat: ReviewedChat, row: Snapshot): Promise<void> {
   const { snapshots } = chat;
-  const isChatAtWork = chat.beingWritten.has(row) || chat.runningCommands > 0;
-  if (row.completed || row.written === undefined || isChatAtWork) return;
+  if (row.completed || row.written === undefined || chat.beingWritten.has(row)) return;
   const current = await readContent(row.filePath);
   if (hashOf(current) === row.written) return;
   const [baseline, written] = await Promise.all(

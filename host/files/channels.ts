@@ -9,6 +9,7 @@ import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
+import type { FileChanges } from "../fileChanges/fileChanges";
 import type { Threads } from "../threads/threads";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
@@ -33,9 +34,10 @@ interface Services {
   projects: WindowProjects;
   picker: FolderPicker;
   log: Log;
+  fileChanges: Pick<FileChanges, "writeForUser">;
 }
 
-export function filesChannels({ windows, threads, media, projects, picker, log }: Services) {
+export function filesChannels({ windows, threads, media, projects, picker, log, fileChanges }: Services) {
   const folders = createProjectFolders({
     windows,
     projects,
@@ -54,7 +56,10 @@ export function filesChannels({ windows, threads, media, projects, picker, log }
   const requests = {
     "read-file-content": (_caller, path) => readText(path),
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
-    "write-file-content": (_caller, path, content) => writeProjectFile(path, content).then(() => true),
+    "write-file-content": async (_caller, path, content) => {
+      await fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content));
+      return true;
+    },
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,
     "get-file-size": async (_caller, path) => (await fileFacts(path))?.size ?? null,
     "directory-exists": (_caller, path) => isFolder(path),

@@ -46,6 +46,14 @@ test("any two texts can be told from their parts, and partial decisions never jo
   }
 });
 
+test("lines that only moved in or out belong to a change, and go back with it", () => {
+  const before = "def f(n):\n    total = 1\n    save()\n    return total\n";
+  const after = "def f(n):\n    total = 2\n    save()\n    if n:\n        return total\n";
+  const parts = diffTexts(before, after);
+  expect(mergeDiffParts(parts, { 0: true, 1: false })).toBe(before.replace("1", "2"));
+  expect(countDiffLineChanges(diffTexts("a\n  b\nc\n", "a\nb\nd\n"))).toEqual({ added: 2, removed: 2 });
+});
+
 const [A, B, C, D, E] = ["A\n", "B\n", "C\n", "D\n", "E\n"].map((value) => ({ value }));
 const removed = (part: DiffPart) => ({ ...part, removed: true });
 const added = (part: DiffPart) => ({ ...part, added: true });

@@ -6,40 +6,18 @@ const MOST_CHANGED_LINES = 4000;
 
 export const linesOf = (text: string): string[] => text.match(/[^\n]*\n|[^\n]+$/g) ?? [];
 
-/**
- * Compares two texts line by line. Outer white space counts only where nothing else differs: an edit that
- * only indents lines must be something that can be accepted and taken back.
- */
+/** Compares two texts line by line. White space counts: indentation and line ends are changes like any other. */
 export function diffTexts(oldText: string, newText: string): DiffPart[] {
-  const parts = compareLines(oldText, newText);
-  const isSame = oldText === newText || parts.some(({ added, removed }) => added || removed);
-  return isSame ? parts : compareLines(oldText, newText, { ignoreWhitespace: false });
-}
-
-export function compareLines(
-  oldText: string,
-  newText: string,
-  { ignoreWhitespace = true }: { ignoreWhitespace?: boolean } = {},
-): DiffPart[] {
-  const found = diffLines(oldText, newText, { ignoreWhitespace, maxEditLength: MOST_CHANGED_LINES });
-  const oldLines = linesOf(oldText);
-  if (!found)
-    return [
-      { value: oldText, count: oldLines.length, removed: true },
-      { value: newText, count: linesOf(newText).length, added: true },
-    ].filter(({ value }) => value);
-  let place = 0;
-  return found.map(({ value, count, added, removed }) => {
-    if (added) return { value, count, added };
-    const oldValue = oldLines.slice(place, place + count).join("");
-    place += count;
-    if (removed) return { value, count, removed };
-    return oldValue === value ? { value, count } : { value, count, oldValue };
-  });
-}
-
-/** Whether more than outer white space differs. */
-export function haveDifferentLines(a: string, b: string): boolean {
-  const [ours, theirs] = [a, b].map(linesOf);
-  return ours.length !== theirs.length || ours.some((line, place) => line.trim() !== theirs[place].trim());
+  const found = diffLines(oldText, newText, { maxEditLength: MOST_CHANGED_LINES });
+  if (found)
+    return found.map(({ value, count, added, removed }) => ({
+      value,
+      count,
+      ...(added && { added }),
+      ...(removed && { removed }),
+    }));
+  return [
+    { value: oldText, count: linesOf(oldText).length, removed: true },
+    { value: newText, count: linesOf(newText).length, added: true },
+  ].filter(({ value }) => value);
 }

@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import { compareLines } from "../diffParts/diffTexts";
+import { diffTexts } from "../diffParts/diffTexts";
 import { DiffView } from "./DiffView";
 
 export interface ProposedChangeProps {
@@ -13,9 +13,7 @@ export interface ProposedChangeProps {
 /** What an edit would do to a file, down to each blank. */
 export function ProposedChange({ path, line, before, after }: ProposedChangeProps) {
   const hunks = useMemo(
-    () => [
-      { oldStart: line, newStart: line, parts: compareLines(before, after, { ignoreWhitespace: false }) },
-    ],
+    () => [{ oldStart: line, newStart: line, parts: diffTexts(before, after) }],
     [line, before, after],
   );
   return <DiffView name={path} hunks={hunks} wordWrap />;

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { compareLines } from "../diffParts/diffTexts";
+import { diffTexts } from "../diffParts/diffTexts";
 import { buildDiffBlocks } from "./diffBlocks";
 import { lineHtml } from "./lineHtml";
 import { markWords } from "./markWords";
@@ -9,7 +9,7 @@ const numbered = (count: number) => Array.from({ length: count }, (_, line) => `
 test("unchanged lines far from a change are folded away, and every line keeps its numbers", () => {
   const before = numbered(30);
   const after = before.replace("line 10\n", "line ten\nnew\n").replace("line 30\n", "");
-  const blocks = buildDiffBlocks([{ oldStart: 1, newStart: 1, parts: compareLines(before, after) }]);
+  const blocks = buildDiffBlocks([{ oldStart: 1, newStart: 1, parts: diffTexts(before, after) }]);
   expect(blocks.map((block) => (block.kind === "gap" ? `gap ${block.count}` : block.kind))).toEqual([
     "gap 6",
     "context",

@@ -1,7 +1,6 @@
 import type { editor } from "monaco-editor";
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { CODE_EDITOR_THEME, loadCodeEditor } from "../../kit";
-import { haveDifferentLines } from "../diffParts/diffTexts";
 import { type DiffChangeGroup, groupChanges, type LineRange } from "./changeGroups";
 
 const LANGUAGES: Record<string, string> = {
@@ -50,7 +49,7 @@ export function useInlineDiff(
       const diff = monaco.editor.createDiffEditor(element.current, {
         ...OPTIONS,
         theme: CODE_EDITOR_THEME,
-        ignoreTrimWhitespace: haveDifferentLines(originalContent, result),
+        ignoreTrimWhitespace: false,
         wordWrap: firstWordWrap.current,
         diffWordWrap: firstWordWrap.current,
       });

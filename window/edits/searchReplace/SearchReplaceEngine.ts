@@ -1,7 +1,7 @@
 import { LogCategory, logger } from "../../logger";
-import { applyStrategyCascade } from "./applyStrategyCascade";
-import { convertLineEndings, detectLineEnding } from "./lineText";
+import { toPlainEnds, withLineEndsOf } from "./lineText";
 import { parsePairs } from "./parsePairs";
+import { placePair } from "./placePair";
 import {
   MergeErrorType,
   type SearchReplaceError,
@@ -33,42 +33,47 @@ export function applyPairs(
     log("warn", "No valid SEARCH/REPLACE pairs found.");
     return { result: null, errors: [{ errorType: MergeErrorType.NO_PAIRS }] };
   }
-  const ending = detectLineEnding(originalText);
   // An empty search alone makes the file, or makes it anew.
   if (pairs.length === 1 && !pairs[0].search.trim())
-    return { result: convertLineEndings(pairs[0].replace, ending), errors: [] };
+    return { result: withLineEndsOf(originalText, wholeFile(pairs[0].replace)), errors: [] };
 
   const errors: SearchReplaceError[] = [];
-  let text = originalText;
+  let text = toPlainEnds(originalText);
+  let isGuess = false;
   for (const pair of pairs) {
     if (!pair.search.trim()) {
       log("info", "Skipping empty search (multiple pairs)");
       continue;
     }
-    const placed = placePair(text, filepath, pair);
-    if (typeof placed === "string") text = convertLineEndings(placed, ending);
-    else errors.push(placed);
+    const placed = tryPair(text, filepath, pair);
+    if ("text" in placed) {
+      text = placed.text;
+      isGuess ||= placed.isGuess;
+    } else errors.push(placed);
     if (errors.at(-1)?.errorType === MergeErrorType.NO_MATCH) break;
   }
-  if (errors.length) log("warn", "Completed with {} error(s) for {}", errors.length, filepath);
-  else log("info", "Completed with {} characters for {}", text.length, filepath);
-  return { result: errors.length ? null : text, errors };
+  if (errors.length) {
+    log("warn", "Completed with {} error(s) for {}", errors.length, filepath);
+    return { result: null, errors };
+  }
+  log("info", "Completed with {} characters for {}", text.length, filepath);
+  return { result: withLineEndsOf(originalText, text), errors, ...(isGuess && { isGuess }) };
 }
 
-function placePair(text: string, filepath: string, { search, replace }: SearchReplacePair) {
+/** Without the empty lines around it. */
+const wholeFile = (text: string): string => toPlainEnds(text.trimEnd().replace(/^(?:[^\S\n]*\n)+/, ""));
+
+function tryPair(text: string, filepath: string, { search, replace }: SearchReplacePair) {
   try {
-    const [searchText, replaceText, fileText] = [search, replace, text].map((part) =>
-      convertLineEndings(part, "\n"),
-    );
-    const changed = applyStrategyCascade(searchText, replaceText, fileText);
-    if (changed !== undefined) return changed;
+    const placed = placePair({ search: toPlainEnds(search), replace: toPlainEnds(replace) }, text);
+    if (placed) return placed;
     log("warn", "No match for: {}", search.slice(0, 120));
-    return { errorType: MergeErrorType.NO_MATCH, searchString: search };
+    return { errorType: MergeErrorType.NO_MATCH, searchString: search.trim() };
   } catch (error) {
     log("warn", "Error during advanced search-replace for {}: {}", filepath, String(error));
     return {
       errorType: MergeErrorType.ADV_SEARCH_FAILED,
-      searchString: search,
+      searchString: search.trim(),
       errorDescription: describe(error),
     };
   }

@@ -15,15 +15,18 @@ const preprocessingOptionSets: readonly PreprocessingOptions[] = [
   { stripBlankLines: true, relativeIndent: true },
 ];
 
-/** From the strictest to the one that allows for most. */
-const searchReplaceStrategies: readonly {
+interface NamedStrategy {
   name: string;
   apply: Strategy;
-  preprocs: readonly PreprocessingOptions[];
-}[] = [
-  { name: "search_and_replace", apply: searchAndReplace, preprocs: preprocessingOptionSets },
-  { name: "dmp_apply", apply: dmpApply, preprocs: preprocessingOptionSets },
-  { name: "dmp_lines_apply", apply: dmpLinesApply, preprocs: preprocessingOptionSets },
+}
+
+const EXACT: NamedStrategy = { name: "search_and_replace", apply: searchAndReplace };
+
+/** From the strictest to the one that allows for most. */
+const searchReplaceStrategies: readonly NamedStrategy[] = [
+  EXACT,
+  { name: "dmp_apply", apply: dmpApply },
+  { name: "dmp_lines_apply", apply: dmpLinesApply },
 ];
 
 /** The new text of the file by the first attempt that places the pair; nothing when none does. */
@@ -31,21 +34,27 @@ export function applyStrategyCascade(
   searchText: string,
   replaceText: string,
   originalText: string,
+  strategies = searchReplaceStrategies,
 ): string | undefined {
-  for (const { name, apply, preprocs } of searchReplaceStrategies)
-    for (const options of preprocs) {
-      const result = runStrategyWithPreprocessing({ searchText, replaceText, originalText }, apply, options);
-      if (result === undefined) continue;
+  for (const strategy of strategies)
+    for (const options of preprocessingOptionSets) {
+      const texts = { searchText, replaceText, originalText };
+      const text = runStrategyWithPreprocessing(texts, strategy.apply, options);
+      if (text === undefined) continue;
       logger.info(
         LogCategory.RENDERER,
         "[SEARCH-REPLACE] Placed by {} with {}",
-        name,
+        strategy.name,
         JSON.stringify(options),
       );
-      return result;
+      return text;
     }
   return undefined;
 }
+
+/** Whether the file has the text, whatever its depth of indentation. */
+export const holds = (fileText: string, searchText: string): boolean =>
+  applyStrategyCascade(searchText, searchText, fileText, [EXACT]) !== undefined;
 
 function runStrategyWithPreprocessing(
   texts: StrategyTexts,

@@ -1,10 +1,25 @@
-export type LineEnding = "\n" | "\r\n";
+import { diffTexts } from "../diffParts/diffTexts";
 
-export const detectLineEnding = (text: string): LineEnding => (text.includes("\r\n") ? "\r\n" : "\n");
+export const toPlainEnds = (text: string): string => text.replaceAll("\r\n", "\n");
 
-export function convertLineEndings(text: string, ending: LineEnding): string {
-  const plain = text.replaceAll("\r\n", "\n");
-  return ending === "\n" ? plain : plain.replaceAll("\n", "\r\n");
+/** The text with the line ends of the file that it was made from; new lines end as most others do. */
+export function withLineEndsOf(fileText: string, text: string): string {
+  const windows = fileText.split("\r\n").length - 1;
+  if (!windows) return text;
+  const all = fileText.split("\n").length - 1;
+  if (windows === all) return text.replaceAll("\n", "\r\n");
+  const ownEnds = fileText.match(/\r?\n/g) ?? [];
+  const newEnd = windows * 2 > all ? "\r\n" : "\n";
+  let line = 0;
+  return diffTexts(toPlainEnds(fileText), text)
+    .map(({ value, removed, added, count = 0 }) => {
+      const first = line;
+      if (!added) line += count;
+      if (removed) return "";
+      let place = first;
+      return value.replaceAll("\n", () => (added ? newEnd : ownEnds[place++]));
+    })
+    .join("");
 }
 
 /** Lines end at LF, at CRLF and at a lone CR; a last line without a break counts too. */

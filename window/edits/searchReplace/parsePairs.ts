@@ -1,17 +1,11 @@
-import { fileSystemService } from "../../files";
 import type { SearchReplacePair } from "./types";
 
 const PAIR =
   /(?<!<)<{7}[ \t]*SEARCH[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?(?<!=)={7}[ \t]*\r?\n([\s\S]*?)(?:\r?\n)?(?<!>)>{7}[ \t]*REPLACE/g;
 
-const { decodeHtml } = fileSystemService;
-
-/** The pairs of a file block. Their parts lose the white space around them, and their HTML references. */
+/** The pairs of a file block, to the letter. */
 export const parsePairs = (block: string): SearchReplacePair[] =>
-  [...block.trim().matchAll(PAIR)].map(([, search, replace]) => ({
-    search: decodeHtml(search.trim()),
-    replace: decodeHtml(replace.trim()),
-  }));
+  [...block.trim().matchAll(PAIR)].map(([, search, replace]) => ({ search, replace }));
 
 const START = /[<>]{3,}\s*SEARCH/i;
 const DIVIDER = /={5,}/;
@@ -33,6 +27,5 @@ export function parseSearchReplaceBlocks(text: string): SearchReplacePair[] {
   }
   return pairs
     .map(({ search, replace }) => ({ search: search.join("\n"), replace: replace.join("\n") }))
-    .filter(({ search, replace }) => search.trim() || replace.trim())
-    .map(({ search, replace }) => ({ search: decodeHtml(search), replace: decodeHtml(replace) }));
+    .filter(({ search, replace }) => search.trim() || replace.trim());
 }

@@ -22,7 +22,23 @@ test.each([
   ["pairs one after the other", "a\n", pair("a", "b") + pair("b", "c"), "c\n"],
   ["a whole new file", "old\n", "<<<<<<< SEARCH\n=======\nnew\ntext\n>>>>>>> REPLACE", "new\ntext"],
   ["nothing for empty searches among several", "a\n", pair("", "x") + pair("", "y"), "a\n"],
-  ["text with HTML references", "if (a < b) {}\n", pair("a &lt; b", "a &amp;&amp; b"), "if (a && b) {}\n"],
+  ["an escaped pair", "if (a < b) {}\n", pair("a &lt; b", "a &amp;&amp; b"), "if (a && b) {}\n"],
+  [
+    "references that are the code itself",
+    "<b>&lt;a&gt;</b>\n",
+    pair("&lt;a&gt;", "&lt;p&gt;"),
+    "<b>&lt;p&gt;</b>\n",
+  ],
+  [
+    "names that only look like references",
+    "f();\n",
+    pair("f();", "f(&region, &copy);"),
+    "f(&region, &copy);\n",
+  ],
+  ["a new file with references", "", pair("", "  <li>&lt;b&gt; &amp;c</li>"), "  <li>&lt;b&gt; &amp;c</li>"],
+  ["only the indentation", "if x:\n    f()\n    g()\n", pair("    g()", "g()"), "if x:\n    f()\ng()\n"],
+  ["lines by nothing", "a\nb\nc\n", pair("b", ""), "a\nc\n"],
+  ["a line among mixed line ends", "a\r\nb\nc\nd\n", pair("c", "x\ny"), "a\r\nb\nx\ny\nd\n"],
   [
     "a search that holds a longer row of equals signs",
     "Title\n=====\nx\n",
@@ -53,11 +69,12 @@ class Store:
 
 test("a search with small slips finds its lines, and the file keeps its own spelling", async () => {
   const search = "with open(path, 'w') as f:\n        f.write(text)";
-  const { result } = await apply(
+  const { result, isGuess } = await apply(
     PYTHON,
     pair(search, search.replace("f.write(text)", "f.write(text.strip())")),
   );
   expect(result).toBe(PYTHON.replace("f.write(text)", "f.write(text.strip())"));
+  expect(isGuess).toBe(true);
 });
 
 test.each([

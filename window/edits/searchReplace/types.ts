@@ -29,4 +29,6 @@ export interface SearchReplaceResult {
   /** null when anything failed */
   result: string | null;
   errors: SearchReplaceError[];
+  /** a search text wasn't in the file, and the place most like it was taken */
+  isGuess?: boolean;
 }

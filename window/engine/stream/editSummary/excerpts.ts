@@ -34,7 +34,7 @@ function changedRanges(oldText: string, newText: string): { old: LineRange[]; ne
   const ranges = { old: [] as LineRange[], new: [] as LineRange[] };
   const next = { old: 1, new: 1 };
   // Beyond this effort the whole texts tell as much.
-  const parts = diffLines(oldText, newText, { ignoreWhitespace: true, timeout: 20 }) ?? [];
+  const parts = diffLines(oldText, newText, { timeout: 20 }) ?? [];
   for (const { added, removed, count } of parts)
     for (const side of ["old", "new"] as const) {
       if (side === "old" ? added : removed) continue;

@@ -1,0 +1,55 @@
+import { fileSystemService } from "../../files";
+import { applyStrategyCascade, holds } from "./applyStrategyCascade";
+import type { SearchReplacePair } from "./types";
+
+/** Names without a semicolon are ordinary code: `&region` isn't a reference. */
+const REFERENCE = /&(?:#\d+|#x[\da-f]+|[a-z][a-z\d]*);/gi;
+const decode = (text: string) => text.replace(REFERENCE, (name) => fileSystemService.decodeHtml(name));
+
+interface Placed {
+  /** the file's new text */
+  text: string;
+  /** the file has only something like the search text */
+  isGuess: boolean;
+}
+
+/** What a pair makes of a file, both with LF line endings; nothing when the file has no place for it. */
+export function placePair(written: SearchReplacePair, fileText: string): Placed | undefined {
+  const pair = unescaped(written, fileText);
+  const byLines = replaceLines(pair, fileText);
+  if (byLines !== undefined) return { text: byLines, isGuess: false };
+  // The first line of a search often lacks its indentation.
+  const text = applyStrategyCascade(pair.search.trim(), pair.replace.trim(), fileText);
+  if (text === undefined) return undefined;
+  return { text, isGuess: !withoutSpace(fileText).includes(withoutSpace(pair.search)) };
+}
+
+const withoutSpace = (text: string) => text.replace(/\s+/g, "");
+
+/** Some models escape their answer. Only the file tells whether a reference is one, or what the code says. */
+function unescaped(pair: SearchReplacePair, fileText: string): SearchReplacePair {
+  const references = pair.search.match(REFERENCE);
+  if (!references || holds(fileText, pair.search.trim())) return pair;
+  const decoded = { search: decode(pair.search), replace: decode(pair.replace) };
+  const isEscaped =
+    holds(fileText, decoded.search.trim()) || !references.some((name) => fileText.includes(name));
+  return isEscaped ? decoded : pair;
+}
+
+/**
+ * Whole lines to the letter, where the white space around them counts: a first line may change its
+ * indentation, and lines that give way to nothing go with their break.
+ */
+function replaceLines({ search, replace }: SearchReplacePair, fileText: string): string | undefined {
+  if (replace && search === search.trim() && replace === replace.trim()) return undefined;
+  let text = "";
+  let done = 0;
+  for (let place = fileText.indexOf(search); place >= 0; place = fileText.indexOf(search, place + 1)) {
+    const end = place + search.length;
+    const isWhole = [fileText[place - 1], fileText[end]].every((beside) => (beside ?? "\n") === "\n");
+    if (place < done || !isWhole) continue;
+    text += fileText.slice(done, place) + replace;
+    done = replace ? end : end + 1;
+  }
+  return done ? text + fileText.slice(done) : undefined;
+}
