@@ -7,9 +7,9 @@
 import { LogCategory } from "../../contract";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
+import type { FileChanges } from "../fileChanges/fileChanges";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
-import type { FileChanges } from "../fileChanges/fileChanges";
 import type { Threads } from "../threads/threads";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
