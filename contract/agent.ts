@@ -67,6 +67,21 @@ export const PROVIDER_DECLINED = "The provider declined to answer";
 /** The errors of requests that ended in order, with no answer or half of one. They are worded when shown. */
 export const ANSWER_EMPTY = "Provider round produced no output";
 export const ANSWER_CUT = "Output cut off by max_tokens";
+/** The error of a model that thought or used tools, and then had nothing to say. */
+export const ANSWER_MISSING = "The model stopped without an answer";
+/** Begins the error of a prompt that can't be made shorter; a `WindowNeeds` follows as JSON. */
+export const WINDOW_TOO_SMALL = "The model's window is too small: ";
+
+/** In tokens, with the room for the answer. */
+export interface WindowNeeds {
+  window: number;
+  needed: number;
+  /** what the instructions and tools need by themselves */
+  fixed: number;
+  hasTools: boolean;
+  /** the server has only refused, and named no size */
+  isGuessed?: boolean;
+}
 
 export interface TransientRetry {
   attempt: number;

@@ -153,6 +153,7 @@ export * from "./escapeMarkup";
 export type * from "./fileChanges";
 export type * from "./fileDiffs";
 export type * from "./files";
+export * from "./fullWindow";
 export * from "./hooks";
 export * from "./localEngine";
 export * from "./logLevels";

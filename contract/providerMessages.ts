@@ -11,10 +11,18 @@ export type MediaSource =
   | { type: "base64"; media_type: string; data: string }
   | { type: "file_ref"; projectPath: string; chatId: string; mediaRef: string; media_type: string };
 
-export type ContentBlock =
+/** What a user sends. */
+export type SentBlock = (
   | { type: "text"; text: string; cache_control?: { type: "ephemeral" } }
   | { type: "image"; source: MediaSource }
   | { type: "video"; source: MediaSource; name?: string }
   | { type: "file"; source: MediaSource; name?: string }
+) & {
+  /** the user asks for it in the running turn, so it's never summarised */
+  isRequest?: true;
+};
+
+export type ContentBlock =
+  | SentBlock
   | { type: "tool_use"; id: string; name: string; input: Record<string, unknown> }
   | { type: "tool_result"; tool_use_id: string; content: unknown; is_error?: boolean; outputFile?: string };

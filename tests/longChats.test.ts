@@ -162,7 +162,8 @@ const openai: ModelPreset = {
   apiEndpoint: "https://api.openai.example/v1",
 };
 
-const wordsOf = ({ messages }: SeenRequest): string => JSON.stringify(messages);
+const wordsOf = ({ messages }: SeenRequest): string =>
+  JSON.stringify(messages.map(({ texts: _, ...message }) => message));
 
 it("goes on with another provider in the middle of a chat", async () => {
   const write = (name: string) => ({

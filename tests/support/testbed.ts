@@ -1,5 +1,5 @@
 import { expect } from "vitest";
-import { type ScriptedProvider, startProvider } from "./provider";
+import { type ProviderOptions, type ScriptedProvider, startProvider } from "./provider";
 import { connectClient, type SocketClient } from "./socketClient";
 import { makeFolder, type RunningVantre, startVantre } from "./vantre";
 
@@ -8,6 +8,7 @@ export interface TestbedOptions {
   opensProject?: boolean;
   /** more variables for the host */
   env?(dataDir: string): Record<string, string>;
+  provider?: ProviderOptions;
 }
 
 /** What most tests need: a project, a running host, a model provider, and a client in place of a window. */
@@ -23,8 +24,12 @@ export interface Testbed {
   close(): Promise<void>;
 }
 
-export async function openTestbed({ opensProject, env }: TestbedOptions = {}): Promise<Testbed> {
-  const [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider()]);
+export async function openTestbed({
+  opensProject,
+  env,
+  provider: options,
+}: TestbedOptions = {}): Promise<Testbed> {
+  const [data, project, provider] = await Promise.all([makeFolder(), makeFolder(), startProvider(options)]);
   const start = async () => {
     const args = opensProject ? [project.path] : [];
     const vantre = await startVantre(data.path, args, { ...provider.env, ...env?.(data.path) });

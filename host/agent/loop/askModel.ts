@@ -1,4 +1,4 @@
-import type { ModelPreset } from "../../../contract";
+import { type ModelPreset, tellsOfFullWindow } from "../../../contract";
 import { type CallModel, ModelCallError, type ModelMessage, type ModelTool } from "../../models/modelCall";
 import { Answer } from "./answer";
 import type { KeptAlive } from "./keepAlive";
@@ -16,6 +16,9 @@ export interface Question {
 
 /** The run can't go on. The text is what the window reads. */
 export class RunFailure extends Error {}
+
+/** The server refused the prompt for its length, before it said anything. */
+export class PromptTooLong extends RunFailure {}
 
 const MOST_RATE_LIMIT_TRIES = 8;
 const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
@@ -48,7 +51,10 @@ export async function askModel(question: Question): Promise<Answer> {
       if (!(error instanceof ModelCallError)) throw error;
       const delay = answer.isShown ? undefined : retryDelay(error, tries);
       answer.discardCalls(true);
-      if (!delay) throw new RunFailure(failureText(error, tries), { cause: error });
+      if (!delay) {
+        const isTooLong = !answer.isShown && tellsOfFullWindow(error.message);
+        throw new (isTooLong ? PromptTooLong : RunFailure)(failureText(error, tries), { cause: error });
+      }
       if (delay.kind) {
         const { kind, ms, maxAttempts } = delay;
         emit({ transientRetry: { attempt: tries + 1, maxAttempts, kind, retryInMs: ms } });

@@ -5,12 +5,17 @@ import { messageTokens } from "./tokenSize";
 export type ToolUse = Extract<ContentBlock, { type: "tool_use" }>;
 export type ToolResultBlock = Extract<ContentBlock, { type: "tool_result" }>;
 
+/** "[]" */
+const NO_TOOLS = 1;
+
 /**
  * The messages of a run and their size. Each round adds to both, so that a round costs the same however
  * long the conversation is. Messages are replaced, never changed: what others made of one stays true.
  */
 export class Conversation {
   private size: number;
+  /** what the window holds was only guessed, by what a server refused */
+  isWindowGuessed = false;
 
   constructor(
     readonly messages: ModelMessage[],
@@ -22,6 +27,23 @@ export class Conversation {
 
   get tokens(): number {
     return this.size;
+  }
+
+  /** The messages from here on are new to the model: it has answered none of them yet. */
+  get unreadFrom(): number {
+    return this.messages.findLastIndex(({ role }) => role === "assistant") + 1;
+  }
+
+  /** What no shortening can take away: the instructions and the tools. */
+  get fixedTokens(): number {
+    return this.messages.reduce(
+      (sum, message) => sum + (message.role === "system" ? messageTokens(message) : 0),
+      this.overhead,
+    );
+  }
+
+  get hasTools(): boolean {
+    return this.overhead > NO_TOOLS;
   }
 
   setOverhead(tokens: number): void {
@@ -57,3 +79,15 @@ export const blocksOf = ({ content }: ModelMessage): ContentBlock[] =>
 
 export const withText = (blocks: ContentBlock[], text: string | undefined): ContentBlock[] =>
   text ? [...blocks, { type: "text", text }] : blocks;
+
+export const hasResults = (message: ModelMessage): boolean =>
+  blocksOf(message).some(({ type }) => type === "tool_result");
+
+/** Marks what the user asks for in the running turn. It stays word for word, whatever becomes of the rest. */
+export const asRequest = (message: ModelMessage): ModelMessage => ({
+  ...message,
+  content: blocksOf(message).map((block) => ({ ...block, isRequest: true }) as ContentBlock),
+});
+
+export const requestsIn = (messages: readonly ModelMessage[]): ContentBlock[] =>
+  messages.flatMap(blocksOf).filter((block) => "isRequest" in block && block.isRequest);

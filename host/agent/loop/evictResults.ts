@@ -10,8 +10,8 @@ interface Candidate {
 }
 
 /**
- * Puts stubs in the place of old results until the conversation is small enough, the oldest first. The
- * newest ones stay, up to a share of the window: the model is at work with them.
+ * Puts stubs in the place of results until the conversation is small enough, the oldest first. Only what the
+ * model has read can go, and of that the newest stays, up to `spared` tokens: it is at work with it.
  */
 export function evictResults(conversation: Conversation, target: number, spared: number): string[] {
   const candidates = findCandidates(conversation, spared);
@@ -28,10 +28,10 @@ export function evictResults(conversation: Conversation, target: number, spared:
   return evicted;
 }
 
-function findCandidates({ messages }: Conversation, spared: number): Candidate[] {
+function findCandidates({ messages, unreadFrom }: Conversation, spared: number): Candidate[] {
   const calls = new Map<string, ToolUse>();
   const candidates: Candidate[] = [];
-  for (const [message, one] of messages.entries())
+  for (const [message, one] of messages.slice(0, unreadFrom).entries())
     for (const block of blocksOf(one)) {
       if (block.type === "tool_use") calls.set(block.id, block);
       if (block.type !== "tool_result" || block.is_error) continue;

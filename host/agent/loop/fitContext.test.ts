@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { ModelPreset } from "../../../contract";
+import { type ContentBlock, type ModelPreset, tellsOfFullWindow, WINDOW_TOO_SMALL } from "../../../contract";
 import type { CallModel, ModelMessage } from "../../models/modelCall";
 import { Conversation } from "./conversation";
 import type { LoopEvent } from "./events";
@@ -42,6 +42,7 @@ async function shrink(
     usage,
     emit: (event) => events.push(event),
     signal: new AbortController().signal,
+    keepText: async (callId) => `/kept/${callId}`,
   });
   await end.catch((error) => events.push({ error: error.message }));
   return { conversation, events, asked, transcript, usage };
@@ -71,16 +72,63 @@ it("puts stubs in the place of old results, oldest first, and keeps the newest a
   expect(asked).toEqual([]);
 });
 
-it("then summarises what is old, and keeps the user's request", async () => {
-  const rounds = ["a", "b", "c", "d"].flatMap((id) => round(id, "Edit", 9000));
-  const { conversation, events, usage } = await shrink([...start, ...rounds], "All was well.");
-  expect(events).toEqual([{ contextCompacting: true }, { contextCompacting: false }]);
+const request = (text: string): ModelMessage => ({
+  role: "user",
+  content: [{ type: "text", text, isRequest: true }],
+});
+
+it("then summarises what is old, keeps what the user asked for word for word, and replaces earlier summaries", async () => {
+  const rounds = (ids: string) => [...ids].flatMap((id) => round(id, "Edit", 9000));
+  const first = await shrink([start[0], request("Please mend it."), ...rounds("abcd")], "All was well.");
+  expect(first.events).toEqual([{ contextCompacting: true }, { contextCompacting: false }]);
+  expect(first.usage.cost).toBe(1);
+  const { conversation } = await shrink(
+    [...first.conversation.messages, request("In French."), ...rounds("efg")],
+    "Still well.",
+  );
   const [system, summary, next] = conversation.messages;
   expect(system).toBe(start[0]);
-  expect(summary.content).toMatch(/All was well\.[\s\S]*Please mend it\.$/);
+  expect(summary.content).toMatchObject([
+    { text: "Please mend it." },
+    { text: "In French." },
+    { text: expect.stringMatching(/^<summary>(?!.*All was well).*Still well\.\n<.summary>$/s) },
+  ]);
   expect(next.role).toBe("assistant");
   expect(conversation.tokens).toBeLessThan(8000);
-  expect(usage.cost).toBe(1);
+});
+
+it("goes on with a list of the steps when no summary can be had", async () => {
+  const rounds = ["a", "b", "c", "d"].flatMap((id) => round(id, "Edit", 9000));
+  const { conversation } = await shrink([start[0], request("Please mend it."), ...rounds], "");
+  expect(JSON.stringify(conversation.messages[1])).toMatch(/Please mend it\..*Agent calls Edit/);
+});
+
+it("cuts what the model hasn't read yet to what fits, and says where to go on", async () => {
+  const numbered = (count: number) =>
+    Array.from({ length: count }, (_, index) => `${String(index + 1).padStart(6)}\tSome line of a file`).join(
+      "\n",
+    );
+  const results = [numbered(100), numbered(2000), `${"x".repeat(60)}\n`.repeat(500)].map(
+    (content, index): ContentBlock => ({ type: "tool_result", tool_use_id: `r${index}`, content }),
+  );
+  const { conversation, events } = await shrink(
+    [
+      ...start,
+      { role: "assistant", content: [{ type: "tool_use", id: "r0", name: "Read", input: {} }] },
+      { role: "user", content: results },
+    ],
+    "",
+  );
+  const [whole, cut, other] = (conversation.messages[3].content as { content: string }[]).map(
+    ({ content }) => content,
+  );
+  expect(whole).toBe(numbered(100));
+  const [, next] = /go on with offset (\d+)\.\]$/.exec(cut) ?? [];
+  expect(cut.startsWith(numbered(Number(next) - 1))).toBe(true);
+  expect(Number(next)).toBeGreaterThan(500);
+  expect(other).toMatch(/The whole text is in \/kept\/r2; go on there with offset 1\.\]$/);
+  expect(conversation.tokens).toBeLessThanOrEqual(8000);
+  expect(events).toEqual([]);
 });
 
 it("summarises the beginning of a long talk too", async () => {
@@ -93,10 +141,17 @@ it("summarises the beginning of a long talk too", async () => {
   expect(transcript.length).toBeLessThan(20_000);
 });
 
-it("gives up in words that make the window reduce the chat", async () => {
+it("gives up when the request alone is too long, and tells how much it needs", async () => {
   const { events } = await shrink([start[0], { role: "user", content: "x".repeat(40_000) }], "");
-  expect(events.at(-1)?.error).toMatch(/context window.*escalating for persisted compaction/);
-  expect(events.at(-1)?.error).not.toMatch(/\d/);
+  const { error = "" } = events.at(-1) ?? {};
+  expect(error).toContain(WINDOW_TOO_SMALL);
+  expect(tellsOfFullWindow(String(error))).toBe(false);
+  expect(JSON.parse(String(error).slice(WINDOW_TOO_SMALL.length))).toEqual({
+    window: 10_000,
+    needed: 13_431,
+    fixed: 2002,
+    hasTools: false,
+  });
 });
 
 it("doesn't send a local conversation to a model elsewhere", async () => {

@@ -1,15 +1,27 @@
-import { getUsableInputWindow, isLocalEndpoint, type ModelPreset } from "../../../contract";
-import { type CallModel, isModelGone } from "../../models/modelCall";
+import {
+  defaultCompletionReserve,
+  getUsableInputWindow,
+  isLocalEndpoint,
+  type ModelPreset,
+  toldWindow,
+  WINDOW_TOO_SMALL,
+  type WindowNeeds,
+} from "../../../contract";
+import type { CallModel } from "../../models/modelCall";
 import { RunFailure } from "./askModel";
 import type { Conversation } from "./conversation";
+import { cutResults, type KeepText } from "./cutResults";
 import type { Emit } from "./events";
 import { evictResults } from "./evictResults";
-import { summarize } from "./summarize";
+import { findFoldable, summarize } from "./summarize";
 import type { UsageTotals } from "./usage";
 
 /** Room is made for more than one round, or every round would break the provider's cache anew. */
 const FILLED_AFTER = 0.75;
 const KEPT_SHARE = 0.25;
+/** A summary of less would save nothing. */
+const WORTH_SUMMARY = 0.15;
+const LEAST_SUMMARISED = 1000;
 
 export interface FitServices {
   callModel: CallModel;
@@ -17,45 +29,80 @@ export interface FitServices {
   usage: UsageTotals;
   emit: Emit;
   signal: AbortSignal;
+  keepText?: KeepText;
 }
 
-/** Keeps the conversation inside the model's window: first by stubs, then by a summary. */
+/**
+ * Keeps the conversation inside the model's window. What the model has read goes first: old results, then the
+ * older messages into a summary, then newer results. What it hasn't read is only cut, and what the user asks
+ * for is never touched. Throws when that isn't enough.
+ */
 export async function fitContext(
   conversation: Conversation,
   preset: ModelPreset,
-  { callModel, helper, usage, emit, signal }: FitServices,
+  { callModel, helper, usage, emit, signal, keepText }: FitServices,
 ): Promise<void> {
-  const budget = getUsableInputWindow(preset);
-  if (!budget || conversation.tokens <= budget) return;
-  const toolCallIds = evictResults(
-    conversation,
-    budget * FILLED_AFTER,
-    (preset.max_tokens ?? 0) * KEPT_SHARE,
-  );
-  if (toolCallIds.length) emit({ toolResultsEvicted: { toolCallIds } });
-  if (conversation.tokens <= budget) return;
+  const budget = usableWindow(preset);
+  if (!budget) return;
+  const isTooLong = () => conversation.tokens > budget && !signal.aborted;
+  const evict = (target: number, spared: number) => {
+    const toolCallIds = evictResults(conversation, target, spared);
+    if (toolCallIds.length) emit({ toolResultsEvicted: { toolCallIds } });
+  };
+  if (!isTooLong()) return;
+  const room = budget - conversation.fixedTokens;
+  const giveUp = () => {
+    throw new RunFailure(`${WINDOW_TOO_SMALL}${JSON.stringify(needsOf(conversation, preset))}`);
+  };
+  if (room <= 0) giveUp();
+  const filled = budget - room * (1 - FILLED_AFTER);
+  evict(filled, room * KEPT_SHARE);
 
-  emit({ contextCompacting: true });
-  const summarizeBy = (writer: ModelPreset) =>
-    summarize(conversation, budget * KEPT_SHARE, {
+  const foldable = findFoldable(conversation, room * KEPT_SHARE);
+  if (isTooLong() && foldable.tokens > Math.max(LEAST_SUMMARISED, room * WORTH_SUMMARY)) {
+    emit({ contextCompacting: true });
+    const writer = summaryWriter(preset, helper);
+    await summarize(conversation, foldable, {
       callModel,
       preset: writer,
+      standIn: writer === preset ? undefined : preset,
       signal,
-      onUsage: (spent) => usage.addCost(spent, writer),
-    });
-  try {
-    await summarizeBy(summaryWriter(preset, helper)).catch(
-      (error) => helper && isModelGone(error) && summarizeBy(preset),
-    );
-  } catch {
-    // The check below decides.
-  } finally {
-    emit({ contextCompacting: false });
+      onUsage: (spent, by) => usage.addCost(spent, by),
+    }).finally(() => emit({ contextCompacting: false }));
   }
-  if (conversation.tokens > budget && !signal.aborted)
-    throw new RunFailure(
-      "The conversation exceeds the model's context window even without its old results; escalating for persisted compaction.",
-    );
+  if (isTooLong()) evict(budget, 0);
+  if (isTooLong()) await cutResults(conversation, budget, keepText);
+  if (isTooLong()) giveUp();
+}
+
+/** A room for the answer that takes up the whole window can't be meant. */
+const usableWindow = (preset: ModelPreset): number =>
+  getUsableInputWindow(preset) || getUsableInputWindow({ max_tokens: preset.max_tokens });
+
+function needsOf(conversation: Conversation, preset: ModelPreset): WindowNeeds {
+  const { max_tokens: window = 0 } = preset;
+  const reserve = window - usableWindow(preset);
+  const { tokens, fixedTokens, hasTools, isWindowGuessed } = conversation;
+  return {
+    window,
+    needed: tokens + reserve,
+    fixed: fixedTokens + reserve,
+    hasTools,
+    ...(isWindowGuessed && { isGuessed: true }),
+  };
+}
+
+/** Notes that a server takes less than was believed: what it tells, or else less than it has just refused. */
+export function learnWindow(refusal: string, conversation: Conversation, preset: ModelPreset): void {
+  const refused = Math.floor(conversation.tokens * 0.9);
+  const told = toldWindow(refusal);
+  const window = Math.min(told ?? refused, refused, preset.max_tokens ?? refused);
+  conversation.isWindowGuessed = window !== told;
+  preset.max_tokens = window;
+  preset.max_completion_tokens = Math.min(
+    preset.max_completion_tokens || window,
+    defaultCompletionReserve(window) ?? 0,
+  );
 }
 
 /** What a model on this machine was told doesn't go to one elsewhere. */

@@ -1,6 +1,7 @@
 import { mkdir, writeFile } from "node:fs/promises";
 import { dirname } from "node:path";
 import { LONGEST_OUTPUT } from "../commands/collectOutput";
+import type { ChatPaths } from "../paths/chatPaths";
 import type { ToolContext, ToolResult } from "../tools/tool";
 
 const SHOWN = 10_000;
@@ -15,12 +16,11 @@ export async function moveLongText(
 ): Promise<ToolResult> {
   const { raw } = result;
   if (typeof raw !== "string" || raw.length <= LONGEST_OUTPUT || HAS_SOURCE.has(toolName)) return result;
-  const outputFile = paths.outputFile(`${callId}.txt`);
   const outputLineCount = raw.replace(/\n$/, "").split("\n").length;
   const content = raw.slice(0, SHOWN);
+  let outputFile: string;
   try {
-    await mkdir(dirname(outputFile), { recursive: true });
-    await writeFile(outputFile, raw);
+    outputFile = await keepOutput(paths, callId, raw);
   } catch (error) {
     const note = `[Cut here. The rest of ${outputLineCount} lines can't be kept: ${(error as Error).message}]`;
     return { ...result, raw: `${content}\n${note}` };
@@ -32,4 +32,12 @@ export async function moveLongText(
     raw: { content, outputFile, outputLineCount },
     forModel: media.length ? [{ type: "text", text }, ...media] : text,
   };
+}
+
+/** Writes a text where the model can read on, and answers the file's path. */
+export async function keepOutput(paths: ChatPaths, name: string, text: string): Promise<string> {
+  const file = paths.outputFile(`${name}.txt`);
+  await mkdir(dirname(file), { recursive: true });
+  await writeFile(file, text);
+  return file;
 }

@@ -234,7 +234,7 @@ it("lets a message of the user in between two rounds, or at once by breaking off
   late.steering.add({ id: "i1", blocks });
   late.steering.deliverNow();
   await late.end;
-  expect(late.asked[1].at(-1)).toEqual({ role: "user", content: blocks });
+  expect(late.asked[1].at(-1)).toMatchObject({ role: "user", content: blocks });
 
   const { end, events, steering, asked } = play(
     [

@@ -1,6 +1,5 @@
 import {
   ANSWER_EMPTY,
-  isLocalEndpoint,
   type ModelPreset,
   PROVIDER_DECLINED,
   type RequestUsage,
@@ -12,14 +11,15 @@ import type { Actor } from "../actor";
 import type { Consent } from "../permissions/consent";
 import type { Tool } from "../tools/tool";
 import type { Answer } from "./answer";
-import { askModel, RunFailure } from "./askModel";
-import { Conversation, withText } from "./conversation";
+import { askModel, PromptTooLong, RunFailure } from "./askModel";
+import { asRequest, Conversation, hasResults, requestsIn, withText } from "./conversation";
 import type { Emit } from "./events";
-import { fitContext } from "./fitContext";
+import { fitContext, learnWindow } from "./fitContext";
 import { isPromptCut } from "./isPromptCut";
 import { keepAlive } from "./keepAlive";
 import { linkedAbort } from "./linkedAbort";
 import { LoopFailure } from "./loopFailure";
+import { keepOutput } from "./moveLongText";
 import { runCalls } from "./runCalls";
 import type { Steering } from "./steering";
 import { textTokens } from "./tokenSize";
@@ -68,14 +68,16 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   const alive = keepAlive(loop.emit);
   const { emit } = alive;
   const usage = createUsageTotals(preset);
-  const conversation = new Conversation([...loop.messages], 0);
-  const isLocal = isLocalEndpoint(preset.apiEndpoint);
+  const conversation = new Conversation(withRequest(loop.messages), 0);
   let last: Answer | undefined;
   let text = "";
   let calls = 0;
   let rounds = 0;
   let correctiveIssued = false;
   let isReminded = false;
+  let kept = 0;
+  const keepText =
+    actor && ((callId: string, text: string) => keepOutput(actor.paths, `${callId}-${++kept}`, text));
 
   /** Messages of the user enter here, between two calls of the model. */
   const takeInjections = async (): Promise<void> => {
@@ -85,7 +87,7 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const added =
         prompt &&
         (await loop.hooks.run({ event: "user_message_submitted", prompt }, loop.projectDir, signal));
-      conversation.add({ role: "user", content: withText(blocks, added) });
+      conversation.add(asRequest({ role: "user", content: withText(blocks, added) }));
     }
     emit({ userInjectionApplied: true, appliedInjectionIds: injections.map(({ id }) => id) });
   };
@@ -99,6 +101,21 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
     } finally {
       release();
       abort.release();
+    }
+  }
+
+  /** Sends the conversation, and sends it again as long as a refusal for its length makes it shorter. */
+  async function ask(tools: ModelTool[]): Promise<Answer> {
+    const { callModel, helper } = loop;
+    for (;;) {
+      await fitContext(conversation, preset, { callModel, helper, usage, emit, signal, keepText });
+      const { messages } = conversation;
+      try {
+        return await steered((signal) => askModel({ callModel, preset, messages, tools, alive, signal }));
+      } catch (error) {
+        if (!(error instanceof PromptTooLong)) throw error;
+        learnWindow(error.message, conversation, preset);
+      }
     }
   }
 
@@ -119,27 +136,9 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const offered = [...tools.values()].map(forModel);
       conversation.setOverhead(textTokens(JSON.stringify(offered)));
       await takeInjections();
-      // The window has looked at the first prompt of a model on this machine.
-      if (!isLocal || rounds > 0)
-        await fitContext(conversation, preset, {
-          callModel: loop.callModel,
-          helper: loop.helper,
-          usage,
-          emit,
-          signal,
-        });
       rounds++;
       if (offered.length) loop.warmUp();
-      const answer = await steered((signal) =>
-        askModel({
-          callModel: loop.callModel,
-          preset,
-          messages: conversation.messages,
-          tools: offered,
-          alive,
-          signal,
-        }),
-      );
+      const answer = await ask(offered);
       last = answer;
       if (answer.text) text = answer.text;
       countUsage(answer, conversation, usage, preset);
@@ -196,6 +195,14 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   } finally {
     alive.stop();
   }
+}
+
+/** Whoever sends a single task needn't mark it. */
+function withRequest(messages: ModelMessage[]): ModelMessage[] {
+  const last = messages.findLastIndex((message) => message.role === "user" && !hasResults(message));
+  return last < 0 || requestsIn(messages).length
+    ? [...messages]
+    : messages.with(last, asRequest(messages[last]));
 }
 
 export const forModel = ({ name, description, parameters }: Tool): ModelTool => ({

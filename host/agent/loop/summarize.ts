@@ -1,67 +1,92 @@
 import type { ModelPreset } from "../../../contract";
-import type { CallModel, ModelMessage, ModelUsage } from "../../models/modelCall";
-import { blocksOf, type Conversation } from "./conversation";
+import { type CallModel, isModelGone, type ModelMessage, type ModelUsage } from "../../models/modelCall";
+import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
 import { messageTokens, resultText } from "./tokenSize";
 
 const LONGEST_RESULT = 500;
-const LONGEST_REQUEST = 8000;
+const LONGEST_LIST = 4000;
 const WAIT_MS = 3 * 60_000;
+const SUMMARY_START = "<summary>\n";
+/** in characters; a summary shouldn't take the room that it was made for */
+const LONGEST_SUMMARY = 12_000;
 
-const INSTRUCTIONS = `You summarise the work of a coding agent, so that it can go on without the earlier messages. Write down, in this order: what the user asked for and any rule they gave; what was decided and why; what was done, with every file that was written; what is known that later steps need (names, values, error texts); what is left to do. Leave out greetings and the text of files. The agent reads nothing else of what you summarise.`;
+const instructions = (words: number): string =>
+  `You summarise the work of a coding agent, so that it can go on without the earlier messages. Write down, in this order: what was asked for and any rule that was given; what was decided and why; what was done, with every file that was written; what is known that later steps need (names, values, error texts); what is left to do. Leave out greetings and the text of files. The agent reads nothing else of what you summarise. Write at most ${words} words.`;
 
 export interface SummaryServices {
   callModel: CallModel;
   preset: ModelPreset;
+  /** writes it when the provider no longer has the first model */
+  standIn?: ModelPreset;
   signal: AbortSignal;
-  onUsage(usage: ModelUsage): void;
+  onUsage(usage: ModelUsage, preset: ModelPreset): void;
+}
+
+/** The messages that a summary could stand for. */
+export interface Foldable {
+  from: number;
+  to: number;
+  /** what goes if they do */
+  tokens: number;
 }
 
 /**
- * Puts a summary in the place of the older messages and keeps the newest ones, up to a share of the
- * window. Answers false when there is nothing to fold or no summary came.
+ * Everything but the newest messages, up to a share of the window, and what the model hasn't read. What the
+ * user asks for stays, wherever it stands.
+ */
+export function findFoldable({ messages, unreadFrom }: Conversation, kept: number): Foldable {
+  const from = messages.findIndex(({ role }) => role !== "system");
+  // A result never stays without its call.
+  const isAnswered = messages.slice(unreadFrom).some(hasResults);
+  let to = Math.max(from, isAnswered ? unreadFrom - 1 : unreadFrom);
+  let size = messages.slice(to, unreadFrom).reduce((sum, message) => sum + messageTokens(message), 0);
+  for (let index = to - 1; index > from; index--) {
+    size += messageTokens(messages[index]);
+    if (size > kept) break;
+    if (!hasResults(messages[index])) to = index;
+  }
+  const folded = messages.slice(from, to);
+  const tokens = folded.reduce((sum, message) => sum + messageTokens(message), 0);
+  return { from, to, tokens: tokens - messageTokens({ role: "user", content: requestsIn(folded) }) };
+}
+
+/**
+ * Puts one summary in the place of older messages, an earlier summary among them. The requests that they held
+ * go before it, word for word. Where nobody writes a summary, a list of the newest steps has to do.
  */
 export async function summarize(
   conversation: Conversation,
-  kept: number,
-  services: SummaryServices,
-): Promise<boolean> {
-  const { messages } = conversation;
-  const from = messages.findIndex(({ role }) => role !== "system");
-  const to = findCut(messages, kept);
-  if (from < 0 || to - from < 2) return false;
-  const folded = messages.slice(from, to);
-  const summary = await askForSummary(folded, services);
-  if (!summary) return false;
-  const request = lastRequest(messages.slice(to)) ? undefined : lastRequest(folded);
+  { from, to, tokens }: Foldable,
+  { preset, standIn, ...services }: SummaryServices,
+): Promise<void> {
+  const folded = conversation.messages.slice(from, to);
+  const most = Math.min(LONGEST_SUMMARY, Math.floor(tokens));
+  const written = await askForSummary(folded, most, { ...services, preset })
+    .catch((error) =>
+      standIn && isModelGone(error) ? askForSummary(folded, most, { ...services, preset: standIn }) : "",
+    )
+    .catch(() => "");
+  if (services.signal.aborted) return;
+  const summary = clip(written || listSteps(folded), most);
+  const requests = requestsIn(folded);
+  const note = requests.length ? " What the user asks for stands before this, word for word." : "";
   conversation.fold(from, to, {
     role: "user",
-    content: `<summary>\nThe earlier part of this conversation was summarised to save room. Files on disk are as you left them; read what you need again.\n\n${summary}\n</summary>${request ? `\n\nThe user's request, word for word:\n${request}` : ""}`,
+    content: [
+      ...requests,
+      {
+        type: "text",
+        text: `${SUMMARY_START}The earlier part of this conversation was summarised to save room.${note} Files on disk are as you left them; read what you need again.\n\n${summary}\n</summary>`,
+      },
+    ],
   });
-  return true;
 }
 
-/** The newest messages stay; a result never stays without its call. */
-function findCut(messages: ModelMessage[], kept: number): number {
-  let cut = messages.length;
-  for (let size = 0, index = messages.length - 1; index > 0; index--) {
-    size += messageTokens(messages[index]);
-    if (size > kept && cut < messages.length) break;
-    if (!blocksOf(messages[index]).some(({ type }) => type === "tool_result")) cut = index;
-  }
-  return cut;
-}
-
-function lastRequest(messages: ModelMessage[]): string | undefined {
-  const asked = messages.findLast(
-    (message) => message.role === "user" && !blocksOf(message).some(({ type }) => type === "tool_result"),
-  );
-  const text = asked && blocksOf(asked).flatMap((block) => (block.type === "text" ? [block.text] : []));
-  return text?.join("\n").slice(0, LONGEST_REQUEST);
-}
-
+/** Answers nothing when no whole summary came. */
 async function askForSummary(
   messages: ModelMessage[],
-  { callModel, preset, signal, onUsage }: SummaryServices,
+  most: number,
+  { callModel, preset, signal, onUsage }: Omit<SummaryServices, "standIn">,
 ): Promise<string> {
   const room = Math.max(20_000, ((preset.max_tokens ?? 100_000) / 2) * 3);
   const text = joinWithin(room, messages.map(transcribe));
@@ -69,7 +94,7 @@ async function askForSummary(
   for await (const part of callModel({
     preset,
     messages: [
-      { role: "system", content: INSTRUCTIONS },
+      { role: "system", content: instructions(Math.max(100, Math.floor(most / 8))) },
       { role: "user", content: text },
     ],
     tools: [],
@@ -77,21 +102,30 @@ async function askForSummary(
   })) {
     if (part.type === "text") summary += part.text;
     if (part.type !== "finish") continue;
-    onUsage(part.usage);
+    onUsage(part.usage, preset);
     // A cut summary would lose what stands after the cut.
     return part.reason === "length" || part.reason === "content-filter" ? "" : summary.trim();
   }
   return "";
 }
 
-/** The longest texts lose their middle, so that what was said first is still heard. */
+function listSteps(messages: ModelMessage[]): string {
+  const earlier = messages
+    .flatMap(blocksOf)
+    .flatMap((block) => (block.type === "text" && block.text.startsWith(SUMMARY_START) ? block.text : []))
+    .map((text) => text.slice(text.indexOf("\n\n") + 2, text.lastIndexOf("\n")));
+  const steps = messages.filter(({ role }) => role === "assistant").map(transcribe);
+  return [...earlier, "The newest steps since then:", steps.join("\n").slice(-LONGEST_LIST)].join("\n\n");
+}
+
+/** The middle can be missed best. */
+const clip = (text: string, most: number): string =>
+  text.length > most ? `${text.slice(0, most / 2)}…${text.slice(-most / 2)}` : text;
+
 function joinWithin(room: number, texts: string[]): string {
   let joined = texts.join("\n\n");
-  for (let longest = room / 2; joined.length > room && longest > LONGEST_RESULT; longest /= 2) {
-    const clip = (text: string) =>
-      text.length > longest ? `${text.slice(0, longest / 2)}…${text.slice(-longest / 2)}` : text;
-    joined = texts.map(clip).join("\n\n");
-  }
+  for (let longest = room / 2; joined.length > room && longest > LONGEST_RESULT; longest /= 2)
+    joined = texts.map((text) => clip(text, longest)).join("\n\n");
   return joined.length > room ? `…${joined.slice(-room)}` : joined;
 }
 

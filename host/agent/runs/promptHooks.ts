@@ -2,7 +2,7 @@ import type { LLMRequestPayload } from "../../../contract";
 import type { Hooks } from "../../hooks/openHooks";
 import type { ModelMessage } from "../../models/modelCall";
 import type { RunningTurn, Turns } from "../../turns/turns";
-import { blocksOf, withText } from "../loop/conversation";
+import { blocksOf } from "../loop/conversation";
 
 /** Gives a request's messages with what the hooks add to the prompt of its turn. */
 export function createPromptHooks(hooks: Pick<Hooks, "run">, turns: Pick<Turns, "running">) {
@@ -22,7 +22,9 @@ export function createPromptHooks(hooks: Pick<Hooks, "run">, turns: Pick<Turns, 
       (message) => message.role === "user" && blocksOf(message).some(({ type }) => type !== "tool_result"),
     );
     return messages.map((message, index) =>
-      index === at ? { ...message, content: withText(blocksOf(message), text) } : message,
+      index === at
+        ? { ...message, content: [...blocksOf(message), { type: "text", text, isRequest: true }] }
+        : message,
     );
   };
 }

@@ -2,7 +2,8 @@ import { createServer, type IncomingMessage } from "node:http";
 import type { AddressInfo } from "node:net";
 import { everydayAnswer } from "./everyday";
 import { type ListedModel, listing, modelsAt } from "./listings";
-import { play } from "./play";
+import { play, promptTokens } from "./play";
+import { createModelReader } from "./readAsModel";
 import type { Part, Script, SeenRequest } from "./script";
 import { createScriptedSpeech, type ScriptedSpeech } from "./speech";
 import { type Vendor, vendorAt } from "./vendors";
@@ -29,6 +30,8 @@ export interface ProviderOptions {
   pace?: number;
   /** whose rules hold; by default those of the host that was asked */
   vendor?: Vendor;
+  /** the context window of the server, where it takes less than its list of models says */
+  takes?: number;
 }
 
 /** A model provider on this machine that speaks four protocols, plays scripts and refuses what real ones refuse. */
@@ -39,7 +42,7 @@ export interface ScriptedProvider {
   env: { VANTRE_PROVIDER_HOSTS: string };
   /** in order of arrival, refused ones too */
   requests: SeenRequest[];
-  /** what real providers would refuse, over all requests; expect it to be empty */
+  /** what real providers would refuse, and what would mislead the model; expect it to be empty */
   problems(): string[];
   /** answers the next request, whatever it is; several calls queue up */
   next(...parts: Part[]): void;
@@ -61,6 +64,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
   const requests: SeenRequest[] = [];
   const audio = createScriptedSpeech(acceptsKey);
   const waiting = new Set<() => void>();
+  const reader = createModelReader((id) => models?.find((model) => model.id === id)?.context);
 
   const scriptFor = (request: SeenRequest): Part[] => {
     const rule = rules.find(({ fits }) => fits(request));
@@ -106,6 +110,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
       body: parsedBody,
       key: form.key(headers),
       ...form.read(parsedBody, path),
+      number: requests.length + 1,
       problems: problems.list,
       receivedAt,
     };
@@ -116,7 +121,15 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
     if (!acceptsKey(request.key, host))
       return json(401, form.refusal(401, "Invalid API key", "authentication_error", "invalid_api_key"));
     if (problems.list.length) return json(400, form.refusal(400, problems.list.join("; ")));
-    await play(scriptFor(request), request, form, response, pace, vendor);
+    const tokens = promptTokens(request);
+    if (options.takes && tokens > options.takes) {
+      const message = `This model's maximum context length is ${options.takes} tokens. However, your messages resulted in ${tokens} tokens.`;
+      return json(400, form.refusal(400, message, "invalid_request_error", "context_length_exceeded"));
+    }
+    reader.read(request, tokens);
+    const parts = scriptFor(request);
+    const played = await play(parts, request, form, response, pace, vendor);
+    if (played.isWhole) reader.answered(request, played, played.reasoning);
   });
 
   await new Promise<void>((resolve, reject) => {
@@ -129,7 +142,11 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
     address,
     env: { VANTRE_PROVIDER_HOSTS: `*=${address}` },
     requests,
-    problems: () => [...requests.flatMap((request) => request.problems), ...audio.speech.problems],
+    problems: () => [
+      ...requests.flatMap((request) => request.problems),
+      ...reader.problems,
+      ...audio.speech.problems,
+    ],
     speech: audio.speech,
     next: (...parts) => void queue.push({ rounds: false, parts }),
     nextRound: (...parts) => void queue.push({ rounds: true, parts }),

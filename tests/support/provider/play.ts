@@ -6,6 +6,14 @@ import { freshId, type WireForm } from "./wire/form";
 
 const now = () => performance.timeOrigin + performance.now();
 
+export interface Played {
+  /** the answer has reached its end */
+  isWhole: boolean;
+  text: string;
+  calls: { id: string; name: string; input: unknown }[];
+  reasoning: string;
+}
+
 /** Streams a script as the answer to a request, in the request's own protocol. */
 export async function play(
   parts: Part[],
@@ -14,7 +22,8 @@ export async function play(
   response: ServerResponse,
   pace: number,
   vendor: Vendor,
-): Promise<void> {
+): Promise<Played> {
+  const played: Played = { isWhole: false, text: "", calls: [], reasoning: "" };
   const usage = totalUsage(parts, request);
   usage.input = Math.min(usage.input, vendor.silentWindow ?? usage.input);
   let stop: Stop | undefined;
@@ -44,14 +53,20 @@ export async function play(
   };
 
   for (const part of parts) {
-    if (response.destroyed) return;
-    if (typeof part === "string") await stream(words(part), answer.text);
-    else if ("reasoning" in part) await stream(words(part.reasoning), answer.reasoning);
-    else if ("call" in part) {
+    if (response.destroyed) return played;
+    if (typeof part === "string") {
+      played.text += part;
+      await stream(words(part), answer.text);
+    } else if ("reasoning" in part) {
+      played.reasoning += part.reasoning;
+      await stream(words(part.reasoning), answer.reasoning);
+    } else if ("call" in part) {
       begin();
       request.firstPartAt ??= now();
       const input = typeof part.input === "string" ? part.input : JSON.stringify(part.input ?? {});
-      answer.call(part.id ?? freshId("call_"), part.call, input.match(/.{1,200}/gs) ?? []);
+      const id = part.id ?? freshId("call_");
+      played.calls.push({ id, name: part.call, input: part.input ?? {} });
+      answer.call(id, part.call, input.match(/.{1,200}/gs) ?? []);
     } else if ("pause" in part) await wait(part.pause);
     else if ("until" in part) await part.until;
     else if ("stop" in part) ({ stop, explanation } = part);
@@ -59,32 +74,35 @@ export async function play(
       begin();
       answer.error(part.errorEvent, part.type);
       response.end();
-      return;
+      return played;
     } else if ("breakOff" in part) {
       // what was written reaches the client first
       await wait(10);
       response.socket?.destroy();
-      return;
+      return played;
     } else if ("silence" in part) {
       await new Promise((resolve) => response.once("close", resolve));
-      return;
+      return played;
     } else if ("refuse" in part) {
       const { refuse, message = "Refused by the script", type, code, headers, more } = part;
       response.writeHead(refuse, { "content-type": "application/json", ...headers });
       const refusal = form.refusal(refuse, message, type, code);
       response.end(JSON.stringify({ ...refusal, error: { ...refusal.error, ...more } }));
-      return;
+      return played;
     }
   }
   begin();
   answer.end(stop, usage, explanation);
   response.end();
   request.answeredAt = now();
+  return { ...played, isWhole: true };
 }
+
+/** About four characters a token. */
+export const promptTokens = ({ body }: SeenRequest): number => Math.ceil(JSON.stringify(body).length / 4);
 
 const words = (text: string): string[] => text.match(/\s*\S+\s*/g) ?? (text ? [text] : []);
 
-/** Without figures in the script: about four characters a token. */
 function totalUsage(parts: Part[], request: SeenRequest): Usage {
   const said = parts.map((part) =>
     typeof part === "string"
@@ -96,7 +114,7 @@ function totalUsage(parts: Part[], request: SeenRequest): Usage {
           : "",
   );
   const usage: Usage = {
-    input: Math.ceil(JSON.stringify(request.body).length / 4),
+    input: promptTokens(request),
     output: Math.ceil(said.join("").length / 4) || 1,
     cached: 0,
   };

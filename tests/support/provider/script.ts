@@ -64,6 +64,10 @@ export interface SeenRequest {
   messages: SeenMessage[];
   /** names of the offered tools */
   tools: string[];
+  /** among all requests, counted from 1 */
+  number: number;
+  /** the agent's turn that it belongs to */
+  turn?: object;
   /** what the real provider would refuse; such a request gets a 400 */
   problems: string[];
   /** `Date.now()` with fractions: the request's last byte came, the first part went out, the answer ended */
@@ -75,6 +79,8 @@ export interface SeenRequest {
 export interface SeenMessage {
   role: "user" | "assistant";
   text: string;
+  /** the blocks that the text came in */
+  texts: string[];
   reasoning: string;
   calls: { id: string; name: string; input: unknown }[];
   results: { id: string; text: string }[];

@@ -2,6 +2,7 @@ import type { ProviderMessage } from "../../../contract";
 import { LogCategory, LogLevel, logger } from "../../core";
 import { buildUserPrompt } from "./buildUserPrompt";
 import { buildChatHistory } from "./history/buildChatHistory";
+import { asRequest } from "./history/openRequests";
 import { buildSystemPrompt } from "./system/buildSystemPrompt";
 import type { ManualTurn } from "./types";
 
@@ -11,7 +12,7 @@ export async function buildMessagesArray(turn: ManualTurn): Promise<ProviderMess
   const messages: ProviderMessage[] = [
     { role: "system", content: buildSystemPrompt(turn) },
     ...(await buildChatHistory(chatHistory, branchSelections, currentPath, chatId, mediaCapabilities)),
-    { role: "user", content: await buildUserPrompt(turn) },
+    { role: "user", content: (await buildUserPrompt(turn)).map(asRequest) },
   ];
   if (logger.isEnabled(LogLevel.DEBUG, LogCategory.CHAT)) {
     const lengths = messages.map(({ content }) =>

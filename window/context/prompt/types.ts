@@ -12,6 +12,8 @@ export interface HistoryOptions {
   /** the reply that the running turn writes */
   activeAssistantMessageId?: string;
   activeTailFloor?: TailFloor | null;
+  /** the user's messages that the running turn works on */
+  requestIds?: ReadonlySet<string>;
   /** text at the end of the running reply becomes a message of its own */
   unfoldActiveTrailingText?: boolean;
 }

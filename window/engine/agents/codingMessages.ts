@@ -1,7 +1,13 @@
 import type { ContentBlock, ProviderMessage } from "../../../contract";
 import { toMediaCapabilities } from "../../catalogue";
 import { chatStore } from "../../chat";
-import { attachmentToContentBlocks, imageDataUrlToBlock, PromptBuilder } from "../../context";
+import {
+  asRequest,
+  attachmentToContentBlocks,
+  imageDataUrlToBlock,
+  openRequestIds,
+  PromptBuilder,
+} from "../../context";
 import { buildAgenticSystemPrompt } from "../prompts/buildAgenticSystemPrompt";
 import { selectModel } from "./chatModel";
 import type { AgentContext } from "./types";
@@ -37,7 +43,10 @@ function buildHistory(context: AgentContext): Promise<ProviderMessage[]> {
     projectPath,
     sessionId,
     undefined,
-    { activeAssistantMessageId: assistantMessageId },
+    {
+      activeAssistantMessageId: assistantMessageId,
+      requestIds: assistantMessageId ? openRequestIds(messages, assistantMessageId) : undefined,
+    },
   );
 }
 
@@ -59,6 +68,6 @@ async function buildUserTurn(context: AgentContext, userText: string): Promise<P
   );
   const media: ContentBlock[] = [...images.filter(Boolean).map(imageDataUrlToBlock), ...files.flat()];
   const hasText = text.trim() !== "";
-  if (media.length === 0) return hasText ? [{ role: "user", content: text }] : [];
-  return [{ role: "user", content: [...(hasText ? [{ type: "text" as const, text }] : []), ...media] }];
+  const blocks: ContentBlock[] = [...(hasText ? [{ type: "text" as const, text }] : []), ...media];
+  return blocks.length ? [{ role: "user", content: blocks.map(asRequest) }] : [];
 }

@@ -13,7 +13,7 @@ import { registerAgents } from "../agents/agentRegistry";
 import { deliverUserMessage } from "../outside/deliverUserMessage";
 import { executeMainPrompt } from "../outside/executeMainPrompt";
 import { openChat } from "../testing/openChat";
-import { called, playModel } from "../testing/playModel";
+import { called, lastWords, playModel } from "../testing/playModel";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { orchestrationService } from "./orchestrationService";
 
@@ -127,10 +127,7 @@ describe("a turn", () => {
     const requests = playModel(chat.transport, ["Yes."], ["Yes."]);
     await send();
     await send({ userText: "And this" });
-    expect(requests.map(({ messages }) => messages.at(-1)?.content)).toEqual([
-      "Tabs, not spaces.\n\nDo it",
-      "And this",
-    ]);
+    expect(requests.map(lastWords)).toEqual(["Tabs, not spaces.\n\nDo it", "And this"]);
   });
 
   it("answers a message anew beside the first answer", async () => {
@@ -140,7 +137,7 @@ describe("a turn", () => {
     await send({ userText: "ignored", parentUserMessageId: question.id });
     expect(branch().map(({ id }) => id)).toEqual([question.id, expect.any(String)]);
     expect(lastReply().responseContent).toMatchObject([{ content: "Two." }]);
-    expect(requests[1].messages.at(-1)?.content).toBe("Really do it");
+    expect(lastWords(requests[1])).toBe("Really do it");
   });
 
   it("sends a message that was edited since as the shown reply answered it", async () => {
@@ -282,7 +279,7 @@ describe("news of background tasks", () => {
       vi.runAllTimersAsync(),
     ]);
     expect(count).toBe(2);
-    expect(requests[0].messages.at(-1)?.content).toMatch(/<task-id>a<.*<task-id>b</s);
+    expect(lastWords(requests[0])).toMatch(/<task-id>a<.*<task-id>b</s);
     expect(requests[0].projectDir).toBe("/work/app");
     expect((branch()[0].messageData as UserMessageData).isHidden).toBe(true);
   });

@@ -68,7 +68,7 @@ it("writes the answer, and adds up what its requests cost", async () => {
   expect(requests[0]).toMatchObject({ preparationToken: turn.turnToken, turnHasToolCalls: false });
   expect(requests[1].messages).toEqual([
     system,
-    { role: "user", content: [{ type: "text", text: "Do it" }] },
+    { role: "user", content: [{ type: "text", text: "Do it", isRequest: true }] },
     expect.objectContaining({ role: "assistant", content: "The quick bro" }),
     { role: "user", content: expect.stringContaining("cut off at the output length limit") },
   ]);

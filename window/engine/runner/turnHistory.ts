@@ -1,6 +1,11 @@
 import type { ProviderMessage } from "../../../contract";
 import { chatStore } from "../../chat";
-import { dropOldestUnprotectedMessages, type HistoryOptions, PromptBuilder } from "../../context";
+import {
+  dropOldestUnprotectedMessages,
+  type HistoryOptions,
+  openRequestIds,
+  PromptBuilder,
+} from "../../context";
 import type { TurnCall } from "./turnCall";
 
 /** The newest messages never leave a request. */
@@ -19,12 +24,17 @@ export async function buildTurnHistory(
 
 export function buildWholeHistory(call: TurnCall, options: HistoryOptions): Promise<ProviderMessage[]> {
   const { _messagesBySession, getBranchSelections } = chatStore.getState();
+  const messages = _messagesBySession.get(call.chatId) ?? [];
   return PromptBuilder.buildChatHistory(
-    _messagesBySession.get(call.chatId) ?? [],
+    messages,
     getBranchSelections(call.chatId),
     call.config.projectDir,
     call.chatId,
     undefined,
-    { activeAssistantMessageId: call.replyId, ...options },
+    {
+      activeAssistantMessageId: call.replyId,
+      requestIds: openRequestIds(messages, call.replyId),
+      ...options,
+    },
   );
 }

@@ -5,6 +5,14 @@ type Event = Omit<LLMResponseEvent, "id">;
 /** Texts are said; a request that names neither its end nor an error ends well. */
 type Script = (string | Event)[];
 
+/** What the model reads last. */
+export const lastWords = ({ messages }: LLMRequestPayload): string => {
+  const content = messages.at(-1)?.content ?? "";
+  return typeof content === "string"
+    ? content
+    : content.map((block) => (block.type === "text" ? block.text : "")).join("\n");
+};
+
 /** Answers each request of a turn with the next script, and tells what was asked. Titles come by themselves. */
 export function playModel(transport: FakeTransport, ...scripts: Script[]) {
   const requests: LLMRequestPayload[] = [];

@@ -6,7 +6,7 @@ import { registerAgents } from "../agents/agentRegistry";
 import { seemsLikeApproval } from "../agents/plan/plans";
 import { orchestrationService } from "../orchestration/orchestrationService";
 import { openChat } from "../testing/openChat";
-import { playModel } from "../testing/playModel";
+import { lastWords, playModel } from "../testing/playModel";
 
 let chat: ReturnType<typeof openChat>;
 beforeEach(() => {
@@ -45,9 +45,7 @@ it("works a plan off by itself, and forgets it when every task is done", async (
   await send();
   listen();
   expect(requests).toHaveLength(2);
-  expect(requests[1].messages.at(-1)?.content).toMatch(
-    /### Task 1: Task 1 \(t1\).*in_progress.*continue implementing/s,
-  );
+  expect(lastWords(requests[1])).toMatch(/### Task 1: Task 1 \(t1\).*in_progress.*continue implementing/s);
   expect(plan()).toBeNull();
   expect(completed).toHaveBeenCalledOnce();
   orchestrationService.off("workflow_completed", completed);

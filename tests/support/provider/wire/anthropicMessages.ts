@@ -1,5 +1,5 @@
 import type { SeenMessage } from "../script";
-import { type AnswerWriter, asText, freshId, type Json, type Problems, type WireForm } from "./form";
+import { type AnswerWriter, asText, freshId, type Json, type Problems, textsIn, type WireForm } from "./form";
 
 const STOP_REASONS: Record<string, string> = { length: "max_tokens", content_filter: "refusal" };
 
@@ -21,9 +21,8 @@ export const anthropicMessages: WireForm = {
         const of = (type: string) => blocks.filter((block) => block.type === type);
         return {
           role: message.role,
-          text: of("text")
-            .map((block) => block.text)
-            .join(""),
+          text: textsIn(message.content).join(""),
+          texts: textsIn(message.content),
           reasoning: of("thinking")
             .map((block) => block.thinking)
             .join(""),

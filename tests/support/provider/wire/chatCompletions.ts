@@ -9,6 +9,7 @@ import {
   type Json,
   type Problems,
   parsed,
+  textsIn,
   type WireForm,
 } from "./form";
 import { bearerKey, openaiRefusal } from "./openai";
@@ -36,6 +37,7 @@ export const chatCompletions: WireForm = {
       if (!(afterTool && message.role === "user")) messages.push(seen);
       afterTool = false;
       seen.text += asText(message.content ?? "");
+      seen.texts.push(...textsIn(message.content));
       seen.reasoning = message.reasoning_content ?? message.reasoning ?? "";
       for (const call of message.tool_calls ?? [])
         seen.calls.push({ id: call.id, name: call.function?.name, input: parsed(call.function?.arguments) });

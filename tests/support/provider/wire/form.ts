@@ -104,6 +104,7 @@ export const dataUrl = (url: unknown): { mediaType: string; data: string } => {
 export const emptyMessage = (role: SeenMessage["role"]): SeenMessage => ({
   role,
   text: "",
+  texts: [],
   reasoning: "",
   calls: [],
   results: [],
@@ -116,6 +117,13 @@ export const asText = (content: unknown): string =>
     : Array.isArray(content)
       ? content.map((part: Json) => part?.text ?? "").join("")
       : JSON.stringify(content ?? "");
+
+export const textsIn = (content: unknown): string[] =>
+  typeof content === "string"
+    ? [content]
+    : Array.isArray(content)
+      ? content.flatMap((part: Json) => part?.text ?? [])
+      : [];
 
 export const parsed = (text: string): unknown => {
   try {

@@ -1,5 +1,5 @@
 import type { SeenMessage } from "../script";
-import { type AnswerWriter, freshId, type Json, parsed, type WireForm } from "./form";
+import { type AnswerWriter, freshId, type Json, parsed, textsIn, type WireForm } from "./form";
 
 const FINISH_REASONS: Record<string, string> = { length: "MAX_TOKENS", content_filter: "SAFETY" };
 
@@ -19,7 +19,8 @@ export const google: WireForm = {
         const parts: Json[] = content.parts ?? [];
         return {
           role: content.role === "model" ? "assistant" : "user",
-          text: parts.map((part) => (part.thought ? "" : (part.text ?? ""))).join(""),
+          text: textsIn(parts.filter((part) => !part.thought)).join(""),
+          texts: textsIn(parts.filter((part) => !part.thought)),
           reasoning: parts.map((part) => (part.thought ? part.text : "")).join(""),
           calls: parts
             .filter((part) => part.functionCall)

@@ -7,6 +7,7 @@ import {
   freshId,
   type Json,
   parsed,
+  textsIn,
   type WireForm,
 } from "./form";
 import { bearerKey, openaiRefusal } from "./openai";
@@ -36,6 +37,7 @@ export const openaiResponses: WireForm = {
       else if (item.role === "user" || item.role === "assistant") {
         const message = side(item.role);
         message.text += asText(item.content);
+        message.texts.push(...textsIn(item.content));
         for (const part of Array.isArray(item.content) ? item.content : [])
           if (part.type === "input_image" || part.type === "input_file")
             message.media.push(dataUrl(part.image_url ?? part.file_data).mediaType);

@@ -22,6 +22,7 @@ import {
   withoutStatus,
 } from "./providerWords";
 import type { ProviderNoticeOptions } from "./types";
+import { windowNotice } from "./windowNotice";
 
 const OVERLOADED = new Set(["503", "529", "520", "521", "522", "523", "524"]);
 const SERVER_ERROR = new Set(["500", "502"]);
@@ -36,6 +37,8 @@ export function buildProviderErrorNotice(
 ): string {
   if (!errorText) return "";
   if (isOwnErrorText(errorText)) return errorText;
+  const tooSmall = windowNotice(errorText);
+  if (tooSmall) return tooSmall;
   if (errorText.startsWith(PROVIDER_DECLINED))
     return withReason(i18n.t("chat:errors.notice.declined"), errorText.slice(PROVIDER_DECLINED.length + 1));
   if (isVerbatimErrorText(errorText)) return i18n.t("chat:errors.notice.modelNotSelected");

@@ -1,4 +1,4 @@
-import { isRecord } from "../../../../contract";
+import { isRecord, tellsOfFullWindow } from "../../../../contract";
 import { getErrorMessage } from "../../../core";
 import { overflowText, providerErrorText } from "./errorText";
 
@@ -9,23 +9,11 @@ const matchesAny = (text: string, patterns: readonly RegExp[]): boolean =>
 
 const recordOf = (value: unknown): Record<string, unknown> => (isRecord(value) ? value : {});
 
-const OVERFLOW = [
-  /context_length_exceeded|maximum_tokens/i,
-  /context length|context window|maximum context|token limit|maximum input length/i,
-  /prompt is too long|input too long/i,
-];
-
 export function isContextWindowExceededError(value: unknown): boolean {
   const { status, code, type } = recordOf(value);
   if ([status, code].some((one) => String(one) === "429")) return false;
   if (type === "rate_limit_error" || type === "rate_limit_exceeded") return false;
-  const text = overflowText(value);
-  if (/\b429\b/.test(text) && /rate.?limit|too many requests|quota/i.test(text)) return false;
-  return (
-    matchesAny(text, OVERFLOW) ||
-    (/exceeded|exceeds/i.test(text) && /token|context|length/i.test(text)) ||
-    (/too long/i.test(text) && /context|token/i.test(text))
-  );
+  return tellsOfFullWindow(overflowText(value));
 }
 
 const PASSING =

@@ -18,6 +18,7 @@ import { elideOldReasoning } from "./elideReasoning";
 import { logBranch, logDroppedWrites, logHistory, logReclaimed } from "./historyLog";
 import { createMemo } from "./memoized";
 import { isFilledText } from "./messageBlocks";
+import { asRequest } from "./openRequests";
 import { type PromptBranch, readBranch } from "./readBranch";
 import { type HistoryReader, userMessageBlocks } from "./userTurn";
 
@@ -73,11 +74,19 @@ async function listWrittenFiles(
 const userMemo = createMemo<UserMessage, { message?: ProviderMessage }>();
 
 /** The message is the same object each time, unless something about it changed. */
-async function writeUserMessage(message: UserMessage, reader: HistoryReader): Promise<ProviderMessage> {
+async function writeUserMessage(
+  message: UserMessage,
+  reader: HistoryReader,
+  isRequest = false,
+): Promise<ProviderMessage> {
   const { branchSelections, projectPath, chatId, mediaCapabilities } = reader;
-  const key = JSON.stringify([branchSelections[message.id], projectPath, chatId, mediaCapabilities]);
+  const selected = branchSelections[message.id];
+  const key = JSON.stringify([selected, projectPath, chatId, mediaCapabilities, isRequest]);
   const written = userMemo(message, key, () => ({}));
-  written.message ??= { role: "user", content: await userMessageBlocks(message, reader) };
+  if (!written.message) {
+    const blocks = await userMessageBlocks(message, reader);
+    written.message = { role: "user", content: isRequest ? blocks.map(asRequest) : blocks };
+  }
   return written.message;
 }
 
@@ -98,6 +107,8 @@ async function writeBranch(
   const latest = isNext ? newest : undefined;
   const history: ProviderMessage[] = [];
   const replies: WrittenReply[] = [];
+  const write = (message: UserMessage) =>
+    writeUserMessage(message, reader, options.requestIds?.has(message.id));
   const pause = createPacer();
 
   if (anchor) {
@@ -106,7 +117,7 @@ async function writeBranch(
     const budget = resolveTranscriptCharBudget(transcriptBudget, transcriptMaxEntries);
     const summary = buildConversationSummaryBlock(text, condensedTranscript, budget);
     const blocksOf = async (message: UserMessage | undefined) =>
-      message ? ((await writeUserMessage(message, reader)).content as ContentBlock[]) : [];
+      message ? ((await write(message)).content as ContentBlock[]) : [];
     const content: ContentBlock[] = [
       ...(await blocksOf(root)),
       { type: "text", text: summary },
@@ -117,7 +128,7 @@ async function writeBranch(
   for (const message of kept) {
     await pause();
     if (anchor && (message === root || message === latest)) continue;
-    if (isUserMessage(message)) history.push(await writeUserMessage(message, reader));
+    if (isUserMessage(message)) history.push(await write(message));
     if (!isAssistantMessage(message)) continue;
     const reply = writeReply(message, {
       options,

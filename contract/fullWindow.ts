@@ -1,0 +1,24 @@
+const FULL = [
+  /context_length_exceeded|maximum_tokens/i,
+  /context length|context window|maximum context|token limit|maximum input length/i,
+  /prompt is too long|input too long/i,
+];
+
+/** Whether a provider's words say that a prompt doesn't fit the model's context window. */
+export function tellsOfFullWindow(text: string): boolean {
+  if (/\b429\b/.test(text) && /rate.?limit|too many requests|quota/i.test(text)) return false;
+  return (
+    FULL.some((pattern) => pattern.test(text)) ||
+    (/exceeded|exceeds/i.test(text) && /token|context|length/i.test(text)) ||
+    (/too long/i.test(text) && /context|token/i.test(text))
+  );
+}
+
+/** The window that such words name, if they do. */
+export function toldWindow(text: string): number | undefined {
+  const [, after, before] =
+    /(?:maximum|limit|available|window|size|up to)\D{0,40}(\d[\d,]{3,})|(\d[\d,]{3,}) (?:token )?(?:maximum|limit)/i.exec(
+      text,
+    ) ?? [];
+  return Number((after ?? before)?.replaceAll(",", "")) || undefined;
+}

@@ -1,0 +1,98 @@
+import type { ContentBlock } from "../../../contract";
+import { blocksOf, type Conversation, type ToolResultBlock } from "./conversation";
+import { blockTokens } from "./tokenSize";
+
+/** Puts a text where the model can read on, and answers the file's path. */
+export type KeepText = (callId: string, text: string) => Promise<string>;
+
+interface Cut {
+  /** where in its first line the text begins, counted from 1 */
+  column: number;
+  keep(text: string): Promise<string | undefined>;
+}
+
+/** Shorter texts stay whole: a pointer to the rest would hardly be shorter. */
+const SHORT_TOKENS = 200;
+const CHARACTERS_A_TOKEN = 3;
+/** a line of a file, as the tools show it */
+const NUMBERED = /^ *(\d+)\t/;
+
+/**
+ * Cuts results that the model hasn't read yet to what fits, in their order, and says at each cut where to go
+ * on. So the first of them are whole, and each further request gets further.
+ */
+export async function cutResults(
+  conversation: Conversation,
+  budget: number,
+  keepText?: KeepText,
+): Promise<void> {
+  const first = conversation.unreadFrom;
+  const unread = conversation.messages.slice(first);
+  const long = unread
+    .flatMap(blocksOf)
+    .flatMap((block) => (block.type === "tool_result" ? partsOf(block) : []))
+    .map(blockTokens)
+    .filter((tokens) => tokens > SHORT_TOKENS);
+  let room =
+    long.reduce((sum, tokens) => sum + tokens, 0) -
+    (conversation.tokens - budget) -
+    // each cut leaves a note
+    long.length * SHORT_TOKENS;
+
+  const calls = new Map(
+    blocksOf(conversation.messages[first - 1] ?? { role: "user", content: "" }).map((block) =>
+      block.type === "tool_use" ? [block.id, block.input] : [undefined, undefined],
+    ),
+  );
+
+  const shorten = async (part: ContentBlock, callId: string): Promise<ContentBlock> => {
+    const tokens = blockTokens(part);
+    if (tokens <= SHORT_TOKENS) return part;
+    if (tokens <= room) {
+      room -= tokens;
+      return part;
+    }
+    const text =
+      part.type === "text"
+        ? await cutText(part.text, Math.max(0, room) * CHARACTERS_A_TOKEN, {
+            column: Number(calls.get(callId)?.column) || 1,
+            keep: async (text) => keepText?.(callId, text).catch(() => undefined),
+          })
+        : `[The ${part.type} doesn't fit beside the rest. Ask for it alone.]`;
+    room = 0;
+    return { type: "text", text };
+  };
+
+  for (const [index, message] of unread.entries()) {
+    const content: ContentBlock[] = [];
+    for (const block of blocksOf(message)) {
+      if (block.type !== "tool_result") {
+        content.push(block);
+        continue;
+      }
+      const parts: ContentBlock[] = [];
+      for (const part of partsOf(block)) parts.push(await shorten(part, block.tool_use_id));
+      const [only] = parts;
+      const isText = typeof block.content === "string" && only?.type === "text";
+      content.push({ ...block, content: isText ? only.text : parts });
+    }
+    conversation.replace(first + index, { ...message, content });
+  }
+}
+
+const partsOf = ({ content }: ToolResultBlock): ContentBlock[] =>
+  Array.isArray(content) ? content : [{ type: "text", text: String(content) }];
+
+async function cutText(text: string, most: number, call: Cut): Promise<string> {
+  const lines = text.slice(0, Math.max(0, text.lastIndexOf("\n", most)));
+  const shown = lines || text.slice(0, most);
+  const next = NUMBERED.exec(text.slice(lines ? lines.length + 1 : 0));
+  const file = next ? undefined : await call.keep(text);
+  if (!next && !file) return `${shown}\n[Cut here, since no more fits.]`;
+  const line = next ? next[1] : lines ? lines.split("\n").length + 1 : 1;
+  const column = lines ? 0 : shown.length - (next ? next[0].length - (call.column - 1) : 0);
+  const place = `offset ${line}${column > 0 ? ` and column ${column + 1}` : ""}`;
+  return file
+    ? `${shown}\n[Cut here, since no more fits. The whole text is in ${file}; go on there with ${place}.]`
+    : `${shown}\n[Cut here, since no more fits; go on with ${place}.]`;
+}
