@@ -1,0 +1,133 @@
+import { existsSync } from "node:fs";
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
+import { PermissionMode } from "../contract";
+import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import type { ScriptedProvider } from "./support/provider";
+import { launchBrowser } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let chatWindow: ChatWindow;
+let provider: ScriptedProvider;
+let page: Page;
+
+beforeAll(async () => {
+  browser = await launchBrowser();
+});
+afterAll(() => browser?.close());
+beforeEach(async () => {
+  chatWindow = await openChatWindow(browser, { lastChosenPermissionMode: PermissionMode.AskBeforeEdits });
+  ({ page, provider } = chatWindow);
+});
+afterEach(() => chatWindow?.close());
+
+const inProject = (name: string) => join(chatWindow.project.path, name);
+const run = (command: string) => ({ call: "Bash", input: { command, description: "Try it" } });
+const send = async (text: string) => {
+  await page.getByTestId("chat-input").fill(text);
+  await page.keyboard.press("Enter");
+};
+const pause = (ms: number) => page.evaluate((time) => new Promise((end) => setTimeout(end, time)), ms);
+const yes = () => page.getByTestId("permission-allow-once");
+
+const WINDOW_KEYS = [
+  "`",
+  "Shift+`",
+  "Shift+5",
+  "f",
+  "e",
+  "Shift+E",
+  "t",
+  "n",
+  "Shift+T",
+  ".",
+  "Shift+/",
+  ",",
+  "i",
+  "r",
+  "b",
+  "s",
+];
+
+/** What a key could change behind a dialog. */
+const behind = async () => ({
+  tabs: await page.getByRole("tab").count(),
+  mode: await page.getByRole("button", { name: /^Permission mode/ }).innerText(),
+  hasTerminal: await page.locator(".xterm").isVisible(),
+  hasPanel: await page.locator("search").isVisible(),
+  dialogs: await page.locator("[aria-modal=true]").count(),
+  pages: browser.contexts().flatMap((context) => context.pages()).length,
+  isInside: await page.evaluate(() => document.activeElement?.closest("[aria-modal=true]") !== null),
+});
+
+it("a dialog holds the keyboard until it is answered", async () => {
+  await page.getByTestId("chat-input").waitFor();
+  const dialogs: Record<string, () => Promise<unknown>> = {
+    settings: () => page.keyboard.press("Control+,"),
+    report: () => page.getByRole("button", { name: "Bug Report" }).click(),
+    question: async () => {
+      await page.getByTestId("chat-input").fill("Begin");
+      provider.nextRound(run("echo 1"));
+      await page.keyboard.press("Enter");
+      await yes().waitFor();
+      await page.keyboard.press("Control+w");
+    },
+  };
+  for (const [name, open] of Object.entries(dialogs)) {
+    await open();
+    await page.locator("[aria-modal=true]").waitFor();
+    await pause(300);
+    const before = await behind();
+    expect([name, before.isInside]).toEqual([name, true]);
+    for (const key of WINDOW_KEYS) {
+      await page.keyboard.press(`Control+${key}`);
+      await pause(50);
+      expect([name, key, await behind()]).toEqual([name, key, before]);
+    }
+    await page.keyboard.press("Escape");
+    await page.keyboard.press("Escape");
+    await page.locator("[aria-modal=true]").waitFor({ state: "detached" });
+  }
+});
+
+it("a question that is out of view takes no key, and leads to itself", async () => {
+  provider.nextRound(Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n"), {
+    call: "Bash",
+    input: { command: `until [ -e go ]; do sleep 0.1; done`, description: "Wait" },
+  });
+  provider.nextRound(run("touch done"));
+  provider.nextRound("It is done.");
+  await send("Begin");
+  await yes().click();
+  await page.getByText("Line 40", { exact: true }).hover();
+  await page.mouse.wheel(0, -2000);
+  await pause(300);
+  await writeFile(inProject("go"), "");
+  const lead = page.getByRole("status").getByRole("button", { name: "Permission required" });
+  await lead.waitFor();
+  for (const key of ["Space", "Enter", "Space", "Enter"]) {
+    await pause(700);
+    await page.keyboard.press(key);
+  }
+  await pause(500);
+  expect(existsSync(inProject("done"))).toBe(false);
+
+  await lead.click();
+  await yes().and(page.locator(":focus")).waitFor();
+  await pause(500);
+  // Scrolled away from again, it lets go of the keyboard.
+  await page.mouse.move(600, 200);
+  await page.mouse.wheel(0, -2000);
+  await lead.waitFor();
+  await page.keyboard.press("Enter");
+  await pause(500);
+  expect(existsSync(inProject("done"))).toBe(false);
+  await lead.click();
+  await yes().and(page.locator(":focus")).waitFor();
+  await pause(500);
+  await page.keyboard.press("Enter");
+  await page.getByText("It is done.").waitFor();
+  expect(existsSync(inProject("done"))).toBe(true);
+});
