@@ -69,6 +69,10 @@ describe("an app made from the kit", () => {
     await frame().getByLabel("New note").fill("Buy seeds");
     await page.keyboard.press("Enter");
     await soon(notes).toEqual(["Buy seeds"]);
+    // The app has the keyboard, and the window's own keys work all the same.
+    await page.keyboard.press("Control+,");
+    await page.getByRole("dialog", { name: "Settings" }).waitFor();
+    await page.keyboard.press("Escape");
 
     const { asked, results } = await callTools(
       testbed,

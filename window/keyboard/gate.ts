@@ -50,26 +50,39 @@ export const isKeyForText = (event: Event): boolean => isIn(event, `${TEXT}, ${A
 
 const IDS = Object.keys(SHORTCUTS) as ShortcutId[];
 
+/** Answers whether one of the shortcuts was pressed and is somebody's. */
+function isTaken(event: KeyboardEvent, ids: readonly ShortcutId[]): boolean {
+  return ids.some((id) => {
+    const { keys, repeats } = shortcutOf(id);
+    if (!isPressed(event, keysHere(keys))) return false;
+    const present = (takers.get(id) ?? []).filter(({ surface }) => surface?.() === front);
+    return present.some(({ run }) => (event.repeat && !repeats) || run(event) !== false);
+  });
+}
+
 function pass(event: KeyboardEvent, turn: "first" | "last"): void {
   const isBare = !event.ctrlKey && !event.metaKey && !event.altKey;
   if (isBare && isKeyForText(event)) return;
   const isForProgram = !isMac() && isIn(event, ".xterm");
   const isForEditor = isIn(event, ".monaco-wrapper, .monaco-editor");
-  for (const id of IDS) {
-    const { turn: own, keys, inTerminal, notInEditor, repeats } = shortcutOf(id);
-    if (own !== turn || (isForProgram && !inTerminal) || (isForEditor && notInEditor)) continue;
-    if (!isPressed(event, keysHere(keys))) continue;
-    const isTaken = takers
-      .get(id)
-      ?.filter(({ surface }) => surface?.() === front)
-      .some(({ run }) => (event.repeat && !repeats) || run(event) !== false);
-    if (isTaken) {
-      event.preventDefault();
-      // Listeners beside this one may still note that a key was pressed.
-      event.stopPropagation();
-      return;
-    }
-  }
+  const ids = IDS.filter((id) => {
+    const { turn: own, inTerminal, notInEditor } = shortcutOf(id);
+    return own === turn && !(isForProgram && !inTerminal) && !(isForEditor && notInEditor);
+  });
+  if (!isTaken(event, ids)) return;
+  event.preventDefault();
+  // Listeners beside this one may still note that a key was pressed.
+  event.stopPropagation();
+}
+
+/** A key that an app's own page had and left. Only for a user who is in the app does the window do anything. */
+export function pressInApp(key: KeyboardEventInit): void {
+  if (!navigator.userActivation?.isActive) return;
+  front = surfaces.findLast(isShown);
+  isTaken(
+    new KeyboardEvent("keydown", key),
+    IDS.filter((id) => shortcutOf(id).inApp),
+  );
 }
 
 /** They would close or reload the window, leave its page, or open one of the browser's own. */

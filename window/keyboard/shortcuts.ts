@@ -14,6 +14,8 @@ interface Shortcut {
   inTerminal?: true;
   /** the code editor has this key itself */
   notInEditor?: true;
+  /** also works in an app, which may press it itself: it gives no right and starts nothing */
+  inApp?: true;
   /** goes on while it's held */
   repeats?: true;
 }
@@ -70,17 +72,30 @@ export const SHORTCUTS = {
   zoomOut: { section: "Window", description: "Zoom Out", keys: "Mod+-" },
   resetZoom: { section: "Window", description: "Reset Zoom", keys: "Mod+0" },
   closeModal: { section: "Window", description: "Close Modal/Dialog", keys: "Escape" },
-  closeTab: { section: "Window", description: "Close Tab", keys: "Mod+W", turn: "first" },
-  reopenTab: { section: "Window", description: "Reopen Closed Tab", keys: "Mod+Shift+T", turn: "first" },
-  newTab: { section: "Window", description: "New Chat", keys: "Mod+T", turn: "first" },
-  newWindow: { section: "Window", description: "New Window", keys: "Mod+N", turn: "first" },
-  openSettings: { section: "Window", description: "Open Settings", keys: "Mod+,", turn: "first" },
+  closeTab: { section: "Window", description: "Close Tab", keys: "Mod+W", turn: "first", inApp: true },
+  reopenTab: {
+    section: "Window",
+    description: "Reopen Closed Tab",
+    keys: "Mod+Shift+T",
+    turn: "first",
+    inApp: true,
+  },
+  newTab: { section: "Window", description: "New Chat", keys: "Mod+T", turn: "first", inApp: true },
+  newWindow: { section: "Window", description: "New Window", keys: "Mod+N", turn: "first", inApp: true },
+  openSettings: {
+    section: "Window",
+    description: "Open Settings",
+    keys: "Mod+,",
+    turn: "first",
+    inApp: true,
+  },
   nextTab: {
     section: "Window",
     description: "Next Tab / Pane",
     keys: { mac: "Mod+Alt+ArrowRight", other: "Alt+ArrowRight" },
     turn: "first",
     inTerminal: true,
+    inApp: true,
     repeats: true,
   },
   prevTab: {
@@ -89,6 +104,7 @@ export const SHORTCUTS = {
     keys: { mac: "Mod+Alt+ArrowLeft", other: "Alt+ArrowLeft" },
     turn: "first",
     inTerminal: true,
+    inApp: true,
     repeats: true,
   },
 

@@ -36,6 +36,7 @@ export { IconButton } from "./IconButton";
 export { IconStyle } from "./IconStyle";
 export * from "./icons";
 export { isCommitEnterKey } from "./isCommitEnterKey";
+export { keepFocus } from "./keepFocus";
 export * from "./layout";
 export { type LazyView, lazyView } from "./lazyView";
 export { Menu, type MenuItem } from "./Menu";

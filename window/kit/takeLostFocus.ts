@@ -1,9 +1,12 @@
+import { isFocusLost } from "./keepFocus";
+
 let isKeyboardInUse = false;
 /** The field that the user wrote in, when that is the last thing they did. */
 let writtenIn: EventTarget | null = null;
 
 if (typeof document !== "undefined") {
-  document.addEventListener("keydown", noteKey, true);
+  // Shortcuts don't get further than the window.
+  window.addEventListener("keydown", noteKey, true);
   document.addEventListener(
     "input",
     ({ target }) => {
@@ -47,9 +50,7 @@ export function takeLostFocus(control: HTMLElement | null | undefined): void {
   if (!control || !isKeyboardInUse) return;
   // By then a view that focuses a field of its own has done so.
   requestAnimationFrame(() => {
-    const { activeElement: focused, body } = document;
-    if (focused === body || focused?.checkVisibility?.({ visibilityProperty: true }) === false)
-      control.focus({ preventScroll: true });
+    if (isFocusLost()) control.focus({ preventScroll: true });
   });
 }
 

@@ -12,6 +12,7 @@ import type { AppApi } from "../appApi";
 import type { App, AppStore } from "../appStore";
 import type { AppServers } from "../server/appServers";
 import { passRequest, passUpgrade } from "./passOn";
+import { PING_PAGE } from "./pingPage";
 
 export interface GatewayNeeds {
   /** the window's, which the data folder keeps: an app's storage in the browser hangs on it */
@@ -26,8 +27,6 @@ export type Gateway = ReturnType<typeof createGateway>;
 const PICTURES = "/.vantre/pictures/";
 const API = "/.vantre/api/";
 const MAX_MESSAGE_BYTES = 64 * 1024;
-const PING_PAGE =
-  '<!doctype html><script>onmessage = (event) => event.source.postMessage(event.data, "*")</script>';
 
 /**
  * Serves each app at `http://<label>.localhost:<port>/`. Such a name is a site of its own: the browser gives it

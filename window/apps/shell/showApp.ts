@@ -1,4 +1,5 @@
-import { APP_PING_PATH, type AppRecord } from "../../../contract";
+import { APP_PING_PATH, type AppRecord, isRecord } from "../../../contract";
+import { pressInApp } from "../../keyboard";
 import { probeApp } from "../parts/AppStatus";
 import {
   APP_WEBVIEW_HEALTH_CONFIG,
@@ -59,6 +60,8 @@ export function showApp(
   function addFrames(): HealthCommand[] {
     const frame = makeFrame(url);
     frame.addEventListener("load", async () => {
+      // It finds the new page's keys with the next ping.
+      pinged?.contentWindow?.postMessage("ping", "*");
       const isReady = await probeApp(id);
       if (frame.isConnected) run(isReady ? machine.onPainted() : machine.onLoadFailed());
     });
@@ -113,8 +116,9 @@ export function showApp(
     if (++unanswered === 2) run(machine.onUnresponsive());
     pinged.contentWindow?.postMessage("ping", "*");
   }, PING_EVERY_MS);
-  const hear = ({ source }: MessageEvent) => {
+  const hear = ({ source, data }: MessageEvent) => {
     if (!source || source !== pinged?.contentWindow) return;
+    if (isRecord(data)) return pressInApp(data);
     unanswered = 0;
     run(machine.onResponsive());
   };

@@ -33,6 +33,17 @@ async function load(): Promise<CodeEditorModule> {
       noSyntaxValidation: true,
       noSuggestionDiagnostics: true,
     });
+  // On Linux the editor has other keys for these than the list of shortcuts names.
+  const { KeyMod, KeyCode } = monaco;
+  for (const [arrow, command] of [
+    [KeyCode.UpArrow, "editor.action.copyLinesUpAction"],
+    [KeyCode.DownArrow, "editor.action.copyLinesDownAction"],
+  ] as const)
+    monaco.editor.addKeybindingRule({
+      keybinding: KeyMod.Shift | KeyMod.Alt | arrow,
+      command,
+      when: "editorTextFocus && !editorReadonly",
+    });
   const defineTheme = () => {
     const isLight = useGlobalStore.getState().theme === "light";
     monaco.editor.defineTheme(CODE_EDITOR_THEME, {

@@ -1,6 +1,7 @@
 import type { KeyboardEvent, RefObject } from "react";
 
-const FOCUSABLE = [
+/** What Tab leads to, as far as a selector can tell; see `isReachable`. */
+export const REACHABLE = [
   "a[href]",
   "summary",
   ...["button", "input", "select", "textarea"].map((name) => `${name}:not(:disabled)`),
@@ -10,7 +11,7 @@ const FOCUSABLE = [
   .map((selector) => `${selector}:not([tabindex="-1"])`)
   .join(",");
 
-const isReachable = (control: HTMLElement): boolean =>
+export const isReachable = (control: HTMLElement): boolean =>
   !control.closest("[hidden], [inert]") && control.checkVisibility?.({ visibilityProperty: true }) !== false;
 
 /** The key handler of a dialog: Escape closes it and goes no further, Tab stays among its controls. */
@@ -21,7 +22,7 @@ export function useModalFocusTrap(container: RefObject<HTMLElement | null>, onCl
       onClose();
     }
     if (event.key !== "Tab" || !container.current) return;
-    const controls = [...container.current.querySelectorAll<HTMLElement>(FOCUSABLE)].filter(isReachable);
+    const controls = [...container.current.querySelectorAll<HTMLElement>(REACHABLE)].filter(isReachable);
     const first = controls[0];
     const last = controls[controls.length - 1];
     const focused = document.activeElement;

@@ -8,6 +8,7 @@ import { followStops, keepQueuedMessages, usePromptSuggestionStore } from "../..
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
 import { followSkills } from "../../extensions";
+import { keepFocus } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
 import { followRoutines, listenForRuns } from "../../routines";
 import { useStudioProjectsStore } from "../../studio";
@@ -88,6 +89,7 @@ export const START_STEPS: readonly StartStep[] = [
   },
   { begin: followStops, roles: WITH_CHATS, failure: "[initStores] Failed to follow stops by other windows" },
   { begin: followRemovedChats, roles: MAIN, failure: "[initStores] Failed to follow deleted chats" },
+  { begin: keepFocus, roles: MAIN, failure: "[initStores] Failed to watch over the focus" },
   { begin: restCaret, roles: MAIN, failure: "[initStores] Failed to watch over the caret" },
   { begin: followTaskGraphs, roles: MAIN, failure: "[initStores] Failed to follow the task graphs" },
   {

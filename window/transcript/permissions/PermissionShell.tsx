@@ -46,6 +46,7 @@ export function PermissionShell({
     <div
       ref={frame}
       role="group"
+      data-asks
       aria-label={label}
       onKeyDownCapture={guardKeys}
       className={styles.shell}

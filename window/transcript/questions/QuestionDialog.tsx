@@ -82,6 +82,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
     <div
       ref={dialog}
       role="group"
+      data-asks
       aria-label={questions[shown].question}
       onKeyDownCapture={guardKeys}
       className={styles.dialog}

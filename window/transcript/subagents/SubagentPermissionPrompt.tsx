@@ -51,6 +51,7 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
     <div
       ref={prompt}
       className={styles.prompt}
+      data-asks
       onClick={(event) => event.stopPropagation()}
       onKeyDownCapture={isQuestion ? undefined : guardKeys}
     >

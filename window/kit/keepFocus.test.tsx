@@ -1,0 +1,58 @@
+// @vitest-environment happy-dom
+import { cleanup, fireEvent, render, screen } from "@testing-library/react";
+import { useState } from "react";
+import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
+import { keepFocus } from "./keepFocus";
+
+beforeAll(keepFocus);
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  cleanup();
+  vi.useRealTimers();
+});
+
+function Rows() {
+  const [rows, setRows] = useState(["a", "b", "c"]);
+  return (
+    <>
+      <button type="button">Add</button>
+      <ul>
+        {rows.map((row) => (
+          <li key={row}>
+            <button type="button" onClick={() => setRows(rows.filter((other) => other !== row))}>
+              {row}
+            </button>
+          </li>
+        ))}
+      </ul>
+    </>
+  );
+}
+
+const press = (name: string) => {
+  const button = screen.getByText(name);
+  button.focus();
+  fireEvent.keyDown(button, { key: "Enter" });
+  fireEvent.click(button);
+  vi.advanceTimersByTime(200);
+  return document.activeElement?.textContent;
+};
+
+it("passes the focus to what stands in the place of a pressed control, else to what stood before it", () => {
+  render(<Rows />);
+  expect([press("b"), press("c"), press("a")]).toEqual(["c", "a", "Add"]);
+});
+
+it("leaves alone who went elsewhere, and a field that was left", () => {
+  render(
+    <>
+      <input onKeyDown={({ currentTarget }) => currentTarget.blur()} />
+      <Rows />
+    </>,
+  );
+  const field = screen.getByRole("textbox");
+  field.focus();
+  fireEvent.keyDown(field, { key: "Escape" });
+  vi.advanceTimersByTime(3000);
+  expect(document.activeElement).toBe(document.body);
+});

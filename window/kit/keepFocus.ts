@@ -1,0 +1,78 @@
+import { isReachable, REACHABLE } from "./hooks/useModalFocusTrap";
+
+/** By then a view that focuses something of its own has done so; what the host must do first takes longer. */
+const CHECKS_MS = [120, 400, 1000, 2500];
+
+/** Keys that may take away the control that they were pressed on. */
+const PRESSES = ["Enter", " ", "Escape", "Delete", "Backspace"];
+
+/** Has the focus until something better takes it. */
+let stopgap: Element | undefined;
+
+/** Whether nothing has the focus, or only what stands in for a control that went. */
+export function isFocusLost(): boolean {
+  const { activeElement: focused, body } = document;
+  if (!focused || focused === body || focused === stopgap) return true;
+  return focused.matches(":disabled") || focused.checkVisibility?.({ visibilityProperty: true }) === false;
+}
+
+/** An area that a control stood in, and what came before it there. */
+type Place = [area: Element, before: Element | null];
+
+function placesOf(control: Element): Place[] {
+  const places: Place[] = [];
+  let child = control;
+  while (child.parentElement && child.parentElement !== document.body) {
+    places.push([child.parentElement, child.previousElementSibling]);
+    child = child.parentElement;
+  }
+  return places;
+}
+
+/** What stands in the place of a control that went, else what stood before it. */
+function findHeir(places: readonly Place[]): HTMLElement | undefined {
+  for (const [area, before] of places) {
+    if (!area.isConnected) continue;
+    const controls = [...area.querySelectorAll<HTMLElement>(REACHABLE)].filter(
+      // No key answers a question that was meant for what stood there before.
+      (control) => isReachable(control) && !control.closest("[data-asks]"),
+    );
+    const isNext = (control: Element) =>
+      !before?.isConnected ||
+      (!before.contains(control) &&
+        (before.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0);
+    const heir = controls.find(isNext) ?? controls.at(-1);
+    if (heir) return heir;
+  }
+}
+
+/** Whoever presses a control away by keyboard goes on beside it, not at the beginning of the window. */
+export function keepFocus(): void {
+  let timers: ReturnType<typeof setTimeout>[] = [];
+  const forget = () => {
+    for (const timer of timers) clearTimeout(timer);
+    timers = [];
+  };
+  window.addEventListener("pointerdown", forget, true);
+  window.addEventListener(
+    "keydown",
+    ({ key }) => {
+      forget();
+      const pressed = document.activeElement;
+      if (!PRESSES.includes(key) || !(pressed instanceof HTMLElement)) return;
+      const places = placesOf(pressed);
+      // A field that is left by Escape has let go of the focus itself.
+      const isField = pressed.matches("input, textarea, [contenteditable]");
+      const check = () => {
+        if (!isFocusLost()) return;
+        const isBack = pressed.isConnected && isReachable(pressed) && !pressed.matches(":disabled");
+        if (isBack ? isField : document.activeElement === stopgap) return;
+        const heir = isBack ? pressed : findHeir(places);
+        stopgap = isBack ? undefined : heir;
+        heir?.focus({ preventScroll: true });
+      };
+      if (places.length) timers = CHECKS_MS.map((delay) => setTimeout(check, delay));
+    },
+    true,
+  );
+}
