@@ -10,8 +10,11 @@ export type WindowFrame =
   | { kind: "message"; channel: string; args: unknown[] };
 
 export type HostFrame =
-  /** first on every connection; a page that isn't known any more has missed events and loads anew */
-  | { kind: "welcome"; pageIsKnown: boolean }
+  /**
+   * first on every connection, with the host's answer to the challenge in the socket's address; a page that isn't
+   * known any more has missed events and loads anew
+   */
+  | { kind: "welcome"; pageIsKnown: boolean; proof: string }
   | { kind: "answer"; id: number; value: unknown }
   /** the text form of the host's error */
   | { kind: "failure"; id: number; error: string }
@@ -46,6 +49,9 @@ export function* readJsonLines(lines: Uint8Array): Iterable<unknown> {
     start = end + 1;
   }
 }
+
+/** What a host signs to prove itself to a page of its own. */
+export const proofText = (origin: string, challenge: string): string => `${origin} ${challenge}`;
 
 /** Closing codes of the socket that a page must tell apart from a broken connection. */
 export const SocketClose = {

@@ -2,6 +2,7 @@ import { readFile, rm } from "node:fs/promises";
 import type { Server } from "node:http";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
+import { isHostAt } from "./server/hostProof";
 import { listenOnOwnPort } from "./server/ownPort";
 import { replaceFile } from "./storage/replaceFile";
 
@@ -9,6 +10,12 @@ import { replaceFile } from "./storage/replaceFile";
 export interface OpenRequest {
   target?: string;
   openWindow: boolean;
+}
+
+interface RunningHost {
+  address: string;
+  /** by which it proves that it still runs there */
+  hostKey: string;
 }
 
 const RETRY_MS = 100;
@@ -38,19 +45,17 @@ export async function takeDataFolder(
 }
 
 /** Lets later starts on the same data folder find this one. Answers how to take that back. */
-export async function announce(dataDir: string, address: string): Promise<() => Promise<void>> {
-  await replaceFile(runningFile(dataDir), JSON.stringify({ address }), { mode: 0o600 });
+export async function announce(dataDir: string, host: RunningHost): Promise<() => Promise<void>> {
+  await replaceFile(runningFile(dataDir), JSON.stringify(host), { mode: 0o600 });
   return () => rm(runningFile(dataDir), { force: true });
 }
 
 async function handOver(dataDir: string, request: OpenRequest): Promise<string | null> {
   try {
-    const { address } = JSON.parse(await readFile(runningFile(dataDir), "utf8"));
-    const response = await fetch(`${address}open`, {
-      method: "POST",
-      body: JSON.stringify(request),
-      signal: AbortSignal.timeout(GIVE_UP_MS),
-    });
+    const { address, hostKey } = JSON.parse(await readFile(runningFile(dataDir), "utf8")) as RunningHost;
+    const signal = AbortSignal.timeout(GIVE_UP_MS);
+    if (!(await isHostAt(address, hostKey, signal))) return null;
+    const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
     const answer = await response.text();
     return response.ok && answer.startsWith(address) ? answer : null;
   } catch {

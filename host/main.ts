@@ -229,8 +229,10 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     fileChanges,
   });
 
+  const hostKey = seals(dataDir)("host", "");
   const windowServer = startWindowServer({
     server,
+    hostKey,
     gateway,
     root: join(PROGRAM, "dist", "window"),
     windows,
@@ -252,7 +254,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   });
   const { address } = windowServer;
   const show = (windowId: string) =>
-    openAppWindow(windowServer.addressForOnce(windowId), join(dataDir, "browser")).catch(() =>
+    openAppWindow(windowServer.addressForOnce(windowId), join(dataDir, "browser"), windowId).catch(() =>
       console.error(
         "No window could be opened. Install Chromium or a browser of its kind, or open the address above.",
       ),
@@ -263,7 +265,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     if (!settings.appBehavior().minimizeToTray) return void ending.request();
     console.error("Every window is closed. Vantre goes on running; start it again to get a window back.");
   });
-  ending.before(await announce(dataDir, address));
+  ending.before(await announce(dataDir, { address, hostKey }));
   ending.before(windowServer.close);
   ending.before(content.close);
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, ending.request);

@@ -1,4 +1,6 @@
 // Builds the host and the window, so that a start only starts.
+import { createHash } from "node:crypto";
+import { readdir, readFile, writeFile } from "node:fs/promises";
 import { build } from "rolldown";
 import { build as buildWindow } from "vite";
 
@@ -24,6 +26,24 @@ const buildForNode = (input, builtIn = OF_THE_START) =>
     },
   });
 
+/**
+ * Writes into the window's pages which content each script must have. A window loads most of them later, and if its
+ * host has ended by then, whoever took the port would otherwise hand it scripts of their own.
+ */
+async function pinScripts() {
+  const scripts = (await readdir("dist/window/assets")).filter((name) => name.endsWith(".js"));
+  const pins = scripts.map(async (name) => {
+    const hash = createHash("sha256").update(await readFile(`dist/window/assets/${name}`));
+    return [`./assets/${name}`, `sha256-${hash.digest("base64")}`];
+  });
+  const imports = JSON.stringify({ integrity: Object.fromEntries(await Promise.all(pins)) });
+  for (const name of ["index.html", "migration.html"]) {
+    const page = await readFile(`dist/window/${name}`, "utf8");
+    const pinned = page.replace("<script", `<script type="importmap">${imports}</script>\n    <script`);
+    await writeFile(`dist/window/${name}`, pinned);
+  }
+}
+
 // Each by itself: what programs share is cut into small files, and every file costs a start some time.
 await Promise.all([
   buildForNode({ "host/main": "host/main.ts" }),
@@ -38,5 +58,5 @@ await Promise.all([
   }),
   buildForNode({ "host/modelWorker": "host/threads/modelWorker.ts" }, OF_A_MODEL_CALL),
   buildForNode({ "bench/main": "bench/main.ts" }),
-  buildWindow({ logLevel: "warn" }),
+  buildWindow({ logLevel: "warn" }).then(pinScripts),
 ]);

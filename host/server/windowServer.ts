@@ -12,12 +12,16 @@ import type { Caller } from "../channels";
 import type { Page, PageSocket, WindowRole, Windows } from "../windows/windows";
 import type { ContentServer } from "./contentServer";
 import { contentType } from "./contentType";
+import { createProof } from "./hostProof";
+import { pageThatLeadsTo } from "./pageThatLeadsTo";
 import { pageWire } from "./pageWire";
 import { sendFile } from "./sendFile";
 import { windowPolicy } from "./windowPolicy";
 
 export interface WindowServerOptions {
   server: Server;
+  /** shared with the pages, to which the host proves itself by it */
+  hostKey: string;
   /** the built window */
   root: string;
   windows: Windows;
@@ -40,7 +44,7 @@ export interface WindowServerOptions {
 export interface WindowServer {
   /** all that a browser needs to show a window */
   address: string;
-  /** an address that works once, to be named where others may read it */
+  /** an address that works once */
   addressForOnce(windowId: string): string;
   /** lets the windows finish what they have to send */
   close(): Promise<void>;
@@ -68,18 +72,19 @@ const KEPT = { "Cache-Control": "private, max-age=31536000, immutable" };
  * page as its origin.
  */
 export function startWindowServer(options: WindowServerOptions): WindowServer {
-  const { server, root, windows, content, gateway } = options;
+  const { server, root, windows, content, gateway, hostKey } = options;
   const { port } = server.address() as { port: number };
   const origin = `http://127.0.0.1:${port}`;
   const secret = randomBytes(24).toString("base64url");
   const base = `/${secret}/`;
-  const pageHeaders = { ...NEVER_STORED, "Content-Security-Policy": windowPolicy(port, content.origin) };
   const onceAddresses = new Map<string, string>();
+  const prove = createProof(hostKey, origin);
 
-  const comesFromHere = ({ headers }: IncomingMessage) =>
-    headers.host === `127.0.0.1:${port}` &&
-    (headers.origin === undefined || headers.origin === origin) &&
-    ["same-origin", "none", undefined].includes(headers["sec-fetch-site"] as string | undefined);
+  const namesThisServer = ({ headers }: IncomingMessage) =>
+    headers.host === `127.0.0.1:${port}` && (headers.origin === undefined || headers.origin === origin);
+  const comesFromHere = (request: IncomingMessage) =>
+    namesThisServer(request) &&
+    ["same-origin", "none", undefined].includes(request.headers["sec-fetch-site"] as string | undefined);
 
   server.on("request", (request, response) => {
     if (gateway.takes(request)) return gateway.serve(request, response);
@@ -92,12 +97,17 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   async function serve(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const url = readUrl(request);
-    if (!comesFromHere(request) || !url) return refuse(response);
+    if (!namesThisServer(request) || !url) return refuse(response);
     const once = url.pathname.slice(1);
     const windowId = onceAddresses.get(once);
     if (windowId) {
       onceAddresses.delete(once);
-      return redirect(response, `${base}?window=${windowId}`);
+      return leadOn(response, `${base}?window=${encodeURIComponent(windowId)}`);
+    }
+    if (!comesFromHere(request)) return refuse(response);
+    if (url.pathname === "/proof") {
+      response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/plain" });
+      return void response.end(prove(url.searchParams.get("challenge") ?? ""));
     }
     if (!url.pathname.startsWith(base)) return refuse(response);
     const path = normalize(decodeURIComponent(url.pathname.slice(base.length)) || "index.html");
@@ -107,19 +117,27 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     if (request.method === "POST" && path === "media") return takeMedia(url, request, response);
     if (request.method === "POST" && path === "start") return serveStartReads(url, response);
     if (request.method !== "GET" || path.startsWith("..") || path.startsWith(sep)) return refuse(response);
-    if (path === "index.html") return servePage(url, response);
-    const headers = {
-      ...SAFE,
-      "Content-Type": contentType(path),
-      ...(path.endsWith(".html") ? pageHeaders : KEPT),
-    };
+    if (path === "index.html") return serveWindow(url, response);
+    if (path === "migration.html") return servePage(path, response);
+    const headers = { ...SAFE, "Content-Type": contentType(path), ...KEPT };
     // Streamed: each run of a routine loads the window anew, and the allocator keeps what whole files took.
     await sendFile(request, response, join(root, path), headers).catch(() =>
       response.headersSent ? response.destroy() : response.writeHead(404).end(),
     );
   }
 
-  async function servePage(url: URL, response: ServerResponse): Promise<void> {
+  async function servePage(name: string, response: ServerResponse, complete = (page: string) => page) {
+    const page = await readFile(join(root, name), "utf8");
+    response.writeHead(200, {
+      ...SAFE,
+      ...NEVER_STORED,
+      "Content-Security-Policy": windowPolicy(port, content.origin, page),
+      "Content-Type": contentType(name),
+    });
+    response.end(complete(page));
+  }
+
+  async function serveWindow(url: URL, response: ServerResponse): Promise<void> {
     const known = url.searchParams.get("window");
     const role = readRole(url.searchParams.get("role"));
     const windowId = role === "main" ? windows.expectPage(known) : (known ?? `${role}-${randomUUID()}`);
@@ -129,17 +147,11 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     }
     const record = { role, contentServer: content.address };
     const json = JSON.stringify(record).replaceAll("<", "\\u003c");
-    const page = await readFile(join(root, "index.html"), "utf8");
-    response.writeHead(200, {
-      ...SAFE,
-      ...pageHeaders,
-      "Content-Type": contentType("index.html"),
-    });
     // The page is painted before its scripts run, so it is told its theme here.
     const { theme } = normalizePreferences(
       options.startReads(role)["store:getInitialState-sync"].preferences,
     );
-    response.end(
+    await servePage("index.html", response, (page) =>
       page
         .replace("<html", `<html data-theme="${theme}"`)
         .replace("<!--start-->", () => `<script type="application/json" id="start">${json}</script>`),
@@ -148,8 +160,11 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
 
   /** They hold the API keys, so they answer a POST only: a browser shows the source of whatever it can GET. */
   function serveStartReads(url: URL, response: ServerResponse): void {
+    const role = readRole(url.searchParams.get("role"));
+    // While stored settings are on the move, nobody may read them.
+    const reads = role === "storage-migration" ? {} : options.startReads(role);
     response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "application/json" });
-    response.end(JSON.stringify(options.startReads(readRole(url.searchParams.get("role")))));
+    response.end(JSON.stringify({ hostKey, reads }));
   }
 
   /** What a page sends while it goes, when its socket can't be relied on any more. */
@@ -181,12 +196,13 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     const allowed =
       comesFromHere(request) && request.headers.origin === origin && url?.pathname === `${base}socket`;
     if (!allowed || !page) return void socket.end("HTTP/1.1 403 Forbidden\r\n\r\n");
-    sockets.handleUpgrade(request, socket, head, (webSocket) => attach(webSocket, page));
+    const proof = prove(url.searchParams.get("challenge") ?? "");
+    sockets.handleUpgrade(request, socket, head, (webSocket) => attach(webSocket, page, proof));
   });
 
   const wires = new WeakMap<WebSocket, PageSocket>();
 
-  function attach(webSocket: WebSocket, page: Page): void {
+  function attach(webSocket: WebSocket, page: Page, proof: string): void {
     const wire = pageWire(webSocket);
     wires.set(webSocket, wire);
     webSocket.on("message", (data: Buffer) => {
@@ -198,7 +214,7 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     });
     webSocket.on("close", (code) => windows.disconnect(page.pageId, wire, code === 1001 || code === 1000));
     webSocket.on("error", () => webSocket.terminate());
-    wire.send([packFrame({ kind: "welcome", pageIsKnown: windows.has(page.pageId) })]);
+    wire.send([packFrame({ kind: "welcome", pageIsKnown: windows.has(page.pageId), proof })]);
     windows.connect(page, wire);
   }
 
@@ -251,6 +267,12 @@ async function readBody(request: IncomingMessage): Promise<Buffer> {
 
 function redirect(response: ServerResponse, location: string): void {
   response.writeHead(302, { Location: location, ...NEVER_STORED }).end();
+}
+
+/** A redirect would keep the request's origin, and the page that opens a window is a file. */
+function leadOn(response: ServerResponse, location: string): void {
+  response.writeHead(200, { ...SAFE, ...NEVER_STORED, "Content-Type": "text/html; charset=utf-8" });
+  response.end(pageThatLeadsTo(location));
 }
 
 function refuse(response: ServerResponse): void {

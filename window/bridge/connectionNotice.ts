@@ -1,3 +1,4 @@
+import { isHostThere } from "./hostProof";
 import { closePage, reloadPage } from "./leavePage";
 import { showNotice } from "./notice";
 import type { ConnectionState } from "./socketTransport";
@@ -18,7 +19,7 @@ export function setConnectionTexts(read: typeof textOf): void {
 export function createConnectionNotice(): (state: ConnectionState) => void {
   let remove = () => {};
   let timer: number | undefined;
-  return (state) => {
+  const tell = (state: ConnectionState) => {
     clearTimeout(timer);
     remove();
     remove = () => {};
@@ -28,10 +29,12 @@ export function createConnectionNotice(): (state: ConnectionState) => void {
     const show = () => {
       remove = showNotice({
         text: textOf(state),
-        action: state === "taken-over" ? { label: textOf("goOnHere"), run: reloadPage } : undefined,
+        action: state === "taken-over" ? { label: textOf("goOnHere"), run: goOnHere } : undefined,
       });
     };
     if (state === "connecting") timer = window.setTimeout(show, PATIENCE_MS);
     else show();
   };
+  const goOnHere = async () => ((await isHostThere()) ? reloadPage() : tell("lost"));
+  return tell;
 }

@@ -2,6 +2,7 @@ import { createChannels } from "./channels";
 import { createConnectionNotice } from "./connectionNotice";
 import { setContentServer } from "./contentAddress";
 import { type Bridge, createBridge, createLocalLlmAPI, type LocalLlmAPI } from "./createBridge";
+import { guardWorkers } from "./guardWorkers";
 import { withHistoryCopies } from "./historyCopies";
 import { closePage, watchPageLeave } from "./leavePage";
 import { showNotice } from "./notice";
@@ -22,7 +23,10 @@ if (start) {
   watchPageLeave();
   setContentServer(start.contentServer);
   const showConnection = createConnectionNotice();
+  let isHostGone = false;
+  guardWorkers(() => isHostGone);
   const transport = openSocketTransport(start, (state) => {
+    isHostGone = state !== "connected";
     showConnection(state);
     if (state === "quit") closePage();
   });

@@ -1,5 +1,6 @@
-import type { MigrationProgress, StartReads } from "../../contract";
+import type { MigrationProgress } from "../../contract";
 import { createChannels } from "./channels";
+import { askHost } from "./readStart";
 import { openSocketTransport } from "./socketTransport";
 import type { Transport } from "./transport";
 
@@ -26,5 +27,9 @@ export function createMigrationAPI(transport: Transport) {
 /** This window gets no settings and no keys with its page: they are what is on the move. */
 if (typeof WebSocket !== "undefined" && location.pathname.endsWith("/migration.html"))
   window.migrationAPI = createMigrationAPI(
-    openSocketTransport({ reads: {} as StartReads, role: "storage-migration", contentServer: "" }),
+    openSocketTransport({
+      ...askHost("storage-migration"),
+      role: "storage-migration",
+      contentServer: "",
+    }),
   );

@@ -4,10 +4,14 @@ import type { StartRecord } from "./socketTransport";
 export function readStart(): StartRecord | null {
   const inPage = document.getElementById("start")?.textContent;
   if (!inPage) return null;
-  const start = JSON.parse(inPage) as Omit<StartRecord, "reads">;
-  // Synchronous, because the stores are made of these while their modules load.
+  const start = JSON.parse(inPage) as Omit<StartRecord, "reads" | "hostKey">;
+  return { ...start, ...askHost(start.role) };
+}
+
+/** Synchronous, because the stores are made of these while their modules load. */
+export function askHost(role: StartRecord["role"]): Pick<StartRecord, "reads" | "hostKey"> {
   const request = new XMLHttpRequest();
-  request.open("POST", `start?role=${start.role}`, false);
+  request.open("POST", `start?role=${role}`, false);
   request.send();
-  return { ...start, reads: JSON.parse(request.responseText) };
+  return JSON.parse(request.responseText);
 }

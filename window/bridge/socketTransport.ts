@@ -1,12 +1,15 @@
 import { gzipSync } from "fflate";
 import type { StartReads } from "../../contract";
 import { type HostFrame, packFrame, SocketClose, unpackFrame, type WindowFrame } from "../../contract/wire";
+import { isHostThere, newChallenge, setHostKey } from "./hostProof";
 import { closePage, isPageLeaving, reloadPage } from "./leavePage";
 import { CONNECTION_LOST, type RawListener, type Transport } from "./transport";
 
-/** What the host writes into the page. */
+/** What the host gives the page at its start. */
 export interface StartRecord {
   reads: StartReads;
+  /** the secret by which the page knows its host again; it stands in no address */
+  hostKey: string;
   role: "main" | "dictation" | "routine-executor" | "storage-migration";
   /** serves files and media */
   contentServer: string;
@@ -37,6 +40,8 @@ const LOST_RETRY_MS = 1000;
 /**
  * One WebSocket to the host. Calls wait for it to open. When it breaks, the calls under way fail and it
  * is opened again. A page that the host has given up meanwhile missed what happened, so it loads anew.
+ *
+ * Who answers first proves to be the host, or is neither told nor believed anything.
  */
 export function openSocketTransport(
   start: StartRecord,
@@ -47,7 +52,7 @@ export function openSocketTransport(
   let unsent: { bytes: Uint8Array<ArrayBuffer>; id?: number }[] = [];
   const pageId = crypto.randomUUID();
   let nextId = 1;
-  let socket: WebSocket;
+  let socket: WebSocket | undefined;
   let state: ConnectionState = "connecting";
   let wasConnected = false;
   let lostAt = 0;
@@ -64,13 +69,21 @@ export function openSocketTransport(
     role: start.role,
   });
 
-  function connect(): void {
-    const address = new URL(`socket?${identity}`, location.href);
+  async function connect(): Promise<void> {
+    const { challenge, proof } = await newChallenge();
+    const address = new URL(`socket?${identity}&challenge=${challenge}`, location.href);
     address.protocol = "ws:";
-    socket = new WebSocket(address);
-    socket.binaryType = "arraybuffer";
-    socket.onmessage = ({ data }) => receive(unpackFrame<HostFrame>(new Uint8Array(data)));
-    socket.onclose = ({ code }) => closed(code);
+    let isProven = false;
+    const opened = new WebSocket(address);
+    socket = opened;
+    opened.binaryType = "arraybuffer";
+    opened.onmessage = ({ data }) => {
+      const frame = unpackFrame<HostFrame>(new Uint8Array(data));
+      isProven ||= frame.kind === "welcome" && frame.proof === proof;
+      if (isProven) receive(frame);
+      else opened.close();
+    };
+    opened.onclose = ({ code }) => closed(isProven ? code : undefined);
   }
 
   function receive(frame: HostFrame): void {
@@ -111,7 +124,7 @@ export function openSocketTransport(
     call?.reject(new Error(`Error invoking remote method '${call.channel}': ${error}`));
   }
 
-  function closed(code: number): void {
+  function closed(code?: number): void {
     for (const [id, { isSent }] of waiting) if (isSent) fail(id, `Error: ${CONNECTION_LOST}`);
     if (code === SocketClose.Reload) return reloadPage();
     if (code === SocketClose.CloseWindow) return closePage();
@@ -124,7 +137,7 @@ export function openSocketTransport(
 
   /** By a request, since the browser makes every socket wait the longer the more of them have failed. */
   async function lookForHost(): Promise<void> {
-    const answer = await fetch("socket").catch(() => null);
+    const answer = (await isHostThere()) ? await fetch("socket").catch(() => null) : null;
     // A host that was started anew runs at the same place, but doesn't know this page's address.
     if (answer?.status === 403) return giveUp("replaced");
     const isLost = Date.now() - lostAt > GIVE_UP_MS;
@@ -142,24 +155,25 @@ export function openSocketTransport(
     const call = id === undefined ? undefined : waiting.get(id);
     if (call) call.isSent = true;
     if (isPageLeaving() && state !== "quit") sendLast(bytes);
-    else socket.send(bytes);
+    else socket?.send(bytes);
   }
 
   /** A socket's last messages get lost with its page; a request of this kind outlives it, if it's small. */
   function sendLast(bytes: Uint8Array<ArrayBuffer>): void {
     const body = gzipSync(bytes) as Uint8Array<ArrayBuffer>;
-    fetch(`frame?${identity}`, { method: "POST", body, keepalive: true }).catch(() => socket.send(bytes));
+    fetch(`frame?${identity}`, { method: "POST", body, keepalive: true }).catch(() => socket?.send(bytes));
   }
 
   function post(frame: WindowFrame): void {
     const id = frame.kind === "request" ? frame.id : undefined;
-    if (socket.readyState === WebSocket.OPEN && (state === "connected" || state === "quit"))
+    if (socket?.readyState === WebSocket.OPEN && (state === "connected" || state === "quit"))
       transmit(packFrame(frame), id);
     else if (state === "connecting" || state === "connected") unsent.push({ bytes: packFrame(frame), id });
     else if (id !== undefined) fail(id, `Error: ${CONNECTION_LOST}`);
   }
 
-  connect();
+  setHostKey(start.hostKey);
+  void connect();
   return {
     invoke: (channel, ...args) =>
       new Promise((resolve, reject) => {

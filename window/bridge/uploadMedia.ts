@@ -1,4 +1,6 @@
 import type { SavedMedia } from "../../contract";
+import { isHostThere } from "./hostProof";
+import { CONNECTION_LOST } from "./transport";
 
 /** Streams a file into a chat's folder. On the socket a large one would hold up all other calls. */
 export async function uploadMedia(
@@ -9,6 +11,7 @@ export async function uploadMedia(
   type: string,
 ): Promise<SavedMedia> {
   const about = new URLSearchParams({ project, chatId, name, type });
+  if (!(await isHostThere())) throw new Error(CONNECTION_LOST);
   const answer = await fetch(`media?${about}`, { method: "POST", body: file });
   if (!answer.ok) throw new Error(`The host didn't take ${name}: ${answer.status}`);
   return answer.json();

@@ -1,0 +1,25 @@
+import { createHmac, randomBytes, timingSafeEqual } from "node:crypto";
+import { proofText } from "../../contract/wire";
+
+/**
+ * Lets a host prove that it is the one that works on a data folder. When it ends, any account of the machine can
+ * take its port, and its windows and later starts would speak to whoever that is.
+ */
+export type ProveHost = (challenge: string) => string;
+
+/** A proof counts for one port only, so another program can't have it made by the host and hand it on. */
+export const createProof =
+  (key: string, origin: string): ProveHost =>
+  (challenge) =>
+    createHmac("sha256", key).update(proofText(origin, challenge)).digest("base64url");
+
+/** Whether the host with this key is behind the address. */
+export async function isHostAt(address: string, key: string, signal: AbortSignal): Promise<boolean> {
+  const { origin } = new URL(address);
+  const challenge = randomBytes(24).toString("base64url");
+  const answer = Buffer.from(
+    await (await fetch(`${origin}/proof?challenge=${challenge}`, { signal })).text(),
+  );
+  const proof = Buffer.from(createProof(key, origin)(challenge));
+  return answer.length === proof.length && timingSafeEqual(answer, proof);
+}
