@@ -1,8 +1,9 @@
+import { randomBytes } from "node:crypto";
 import { readFile, rm } from "node:fs/promises";
 import type { Server } from "node:http";
 import { join } from "node:path";
 import { setTimeout as wait } from "node:timers/promises";
-import { isHostAt } from "./server/hostProof";
+import { createProof } from "./server/hostProof";
 import { listenOnOwnPort } from "./server/ownPort";
 import { replaceFile } from "./storage/replaceFile";
 
@@ -52,13 +53,22 @@ export async function announce(dataDir: string, host: RunningHost): Promise<() =
 
 async function handOver(dataDir: string, request: OpenRequest): Promise<string | null> {
   try {
-    const { address, hostKey } = JSON.parse(await readFile(runningFile(dataDir), "utf8")) as RunningHost;
+    const host = JSON.parse(await readFile(runningFile(dataDir), "utf8")) as RunningHost;
+    const { address } = host;
     const signal = AbortSignal.timeout(GIVE_UP_MS);
-    if (!(await isHostAt(address, hostKey, signal))) return null;
+    if (!(await isHostAt(host, signal))) return null;
     const response = await fetch(`${address}open`, { method: "POST", body: JSON.stringify(request), signal });
     const answer = await response.text();
     return response.ok && answer.startsWith(address) ? answer : null;
   } catch {
     return null;
   }
+}
+
+/** Another program may have the port by now, and is told nothing. */
+async function isHostAt({ address, hostKey }: RunningHost, signal: AbortSignal): Promise<boolean> {
+  const { origin } = new URL(address);
+  const challenge = randomBytes(24).toString("base64url");
+  const answer = await fetch(`${origin}/proof?challenge=${challenge}`, { signal });
+  return (await answer.text()) === createProof(hostKey, origin)(challenge);
 }

@@ -1,4 +1,4 @@
-import { createHmac, randomBytes, timingSafeEqual } from "node:crypto";
+import { createHmac } from "node:crypto";
 import { proofText } from "../../contract/wire";
 
 /**
@@ -12,14 +12,3 @@ export const createProof =
   (key: string, origin: string): ProveHost =>
   (challenge) =>
     createHmac("sha256", key).update(proofText(origin, challenge)).digest("base64url");
-
-/** Whether the host with this key is behind the address. */
-export async function isHostAt(address: string, key: string, signal: AbortSignal): Promise<boolean> {
-  const { origin } = new URL(address);
-  const challenge = randomBytes(24).toString("base64url");
-  const answer = Buffer.from(
-    await (await fetch(`${origin}/proof?challenge=${challenge}`, { signal })).text(),
-  );
-  const proof = Buffer.from(createProof(key, origin)(challenge));
-  return answer.length === proof.length && timingSafeEqual(answer, proof);
-}
