@@ -180,8 +180,8 @@ it("writes nothing outside a chat's folder, and doesn't make a project that is g
   for (const chatId of ["../../../x", "", "a/b"])
     await expect(ask("chat:save-selected-paths", project, chatId, [])).rejects.toThrow("can't name a chat");
   await expect(ask("chat:save-chat-file", project, "a", "../history.jsonl", "x")).rejects.toThrow();
-  await expect(ask("chat:ensure-repo", join(project, "gone"))).rejects.toThrow("ENOENT");
-  await expect(ask("chat:create-chat", join(project, "gone"), "Chat", "a")).rejects.toThrow("ENOENT");
+  await expect(ask("chat:ensure-repo", join(project, "gone"))).rejects.toThrow("is gone");
+  await expect(ask("chat:create-chat", join(project, "gone"), "Chat", "a")).rejects.toThrow("is gone");
   expect(await readdir(project)).toEqual([]);
 });
 

@@ -3,6 +3,7 @@ import {
   type ChatMessage,
   type HistoryUpdate,
   STALE_REVISION,
+  type UserMessageData,
 } from "../../contract";
 import type { Caller, RequestHandlers } from "../channels";
 import { ReadyBytes } from "../windows/packParts";
@@ -21,8 +22,16 @@ import type { OpenChats } from "./openChats";
 
 /** The message history of a chat: read, extended by one message, or changed under its revision. */
 export function historyChannels(chats: OpenChats) {
-  const append = (by: Caller, request: AppendConversationNodeRequest) =>
-    chats.edit(request.projectPath, request.chatId, (now) => appendNode(now, request), by);
+  const append = async (by: Caller, request: AppendConversationNodeRequest) => {
+    const { projectPath, chatId, message, token } = request;
+    const history = await chats.edit(projectPath, chatId, (now) => appendNode(now, request), by);
+    if (message.isUser) {
+      const { isHidden, variants } = message.messageData as UserMessageData;
+      // Nobody waits for this: a message that is in the chat isn't handed back.
+      if (!isHidden) chats.sent.drop(projectPath, chatId, token, variants?.original?.text).catch(() => {});
+    }
+    return history;
+  };
 
   const commit = (by: Caller, project: string, chatId: string, revision: number, edit: HistoryEdit) => {
     const checked: HistoryEdit = (now) => {

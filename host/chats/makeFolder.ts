@@ -5,6 +5,15 @@ const OWN_FOLDER = ".vantre";
 const IGNORED =
   "# Conversations, and what the agent remembers of them, stay on this computer.\n/chats/\n/chats.guest/\n/memory/\n/.gitignore\n";
 
+/** In words that a user can do something with, wherever they are shown. */
+class ProjectGone extends Error {
+  readonly code = "ENOENT";
+
+  constructor(project: string) {
+    super(`The project's folder ${project} is gone. If it was moved or renamed, open it where it is now.`);
+  }
+}
+
 /**
  * Makes a folder inside a project's `.vantre`, and what lies above it. The project itself must be there:
  * one that was moved away while a chat went on isn't made anew.
@@ -15,7 +24,8 @@ export async function makeFolder(path: string): Promise<void> {
   } catch (error) {
     const { code } = error as NodeJS.ErrnoException;
     if (code === "EEXIST") return;
-    if (code !== "ENOENT" || basename(path) === OWN_FOLDER) throw error;
+    if (code !== "ENOENT") throw error;
+    if (basename(path) === OWN_FOLDER) throw new ProjectGone(dirname(path));
     await makeFolder(dirname(path));
     return makeFolder(path);
   }

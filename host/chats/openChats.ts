@@ -28,6 +28,7 @@ import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { makeFolder } from "./makeFolder";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights } from "./records/chatRights";
+import { SentMessages } from "./sideRecords/sentMessages";
 import { SideRecords } from "./sideRecords/sideRecords";
 
 export interface ChatsOptions {
@@ -43,6 +44,7 @@ export interface ChatsOptions {
 /** Keeps the conversations of every project in the project's own folder. */
 export class OpenChats implements Chats {
   readonly sideRecords: SideRecords;
+  readonly sent: SentMessages;
   private readonly projects = new Map<string, Promise<ChatRecords>>();
   private readonly histories: OpenHistories;
   private readonly listeners: ((change: ChatChange) => void)[] = [];
@@ -51,6 +53,11 @@ export class OpenChats implements Chats {
 
   constructor(private readonly options: ChatsOptions) {
     this.sideRecords = new SideRecords(options.reportDamage);
+    this.sent = new SentMessages({
+      records: this.sideRecords,
+      folder: (project, chatId) => this.folder(project, chatId),
+      seal: options.seals,
+    });
     this.histories = new OpenHistories(options.reportDamage);
     this.links = createLinkGuard(options.reportDamage);
     const { homes, seals, reportDamage } = options;

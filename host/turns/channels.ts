@@ -50,6 +50,19 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       turns.release(chatId, token);
       if (turn?.token === token) await chats.flush(turn.project, chatId);
     },
+    "chat:keep-sent": (page, project, chatId, token, draft) =>
+      chats.sent.keep(project, chatId, token, draft, page),
+    "chat:drop-sent": (_caller, project, chatId, token) => chats.sent.drop(project, chatId, token),
+    "chat:take-sent": async (_caller, project, chatId) => {
+      const left = await chats.sent.take(project, chatId, (pageId) => windows.has(pageId));
+      if (left.length === 0) return [];
+      // The host may have ended just when a message had come into the chat.
+      const { messages } = await chats.state(project, chatId);
+      const said = messages.filter(({ isUser, time }) => isUser && time >= left[0].at);
+      const isInChat = (text: string) =>
+        said.some(({ line }) => Buffer.from(line).includes(JSON.stringify(text)));
+      return left.flatMap(({ draft }) => (isInChat(draft.text) ? [] : draft));
+    },
     "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,
     "chat:count-generating": () => turns.runningCount,
     "remote-session:cancel-queued": (_caller, chatId, queueId) => turns.withdraw(chatId, queueId),

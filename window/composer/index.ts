@@ -15,7 +15,6 @@ export { mimeTypeFromFileName } from "./attachments/attachmentKind";
 export { attachFileWithPendingChip } from "./attachments/pendingUploads";
 export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnnouncementStore";
 export { connectComposer } from "./needs";
-export { keepQueuedMessages } from "./send/keepQueuedMessages";
 export { composerForContext, composerForTranscript } from "./servicesBelow";
 export { abortSessionWorkflow } from "./stop/abortSessionWorkflow";
 export { followStops } from "./stop/followStops";

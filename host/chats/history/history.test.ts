@@ -1,4 +1,4 @@
-import { appendFile, mkdtemp, readdir, readFile, rm, stat } from "node:fs/promises";
+import { appendFile, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -68,6 +68,38 @@ it("keeps a copy of a file that is damaged in the middle", async () => {
   expect(found.messages.map(({ id }) => id)).toEqual(["u1"]);
   expect(damage).toHaveLength(1);
   expect((await readdir(folder)).some((name) => name.includes(".damaged-"))).toBe(true);
+});
+
+it.each([
+  ["a message", "the second question", ["u1", "a1", "u2"]],
+  ["a message's place", '"id":"a1"', ["u1", "a1", "u2"]],
+  ["the first line", '"head"', ["u1", "a1", "u2"]],
+])("shows all that is sound when %s is damaged", async (_what, text, ids) => {
+  const file = join(folder, "history.jsonl");
+  const asked = message("u2", "a1");
+  Object.assign(asked.messageData, { variants: { original: { text: "the second question" } } });
+  const last = await histories().use(folder, async (history) => {
+    await append(history, message("u1", null), message("a1", "u1"), asked);
+    return history.read();
+  });
+  await (await new HistoryFile(file, () => {}).prepareRewrite(last)).takePlace();
+  const stored = await readFile(file);
+  // A quote becomes something that no JSON has there.
+  stored[stored.indexOf(text) - 1 + (text.startsWith('"') ? 1 : 0)] = 1;
+  await writeFile(file, stored);
+
+  const open = histories();
+  const found = await read(open);
+  expect(found.messages.map(({ id }) => id)).toEqual(ids);
+  expect(found.activeBranchPath).toEqual(ids);
+  expect(JSON.stringify(found.messages[0])).toContain('"u1"');
+  expect(damage).toEqual([expect.stringContaining("A copy of its file was kept.")]);
+  await open.use(folder, async (history) => {
+    await history.flush();
+    while (history.isBusy) await new Promise((resolve) => setTimeout(resolve, 5));
+  });
+  expect(await read(histories())).toEqual(found);
+  expect(damage).toHaveLength(1);
 });
 
 it("keeps a reply over a full disk and says so, takes no new message, and writes it when there is room", async () => {

@@ -1,6 +1,8 @@
 import { constants } from "node:fs";
-import { appendFile, copyFile, open, rename, rm, truncate } from "node:fs/promises";
-import { dirname } from "node:path";
+import { appendFile, copyFile, open, readFile, rename, rm, truncate } from "node:fs/promises";
+import { dirname, join } from "node:path";
+import { crc32 } from "node:zlib";
+import { isRecord } from "../../../contract";
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import type { ValueChange } from "../../../contract/valueChange";
 import { createPause, inSteps } from "../../storage/createPause";
@@ -10,6 +12,7 @@ import { joinAdjacent } from "../../windows/packParts";
 import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
 import { applyHistoryChange, EMPTY_HISTORY, type HistoryState, linesOf } from "./historyState";
+import { pathForSelections } from "./lineage";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
@@ -29,6 +32,8 @@ interface Head {
 /** Where a message stands in the tree and in the file, so that the messages needn't be read to open a chat. */
 interface Place extends TreeNode {
   bytes: number;
+  /** tells a damaged line without a look into it; files of earlier versions have none */
+  sum?: number;
 }
 
 interface Rewrite {
@@ -79,9 +84,11 @@ export class HistoryFile {
           this.changes++;
           this.bytes = end;
         }
-      } catch (error) {
+      } catch {
         this.hasTornEnd = true;
-        if (end > 0 && end < file.length) await this.keepDamaged(start, error as Error);
+        if (end === 0 || end === file.length) break;
+        await this.keepDamaged();
+        if (start === 0) history = await this.salvage(file);
         break;
       }
       await pause();
@@ -103,21 +110,64 @@ export class HistoryFile {
       start = end;
     }
     const messages: StoredMessage[] = [];
+    let isDamaged = false;
     await inSteps(places, (place) => {
-      const line = file.subarray(start, start + place.bytes);
-      if (line[line.length - 1] !== LINE_END) throw new Error("a message isn't where it should be");
-      start += place.bytes;
-      messages.push(StoredMessage.fromLine(place, line));
+      const isWhole = file[start + place.bytes - 1] === LINE_END;
+      const end = isWhole ? start + place.bytes : file.indexOf(LINE_END, start) + 1;
+      if (end <= start) throw new Error("a message isn't where it should be");
+      const line = file.subarray(start, end);
+      start = end;
+      try {
+        if (place.sum === undefined || place.sum !== crc32(line)) JSON.parse(line.toString());
+        messages.push(StoredMessage.fromLine(place, line));
+      } catch {
+        isDamaged = true;
+        messages.push(standIn(place));
+      }
     });
     this.bytes = this.messageBytes = start;
+    if (isDamaged) {
+      await this.keepDamaged();
+      this.mustBeRewritten();
+    }
     return { ...head, messages };
   }
 
-  private async keepDamaged(at: number, error: Error): Promise<void> {
+  /** So that the next start finds nothing to say. */
+  private mustBeRewritten(): void {
+    this.changes = MANY_CHANGES + 1;
+  }
+
+  /** What tells where the messages are is damaged, but each of them is a line of its own. */
+  private async salvage(file: Buffer): Promise<HistoryState> {
+    const pause = createPause();
+    const messages: StoredMessage[] = [];
+    for (let start = 0, end = 0; start < file.length; start = end) {
+      end = file.indexOf(LINE_END, start) + 1 || file.length;
+      try {
+        const value = fromExactJson(file.toString("utf8", start, end));
+        if (isRecord(value) && isRecord(value.messageData)) messages.push(StoredMessage.of(value as never));
+      } catch {
+        // the damaged one
+      }
+      await pause();
+    }
+    if (messages.length === 0) return EMPTY_HISTORY;
+    this.bytes = this.messageBytes = file.length;
+    this.hasTornEnd = false;
+    this.mustBeRewritten();
+    const activeBranchPath = pathForSelections({ messages, activeBranchPath: [] }, {});
+    return { messages, activeBranchPath, revision: messages.length };
+  }
+
+  private async keepDamaged(): Promise<void> {
     const copy = `${this.path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
     await copyFile(this.path, copy);
+    const record = await readFile(join(dirname(this.path), "chat.json"), "utf8")
+      .then((text) => JSON.parse(text) as { title?: string })
+      .catch(() => null);
     this.reportDamage(
-      `${this.path} can't be read from byte ${at} on (${error.message}). A copy is kept as ${copy}.`,
+      `A part of the chat “${record?.title ?? "Chat"}” is damaged and can't be shown. A copy of its file was kept.`,
     );
   }
 
@@ -163,7 +213,13 @@ export class HistoryFile {
     const { revision, activeBranchPath, messages } = history;
     const messageLines = await linesOf(history);
     const head: Head = { revision, activeBranchPath, messages: messages.length };
-    const places = messages.map(({ node }, index): Place => ({ ...node, bytes: messageLines[index].length }));
+    const places = messages.map(
+      ({ node }, index): Place => ({
+        ...node,
+        bytes: messageLines[index].length,
+        sum: crc32(messageLines[index]),
+      }),
+    );
     const top = [{ head }, ...places].map((line) => `${JSON.stringify(line)}\n`).join("");
     const lines = [Buffer.from(top), ...messageLines];
     const next = `${this.path}.next`;
@@ -189,4 +245,24 @@ export class HistoryFile {
       await file.close();
     }
   }
+}
+
+const LOST = "[This message was damaged on the disk and can't be shown.]";
+
+/** Holds a damaged message's place, so that all others stay where they were. */
+function standIn({ bytes: _bytes, sum: _sum, time, ...node }: Place): StoredMessage {
+  const timestamp = new Date(time);
+  return StoredMessage.of({
+    ...node,
+    format_ver: "v2",
+    timestamp,
+    messageData: node.isUser
+      ? { variants: { original: { text: LOST, createdAt: timestamp } }, images: [] }
+      : {
+          processingTime: 0,
+          isStreaming: false,
+          stopReason: "error",
+          responseContent: [{ type: "raw_text", content: LOST }],
+        },
+  });
 }

@@ -7,11 +7,16 @@ import type { PromptInput } from "./promptInput";
 /** What of an unsent message outlives the window. */
 export type DraftContexts = Pick<
   PromptInput,
-  "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures"
+  "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures" | "attachments"
 >;
 export type Draft = DraftContexts & Pick<PromptInput, "editorStateJSON" | "text">;
 
-const CONTEXT_FIELDS = ["fileMentionContexts", "mcpResourceMentions", "terminalCaptures"] as const;
+const CONTEXT_FIELDS = [
+  "fileMentionContexts",
+  "mcpResourceMentions",
+  "terminalCaptures",
+  "attachments",
+] as const;
 const WRITE_DELAY_MS = 400;
 
 const draftKey = (sessionId: string): string => `draft:${sessionId}`;
@@ -20,6 +25,8 @@ export const contextsOf = (input: DraftContexts): DraftContexts => ({
   fileMentionContexts: input.fileMentionContexts,
   mcpResourceMentions: input.mcpResourceMentions,
   terminalCaptures: input.terminalCaptures,
+  // The chat's folder has the files themselves.
+  attachments: input.attachments.map(({ dataUrl, ...file }) => (file.mediaRef ? file : { ...file, dataUrl })),
 });
 
 export const hasContexts = (contexts: DraftContexts): boolean =>
@@ -41,8 +48,25 @@ export function readDraft(projectPath: string, sessionId: string): Partial<Draft
 
 export function writeDraft(projectPath: string, sessionId: string, draft: Draft): void {
   keepChat(projectPath, sessionId);
-  setProjectStorageItem(projectPath, draftKey(sessionId), draft);
+  onceFree(sessionId, () => setProjectStorageItem(projectPath, draftKey(sessionId), draft));
 }
+
+/** what is to become of the drafts that are held */
+const held = new Map<string, () => void>();
+
+/** Leaves the stored draft as it is until then: it may be the only copy of what was sent. */
+export function holdDraft(sessionId: string, until: Promise<unknown>): void {
+  held.set(sessionId, () => {});
+  const letGo = () => {
+    const change = held.get(sessionId);
+    held.delete(sessionId);
+    change?.();
+  };
+  until.then(letGo, letGo);
+}
+
+const onceFree = (sessionId: string, change: () => void): void =>
+  held.has(sessionId) ? void held.set(sessionId, change) : change();
 
 const beingKept = new Set<string>();
 
@@ -57,7 +81,7 @@ function keepChat(projectPath: string, sessionId: string): void {
 }
 
 export const removeDraft = (projectPath: string, sessionId: string): void =>
-  removeProjectStorageItem(projectPath, draftKey(sessionId));
+  onceFree(sessionId, () => removeProjectStorageItem(projectPath, draftKey(sessionId)));
 
 const waiting = new Map<string, { timer: ReturnType<typeof setTimeout>; write: () => void }>();
 

@@ -1,6 +1,7 @@
 import { create } from "zustand";
 import { subscribeWithSelector } from "zustand/middleware";
 import {
+  type FileAttachment,
   type FileMentionContext,
   type McpResourceMention,
   normalizeWorkspaceMode,
@@ -83,6 +84,7 @@ export interface PromptInputStore {
   persistFileMentionContexts(sessionId: string, contexts: FileMentionContext[]): void;
   persistMcpResourceMentions(sessionId: string, mentions: McpResourceMention[]): void;
   persistTerminalCaptures(sessionId: string, captures: TerminalCapture[]): void;
+  persistAttachments(sessionId: string, attachments: FileAttachment[]): void;
   appendCodeRefToSession(sessionId: string, reference: string): void;
   /** for whoever isn't the chat's composer, which may not be shown; the draft is stored at once */
   writeText(sessionId: string, text: string, projectPath?: string | null): void;
@@ -97,7 +99,11 @@ export interface PromptInputStore {
 }
 
 const WORKFLOW_MODES: readonly WorkflowMode[] = ["agentic", "manual"];
-const NO_CONTEXTS: DraftContexts = { fileMentionContexts: [], mcpResourceMentions: [], terminalCaptures: [] };
+const NO_CONTEXTS: Omit<DraftContexts, "attachments"> = {
+  fileMentionContexts: [],
+  mcpResourceMentions: [],
+  terminalCaptures: [],
+};
 
 const workflowModeKey = (sessionId: string): string => `workflowMode:${sessionId}`;
 const studioModeKey = (sessionId: string): string => `studioMode:${sessionId}`;
@@ -247,8 +253,11 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         if (!projectPath) return;
         cancelDraftWrite(sessionId);
         if (editorStateJSON === null) {
-          removeDraft(projectPath, sessionId);
           setInput(sessionId, NO_CONTEXTS);
+          // Files stay when the text around them goes.
+          const files = contextsOf(get().getInput(sessionId));
+          if (hasContexts(files)) writeDraft(projectPath, sessionId, { editorStateJSON, text: "", ...files });
+          else removeDraft(projectPath, sessionId);
           return;
         }
         scheduleDraftWrite(projectPath, sessionId, () => ({
@@ -263,6 +272,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         persistContexts(sessionId, { mcpResourceMentions }),
       persistTerminalCaptures: (sessionId, terminalCaptures) =>
         persistContexts(sessionId, { terminalCaptures }),
+      persistAttachments: (sessionId, attachments) => persistContexts(sessionId, { attachments }),
 
       appendCodeRefToSession: (sessionId, reference) => {
         const { text } = openInput(sessionId);

@@ -50,8 +50,10 @@ export interface ChatSessionState {
   /** of the newest snapshot that was accepted or acknowledged */
   historyRevision?: number;
   permissionMode?: PermissionMode;
-  /** the last load of its messages is over, well or not */
+  /** its messages are here, or it has none */
   _messagesLoaded?: boolean;
+  /** why they aren't, since the last load has failed */
+  _loadFailure?: string;
   _permissionsLoaded?: boolean;
   /** a later restore must not overwrite the presets */
   _modelPresetsRestoredOrUserSelected?: boolean;

@@ -1,5 +1,5 @@
 import type { ChatMessage, ConversationSnapshot } from "../../../contract";
-import { LogCategory, logger, useGlobalStore } from "../../core";
+import { getHostErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
 import { attemptStep } from "../attempt";
 import { acknowledgeSnapshot, mutationBuilderFromSnapshot } from "../history/buildMutation";
 import { hostAPI } from "../hostAPI";
@@ -221,14 +221,18 @@ export function createRestoreActions({ chats, history, rechecks, restores }: Sto
     _restoreChatMessages: (sessionId) => {
       const running = loading.get(sessionId);
       if (running) return running;
-      const markLoaded = (_messagesLoaded: boolean) => {
-        if (chats.stateOf(sessionId)) chats.patchState(sessionId, { _messagesLoaded });
-      };
-      if (chats.stateOf(sessionId)?._messagesLoaded) markLoaded(false);
-      const restore = restoreMessages(sessionId).finally(() => {
+      const mark = (_messagesLoaded: boolean, _loadFailure?: string) => {
         if (loading.get(sessionId) === restore) loading.delete(sessionId);
-        markLoaded(true);
-      });
+        if (chats.stateOf(sessionId)) chats.patchState(sessionId, { _messagesLoaded, _loadFailure });
+      };
+      if (chats.stateOf(sessionId)?._messagesLoaded) chats.patchState(sessionId, { _messagesLoaded: false });
+      const restore = restoreMessages(sessionId).then(
+        () => mark(true),
+        (error) => {
+          mark(false, getHostErrorMessage(error));
+          throw error;
+        },
+      );
       loading.set(sessionId, restore);
       return restore;
     },

@@ -1,6 +1,8 @@
-import { LogCategory, logger } from "../../core";
+import { getHostErrorMessage, LogCategory, logger } from "../../core";
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
 import { expandSlashCommandAsync } from "../commands/expandCommand";
-import { effectiveWorkflowMode } from "../input/promptInput";
+import { createPromptInput, effectiveWorkflowMode } from "../input/promptInput";
 import { promptInputStore } from "../input/promptInputStore";
 import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
@@ -24,9 +26,14 @@ export async function sendFirstPrompt(
     permissionMode,
   }: AddChatOptions,
 ): Promise<void> {
+  /** It comes back into the new chat's composer, where it can be sent again. */
+  const giveBack = (reason: string) => {
+    promptInputStore.getState().giveBack(chatId, { ...createPromptInput(), text: prompt }, projectPath);
+    useNotificationQueueStore.getState().showTransientError(reason);
+  };
   if (!(await tabAppears(tabs, chatId))) {
     logger.error(LogCategory.CHAT, `TabStore: Aborting autoSend - tab ${chatId} never appeared in store`);
-    return;
+    return giveBack(i18n.t("chat:errors.notSent"));
   }
   logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
   try {
@@ -55,6 +62,8 @@ export async function sendFirstPrompt(
     });
   } catch (error) {
     logger.error(LogCategory.CHAT, "TabStore: Failed to send prompt to new chat: {}", String(error));
+    // What got into the chat tells there what went wrong.
+    if (!chatStore.getState()._messagesBySession.get(chatId)?.length) giveBack(getHostErrorMessage(error));
   }
 }
 

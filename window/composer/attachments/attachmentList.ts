@@ -34,19 +34,20 @@ export function addAttachment(
   isDuplicate: (attachments: readonly FileAttachment[]) => boolean = (attachments) =>
     isDuplicateAttachment(attachments, attachment),
 ): boolean {
-  const { getInput, setInput } = promptInputStore.getState();
+  const { getInput, persistAttachments } = promptInputStore.getState();
   const { attachments } = getInput(chatId);
   if (isDuplicate(attachments)) return false;
-  setInput(chatId, { attachments: [...attachments, attachment] });
+  persistAttachments(chatId, [...attachments, attachment]);
   return true;
 }
 
 /** Takes it out of the message, and its copies from the disk. */
 export function removeComposerAttachment(chatId: string, removed: FileAttachment): void {
-  const { getInput, setInput } = promptInputStore.getState();
-  setInput(chatId, {
-    attachments: getInput(chatId).attachments.filter((attachment) => attachment !== removed),
-  });
+  const { getInput, persistAttachments } = promptInputStore.getState();
+  persistAttachments(
+    chatId,
+    getInput(chatId).attachments.filter((attachment) => attachment !== removed),
+  );
   if (removed.mediaRef) releaseMediaObjectUrl(removed.mediaRef);
   deleteStoredFiles(chatId, removed);
 }

@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { promptInputStore } from "../../chat";
+import { chatStore, promptInputStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
 import { ControlsRow } from "../controls/ControlsRow";
 import { ComposerDock } from "../dock/ComposerDock";
@@ -8,6 +8,7 @@ import { useChatModels } from "../models/chatModels";
 import { ChatLocalEngineNotice } from "../notices/ChatLocalEngineNotice";
 import { usePermissionMenu } from "../permissionMode/usePermissionMenu";
 import { usePermissionMode } from "../permissionMode/usePermissionMode";
+import { takeBackSent } from "../send/sentMessages";
 import { useEscapeKey } from "../stop/useEscapeKey";
 import { FileStrip } from "../strips/FileStrip";
 import { ImageStrip } from "../strips/ImageStrip";
@@ -28,6 +29,7 @@ const HIGHLIGHT_MS = 900;
 export function Composer({ chatId }: { chatId: string }) {
   // Its draft may never have been read in this window.
   useState(() => promptInputStore.getState().openInput(chatId));
+  useEffect(() => void takeBackSent(chatId, chatStore.getState().getSessionProject(chatId)), [chatId]);
   const area = useRef<HTMLDivElement>(null);
   const editor = useRef<ChatInputEditorHandle>(null);
   const isCondensed = useIsNarrow(area);

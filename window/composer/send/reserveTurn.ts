@@ -1,6 +1,7 @@
 import { findInvokedSlashCommand, isBuiltinCommand } from "../../chat";
 import { type ChatTurnReservation, createChatTurnReservation, queuedDrafts } from "../../context";
 import { DOCS_COMMAND } from "./runCommandHere";
+import { draftOf } from "./sentMessages";
 import { hasContent, type Submission } from "./submission";
 
 /**
@@ -13,14 +14,10 @@ export function reserveTurn(submission: Submission): ChatTurnReservation | undef
   const runsHere = command && (isBuiltinCommand(command) || command.name.toLowerCase() === DOCS_COMMAND);
   if (runsHere || !projectPath || !hasContent(input)) return undefined;
 
-  const { text, images, attachments, fileMentionContexts, mcpResourceMentions, terminalCaptures } = input;
-  const queued = {
-    chatId,
-    draft: { text, images, attachments, fileMentionContexts, mcpResourceMentions, terminalCaptures },
-  };
+  const queued = { chatId, draft: draftOf(submission) };
   const { prepareChatTurn, releaseChatTurn } = window.hostAPI;
   return createChatTurnReservation(
-    { chatId, cwd: projectPath, prompt: text, sentByUser: true },
+    { chatId, cwd: projectPath, prompt: input.text, sentByUser: true },
     {
       releaseChatTurn,
       prepareChatTurn: (reservation) => {

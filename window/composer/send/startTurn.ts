@@ -6,6 +6,7 @@ import { orchestrationService } from "../../engine";
 import { showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
 import type { PreparedPrompt } from "./preparePrompt";
+import { dropSent } from "./sentMessages";
 import type { Submission } from "./submission";
 
 /** Hands the message over to the chat's next turn, and doesn't wait for it. */
@@ -44,9 +45,18 @@ export function startTurn(
     })
     .then(
       (runId) => logger.info(LogCategory.CHAT, `[ChatInput] ✅ Workflow started successfully: ${runId}`),
-      (error) => handleFailure(submission, prompt.userText, error),
+      (error) => {
+        handleFailure(submission, prompt.userText, error);
+        // One that joined the running turn comes into the chat a moment after it has left the queue.
+        setTimeout(
+          () => dropSent(submission, admission),
+          isDesktopSubmissionCancelled(error) ? JOINING_MS : 0,
+        );
+      },
     );
 }
+
+const JOINING_MS = 5000;
 
 /** A pointer to another chat's run would make a stop end that one. */
 function dropForeignRun(chatId: string): void {

@@ -19,6 +19,7 @@ import { preparePrompt } from "./preparePrompt";
 import { reserveTurn } from "./reserveTurn";
 import { runCommandHere } from "./runCommandHere";
 import { SendRefusal } from "./sendRefusal";
+import { dropSent, keepSent } from "./sentMessages";
 import { startTurn } from "./startTurn";
 import { hasContent, readSubmission, type Submission } from "./submission";
 import { decideWhileGenerating, type SubmitAction } from "./whileGenerating";
@@ -76,6 +77,7 @@ async function clearAndSend(
   submitAction: SubmitAction | undefined,
 ): Promise<void> {
   const { chatId, input, selectedPaths } = submission;
+  keepSent(submission, reservation);
   clearComposerForSend(submission);
   try {
     const prompt = await preparePrompt(submission);
@@ -94,6 +96,7 @@ async function clearAndSend(
     });
   } catch (error) {
     promptInputStore.getState().giveBack(submission.chatId, submission.input, submission.projectPath);
+    dropSent(submission, reservation);
     showComposerError(chatId, describeError(error));
     if (!(error instanceof SendRefusal))
       logger.error(LogCategory.CHAT, "[ChatInput] sending failed: {}", String(error));

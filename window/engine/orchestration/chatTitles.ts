@@ -12,6 +12,10 @@ export function noteChatInUse(projectPath: string, chatId: string): boolean {
   return isDefaultChatTitle(chat?.title.trim());
 }
 
+/** Nothing was said that a title could be made of. */
+export const nameAfterFile = (chatId: string, name: string, projectPath: string): void =>
+  void getChatRegistryStore(projectPath).getState().renameChat(chatId, name);
+
 /** In the background; the agent renames the chat itself. */
 export function launchTitleGeneration(chatId: string, userPrompt: string, projectPath: string): void {
   void agentRegistry

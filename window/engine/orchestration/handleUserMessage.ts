@@ -4,7 +4,7 @@ import { prepareChatTurnChecked } from "../../context";
 import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
-import { launchTitleGeneration, noteChatInUse } from "./chatTitles";
+import { launchTitleGeneration, nameAfterFile, noteChatInUse } from "./chatTitles";
 import type { PreparedTurn } from "./preparedTurn";
 import { runAgenticTurn } from "./runAgenticTurn";
 import { runManualTurn } from "./runManualTurn";
@@ -63,12 +63,12 @@ export async function handleUserMessage(request: UserTurnRequest): Promise<strin
     const turn = await prepareTurn(request, { projectPath, turnToken, preparing, endPreparation });
     const needsTitle = noteChatInUse(projectPath, chatId);
     const id = await (request.workflowMode === "manual" ? runManualTurn(turn) : runAgenticTurn(turn));
-    if (needsTitle && !preparing.isStopRequested)
-      launchTitleGeneration(
-        chatId,
-        (request.isHidden && firstWordsOf(chatId)) || turn.input.text,
-        projectPath,
-      );
+    const words = (request.isHidden && firstWordsOf(chatId)) || turn.input.text;
+    const [file] = turn.input.fileAttachments;
+    if (needsTitle && !preparing.isStopRequested) {
+      if (words.trim()) launchTitleGeneration(chatId, words, projectPath);
+      else if (file) nameAfterFile(chatId, file.name, projectPath);
+    }
     return id;
   } catch (error) {
     const text = failureText(error, "Unknown error");

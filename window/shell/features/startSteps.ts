@@ -4,7 +4,7 @@ import { askBeforeLeaving } from "../../bridge";
 import { followBrowser } from "../../browser";
 import { followRemovedChats } from "../../chat";
 import { followForgetting } from "../../companion";
-import { followStops, keepQueuedMessages, usePromptSuggestionStore } from "../../composer";
+import { followStops, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
 import { registerAgents } from "../../engine";
 import { followSkills } from "../../extensions";
@@ -76,11 +76,6 @@ export const START_STEPS: readonly StartStep[] = [
     begin: () => void window.shortcutsAPI.onUpdated(usePromptSuggestionStore.getState().applyUpdate),
     roles: MAIN,
     failure: "[initStores] Failed to follow the suggested prompts",
-  },
-  {
-    begin: () => window.addEventListener("pagehide", keepQueuedMessages),
-    roles: MAIN,
-    failure: "[initStores] Failed to watch over the queued messages",
   },
   {
     begin: () => askBeforeLeaving(() => countRunningWork() > 0),

@@ -5,7 +5,12 @@ import { IconButton, SidePanelIcon } from "../../kit";
 import { StudioModeSwitch } from "../frame/StudioModeSwitch";
 import { newLooseChat } from "../store/projectActions";
 import { STUDIO_SIDEBAR_PANEL_ID, useStudioSidebarStore } from "../store/sidebarStore";
-import { isStudioProject, useStudioProjects, useStudioProjectsStore } from "../store/studioProjectsStore";
+import {
+  isAtHomeInStudio,
+  isStudioProject,
+  useStudioProjects,
+  useStudioProjectsStore,
+} from "../store/studioProjectsStore";
 import { useOrderedChatRows } from "../store/useProjectChatRows";
 import { ChatRow } from "./ChatRow";
 import { ProjectBlock } from "./ProjectBlock";
@@ -66,14 +71,13 @@ export function StudioSidebar({
 async function enterStudio(): Promise<void> {
   const { refresh, ensureLooseRoot, openPage } = useStudioProjectsStore.getState();
   const path = getProjectStoreState()?.currentProjectPath;
-  void ensureLooseRoot();
-  await refresh();
+  await Promise.all([ensureLooseRoot(), refresh()]);
   if (
     useGlobalStore.getState().workspaceMode !== "studio" ||
     useStudioProjectsStore.getState().status === "error"
   )
     return;
-  if (!path || path !== getProjectStoreState()?.currentProjectPath || isStudioProject(path)) return;
+  if (!path || path !== getProjectStoreState()?.currentProjectPath || isAtHomeInStudio(path)) return;
   openPage("projects");
   getProjectStoreState()?.setCurrentPath(null);
 }

@@ -1,7 +1,12 @@
 import type { WorkspaceMode } from "../../../contract";
 import { isSameProjectPath } from "../../chat";
 import { getProjectStoreState } from "../../core";
-import { isStudioProject, useStudioProjects, useStudioProjectsStore } from "./studioProjectsStore";
+import {
+  isAtHomeInStudio,
+  isStudioProject,
+  useStudioProjects,
+  useStudioProjectsStore,
+} from "./studioProjectsStore";
 
 /** In the page's own storage: it's another in every window, and outlasts a reload. */
 const pathKey = (mode: WorkspaceMode) => `projectOfMode:${mode}`;
@@ -12,7 +17,7 @@ function applyWorkspaceModeSwitch(mode: WorkspaceMode, previous: WorkspaceMode):
   sessionStorage.setItem(pathKey(previous), current);
   const remembered = sessionStorage.getItem(pathKey(mode));
   const studio = useStudioProjectsStore.getState();
-  const showsProjects = mode === "studio" && !isStudioProject(remembered);
+  const showsProjects = mode === "studio" && !isAtHomeInStudio(remembered);
   studio.openPage(showsProjects ? "projects" : "none");
   const next = showsProjects ? "" : (remembered ?? current);
   if (next !== current) window?.setCurrentPath(next || null);

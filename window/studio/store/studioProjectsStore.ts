@@ -140,5 +140,12 @@ export const isStudioProject = (path: string | null | undefined): boolean =>
     .getState()
     .projects.some((project) => !project.archivedAt && isSameProjectPath(project.path, path));
 
+/** Whether the studio shows what lies there: one of its projects, or the chats without one. */
+export function isAtHomeInStudio(path: string | null | undefined): boolean {
+  const { looseRoot } = useStudioProjectsStore.getState();
+  // Who asks before the studio was opened learns of it there.
+  return !!path && (isStudioProject(path) || looseRoot === null || isSameProjectPath(looseRoot, path));
+}
+
 export const useStudioProjects = (): StudioProject[] => useStudioProjectsStore(({ projects }) => projects);
 export const useStudioPage = (): StudioPage => useStudioProjectsStore(({ page }) => page);

@@ -4,16 +4,18 @@ import { useIsStudioMode } from "../../core";
 import { PhoneChatOfferBanner, RemoteTurnPanel, watchRemoteSession } from "../../engine";
 import { UnseenQuestions } from "../answering/UnseenQuestion";
 import { useShownChatId } from "../chatContext/chatId";
-import { useIsChatEmpty, useIsChatLoading } from "../chatContext/chatSelectors";
+import { useChatField, useIsChatEmpty, useIsChatLoading } from "../chatContext/chatSelectors";
 import { needs } from "../needs";
 import { ChatMessages } from "../views";
 import styles from "./ChatUI.module.css";
+import { UnreadableCard } from "./UnreadableCard";
 
 /** The column of a chat: its messages, and below them what the user writes in. */
 export function ChatUI() {
   const chatId = useShownChatId();
   const isEmpty = useIsChatEmpty();
   const isLoading = useIsChatLoading();
+  const failure = useChatField(chatId, "_loadFailure");
   const isStudio = useIsStudioMode();
   useEffect(
     () => (chatId && window.hostAPI?.remoteSession ? watchRemoteSession(chatId) : undefined),
@@ -29,7 +31,13 @@ export function ChatUI() {
         <needs.VantreChatCornerLogo />
         <div className={styles.column}>
           {isEmpty ? (
-            <div className={styles.empty}>{!isLoading && <EmptyChatView key={chatId} />}</div>
+            <div className={styles.empty}>
+              {failure ? (
+                <UnreadableCard chatId={chatId} reason={failure} />
+              ) : (
+                !isLoading && <EmptyChatView key={chatId} />
+              )}
+            </div>
           ) : (
             <ChatMessages />
           )}

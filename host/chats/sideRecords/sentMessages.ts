@@ -1,0 +1,87 @@
+import { join } from "node:path";
+import type { SentDraft } from "../../../contract";
+import type { Caller } from "../../channels";
+import type { Seal } from "../../storage/seals";
+import type { ChatFolder } from "../chatFolder";
+import type { SideRecords } from "./sideRecords";
+
+interface Sent {
+  token: string;
+  draft: SentDraft;
+  /** the page that sees to it */
+  pageId: string;
+  /** milliseconds */
+  at: number;
+}
+
+interface Services {
+  records: SideRecords;
+  folder(project: string, chatId: string): ChatFolder;
+  seal(project: string): Seal;
+}
+
+/**
+ * What users have sent, from that moment until it's in the chat: meanwhile it may wait for another turn, or for a
+ * summary to make room. A page that goes before leaves it here, and the chat's composer gets it back.
+ */
+export class SentMessages {
+  /** by the chat's record */
+  private readonly lists = new Map<string, Promise<Sent[]>>();
+
+  constructor(private readonly services: Services) {}
+
+  /** Resolves when the message is on the disk. */
+  keep(project: string, chatId: string, token: string, draft: SentDraft, { pageId }: Caller): Promise<void> {
+    return this.change(project, chatId, (list) => [...list, { token, draft, pageId, at: Date.now() }]);
+  }
+
+  /**
+   * The message is in the chat, or back in its composer. One that joined another turn comes into the chat under
+   * that turn's token, with the text that the user typed.
+   */
+  async drop(project: string, chatId: string, token: string | undefined, text?: string): Promise<void> {
+    if (!this.lists.has(this.pathOf(project, chatId))) return;
+    await this.change(project, chatId, (list) => {
+      const gone = list.find((one) => one.token === token) ?? list.find(({ draft }) => draft.text === text);
+      return gone ? list.filter((one) => one !== gone) : list;
+    });
+  }
+
+  /** Hands over, once, what pages have left behind. */
+  async take(project: string, chatId: string, isThere: (pageId: string) => boolean): Promise<Sent[]> {
+    const left = (await this.read(project, chatId)).filter(({ pageId }) => !isThere(pageId));
+    if (left.length > 0)
+      await this.change(project, chatId, (list) => list.filter((one) => !left.includes(one)));
+    return left;
+  }
+
+  private pathOf = (project: string, chatId: string) =>
+    join(this.services.folder(project, chatId).path, "records", "sent.json");
+
+  private sealOf(project: string) {
+    const seal = this.services.seal(project);
+    return (text: string) => seal("sent", text);
+  }
+
+  private read(project: string, chatId: string): Promise<Sent[]> {
+    const path = this.pathOf(project, chatId);
+    const known = this.lists.get(path);
+    if (known) return known;
+    // What came with a folder isn't the user's own, and a careless Enter would send it.
+    const stored = this.services.records
+      .readSealed(path, this.sealOf(project))
+      .then(({ value, isOwn }) => (isOwn && Array.isArray(value) ? (value as Sent[]) : []));
+    this.lists.set(path, stored);
+    return stored;
+  }
+
+  private async change(project: string, chatId: string, edit: (list: Sent[]) => Sent[]): Promise<void> {
+    const path = this.pathOf(project, chatId);
+    const before = this.read(project, chatId);
+    const next = before.then(edit);
+    this.lists.set(path, next);
+    const [old, list] = await Promise.all([before, next]);
+    if (old !== list)
+      await this.services.records.write(path, list.length > 0 ? list : null, this.sealOf(project));
+  }
+}
