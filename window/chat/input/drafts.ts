@@ -1,4 +1,6 @@
 import { getProjectStorageItem, removeProjectStorageItem, setProjectStorageItem } from "../../core";
+import { i18n } from "../../i18n";
+import { useNotificationQueueStore } from "../../notices";
 import { attemptStep } from "../attempt";
 import { isEphemeralChat } from "../persistence/ephemeralChats";
 import { ensureChatExists } from "../persistence/materialize";
@@ -48,8 +50,17 @@ export function readDraft(projectPath: string, sessionId: string): Partial<Draft
 
 export function writeDraft(projectPath: string, sessionId: string, draft: Draft): void {
   keepChat(projectPath, sessionId);
-  onceFree(sessionId, () => setProjectStorageItem(projectPath, draftKey(sessionId), draft));
+  onceFree(sessionId, () => {
+    const isKept = setProjectStorageItem(projectPath, draftKey(sessionId), draft);
+    if (!isKept && !unkept.has(sessionId)) {
+      useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
+      unkept.add(sessionId);
+    } else if (isKept) unkept.delete(sessionId);
+  });
 }
+
+/** the drafts for which there is no room, and whose user knows it */
+const unkept = new Set<string>();
 
 /** what is to become of the drafts that are held */
 const held = new Map<string, () => void>();

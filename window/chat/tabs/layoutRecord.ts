@@ -1,7 +1,8 @@
 import type { SavedTabState } from "../../../contract";
-import type { PaneLayout } from "../../core";
+import { listPaneLeafIds, type PaneLayout, withoutPane } from "../../core";
 import { isEphemeralChat, requestedChatIds } from "../persistence/ephemeralChats";
 import { withGroup } from "./groupActions";
+import { paneOf } from "./tabKinds";
 import type { ClosedTabEntry, Tab, TabStoreState } from "./types";
 
 export type { SavedTabState } from "../../../contract";
@@ -15,11 +16,13 @@ const isNeverSaved = ({ id, type }: Tab, projectPath: string | null): boolean =>
   ((isEphemeralChat(projectPath ?? "", id) && !requestedChatIds.has(id)) ||
     excludedFromRestoreChatIds.has(id));
 
-export function buildSavedTabState(
-  state: TabStoreState,
-  { rootPane, activePaneId }: PaneLayout,
-): SavedTabState {
+export function buildSavedTabState(state: TabStoreState, layout: PaneLayout): SavedTabState {
   const saved = state.tabs.filter((tab) => !isNeverSaved(tab, state.currentPath));
+  // A pane whose tabs all go with the window would come back with nothing in it.
+  const isIn = (paneId: string) => (tab: Tab) => paneOf(tab) === paneId;
+  const { rootPane, activePaneId } = listPaneLeafIds(layout.rootPane)
+    .filter((id) => state.tabs.some(isIn(id)) && !saved.some(isIn(id)))
+    .reduce(withoutPane, layout);
   const isActiveSaved = saved.some(({ id }) => id === state.activeTabId);
   return {
     tabs: saved,

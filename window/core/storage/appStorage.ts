@@ -26,11 +26,15 @@ export function readJson(key: string): unknown {
   }
 }
 
-export function writeJson(key: string, value: unknown): void {
+/** Answers whether there was room for it. */
+export function writeJson(key: string, value: unknown): boolean {
   try {
     if (value === undefined) localStorage.removeItem(key);
     else writeLocalStorage(key, JSON.stringify(value));
-  } catch {}
+    return true;
+  } catch {
+    return false;
+  }
 }
 
 export function removeKey(key: string): void {

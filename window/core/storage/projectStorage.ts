@@ -24,7 +24,8 @@ export function parseProjectStorageKey(rest: string): { projectPath: string; key
 export const getProjectStorageItem = <Value = unknown>(projectPath: string, key: string): Value | null =>
   readJson(projectStorageKey(projectPath, key)) as Value | null;
 
-export const setProjectStorageItem = (projectPath: string, key: string, value: unknown): void =>
+/** Answers whether there was room for it. */
+export const setProjectStorageItem = (projectPath: string, key: string, value: unknown): boolean =>
   writeJson(projectStorageKey(projectPath, key), value);
 
 export const removeProjectStorageItem = (projectPath: string, key: string): void =>

@@ -3,6 +3,7 @@ import { findPresetModel, isInstalledLocalModel } from "../../catalogue";
 import { chatStore, promptInputStore, streamRegistry } from "../../chat";
 import { getActiveMainPreset, getProjectStoreState, useGlobalStore } from "../../core";
 import { orchestrationService } from "../../engine";
+import { i18n } from "../../i18n";
 
 /** Further replies to a message that was sent before. */
 
@@ -52,7 +53,8 @@ export async function saveEditedMessage(
   const turn = turnFor(chatId);
   const userText = text.trim();
   const isEmpty = !userText && images.length === 0 && fileAttachments.length === 0;
-  if (!turn || isEmpty || isGenerating(chatId)) return false;
+  if (isGenerating(chatId)) throw new Error(i18n.t("chat:message.editWhileAnswering"));
+  if (!turn || isEmpty) return false;
   const { getMessage, updateUserMessage, addUserMessageVariant } = chatStore.getState();
   const message = getMessage(chatId, messageId) as (ChatMessage & { messageData: UserMessageData }) | null;
   const earlier = (message?.children_id ?? []).flatMap((replyId) => {

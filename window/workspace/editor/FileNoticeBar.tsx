@@ -18,6 +18,7 @@ export function FileNoticeBar({ file, notice }: { file: OpenFile; notice: FileNo
       [t("common:buttons.discard"), file.dropOlderEdits],
       [t("fileBrowser:editor.showOlderEdits"), file.takeOlderEdits],
     ],
+    notKept: [[t("common:buttons.save"), () => void file.save()]],
     saveFailed: [[t("common:buttons.retry"), () => void file.save()]],
   };
   const text =

@@ -21,7 +21,9 @@ export type FileNotice =
         /** its bytes don't survive as text, so it's never written */
         | "notText"
         /** unsaved text from before the file changed, while no window was there to tell */
-        | "olderEdits";
+        | "olderEdits"
+        /** what is unsaved is only in this window */
+        | "notKept";
     }
   | { kind: "saveFailed"; reason: string };
 
@@ -148,10 +150,14 @@ export class OpenFile {
     const hasUnsavedChanges = !isSameText(content, this.diskText);
     const { projectPath, path, olderEdits: older } = this;
     const modifiedAt = this.isOvertaken ? 0 : Date.now();
-    if (hasUnsavedChanges) storeEdit(projectPath, path, { content, modifiedAt, older });
-    else if (older !== undefined) storeEdit(projectPath, path, { content: older, modifiedAt: 0 });
+    let isKept = true;
+    if (hasUnsavedChanges) isKept = storeEdit(projectPath, path, { content, modifiedAt, older });
+    else if (older !== undefined) isKept = storeEdit(projectPath, path, { content: older, modifiedAt: 0 });
     else if (this.isEditStored) removeStoredEdit(projectPath, path);
     this.isEditStored = hasUnsavedChanges || older !== undefined;
+    const { notice } = this.state;
+    if (!isKept) this.set({ notice: notice ?? { kind: "notKept" } });
+    else if (notice?.kind === "notKept") this.set({ notice: null });
     this.set({ hasUnsavedChanges });
   };
 

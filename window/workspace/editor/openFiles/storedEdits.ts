@@ -18,7 +18,8 @@ export function readStoredEdit(projectPath: string, path: string): StoredEdit | 
   return typeof edit?.modifiedAt === "number" ? { content: "", ...edit, modifiedAt: edit.modifiedAt } : null;
 }
 
-export const storeEdit = (projectPath: string, path: string, edit: StoredEdit): void =>
+/** Answers whether there was room for it. */
+export const storeEdit = (projectPath: string, path: string, edit: StoredEdit): boolean =>
   setProjectStorageItem(projectPath, keyOf(projectPath, path), edit);
 
 export const removeStoredEdit = (projectPath: string, path: string): void =>
