@@ -57,12 +57,14 @@ type Conditioned = Pick<Hook, "event" | "match" | "matches">;
 const hookConditions = ({ match, matches = [] }: Conditioned): HookMatch[] =>
   match ? [match, ...matches] : matches;
 
-/** The condition that binds a hook to one tool. */
-function hookTrigger(hook: Conditioned): HookMatch | undefined {
-  if (hook.event !== "tool_after") return undefined;
-  const first = hookConditions(hook).find(({ field, isRegex }) => field === "toolName" && !isRegex);
-  return first?.pattern ? first : undefined;
-}
+/** The condition that binds a hook to one tool. Any other text of it is part of a name, such as `mcp__`. */
+const hookTrigger = (hook: Conditioned): HookMatch | undefined =>
+  hook.event === "tool_after"
+    ? hookConditions(hook).find(
+        ({ field, pattern, isRegex }) =>
+          field === "toolName" && !isRegex && Object.hasOwn(HOOK_TOOL_INPUT_FIELDS, pattern),
+      )
+    : undefined;
 
 export const selectedHookTool = (hook: Conditioned): string | undefined => hookTrigger(hook)?.pattern;
 
@@ -106,6 +108,8 @@ export interface HookTestReport {
   exitCode?: number;
   output: string;
   truncated: boolean;
+  /** what the command wrote to stderr */
+  complaint?: string;
   payload?: HookPayload;
 }
 

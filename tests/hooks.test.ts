@@ -83,3 +83,22 @@ it("adds its words to the result of a call that ran, for the model alone", async
   expect(read).toEqual(["After TodoWrite: true", "After Glob: true", undefined]);
   expect(JSON.stringify(results)).not.toContain("After");
 });
+
+it("tests a hook on a tool that the agent has", async () => {
+  const { client, project } = testbed;
+  const test = (pattern: string) =>
+    client.request(
+      "hooks:test",
+      {
+        id: "3",
+        name: "",
+        enabled: true,
+        event: "tool_after",
+        matches: [{ field: "toolName", pattern }],
+        action: { type: "inject", context: "After {{toolName}}" },
+      },
+      project.path,
+    );
+  expect(await test("Todo")).toMatchObject({ matched: true, output: "After TodoWrite" });
+  expect(await test("mcp__nowhere")).toMatchObject({ matched: false });
+});

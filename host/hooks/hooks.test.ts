@@ -73,6 +73,7 @@ const tool = (pattern: string): HookMatch => ({ field: "toolName", pattern });
 it.each<[HookMatch[], string, Record<string, unknown>, boolean]>([
   [[tool("Write")], "TodoWrite", {}, false],
   [[tool("WebSearch")], "SearchWeb", {}, true],
+  [[tool("mcp__")], "mcp__notes__find", {}, true],
   [[{ ...tool("Write$"), isRegex: true }], "TodoWrite", {}, true],
   [[tool("Bash"), { field: "command", pattern: "push" }], "Bash", { command: "git PUSH" }, false],
   [[{ field: "command", pattern: "" }], "Read", { file_path: "a" }, false],
@@ -84,17 +85,33 @@ it.each<[HookMatch[], string, Record<string, unknown>, boolean]>([
   );
 });
 
-it("tests a hook on a sample that fits it, and runs no command that wouldn't fire", async () => {
+it.each<[HookMatch[], string, boolean]>([
+  [[{ field: "file_path", pattern: ".css" }], "Read .css\n", true],
+  [[{ field: "command", pattern: "^never$", isRegex: true }], "", false],
+  [[tool("mcp__")], "mcp__notes__find \n", true],
+  [[tool("mcp__other")], "", false],
+  // No tool takes both.
+  [[tool("Bash"), { field: "file_path", pattern: "a" }], "", false],
+])("tests a hook on %j with a call of a tool that there is", async (matches, output, matched) => {
   const hook = { ...runs("echo {{toolName}} {{file_path}}"), enabled: false, event: "tool_after" } as const;
-  expect(
-    await hooks.test({ ...hook, matches: [{ field: "file_path", pattern: ".css" }] }, folder),
-  ).toMatchObject({
-    matched: true,
-    resolvedCommand: "echo Read .css",
-    output: "Read .css\n",
+  const withInput = (name: string, ...inputs: string[]) => ({
+    name,
+    parameters: {
+      type: "object" as const,
+      properties: Object.fromEntries(inputs.map((one) => [one, { type: "string" as const }])),
+    },
   });
-  const never = [{ field: "command", pattern: "^never$", isRegex: true }];
-  expect(await hooks.test({ ...hook, matches: never }, folder)).toMatchObject({ matched: false, output: "" });
+  const tools = [
+    withInput("Read", "file_path"),
+    withInput("Bash", "command"),
+    withInput("mcp__notes__find", "text"),
+  ];
+  expect(await hooks.test({ ...hook, matches }, folder, tools)).toMatchObject({ matched, output });
+});
+
+it("shows what a command said that failed", async () => {
+  const report = await hooks.test(runs("no-such-command"), folder, []);
+  expect(report).toMatchObject({ exitCode: 127, output: "", complaint: expect.stringContaining("not found") });
 });
 
 it("lets a project's hook take the place of a global one with its id or name", async () => {

@@ -12,6 +12,7 @@ import {
 } from "../../contract";
 import { createShells } from "../agent/commands/shells";
 import { filesNamedIn } from "../agent/paths/filesNamedIn";
+import type { Tool } from "../agent/tools/tool";
 import type { Log } from "../application/log";
 import type { Settings } from "../settings/openSettings";
 import { createSaver } from "../storage/createSaver";
@@ -28,7 +29,12 @@ import { samplePayload } from "./samplePayload";
 export interface Hooks {
   /** what the hooks of this event add for the model, or "". A hook that fails is logged, and the others run. */
   run(payload: HookPayload, project: string | undefined, signal?: AbortSignal): Promise<string>;
-  test(hook: Hook, project: string | undefined): Promise<HookTestReport>;
+  /** on a call of one of these tools, or on a prompt */
+  test(
+    hook: Hook,
+    project: string | undefined,
+    tools: Pick<Tool, "name" | "parameters">[],
+  ): Promise<HookTestReport>;
   /** the scripts that the hooks in force name */
   filesThatRun(project: string): string[];
   ofProject(project: string): Hook[] | null;
@@ -65,7 +71,8 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
     if (timedOut) log.warn(LogCategory.HOOKS, 'The hook "{}" took too long and was ended.', name);
     if (stderr.trim()) log.warn(LogCategory.HOOKS, 'The hook "{}" reports: {}', name, stderr);
     const truncated = stdout.length > LONGEST_HOOK_OUTPUT;
-    return { output: stdout.slice(0, LONGEST_HOOK_OUTPUT), truncated, exitCode, timedOut };
+    const complaint = stderr.trim().slice(0, LONGEST_HOOK_OUTPUT) || undefined;
+    return { output: stdout.slice(0, LONGEST_HOOK_OUTPUT), truncated, exitCode, timedOut, complaint };
   }
 
   return {
@@ -83,19 +90,19 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
       }
       return added.join("\n");
     },
-    async test(hook, project) {
+    async test(hook, project, tools) {
       const { action } = hook;
-      const payload = samplePayload(hook);
       const report: HookTestReport = {
         matched: false,
         timedOut: false,
         truncated: false,
         output: "",
         actionType: action.type,
-        payload,
-        ...(action.type === "command" && { resolvedCommand: fillPlaceholders(action.command, payload) }),
       };
       try {
+        const payload = samplePayload(hook, tools);
+        report.payload = payload;
+        if (action.type === "command") report.resolvedCommand = fillPlaceholders(action.command, payload);
         report.matched = matchesHook(hook, payload);
         const acts = report.matched || action.type === "inject";
         return { ...report, ...(acts && (await act(hook, payload, project))) };

@@ -1,15 +1,11 @@
-import {
-  extraHookConditions,
-  HOOK_TOOL_INPUT_FIELDS,
-  type Hook,
-  type HookPayload,
-  selectedHookTool,
-} from "../../contract";
+import { extraHookConditions, type Hook, type HookPayload, selectedHookTool } from "../../contract";
+import type { ArgumentType, Tool } from "../agent/tools/tool";
+import { fieldTexts } from "./hookValues";
+import { matchesHook } from "./matchHook";
 
 /** The file doesn't exist, so that a test of a hook that changes files changes none. */
 const PLAIN: Record<string, string> = {
   prompt: "Please run the tests.",
-  toolName: "Bash",
   command: "npm test",
   file_path: "hook-test/sample.ts",
   old_string: "before",
@@ -21,8 +17,11 @@ const PLAIN: Record<string, string> = {
   query: "sample search",
 };
 
-/** An event to try a hook on. Its fields hold what the hook's "contains" conditions look for. */
-export function samplePayload(hook: Hook): HookPayload {
+/**
+ * An event to try a hook on: a call of a tool that the agent has, with the inputs that this tool takes. They hold
+ * what the hook's "contains" conditions look for. Of several tools, the first whose call the hook fits.
+ */
+export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters">[]): HookPayload {
   const conditions = extraHookConditions(hook);
   const sampleOf = (name: string) =>
     conditions
@@ -32,13 +31,23 @@ export function samplePayload(hook: Hook): HookPayload {
     (PLAIN[name] ?? "sample");
   if (hook.event === "user_message_submitted") return { event: hook.event, prompt: sampleOf("prompt") };
 
-  const asked = conditions.map(({ field }) => field).filter((field) => field !== "toolName");
-  const [fitting] =
-    Object.entries(HOOK_TOOL_INPUT_FIELDS).find(([, has]) => asked.every((field) => has?.includes(field))) ??
-    [];
-  const named = conditions.some(({ field }) => field === "toolName");
-  const toolName = selectedHookTool(hook) ?? (named || !fitting ? sampleOf("toolName") : fitting);
-  const fields = new Set([...(HOOK_TOOL_INPUT_FIELDS[toolName] ?? []), ...asked]);
-  const toolInput = Object.fromEntries([...fields].map((field) => [field, sampleOf(field)]));
-  return { event: hook.event, toolName, toolInput, output: "sample output", success: true };
+  const valueOf = ([name, { type }]: [string, ArgumentType]) =>
+    type === "array" ? [sampleOf(name)] : type && type !== "string" ? undefined : sampleOf(name);
+  const samples = tools.map(
+    ({ name, parameters }): HookPayload => ({
+      event: "tool_after",
+      toolName: name,
+      toolInput: Object.fromEntries(
+        Object.entries(parameters.properties).map((one) => [one[0], valueOf(one)]),
+      ),
+      output: "sample output",
+      success: true,
+    }),
+  );
+  const tool = selectedHookTool(hook);
+  return (
+    samples.find((one) => matchesHook(hook, one)) ??
+    samples.find((one) => tool && fieldTexts(one, "toolName").includes(tool)) ??
+    samples[0]
+  );
 }

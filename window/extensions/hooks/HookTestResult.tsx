@@ -24,7 +24,17 @@ export function useHookTest(project: string | undefined) {
 
 function Outcome({ result }: { result: HookTestReport }) {
   const { t } = useTranslation();
-  const { error, timedOut, matched, actionType, resolvedCommand, exitCode = 0, output, truncated } = result;
+  const {
+    error,
+    timedOut,
+    matched,
+    actionType,
+    resolvedCommand,
+    exitCode = 0,
+    output,
+    truncated,
+    complaint,
+  } = result;
   if (error) return <div>{t("settings:hooks.test.error", { message: error })}</div>;
   if (timedOut) return <div>{t("settings:hooks.test.timedOut")}</div>;
   return (
@@ -44,6 +54,12 @@ function Outcome({ result }: { result: HookTestReport }) {
           </div>
           <Output>{output.trim() || t("settings:hooks.test.empty")}</Output>
           {truncated && <div>{t("settings:hooks.test.truncated")}</div>}
+          {complaint && (
+            <>
+              <div>{t("settings:hooks.test.complaintLabel")}</div>
+              <Output>{complaint}</Output>
+            </>
+          )}
         </>
       )}
     </>
@@ -53,11 +69,9 @@ function Outcome({ result }: { result: HookTestReport }) {
 export function HookTestResult({ test: { result, error, reset } }: { test: ReturnType<typeof useHookTest> }) {
   const { t } = useTranslation();
   if (!result && !error) return null;
+  const works = result?.matched && !result.error && !result.timedOut && !result.exitCode;
   return (
-    <Note
-      tone={result?.matched && !result.error && !result.timedOut ? "accent" : "warning"}
-      className={parts.group}
-    >
+    <Note tone={works ? "accent" : "warning"} className={parts.group}>
       <Line>
         <strong className={parts.grow}>{t("settings:hooks.test.heading")}</strong>
         <IconButton icon={CloseIcon} iconSize={14} label={t("common:buttons.close")} onClick={reset} />

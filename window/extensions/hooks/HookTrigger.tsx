@@ -31,7 +31,7 @@ export function HookEventPicker({ draft: { event, toolName, conditions }, onChan
     >
       <option value="prompt">{t("settings:hooks.when.prompt")}</option>
       <option value="anyTool">{t("settings:hooks.when.anyTool")}</option>
-      {[...new Set([...HOOK_TOOLS, toolName ?? HOOK_TOOLS[0]])].map((tool) => (
+      {HOOK_TOOLS.map((tool) => (
         <option key={tool} value={`tool:${tool}`}>
           {t("settings:hooks.when.tool", { tool })}
         </option>

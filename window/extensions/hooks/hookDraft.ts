@@ -41,7 +41,7 @@ export const hookFieldLabel = (field: string): string => HOOK_FIELD_LABELS[field
 /** What a condition can look at. */
 export function fieldOptions({ event, toolName }: Pick<HookDraft, "event" | "toolName">): readonly string[] {
   if (event === "user_message_submitted") return ["prompt"];
-  return toolName ? (HOOK_TOOL_INPUT_FIELDS[toolName] ?? ["toolName"]) : ["toolName", ...HOOK_INPUT_FIELDS];
+  return HOOK_TOOL_INPUT_FIELDS[toolName ?? ""] ?? ["toolName", ...HOOK_INPUT_FIELDS];
 }
 
 export const emptyHookDraft = (): HookDraft => ({
