@@ -21,13 +21,18 @@ it.each([
     file("description: x # note\ndisable-model-invocation: true"),
     { description: "x", disableModelInvocation: true },
   ],
+  [
+    file("argument-hint: [file] [format]\ndescription: >\n  Two\n  lines\ntools: *\nwhen: asked: always"),
+    { description: "Two lines" },
+  ],
 ])("reads the head of %j", async (text, head) => {
   expect(await parseSkillFile(text)).toMatchObject({ head, body: "Body" });
 });
 
 it.each([
   ["No head", /front matter/],
-  [file("description: Use when: asked"), /can't be read/],
+  [file("description: Use when: asked"), /can't be read: "description" holds a colon/],
+  [file("description: x\ndisable-model-invocation: [a] b"), /can't be read/],
   [file("license: MIT"), /description/],
   [file(`description: ${"x".repeat(1025)}`), /1024/],
   ["---\nname: ../up\ndescription: x\n---", /lowercase/],

@@ -21,13 +21,32 @@ async function parseHead(head: string): Promise<unknown> {
   const plain = Object.fromEntries(lines.flatMap((line) => (line ? [[line[1], line[2].trim()]] : [])));
   if (Object.keys(plain).length === lines.length) return plain;
   const { parse } = (await import("yaml")).default;
+  const read = (text: string): unknown => parse(text, { schema: "failsafe", logLevel: "error" });
   try {
-    return parse(head, { schema: "failsafe", logLevel: "error" });
-  } catch (error) {
-    throw new Error(
-      `The front matter can't be read: ${(error as Error).message.split("\n")[0].replace(/:$/, "")}`,
-    );
+    return read(head);
+  } catch {
+    return readFieldByField(head, read);
   }
+}
+
+/** Without these a skill would be another one. What else can't be read is left out. */
+const NEEDED = /^(name|description|disable-model-invocation):/;
+
+/** Many heads are no strict YAML, such as those with `argument-hint: [file] [format]`. */
+function readFieldByField(head: string, read: (text: string) => unknown): unknown {
+  const fields = head.split(/^(?=[\w-]+:)/m).map((field) => {
+    try {
+      return read(field);
+    } catch (error) {
+      const [, name] = NEEDED.exec(field) ?? [];
+      if (!name) return {};
+      const reason = /^[^"'|>]*: .*: /.test(field.split("\n")[0])
+        ? `"${name}" holds a colon, so it must stand in quotation marks.`
+        : (error as Error).message.split("\n")[0].replace(/:$/, "");
+      throw new Error(`The front matter can't be read: ${reason}`);
+    }
+  });
+  return Object.assign({}, ...fields.filter(isRecord));
 }
 
 const text = (value: unknown) => (typeof value === "string" && value.trim() ? value.trim() : undefined);
