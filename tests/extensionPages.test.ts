@@ -187,3 +187,37 @@ it("makes and tries a hook, which takes a prompt for nothing but text", async ()
   expect(await send()).toContain("<system-reminder>\nHeard $(touch ran)\n");
   expect(existsSync(inProject("ran"))).toBe(false);
 });
+
+it("takes the picked one of a command and a skill with one name, else the skill, and server names with blanks", async () => {
+  const desk = { command: process.execPath, args: [REFERENCE_SERVER, "stdio"] };
+  await writeFiles(testbed.project.path, {
+    ".claude/skills/review/SKILL.md": skillText("review", "Look closely at $ARGUMENTS."),
+    ".mcp.json": JSON.stringify({ mcpServers: { "Weather Desk": desk } }),
+  });
+  await vi.waitFor(async () => {
+    const names = await page.evaluate(async () =>
+      [
+        ...(await window.hostAPI.skills.getAll()),
+        ...Object.values((await window.mcpAPI.getServers()) ?? {}),
+      ].map(({ name }) => name),
+    );
+    expect(names).toEqual(expect.arrayContaining(["review", "Weather Desk"]));
+  });
+  await type("/review issue 12");
+  const bySkill = await send();
+  expect(bySkill).toContain("Look closely at issue 12.");
+  expect(bySkill).not.toContain("ACTIVE COMMAND");
+
+  await type("/review");
+  await page.keyboard.press("Enter");
+  const byCommand = await send();
+  expect(byCommand).toContain("ACTIVE COMMAND: /review");
+  expect(byCommand).not.toContain("Look closely");
+
+  await page.evaluate(() => window.mcpAPI.enableServer("Weather Desk"));
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => window.mcpAPI.getAllPrompts())).not.toEqual([]),
+  );
+  await type("/Weather Desk/args-prompt Oslo");
+  expect(await send()).toContain("weather in Oslo");
+});

@@ -4,11 +4,20 @@ import { hostAPI } from "../hostAPI";
 export const isBuiltinCommand = ({ type }: Pick<SlashCommand, "type">): boolean => type === "builtin";
 export const isMcpPromptCommand = ({ type }: Pick<SlashCommand, "type">): boolean => type === "mcp_prompt";
 
-/** Quotes mean nothing here: an argument never holds spaces. */
-export function parseSlashInput(text: string): { commandName: string; args: string[] } | null {
+const wordsOf = (text: string): string[] => text.split(/\s+/).filter(Boolean);
+
+/**
+ * Quotes mean nothing here: an argument never holds spaces. The name of a known command may, since it can begin
+ * with the name of an MCP server.
+ */
+export function parseSlashInput(
+  text: string,
+  known?: Pick<SlashCommand, "name">,
+): { commandName: string; args: string[] } | null {
   if (!text.startsWith("/")) return null;
-  const [commandName = "", ...args] = text.slice(1).split(/\s+/).filter(Boolean);
-  return { commandName, args };
+  const typed = text.slice(1).trimStart();
+  const commandName = known ? typed.slice(0, known.name.length) : (wordsOf(typed)[0] ?? "");
+  return { commandName, args: wordsOf(typed.slice(commandName.length)) };
 }
 
 /** Fills a template's $1 to $10 and $ARGUMENTS. */
@@ -17,17 +26,24 @@ export const expandCommand = (template: string, args: readonly string[]): string
     number ? (args[Number(number) - 1] ?? "") : args.join(" "),
   );
 
+/** The command with the longest name that the text begins with; of two with one name, the first. */
 export function findInvokedSlashCommand<Command extends Pick<SlashCommand, "name">>(
   text: string,
   commands: readonly Command[],
 ): Command | undefined {
-  const name = parseSlashInput(text)?.commandName.toLowerCase();
-  return name ? commands.find((command) => command.name.toLowerCase() === name) : undefined;
+  if (!text.startsWith("/")) return undefined;
+  const typed = text.slice(1).trimStart().toLowerCase();
+  return commands
+    .filter(({ name }) => typed.startsWith(name.toLowerCase()) && /^(\s|$)/.test(typed.slice(name.length)))
+    .reduce<Command | undefined>(
+      (longest, one) => (longest && longest.name.length >= one.name.length ? longest : one),
+      undefined,
+    );
 }
 
 export function expandSlashCommand(text: string, commands: readonly SlashCommand[]): string | null {
   const command = findInvokedSlashCommand(text, commands);
-  return command ? expandCommand(command.content ?? "", parseSlashInput(text)?.args ?? []) : null;
+  return command ? expandCommand(command.content ?? "", parseSlashInput(text, command)?.args ?? []) : null;
 }
 
 /** What the user typed, followed by what the command asks of the model. */

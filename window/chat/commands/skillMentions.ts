@@ -23,6 +23,17 @@ export function stripInlineSkillMentions(text: string, mentions: readonly SkillM
   return (rest + text.slice(at)).replace(/\s{2,}/g, " ").trim();
 }
 
+/** What follows the skill's name, up to the next one; or else the whole message. */
+export function argumentsOf(name: string, text: string, mentions: readonly SkillMention[]): string {
+  const at = mentions.findIndex((mention) => mention.name === name);
+  const following = text.slice(mentions[at]?.end, mentions[at + 1]?.start).trim();
+  return following || stripInlineSkillMentions(text, mentions);
+}
+
+/** Only $ARGUMENTS: a $1 in a skill mostly belongs to a script. */
+export const fillSkillArguments = (instructions: string, args: string): string =>
+  instructions.replaceAll("$ARGUMENTS", () => args);
+
 /** Stands for a message that holds nothing but skills. */
 export function buildSkillPlaceholderText(names: readonly string[]): string {
   if (names.length === 0) return "";

@@ -1,4 +1,4 @@
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import type { SlashCommand } from "../../../contract";
 import { filterCommands, getPartialCommandAtCursor, isMcpPromptCommand } from "../../chat";
 import { useEnableMcpPromptSlashCommands } from "../../core";
@@ -9,7 +9,7 @@ import { handleMentionSelect } from "../intake/handleMentionSelect";
 import { getMentionQuery } from "../mentions/mentionQuery";
 import { type MentionItem, useUnifiedMentions } from "../mentions/useUnifiedMentions";
 import { useComposer } from "./composerContext";
-import { useComposerState } from "./composerStore";
+import { changeComposer, useComposerState } from "./composerStore";
 import { usePromptField } from "./promptFields";
 
 /** Offers commands and mentions for what is being typed; one list at a time. */
@@ -28,8 +28,15 @@ export function EditorDropdowns() {
   const sections = useUnifiedMentions(isOpen && !isSlashOpen ? getMentionQuery(text) : null);
   const mentionCount = sections.reduce((count, { items }) => count + items.length, 0);
 
-  const selectCommand = ({ name }: SlashCommand) => {
+  const picked = useComposerState(chatId, "pickedCommand");
+  const isPickGone = picked !== null && !text.startsWith("/");
+  useEffect(() => {
+    if (isPickGone) changeComposer(chatId, { pickedCommand: null });
+  }, [chatId, isPickGone]);
+  const selectCommand = (selected: SlashCommand) => {
     if (!partial) return;
+    const { name } = selected;
+    if (partial.startIndex === 0) changeComposer(chatId, { pickedCommand: selected });
     const rest = text.slice(caret);
     const command = `/${name}${/^\s/.test(rest) ? "" : " "}`;
     editor.current?.replaceBeforeCaret(partial.partial.length, command);

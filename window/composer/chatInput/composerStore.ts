@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import type { SlashCommand } from "../../../contract";
 
 /** The chip of a file that is being attached. */
 export interface PendingUpload {
@@ -16,6 +17,8 @@ export interface ComposerState {
   /** in the text that the editor reports */
   caretOffset: number;
   isEditorFocused: boolean;
+  /** the one that the message begins with, when it was picked from the list; a skill can have the same name */
+  pickedCommand: SlashCommand | null;
   uploads: readonly PendingUpload[];
   isCompacting: boolean;
   isReadingResource: boolean;
@@ -27,6 +30,7 @@ const INITIAL: ComposerState = {
   error: null,
   caretOffset: 0,
   isEditorFocused: false,
+  pickedCommand: null,
   uploads: [],
   isCompacting: false,
   isReadingResource: false,

@@ -39,8 +39,15 @@ const merge = (commands: readonly SlashCommand[], skills: readonly Skill[]): Sla
   ...skills.filter(isCallableSkill).map(toCommand),
 ];
 
-export const getSlashCommands = (): SlashCommand[] =>
-  merge(useHostCommands.getState().commands, useSkillsStore.getState().skills);
+const isSkill = ({ type }: SlashCommand) => type === "skill";
+
+/** First the one that was picked from the list, then the user's skills, which stand before commands of their names. */
+export function commandsByRank(picked: SlashCommand | null): SlashCommand[] {
+  const all = merge(useHostCommands.getState().commands, useSkillsStore.getState().skills);
+  const isPicked = ({ name, type }: SlashCommand) => name === picked?.name && type === picked.type;
+  const rankOf = (command: SlashCommand) => (isPicked(command) ? 0 : isSkill(command) ? 1 : 2);
+  return all.toSorted((a, b) => rankOf(a) - rankOf(b));
+}
 
 /** All commands that a message can begin with, followed for as long as the composer is shown. */
 export function useSlashCommandList(): SlashCommand[] {

@@ -14,7 +14,8 @@ export async function expandMcpPrompt(commandName: string, args: readonly string
   if (!serverName) return refuse("chat:input.error.mcpInvalidFormat");
   try {
     const prompts = await window.mcpAPI.getAllPrompts();
-    const prompt = prompts.find((known) => known.serverName === serverName && known.name === promptName);
+    // A server's name may hold a slash itself.
+    const prompt = prompts.find((known) => `${known.serverName}/${known.name}` === commandName);
     if (!prompt) return refuse("chat:input.error.mcpPromptNotFound", { promptName, serverName });
 
     const declared = prompt.arguments ?? [];
@@ -25,7 +26,7 @@ export async function expandMcpPrompt(commandName: string, args: readonly string
     if (missing.length > 0)
       refuse("chat:input.error.mcpMissingArgs", { args: missing.map(({ name }) => name).join(", ") });
 
-    const answer = await window.mcpAPI.getPrompt(serverName, promptName, values);
+    const answer = await window.mcpAPI.getPrompt(prompt.serverName, prompt.name, values);
     if (!answer?.messages?.length) return refuse("chat:input.error.mcpNoMessages");
     return answer.messages
       .map(({ content }) => textOf(content))

@@ -31,7 +31,8 @@ export interface PreparedPrompt {
 export async function preparePrompt(submission: Submission): Promise<PreparedPrompt> {
   const { chatId, input } = submission;
   const command = await expandCommandOf(submission);
-  const skills = await stageInlineSkills(chatId, input.text);
+  // A command takes the name that the message begins with, also where a skill is called the same.
+  const skills = await stageInlineSkills(chatId, input.text, command ? 1 : 0);
   const message = skills?.finalPrompt ?? input.text;
   const prepared =
     (command ? formatExpandedCommand(message, command.name, command.content) : message) +
@@ -58,7 +59,7 @@ async function expandCommandOf({
   if (!command || isBuiltinCommand(command) || command.type === "skill") return undefined;
   const isMcpPrompt = isMcpPromptCommand(command);
   const content = isMcpPrompt
-    ? await expandMcpPrompt(command.name, parseSlashInput(text)?.args ?? [])
+    ? await expandMcpPrompt(command.name, parseSlashInput(text, command)?.args ?? [])
     : expandSlashCommand(text, commands);
   if (!content) return undefined;
   logger.info(

@@ -1,6 +1,5 @@
 import { findInvokedSlashCommand, isBuiltinCommand } from "../../chat";
 import { type ChatTurnReservation, createChatTurnReservation, queuedDrafts } from "../../context";
-import { DOCS_COMMAND } from "./runCommandHere";
 import { draftOf } from "./sentMessages";
 import { hasContent, type Submission } from "./submission";
 
@@ -11,7 +10,7 @@ import { hasContent, type Submission } from "./submission";
 export function reserveTurn(submission: Submission): ChatTurnReservation | undefined {
   const { chatId, projectPath, input, commands } = submission;
   const command = findInvokedSlashCommand(input.text, commands);
-  const runsHere = command && (isBuiltinCommand(command) || command.name.toLowerCase() === DOCS_COMMAND);
+  const runsHere = command && isBuiltinCommand(command);
   if (runsHere || !projectPath || !hasContent(input)) return undefined;
 
   const queued = { chatId, draft: draftOf(submission) };

@@ -16,7 +16,7 @@ import { discardDictation } from "./clearComposer";
 import { showCommandOutcome } from "./showCommandOutcome";
 import type { Submission } from "./submission";
 
-export const DOCS_COMMAND = "docs";
+const DOCS_COMMAND = "docs";
 
 /** Runs a command that never reaches the model. Answers whether the message was one. */
 export async function runCommandHere(submission: Submission): Promise<boolean> {
@@ -27,16 +27,16 @@ export async function runCommandHere(submission: Submission): Promise<boolean> {
     .join("")
     .trim();
   const command = findInvokedSlashCommand(text, commands);
-  if (command?.name.toLowerCase() === DOCS_COMMAND) {
+  if (!command || !isBuiltinCommand(command)) return false;
+  if (command.name.toLowerCase() === DOCS_COMMAND) {
     logger.info(LogCategory.RENDERER, "[ChatInput] Opening Vantre docs viewer via /docs");
     needs.openDocs();
     emptyText(chatId);
     return true;
   }
-  if (!command || !isBuiltinCommand(command)) return false;
 
   logger.info(LogCategory.RENDERER, "[ChatInput] Executing built-in command: /{}", command.name);
-  const args = parseSlashInput(text)?.args.join(" ") ?? "";
+  const args = parseSlashInput(text, command)?.args.join(" ") ?? "";
   if (!projectPath) showComposerError(chatId, i18n.t("chat:input.error.openProjectFirst"));
   else if (!window.hostAPI.slashCommands?.executeBuiltin) {
     logger.error(LogCategory.RENDERER, "[ChatInput] slashCommands.executeBuiltin API not available");

@@ -1,7 +1,9 @@
 import { type AssistantMessageData, isCallableSkill } from "../../../contract";
 import {
+  argumentsOf,
   buildSkillPlaceholderText,
   chatStore,
+  fillSkillArguments,
   findInlineSkillMentions,
   isAssistantMessage,
   stripInlineSkillMentions,
@@ -18,22 +20,31 @@ export interface StagedSkills {
   activations: InlineSkillActivation[];
 }
 
-/** Loads the skills that a message names; null when it names none. */
-export async function stageInlineSkills(chatId: string, prompt: string): Promise<StagedSkills | null> {
+/** Loads the skills that a message names from a place on; null when it names none. */
+export async function stageInlineSkills(
+  chatId: string,
+  prompt: string,
+  from: number,
+): Promise<StagedSkills | null> {
   const callable = new Set(
     useSkillsStore
       .getState()
       .skills.filter(isCallableSkill)
       .map(({ name }) => name),
   );
-  const mentions = findInlineSkillMentions(prompt, callable);
+  const mentions = findInlineSkillMentions(prompt, callable).filter(({ start }) => start >= from);
   if (mentions.length === 0) return null;
 
   const names = [...new Set(mentions.map(({ name }) => name))];
   const activations: InlineSkillActivation[] = [];
-  for (const name of names) activations.push(await loadSkill(name, chatId));
-
   const loaded = collectLoadedSkillNames(chatId);
+  for (const name of names) {
+    const skill = await loadSkill(name, chatId);
+    const wrappedBlock = fillSkillArguments(skill.wrappedBlock, argumentsOf(name, prompt, mentions));
+    // With other arguments it says something new.
+    if (wrappedBlock !== skill.wrappedBlock) loaded.delete(name);
+    activations.push({ ...skill, wrappedBlock });
+  }
   const blocks = activations.filter(({ name }) => !loaded.has(name)).map(({ wrappedBlock }) => wrappedBlock);
   logger.info(
     LogCategory.RENDERER,

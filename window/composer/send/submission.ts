@@ -3,7 +3,8 @@ import { chatStore, type PromptInput, promptInputStore } from "../../chat";
 import { queuedDrafts } from "../../context";
 import { getProjectStoreState } from "../../core";
 import { type CodeReference, useFileBrowserStore } from "../../files";
-import { getSlashCommands } from "../commands/slashCommandList";
+import { getComposerState } from "../chatInput/composerStore";
+import { commandsByRank } from "../commands/slashCommandList";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { type ChatModels, readChatModels } from "../models/chatModels";
 
@@ -14,6 +15,7 @@ export interface Submission {
   projectDescription: string;
   input: PromptInput;
   codeReferences: CodeReference[];
+  /** of two with one name the first counts */
   commands: SlashCommand[];
   models: ChatModels;
   selectedPaths: string[];
@@ -30,7 +32,7 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
     projectDescription: project?.projectDescription ?? "",
     input: promptInputStore.getState().getInput(chatId),
     codeReferences: editor?.getCodeReferences() ?? [],
-    commands: getSlashCommands(),
+    commands: commandsByRank(getComposerState(chatId).pickedCommand),
     models: readChatModels(chatId),
     selectedPaths: [...useFileBrowserStore.getState().selectedPaths],
     isBusy:
