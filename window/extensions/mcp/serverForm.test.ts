@@ -48,6 +48,25 @@ it.each<[string, (form: ServerForm) => unknown, object]>([
   expect(save(edit)).toMatchObject(saved);
 });
 
+it.each<[string, string[]]>([
+  [`-y "/My Documents" --dir="a b" 'c d'`, ["-y", "/My Documents", "--dir=a b", "c d"]],
+  [`{"a":"b"} '{"a": "b"}' don't "" C:\\x\\`, [`{"a":"b"}`, `{"a": "b"}`, "don't", "", "C:\\x\\"]],
+  [`"open end`, [`"open`, "end"]],
+])("reads the arguments %s, and shows them so that they stay the same", (args, expected) => {
+  const { config } = readForm({ ...formOf({}, {}), command: "x", args }, {}, []);
+  expect(config.args).toEqual(expected);
+  const shown = formOf(config, {});
+  expect(readForm(shown, {}, []).config.args).toEqual(expected);
+});
+
+it("keeps an argument that no quotes can hold", () => {
+  const script = { command: "sh", args: ["-c", `[ "$A" = 'b' ] && echo "c"`] };
+  expect(save((form) => Object.assign(form, { args: `-x ${form.args}` }), script).config.args).toEqual([
+    "-x",
+    ...script.args,
+  ]);
+});
+
 it("refuses two headers that differ only in case", () => {
   expect(() => save(() => {}, { url: "http://a", headers: { Key: "", KEY: "" } })).toThrow(
     "Duplicate header: KEY",

@@ -49,7 +49,7 @@ export function formOf(config: McpServerConfig, vault: Record<string, string>): 
   return {
     type,
     command: config.command ?? "",
-    args: config.args?.join(" ") ?? "",
+    args: typedArguments(config.args),
     url: config.url ?? "",
     rows,
   };
@@ -84,15 +84,38 @@ function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
   return { configEntries, newSecrets };
 }
 
-/** Split at blanks, except for a stored argument with blanks that still stands there. */
+/** `"one argument"`, or `--folder="one argument"`. Quotes elsewhere belong to the text, as in JSON. */
+const QUOTED = /^([^\s"'=]+=)?(["'])(.*?)\2(?=\s|$)/s;
+
+function firstArgument(text: string): { argument: string; typed: string } {
+  const [typed, start = "", , inner] = QUOTED.exec(text) ?? [];
+  if (typed !== undefined) return { argument: start + inner, typed };
+  const [word] = text.split(/\s/, 1);
+  return { argument: word, typed: word };
+}
+
+/** The argument as it's typed. One that no quotes can hold stands there as it is. */
+const typedArgument = (argument: string): string =>
+  [argument, `"${argument}"`, `'${argument}'`].find((typed) => {
+    const first = firstArgument(typed);
+    return first.argument === argument && first.typed === typed && typed !== "";
+  }) ?? argument;
+
+const typedArguments = (args: string[] = []): string => args.map(typedArgument).join(" ");
+
+/** Split at blanks outside of quotes. A stored argument that still stands there stays whole. */
 function splitArguments(text: string, stored: string[] = []): string[] {
-  if (text === stored.join(" ")) return stored;
-  const withBlanks = stored.filter((arg) => /\S\s+\S/.test(arg)).sort((a, b) => b.length - a.length);
+  if (text === typedArguments(stored)) return stored;
+  const whole = stored
+    .map((argument) => ({ argument, typed: typedArgument(argument) }))
+    .filter(({ typed }) => /\S\s+\S/.test(typed))
+    .sort((a, b) => b.typed.length - a.typed.length);
   const args: string[] = [];
   for (let rest = text.trim(); rest; ) {
-    const arg = withBlanks.find((one) => `${rest} `.startsWith(`${one} `)) ?? rest.split(/\s/, 1)[0];
-    args.push(arg);
-    rest = rest.slice(arg.length).trimStart();
+    const { argument, typed } =
+      whole.find((one) => `${rest} `.startsWith(`${one.typed} `)) ?? firstArgument(rest);
+    args.push(argument);
+    rest = rest.slice(typed.length).trimStart();
   }
   return args;
 }
