@@ -17,7 +17,7 @@ export interface PopoverProps extends ComponentProps<"div"> {
 
 /**
  * A surface over the window beside the place that opened it. It takes the focus and gives it back; Escape, a
- * click elsewhere, a scroll or a resize close it. Its owner shows it while it holds an anchor rectangle.
+ * click elsewhere, a resize or a scroll by the user close it; a page that moves because it got shorter doesn't. Its owner shows it while it holds an anchor rectangle.
  */
 export function Popover({ anchorRect, align = "end", onClose, className = "", ...props }: PopoverProps) {
   const surface = useRef<HTMLDivElement>(null);
@@ -42,10 +42,12 @@ export function Popover({ anchorRect, align = "end", onClose, className = "", ..
       if (!surface.current?.contains(event.target as Node | null)) close.current();
     };
     const closeNow = () => close.current();
-    window.addEventListener("scroll", closeUnlessInside, true);
+    window.addEventListener("wheel", closeUnlessInside, { capture: true, passive: true });
+    window.addEventListener("touchmove", closeUnlessInside, { capture: true, passive: true });
     window.addEventListener("resize", closeNow);
     return () => {
-      window.removeEventListener("scroll", closeUnlessInside, true);
+      window.removeEventListener("wheel", closeUnlessInside, true);
+      window.removeEventListener("touchmove", closeUnlessInside, true);
       window.removeEventListener("resize", closeNow);
     };
   }, []);

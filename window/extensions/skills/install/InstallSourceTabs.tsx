@@ -85,9 +85,11 @@ function UrlTab() {
   }, [text]);
   // A source counts only for the text that it was read from.
   const isParsed = parsed?.text === text;
+  // The user may have typed another one while this one was installed.
+  const clear = () => setText((now) => (now === text ? "" : now));
   const source = isParsed ? parsed.source : undefined;
   return (
-    <SourceForm source={source} hasInput={text !== ""} onInstalled={() => setText("")}>
+    <SourceForm source={source} hasInput={text !== ""} onInstalled={clear}>
       <Field label={t("settings:skills.urlTab.sourceLabel")}>
         <TextInput
           autoFocus
@@ -121,7 +123,7 @@ function FolderTab() {
     <SourceForm
       source={path ? { kind: "local", path } : undefined}
       hasInput={Boolean(path)}
-      onInstalled={() => setState({})}
+      onInstalled={() => setState((now) => (now.path === path ? {} : now))}
     >
       <Line>
         <span className={parts.grow}>

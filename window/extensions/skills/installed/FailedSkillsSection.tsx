@@ -15,7 +15,7 @@ import {
 } from "../../../kit";
 import { Confirm } from "../../parts/Dialog";
 import { escapeMarkdown, openFolder, openRepairChat } from "../../parts/leaveSettings";
-import { Card, Heading, Line, LinkButton, Mono } from "../../parts/parts";
+import { Card, Chevron, Heading, LinkButton, Mono } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { uninstallFailedSkill } from "../skillActions";
 import { reloadSkills } from "../skillsStore";
@@ -44,21 +44,37 @@ const repairPrompt = ({
 **Step 3 — Fix:** Edit the SKILL.md so the frontmatter parses cleanly. Do NOT invent a description — if one is missing, ask the user what the skill is for via AskUserQuestion before writing it.
 **Step 4 — Verify:** After the fix, ask the user to click "Reload" in Settings → Skills, then confirm the skill now appears in the catalog.`;
 
-function FailedSkillCard({ failed }: { failed: FailedSkill }) {
-  const { t } = useTranslation();
-  const [isRemoving, setRemoving] = useState(false);
-  const { filePath, level, scope, message } = failed;
+function FailedSkillCard({ failed, isAlone }: { failed: FailedSkill; isAlone: boolean }) {
+  const [isExpanded, setExpanded] = useState(isAlone);
+  const { filePath, level, message } = failed;
   const dir = filePath.replace(/[\\/][^\\/]*$/, "");
   const name = dir.replace(/.*[\\/]/, "");
   return (
     <Card tone={level} role="group" aria-label={name}>
-      <div>
-        <Line>
-          <span className={`${styles.name} ${parts.cut}`}>{name}</span>
-          <Badge tone={level}>{level.toUpperCase()}</Badge>
-        </Line>
-        <Muted>{filePath}</Muted>
-      </div>
+      <button
+        type="button"
+        className={parts.opener}
+        aria-expanded={isExpanded}
+        title={filePath}
+        onClick={() => setExpanded(!isExpanded)}
+      >
+        <Chevron />
+        <span className={styles.name}>{name}</span>
+        <Badge tone={level}>{level.toUpperCase()}</Badge>
+        {!isExpanded && <span className={`${styles.summary} ${parts.grow}`}>{message}</span>}
+      </button>
+      {isExpanded && <FailedSkillDetails failed={failed} dir={dir} name={name} />}
+    </Card>
+  );
+}
+
+function FailedSkillDetails({ failed, dir, name }: { failed: FailedSkill; dir: string; name: string }) {
+  const { t } = useTranslation();
+  const [isRemoving, setRemoving] = useState(false);
+  const { filePath, scope, message } = failed;
+  return (
+    <>
+      <Muted>{filePath}</Muted>
       <Note role="note">{message}</Note>
       <Row>
         <Button small onClick={() => openFolder(dir)}>
@@ -103,7 +119,7 @@ function FailedSkillCard({ failed }: { failed: FailedSkill }) {
           {t("settings:uninstallConfirmModal.folderHintAfter")}
         </Confirm>
       )}
-    </Card>
+    </>
   );
 }
 
@@ -116,7 +132,7 @@ export function FailedSkillsSection({ errors }: { errors: FailedSkill[] }) {
     <Stack id="setting-skills-failed">
       <Heading>{t("settings:skillsSettingsTab.needsAttention", { count: errors.length })}</Heading>
       {errors.slice(0, showsAll ? undefined : SHOWN_AT_FIRST).map((failed) => (
-        <FailedSkillCard key={failed.filePath} failed={failed} />
+        <FailedSkillCard key={failed.filePath} failed={failed} isAlone={errors.length === 1} />
       ))}
       {beyond > 0 && (
         <LinkButton onClick={() => setShowsAll(!showsAll)}>

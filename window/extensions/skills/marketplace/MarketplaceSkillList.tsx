@@ -96,10 +96,7 @@ export function MarketplaceSkillList({ installed, other, selectedId, onSelect }:
       {/* One list, so that a row keeps the focus when it's installed. */}
       {[
         ...group(t("settings:skills.preview.ribbon.installed"), installed),
-        ...group(
-          t(featured && !query ? "settings:skills.list.featured" : "settings:skills.list.results"),
-          other,
-        ),
+        ...group(t(`settings:skills.list.${featured ? "featured" : "results"}`), other),
       ]}
       {loading &&
         other.length === 0 &&
