@@ -111,7 +111,11 @@ it.each<[HookMatch[], string, boolean]>([
 
 it("shows what a command said that failed", async () => {
   const report = await hooks.test(runs("no-such-command"), folder, []);
-  expect(report).toMatchObject({ exitCode: 127, output: "", complaint: expect.stringContaining("not found") });
+  expect(report).toMatchObject({
+    exitCode: 127,
+    output: "",
+    complaint: expect.stringContaining("not found"),
+  });
 });
 
 it("lets a project's hook take the place of a global one with its id or name", async () => {

@@ -31,14 +31,14 @@ export function samplePayload(hook: Hook, tools: Pick<Tool, "name" | "parameters
     (PLAIN[name] ?? "sample");
   if (hook.event === "user_message_submitted") return { event: hook.event, prompt: sampleOf("prompt") };
 
-  const valueOf = ([name, { type }]: [string, ArgumentType]) =>
+  const inputOf = ([name, { type }]: [string, ArgumentType]) =>
     type === "array" ? [sampleOf(name)] : type && type !== "string" ? undefined : sampleOf(name);
   const samples = tools.map(
     ({ name, parameters }): HookPayload => ({
       event: "tool_after",
       toolName: name,
       toolInput: Object.fromEntries(
-        Object.entries(parameters.properties).map((one) => [one[0], valueOf(one)]),
+        Object.entries(parameters.properties).map((one) => [one[0], inputOf(one)]),
       ),
       output: "sample output",
       success: true,

@@ -59,7 +59,9 @@ export class StdioTransport implements Transport {
     return new Promise((resolve, reject) => {
       child.once("spawn", resolve);
       child.on("error", (error: NodeJS.ErrnoException) => {
-        const hint = /\s/.test(command) ? ". What follows the program's name belongs into its arguments." : "";
+        const hint = /\s/.test(command)
+          ? ". What follows the program's name belongs into its arguments."
+          : "";
         this.ending ??= error.code === "ENOENT" ? `Command not found: ${command}${hint}` : error.message;
         reject(error);
       });
