@@ -16,9 +16,9 @@ const textsOf = (language: string) =>
     return folder === language ? rowsOf(table, `${namespace}:`) : [];
   });
 
-/** What the views rely on, whatever the words: placeholders, tags, line breaks and outer blanks. */
+/** What the views rely on, whatever the words: placeholders, names, tags, line breaks and outer blanks. */
 function formOf(text: string): string {
-  const marks = text.match(/\{\{.+?\}\}|<\/?\w+\/?>|\n/g) ?? [];
+  const marks = text.match(/\{\{.+?\}\}|\$t\(.+?\)|<\/?\w+\/?>|\n/g) ?? [];
   return JSON.stringify([text.match(/^ */)?.[0], ...marks.toSorted(), text.match(/ *$/)?.[0], text === ""]);
 }
 
@@ -48,3 +48,26 @@ test.each(LANGUAGES.filter((language) => language !== "en"))(
     expect(differing.map(([key]) => key).toSorted()).toEqual((OWN_FORMS[language] ?? []).toSorted());
   },
 );
+
+/** Where a text names a page of the settings, a mode or a button. */
+const NAMINGS =
+  /(?<!System )\bSettings (?=→|>)|\b(?:in|from|check) Settings\b|["“]([^"“”{}$]+)["”]|\b[Cc]lick ([A-Z]\w+(?: [A-Z]\w+)*)/g;
+
+const REPEATED_NAMES = [
+  // The setting is another program's.
+  "chat:errors.notice.promptCut",
+  // "Build" is short for the button's name.
+  "settings:codeMap.autoBuild.description",
+];
+
+// With the test above it holds for every language, and no renamed button is left under its old name.
+test("a text that sends the user to a page, a mode or a button takes its name from that one's own row", () => {
+  const english = new Map(textsOf("en"));
+  const names = new Set(english.values());
+  const repeating = [...english].filter(([, text]) =>
+    [...text.matchAll(NAMINGS)].some(([, quoted, clicked]) => names.has(quoted ?? clicked ?? "Settings")),
+  );
+  expect(repeating.map(([key]) => key)).toEqual(REPEATED_NAMES);
+  const taken = [...english.values()].flatMap((text) => [...text.matchAll(/\$t\((.+?)\)/g)]);
+  expect(taken.map(([, key]) => key).filter((key) => !english.has(key))).toEqual([]);
+});
