@@ -64,6 +64,13 @@ for (const file of files) {
     report("texts come from window/i18n: import { useTranslation } from its index");
   if (
     top === "window" &&
+    room !== "i18n" &&
+    !isTest &&
+    /\.toLocale(Date|Time)?String\(|Intl\.(DateTime|Number)Format/.test(text)
+  )
+    report("dates and numbers follow the shown language: take formatDate or formatNumber of window/i18n");
+  if (
+    top === "window" &&
     room !== "keyboard" &&
     !isTest &&
     /\bkey(\.toLowerCase\(\))? === "[^" ]"|\bcode === "(Key|Back|Digit)/.test(text)

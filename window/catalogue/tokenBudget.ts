@@ -1,4 +1,5 @@
 import { defaultCompletionReserve, getUsableInputWindow, isPositive, type TokenBudget } from "../../contract";
+import { formatDecimal } from "../i18n";
 import { VANTRE_MODEL_BUDGETS, type VantreModelId } from "./vantreModels";
 
 export { defaultCompletionReserve, getUsableInputWindow, type TokenBudget };
@@ -58,6 +59,6 @@ export const getFirstRoundPromptTokens = (usage: RoundUsage): number =>
 /** As in "1.2m", "12k" or "950". */
 export function formatTokenCount(count: number): string {
   const known = Number.isFinite(count) ? count : 0;
-  if (known >= 1_000_000) return `${(known / 1_000_000).toFixed(1)}m`;
+  if (known >= 1_000_000) return `${formatDecimal(known / 1_000_000, 1)}m`;
   return known >= 1000 ? `${Math.floor(known / 1000)}k` : String(Math.floor(known));
 }

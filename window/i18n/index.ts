@@ -4,6 +4,7 @@
  * each against English.
  */
 
+export { formatDate, formatDateTime, formatDecimal, formatNumber, formatTime } from "./formats";
 export { i18n, showLanguage } from "./i18n";
 export type { TextKey, Translate } from "./textKeys";
 export { Trans, useTranslation } from "./useTranslation";

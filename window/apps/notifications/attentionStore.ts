@@ -2,7 +2,6 @@ import { create } from "zustand";
 import type { AppNotification, AppOpenRequest } from "../../../contract";
 import { getCurrentTabStoreActions } from "../../chat";
 import { useGlobalStore } from "../../core";
-import { i18n } from "../../i18n";
 import { subscribeAppsCache } from "../../routines";
 import { openStudioTab } from "../../studio";
 import { useAppNotificationCards } from "./cardStore";
@@ -50,9 +49,8 @@ export function openAppFromNotification({ appId, path }: AppOpenRequest): void {
   const tabs = getCurrentTabStoreActions()?.getState();
   if (!tabs) return;
   // In the studio a page may cover the tabs, or there may be no project to have any.
-  if (useGlobalStore.getState().workspaceMode === "studio")
-    void openStudioTab("apps", i18n.t("common:studio.nav.applets"));
-  else tabs.openSingletonTab("apps", i18n.t("common:tabs.apps"));
+  if (useGlobalStore.getState().workspaceMode === "studio") void openStudioTab("apps");
+  else tabs.openSingletonTab("apps");
   setState({ request: { appId, path } });
 }
 

@@ -1,5 +1,5 @@
 import { memo, type ReactNode, useState } from "react";
-import { useTranslation } from "../../i18n";
+import { formatDecimal, useTranslation } from "../../i18n";
 import shared from "../benchmarks.module.css";
 import { Section } from "../parts";
 import type { ShownCase } from "./caseStatus";
@@ -85,7 +85,7 @@ function StatusRing({ slices, total }: { slices: ChartData["statusPieData"]; tot
         {slices.map(({ status, percentage }, index) => (
           <li key={status} {...hover(index)}>
             <Swatch colour={colour(index)} />
-            {status} {percentage.toFixed(1)}%
+            {status} {formatDecimal(percentage, 1)}%
           </li>
         ))}
       </ul>
@@ -108,7 +108,7 @@ function PassRates({ columns }: { columns: ChartData["passRateData"] }) {
               t("settings:benchmarkResults.attemptTooltipLine", {
                 ...one,
                 totalTests,
-                percentage: share(one.passed).toFixed(1),
+                percentage: formatDecimal(share(one.passed), 1),
               }),
             )
             .join("\n");
@@ -139,7 +139,7 @@ function PassRates({ columns }: { columns: ChartData["passRateData"] }) {
                   );
                 })}
               </div>
-              <strong>{share(attempts.at(-1)?.passed).toFixed(1)}%</strong>
+              <strong>{formatDecimal(share(attempts.at(-1)?.passed), 1)}%</strong>
             </div>
           );
         })}

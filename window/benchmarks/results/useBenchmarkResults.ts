@@ -2,6 +2,7 @@ import { useCallback, useEffect, useRef, useState } from "react";
 import { type BenchmarkCase, type BenchmarkRun, caseChatTitle } from "../../../contract";
 import { getChatRegistryStore, getChatStorage, getCurrentTabStoreActions } from "../../chat";
 import { getHostErrorMessage } from "../../core";
+import { formatTime } from "../../i18n";
 import { BenchmarkClient } from "../BenchmarkClient";
 import { readManifest } from "../readManifest";
 import { PROMPTING, type ShownCase, toShownCase } from "./caseStatus";
@@ -108,7 +109,7 @@ export function useBenchmarkResults(autoSelectUid: string | undefined) {
       const suffix = run ? logSuffix(subject(run), run) : "";
       const line = {
         key: crypto.randomUUID(),
-        text: `${new Date(time).toLocaleTimeString()} • ${text}${suffix}`,
+        text: `${formatTime(time)} • ${text}${suffix}`,
       };
       setStatusLog((lines) => [line, ...lines].slice(0, most));
     }

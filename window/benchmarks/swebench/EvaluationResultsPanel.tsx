@@ -1,6 +1,6 @@
 import { Fragment, useState } from "react";
 import type { SweBenchEvaluationResult, SweBenchTestGroup } from "../../../contract";
-import { useTranslation } from "../../i18n";
+import { formatDecimal, useTranslation } from "../../i18n";
 import { Badge, Button, ChevronDownIcon, ChevronRightIcon, FolderIcon, Spinner } from "../../kit";
 import shared from "../benchmarks.module.css";
 import { Section } from "../parts";
@@ -36,7 +36,7 @@ export function EvaluationResultsPanel({
     ["statsCompleted", results.length, undefined],
     ["statsPassed", passed, "success"],
     ["statsFailed", results.length - passed, "error"],
-    ["statsAccuracy", `${((passed / (results.length || 1)) * 100).toFixed(1)}%`, undefined],
+    ["statsAccuracy", `${formatDecimal((passed / (results.length || 1)) * 100, 1)}%`, undefined],
   ] as const;
   return (
     <Section title={t("settings:benchmark.evaluationResultsTitle")}>
@@ -91,7 +91,7 @@ export function EvaluationResultsPanel({
                     </td>
                     <Count group={result.fail_to_pass} />
                     <Count group={result.pass_to_pass} />
-                    <td>{(result.execution_time_ms / 1000).toFixed(1)}s</td>
+                    <td>{formatDecimal(result.execution_time_ms / 1000, 1)}s</td>
                   </tr>
                   {isOpen && (
                     <tr>

@@ -1,4 +1,4 @@
-import { useTranslation } from "../../i18n";
+import { formatNumber, useTranslation } from "../../i18n";
 import { Button, CheckIcon, CloseIcon, Spinner } from "../../kit";
 import styles from "../benchmarks.module.css";
 import { Section } from "../parts";
@@ -8,7 +8,7 @@ type Props = { runner: SweBenchRunner };
 
 function formatByteSize(bytes: number): string {
   const power = bytes ? Math.min(3, Math.floor(Math.log2(bytes) / 10)) : 0;
-  return `${Number((bytes / 1024 ** power).toFixed(1))} ${["B", "KB", "MB", "GB"][power]}`;
+  return `${formatNumber(bytes / 1024 ** power, { maximumFractionDigits: 1, useGrouping: false })} ${["B", "KB", "MB", "GB"][power]}`;
 }
 
 export function DockerStatusCard({ runner: { dockerStatus, isDockerReady, checkDocker } }: Props) {

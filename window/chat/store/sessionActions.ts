@@ -2,7 +2,6 @@ import type { ChatMessage } from "../../../contract";
 import { LogCategory, logger } from "../../core";
 import { useFileBrowserStore } from "../../files";
 import { attemptStep } from "../attempt";
-import { hostAPI } from "../hostAPI";
 import { needs } from "../needs";
 import { isSameProjectPath } from "../persistence/projectPath";
 import { streamRegistry } from "../streams/streamRegistry";

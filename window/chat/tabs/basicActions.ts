@@ -4,8 +4,8 @@ import { attemptStep } from "../attempt";
 import { needs } from "../needs";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
-import { paneOf } from "./tabKinds";
-import type { TabActions, TabStoreFields, TabType } from "./types";
+import { paneOf, singletonTitle } from "./tabKinds";
+import type { SingletonTabType, TabActions, TabStoreFields } from "./types";
 
 export type BasicActions = Pick<
   TabActions,
@@ -46,7 +46,8 @@ export function createBasicActions(
       activeTabIdByPane: { ...tabs.get().activeTabIdByPane, [paneId]: tabId },
     });
 
-  function createSingleton(type: TabType, title: string): string {
+  function createSingleton(type: SingletonTabType): string {
+    const title = singletonTitle(type);
     const now = Date.now();
     const id = `${type}-${now}`;
     const paneId = tabs.panes.activeLeafId();
@@ -88,8 +89,8 @@ export function createBasicActions(
     },
     getTabsForPane: (paneId) => tabs.get().tabs.filter((tab) => paneOf(tab) === paneId),
 
-    openSingletonTab: (type, title) => {
-      const tabId = tabs.get().tabs.find((tab) => tab.type === type)?.id ?? createSingleton(type, title);
+    openSingletonTab: (type) => {
+      const tabId = tabs.get().tabs.find((tab) => tab.type === type)?.id ?? createSingleton(type);
       tabs.get().handleSelectTab(tabId);
       return tabId;
     },

@@ -1,7 +1,7 @@
 import { ROOT_PANE_ID } from "../../../contract";
-import { i18n } from "../../i18n";
+import { i18n, type TextKey } from "../../i18n";
 import { DEFAULT_CHAT_TITLE } from "../titles/chatTitles";
-import type { Tab, TabType } from "./types";
+import type { SingletonTabType, Tab, TabType } from "./types";
 
 export const paneOf = ({ paneId }: Pick<Tab, "paneId">): string => paneId || ROOT_PANE_ID;
 
@@ -14,10 +14,23 @@ const randomBase36 = (): string =>
 /** An id with its time and nine random characters. */
 export const timedId = (prefix: string): string => `${prefix}-${Date.now()}-${randomBase36()}`;
 
+const SINGLETON_TITLES: Record<SingletonTabType, TextKey> = {
+  routines: "common:tabs.routines",
+  graph: "common:tabs.projectGraph",
+  apps: "common:tabs.apps",
+  sourceControl: "common:tabs.sourceControl",
+};
+
+export const singletonTitle = (type: SingletonTabType): string => i18n.t(SINGLETON_TITLES[type]);
+
 /** Stored titles stay as they are; what the user sees follows the language. */
 export function getDisplayTabTitle(title: string, type: TabType): string {
-  if (type === "routines") return i18n.t("common:tabs.routines");
-  if (type === "graph") return i18n.t("common:tabs.projectGraph");
+  if (type in SINGLETON_TITLES) return singletonTitle(type as SingletonTabType);
+  if (type === "review") {
+    // In every language it is stored as a word, a colon and the chat's title.
+    const chatTitle = title.replace(/^[^:]*:\s*/, "");
+    return i18n.t("chat:tabStore.reviewTabTitle", { title: getDisplayTabTitle(chatTitle, "chat") });
+  }
   return title === DEFAULT_CHAT_TITLE ? i18n.t("chat:review.defaultTabTitle") : title;
 }
 

@@ -344,7 +344,7 @@ it("keeps a tab active that was opened while a project without a layout was load
   transport.answer("chat:get-active-chats", () => [{ id: "a", title: "a", createdAt: 1, updatedAt: 1 }]);
   const restored = ensureTabsRestored(store);
   await Promise.resolve();
-  const opened = tabs().openSingletonTab("routines", "Scheduled");
+  const opened = tabs().openSingletonTab("routines");
   await restored;
   expect(ids()).toEqual(["a", opened]);
   expect(tabs().activeTabId).toBe(opened);

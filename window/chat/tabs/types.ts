@@ -5,11 +5,13 @@ import type {
   PlanSeed,
   Tab,
   TabGroup,
-  TabType,
   WorkspaceMode,
 } from "../../../contract";
 
 export type { ClosedTabEntry, Tab, TabGroup, TabType } from "../../../contract";
+
+/** A kind of which a window has one tab, called like the kind. */
+export type SingletonTabType = "routines" | "graph" | "apps" | "sourceControl";
 
 export interface AddChatOptions {
   title?: string;
@@ -91,7 +93,7 @@ export interface TabActions {
   setActiveTabIdForPane(paneId: string, tabId: string | null): void;
   getTabsForPane(paneId: string): Tab[];
   /** selects the tab of this type, or creates it; answers its id */
-  openSingletonTab(type: TabType, title: string): string;
+  openSingletonTab(type: SingletonTabType): string;
   setUnsavedFiles(paths: ReadonlySet<string>): void;
   addUnsavedFile(path: string): void;
   removeUnsavedFile(path: string): void;

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef } from "react";
-import { useTranslation } from "../../i18n";
+import { formatTime, useTranslation } from "../../i18n";
 import { CodeBlockView } from "../codeView/CodeBlockView";
 import { diffBlockExtension } from "../codeView/languages";
 import { splitLines } from "../codeView/splitLines";
@@ -50,7 +50,7 @@ export function MergedText({ block: { filename, state }, text, isShown }: Merged
       {state === "merging" && (
         <p className={styles.note}>
           {t("chat:merge.status.mergingChanges")}{" "}
-          {t("chat:merge.status.since", { time: new Date().toLocaleTimeString() })}
+          {t("chat:merge.status.since", { time: formatTime(Date.now()) })}
         </p>
       )}
     </div>

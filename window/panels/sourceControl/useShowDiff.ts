@@ -1,14 +1,12 @@
 import { useTabActions } from "../../chat";
-import { useTranslation } from "../../i18n";
 import { selectFile } from "./selection";
 import type { SourceControlSelection } from "./store";
 
 /** Shows a file or a commit in the source control tab. */
 export function useShowDiff(): (selection: SourceControlSelection) => void {
-  const { t } = useTranslation();
   const { openSingletonTab } = useTabActions();
   return (selection) => {
     void selectFile(selection);
-    openSingletonTab("sourceControl", t("common:tabs.sourceControl"));
+    openSingletonTab("sourceControl");
   };
 }

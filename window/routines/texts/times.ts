@@ -1,37 +1,25 @@
 import { DEFAULT_TRIGGER_TIME } from "../../../contract";
-import { i18n } from "../../i18n";
+import { formatDate, i18n } from "../../i18n";
 import { formatDuration } from "../../transcript";
 
 const DAY_MS = 86_400_000;
 const CLOCK = { hour: "numeric", minute: "2-digit" } as const;
 const DATE = { month: "short", day: "numeric" } as const;
 
-const routinesLocale = (): string => i18n.language || "en";
-
-/** Making a format takes far longer than using it, and a list has hundreds of times. */
-const formats = new Map<string, Intl.DateTimeFormat>();
-
-function format(time: number, options: Intl.DateTimeFormatOptions): string {
-  const key = routinesLocale() + JSON.stringify(options);
-  const known = formats.get(key) ?? new Intl.DateTimeFormat(routinesLocale(), options);
-  formats.set(key, known);
-  return known.format(time);
-}
-
-export const formatShortDateTime = (time: number): string => format(time, { ...DATE, ...CLOCK });
+export const formatShortDateTime = (time: number): string => formatDate(time, { ...DATE, ...CLOCK });
 
 export const formatFullDateTime = (time: number): string =>
-  format(time, { dateStyle: "medium", timeStyle: "medium" });
+  formatDate(time, { dateStyle: "medium", timeStyle: "medium" });
 
 export const formatRunDuration = (start: number, end: number): string =>
   formatDuration(end - start, { rounding: "round" });
 
-/** "13:05" reads "1:05 PM". */
+/** "13:05" reads "1:05 PM" where the clock has twelve hours. */
 export function formatClockTime(time: string | undefined): string {
   const text = String(time || DEFAULT_TRIGGER_TIME);
   const [hours, minutes] = text.split(":").map(Number);
   if (!Number.isFinite(hours) || !Number.isFinite(minutes)) return text;
-  return `${hours % 12 || 12}:${String(minutes).padStart(2, "0")} ${hours < 12 ? "AM" : "PM"}`;
+  return formatDate(Date.UTC(2000, 0, 1, hours, minutes), { ...CLOCK, timeZone: "UTC" });
 }
 
 /** Null from a week on. Each unit is rounded from the rounded one before it. */
@@ -59,11 +47,11 @@ export function formatTimeAgo(time: number, now = Date.now()): string {
 const midnightOf = (time: number) => new Date(time).setHours(0, 0, 0, 0);
 
 export function formatRunTime(at: number, now = Date.now()): string {
-  const time = format(at, CLOCK);
+  const time = formatDate(at, CLOCK);
   // Rounded, since a day on which the clocks change isn't 24 hours long.
   const days = Math.round((midnightOf(now) - midnightOf(at)) / DAY_MS);
   if (days <= 0) return i18n.t("routines:time.todayAt", { time });
   if (days === 1) return i18n.t("routines:time.yesterdayAt", { time });
-  if (days < 7) return i18n.t("routines:time.weekdayAt", { day: format(at, { weekday: "long" }), time });
-  return i18n.t("routines:time.dateAt", { date: format(at, DATE), time });
+  if (days < 7) return i18n.t("routines:time.weekdayAt", { day: formatDate(at, { weekday: "long" }), time });
+  return i18n.t("routines:time.dateAt", { date: formatDate(at, DATE), time });
 }

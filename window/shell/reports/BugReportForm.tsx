@@ -1,6 +1,6 @@
 import { useId, useState } from "react";
 import { hostOffers, useIsStudioMode } from "../../core";
-import { useTranslation } from "../../i18n";
+import { formatDateTime, useTranslation } from "../../i18n";
 import { Button, Dialog, DialogButtons, DialogTitle, Select, TextArea } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
 import { useErrorReportStore } from "../../transcript";
@@ -107,7 +107,7 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
                 >
                   {recentChats.map(({ id, title, updatedAt }) => (
                     <option key={id} value={id}>
-                      {`${title} (${new Date(updatedAt).toLocaleString()})`}
+                      {`${title} (${formatDateTime(new Date(updatedAt))})`}
                     </option>
                   ))}
                 </Select>

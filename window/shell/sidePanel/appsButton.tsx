@@ -19,7 +19,7 @@ export function useAppsAction(): RailAction {
     label: count > 0 ? t("common:sidePanel.appsAltUnread", { count }) : undefined,
     onClick: () => {
       useLayoutStore.getState().setTopCollapsed(true);
-      openSingletonTab("apps", t("common:tabs.apps"));
+      openSingletonTab("apps");
     },
   };
 }

@@ -38,7 +38,7 @@ export function useRoutinesAction(): RailAction {
       useFeatureAnnouncementStore.getState().markSeen(ANNOUNCEMENT);
       useRoutineUnreadStore.getState().markViewed();
       useLayoutStore.getState().setTopCollapsed(true);
-      openSingletonTab("routines", t("common:tabs.routines"));
+      openSingletonTab("routines");
     },
   };
 }

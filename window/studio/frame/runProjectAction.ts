@@ -5,7 +5,6 @@ import {
   type TabStore,
   updateChatPermissionMode,
 } from "../../chat";
-import { i18n } from "../../i18n";
 import { useRoutinesStore } from "../../routines";
 import {
   type NewChatOptions,
@@ -21,7 +20,7 @@ export async function runProjectAction(
   const { projectPath: path } = action;
   const { tabs: open, handleSelectTab, openSingletonTab } = tabs.getState();
   if (action.kind === "newChat") return startChat(tabs, path, { mainModelPreset, ...action });
-  if (action.kind === "openTab") return void openSingletonTab(action.type, action.title);
+  if (action.kind === "openTab") return void openSingletonTab(action.type);
   if (action.kind === "openChat") {
     if (open.some(({ id }) => id === action.chatId))
       return handleSelectTab(action.chatId, { moveToActivePane: true });
@@ -35,7 +34,7 @@ export async function runProjectAction(
         ? { kind: "detail", routineId: action.routineId, from }
         : { kind: "editor", prefill: { name: "", targetProject: path, triggers: [] }, from },
     );
-  openSingletonTab("routines", i18n.t("common:tabs.routines"));
+  openSingletonTab("routines");
 }
 
 async function startChat(tabs: TabStore, projectPath: string, options: NewChatOptions): Promise<void> {

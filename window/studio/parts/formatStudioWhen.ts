@@ -1,4 +1,4 @@
-import { i18n } from "../../i18n";
+import { formatDate, i18n } from "../../i18n";
 
 export function formatStudioWhen(time: number, now = Date.now()): string {
   if (!time) return "";
@@ -7,5 +7,5 @@ export function formatStudioWhen(time: number, now = Date.now()): string {
   if (count < 60) return i18n.t("common:studio.when.minutesAgo", { count });
   const date = new Date(time);
   if (date.toDateString() === new Date(now).toDateString()) return i18n.t("common:studio.when.today");
-  return date.toLocaleDateString(i18n.language, { month: "short", day: "numeric" });
+  return formatDate(date, { month: "short", day: "numeric" });
 }

@@ -23,7 +23,7 @@ export function ScheduledSection() {
   const currentId = useShownTabType() === "routines" && view.kind === "detail" && view.routineId;
   useEffect(() => void useRoutinesStore.getState().load(), []);
 
-  const openTab = () => void openStudioTab("routines", t("common:tabs.routines"));
+  const openTab = () => void openStudioTab("routines");
   const open = ({ id, target_project }: Routine) => {
     if (target_project && isStudioProject(target_project)) return openRoutine(target_project, id);
     useRoutinesStore.getState().setView({ kind: "detail", routineId: id });

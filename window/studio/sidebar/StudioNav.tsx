@@ -21,19 +21,11 @@ export function StudioNav() {
       <NavRow icon={FolderIcon} isSelected={page === "projects"} onClick={() => openPage("projects")}>
         {t("common:studio.nav.projects")}
       </NavRow>
-      <NavRow
-        icon={ClockIcon}
-        isSelected={tabType === "routines"}
-        onClick={() => openStudioTab("routines", t("common:tabs.routines"))}
-      >
+      <NavRow icon={ClockIcon} isSelected={tabType === "routines"} onClick={() => openStudioTab("routines")}>
         {t("common:studio.nav.scheduled")}
       </NavRow>
       {hostOffers("phoneAccess") && <DispatchRow />}
-      <NavRow
-        icon={AppIcon}
-        isSelected={tabType === "apps"}
-        onClick={() => openStudioTab("apps", t("common:studio.nav.applets"))}
-      >
+      <NavRow icon={AppIcon} isSelected={tabType === "apps"} onClick={() => openStudioTab("apps")}>
         {t("common:studio.nav.applets")}
       </NavRow>
     </nav>

@@ -26,7 +26,7 @@ export async function newLooseChat(): Promise<void> {
 }
 
 /** A tab needs a project; without one it opens among the chats that have none. */
-export async function openStudioTab(type: "routines" | "apps", title: string): Promise<void> {
+export async function openStudioTab(type: "routines" | "apps"): Promise<void> {
   const projectPath = getProjectStoreState()?.currentProjectPath ?? (await looseRootOrTell());
-  if (projectPath) requestInProject({ projectPath, kind: "openTab", type, title });
+  if (projectPath) requestInProject({ projectPath, kind: "openTab", type });
 }

@@ -19,7 +19,7 @@ export type StudioProjectAction = { projectPath: string } & (
   | { kind: "openChat"; chatId: string }
   | { kind: "newRoutine" }
   | { kind: "openRoutine"; routineId: string }
-  | { kind: "openTab"; type: "routines" | "apps"; title: string }
+  | { kind: "openTab"; type: "routines" | "apps" }
 );
 
 interface StudioProjectsStore {

@@ -10,7 +10,7 @@ import {
 } from "../../context";
 import { useAuthStore, useProviders } from "../../core";
 import { ReviewChangesButton } from "../../edits";
-import { useTranslation } from "../../i18n";
+import { formatDecimal, useTranslation } from "../../i18n";
 import { CheckIcon, CopyIcon, Tooltip, useCopied, useNow } from "../../kit";
 import { useChatField } from "../chatContext/chatSelectors";
 import { formatCountdown } from "../format/durations";
@@ -178,7 +178,7 @@ function Amounts({ data }: { data: AssistantMessageData }) {
       {cost !== undefined && (
         <Metric label={t("chat:message.responseCost")} title={estimated ?? discarded}>
           <span className={styles.cost}>
-            {isEstimation && "≈"}${cost.toFixed(3)}
+            {isEstimation && "≈"}${formatDecimal(cost, 3)}
           </span>
         </Metric>
       )}

@@ -1,4 +1,4 @@
-import { i18n } from "../../i18n";
+import { formatNumber, i18n } from "../../i18n";
 
 interface CommandTokens {
   tokens: string[];
@@ -18,7 +18,7 @@ export function tokenizeCommandForPermission(command: string): CommandTokens {
     ...(fileMatch && {
       summary: i18n.t("chat:toolCall.bash.writeToSummary", {
         fileMatch,
-        count: rest.length.toLocaleString(),
+        count: formatNumber(rest.length),
       }),
     }),
   };

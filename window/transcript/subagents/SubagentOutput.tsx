@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { useTranslation } from "../../i18n";
+import { formatNumber, useTranslation } from "../../i18n";
 import { WarningIcon } from "../../kit";
 import { formatCost } from "../format/amounts";
 import { formatElapsed } from "../format/durations";
@@ -65,7 +65,7 @@ function Details({ call }: { call: SubagentCallView }) {
       ),
     ],
     [t("chat:subagent.metaToolCalls"), metadata.toolUseCount ?? toolUseCount],
-    [t("chat:subagent.metaTokens"), tokenCount > 0 && tokenCount.toLocaleString()],
+    [t("chat:subagent.metaTokens"), tokenCount > 0 && formatNumber(tokenCount)],
     [t("chat:subagent.metaCost"), cost > 0 && formatCost(cost)],
     [t("chat:subagent.metaDuration"), formatElapsed(metadata.durationMs)],
   ];

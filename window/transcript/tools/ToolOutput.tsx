@@ -1,6 +1,6 @@
 import { useLayoutEffect } from "react";
 import { CodeBlockView } from "../../edits";
-import { useTranslation } from "../../i18n";
+import { formatNumber, useTranslation } from "../../i18n";
 import { useFollowBottom } from "../../kit";
 import { CallArguments } from "../permissions/CallArguments";
 import { BatchReadOutput } from "./results/BatchReadOutput";
@@ -69,7 +69,7 @@ function TextOutput({
           }}
         >
           {typeof outputFileLineCount === "number"
-            ? t("chat:toolCall.openFullOutputWithCount", { lineCount: outputFileLineCount.toLocaleString() })
+            ? t("chat:toolCall.openFullOutputWithCount", { lineCount: formatNumber(outputFileLineCount) })
             : t("chat:toolCall.openFullOutput")}
         </button>
       )}

@@ -1,4 +1,4 @@
-import { useTranslation } from "../../i18n";
+import { formatDateTime, useTranslation } from "../../i18n";
 import { useNow } from "../../kit";
 import { toTimeMs } from "../thinking/thinkingRuns";
 
@@ -19,7 +19,7 @@ export function MessageTimestamp({ timestamp }: { timestamp: Date }) {
     return t("chat:userMessage.relativeDays", { count: Math.floor(seconds / DAY_S) });
   };
   return (
-    <time dateTime={new Date(time).toISOString()} title={new Date(time).toLocaleString()}>
+    <time dateTime={new Date(time).toISOString()} title={formatDateTime(time)}>
       {text()}
     </time>
   );

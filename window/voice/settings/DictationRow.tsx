@@ -1,5 +1,5 @@
 import type { DictationHistoryEntry } from "../../../contract";
-import { useTranslation } from "../../i18n";
+import { formatDateTime, formatTime, useTranslation } from "../../i18n";
 import { Button } from "../../kit";
 import styles from "./DictationHistory.module.css";
 
@@ -25,8 +25,8 @@ export function DictationRow({ entry, isSelected, isCopied, onSelect, onCopy }: 
         checked={isSelected}
         onChange={(event) => onSelect(event.target.checked)}
       />
-      <time className={styles.figure} dateTime={startedAt} title={start.toLocaleString()}>
-        {start.toLocaleTimeString()}
+      <time className={styles.figure} dateTime={startedAt} title={formatDateTime(start)}>
+        {formatTime(start)}
       </time>
       <span className={styles.figure}>
         {t(`${TEXTS}.durationSeconds`, { seconds: Math.round(durationMs / 1000) })}

@@ -1,7 +1,7 @@
 import { resolveMaxTokens } from "../../catalogue";
 import { formatTokenCount } from "../../context";
 import { useFileBrowserStore, useTokenCountStore } from "../../files";
-import { useTranslation } from "../../i18n";
+import { formatNumber, useTranslation } from "../../i18n";
 import { designTokens, IconButton, ProgressBar, RefreshIcon, Tooltip } from "../../kit";
 import { useCurrentChatMainPreset } from "../../models";
 import styles from "./FileBrowserToolbar.module.css";
@@ -19,7 +19,7 @@ export function FileBrowserToolbar({ projectPath }: { projectPath: string }) {
   return (
     <div className={styles.toolbar}>
       <Tooltip
-        content={total.toLocaleString()}
+        content={formatNumber(total)}
         direction="bottom"
         alignment="start"
         delay={designTokens.transitions.ttpDelay.lg}

@@ -3,6 +3,7 @@ import type { FileTreeNode } from "../../../contract";
 import { formatTokenCount } from "../../context";
 import { useCurrentProjectPath } from "../../core";
 import { pathSep, toRelativePath, useFileBrowserStore, useTokenCountStore } from "../../files";
+import { formatNumber } from "../../i18n";
 import { ChevronRightIcon, designTokens, FileTypeIcon, FolderIcon, Tooltip } from "../../kit";
 import { clickTreeNode } from "./clickTreeNode";
 import styles from "./FileTree.module.css";
@@ -124,7 +125,7 @@ function SelectionMark({ node, selection }: { node: FileTreeNode; selection?: st
     <span className={styles.marks}>
       <span className={styles.dot} data-state={selection} />
       <Tooltip
-        content={count.toLocaleString()}
+        content={formatNumber(count)}
         direction="bottom"
         alignment="end"
         delay={designTokens.transitions.ttpDelay.lg}

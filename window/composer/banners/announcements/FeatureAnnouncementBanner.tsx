@@ -25,7 +25,7 @@ export function FeatureAnnouncementBanner() {
         <Button
           data-testid="feature-announcement-cta"
           onClick={() => {
-            openSingletonTab(cta.tab.type, t(cta.tab.titleKey));
+            openSingletonTab(cta.tab);
             markSeen(id);
           }}
         >

@@ -1,4 +1,4 @@
-import type { TabType } from "../../../chat";
+import type { SingletonTabType } from "../../../chat";
 import type { TextKey } from "../../../i18n";
 
 /** A new feature that the user is told about once. */
@@ -7,7 +7,7 @@ export interface FeatureAnnouncement {
   badgeKey: TextKey;
   /** bold words stand between <b> and </b> */
   messageKey: TextKey;
-  cta?: { labelKey: TextKey; tab: { type: TabType; titleKey: TextKey } };
+  cta?: { labelKey: TextKey; tab: SingletonTabType };
   /** the side rail marks the feature until the user has seen it */
   showRailDot: boolean;
 }
@@ -18,10 +18,7 @@ export const FEATURE_ANNOUNCEMENTS: readonly FeatureAnnouncement[] = [
     id: "routines",
     badgeKey: "announcements:routines.badge",
     messageKey: "announcements:routines.message",
-    cta: {
-      labelKey: "announcements:routines.cta",
-      tab: { type: "routines", titleKey: "common:tabs.routines" },
-    },
+    cta: { labelKey: "announcements:routines.cta", tab: "routines" },
     showRailDot: true,
   },
 ];

@@ -1,4 +1,4 @@
-import { i18n, type Translate, useTranslation } from "../../../i18n";
+import { formatDate, type Translate, useTranslation } from "../../../i18n";
 import { ChipButton, EmptyState, Row, SkillIcon, Stack } from "../../../kit";
 import { Heading } from "../../parts/parts";
 import { useSkillsStore } from "../skillsStore";
@@ -17,9 +17,7 @@ function formatInstalledRelative(date: string | undefined, t: Translate): string
   if (minutes < 1) return t("settings:skills.welcome.relativeJustNow");
   if (hours < 1) return t("settings:marketplaceWelcome.relativeMinutesAgo", { minutes });
   if (days < 1) return t("settings:marketplaceWelcome.relativeHoursAgo", { hours });
-  return days < 30
-    ? t("settings:marketplaceWelcome.relativeDaysAgo", { days })
-    : new Date(time).toLocaleDateString(i18n.language);
+  return days < 30 ? t("settings:marketplaceWelcome.relativeDaysAgo", { days }) : formatDate(time);
 }
 
 interface WelcomeProps {

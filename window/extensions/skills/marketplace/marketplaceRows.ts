@@ -1,4 +1,5 @@
 import type { MarketplaceSkill, SkillLockEntry, SkillSource, SkillsLockfile } from "../../../../contract";
+import { formatDecimal } from "../../../i18n";
 import { lockEntries } from "../skillsStore";
 
 export type RegistrySource = Extract<SkillSource, { kind: "registry" }>;
@@ -66,4 +67,4 @@ export function marketplaceRows(
 }
 
 export const formatInstallCount = (count: number): string =>
-  count >= 1000 ? `${(count / 1000).toFixed(1)}k` : String(count);
+  count >= 1000 ? `${formatDecimal(count / 1000, 1)}k` : String(count);

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { LocalEngineState, LocalPrewarmState } from "../../../../contract";
-import { useTranslation } from "../../../i18n";
+import { formatNumber, useTranslation } from "../../../i18n";
 import { Button, Spinner } from "../../../kit";
 import { formatPrewarmDuration, inLine, isNumber } from "./amounts";
 import styles from "./LocalModelInstallPanel.module.css";
@@ -65,7 +65,7 @@ function Warmth({ status, tier, promptTokens, durationMs, detail, error }: Local
       {inLine(
         tier && t(`settings:models.localInstall.prewarm.tier.${tier}`),
         isNumber(promptTokens) &&
-          t("settings:models.localInstall.prewarm.tokens", { tokens: promptTokens.toLocaleString() }),
+          t("settings:models.localInstall.prewarm.tokens", { tokens: formatNumber(promptTokens) }),
         isNumber(durationMs) &&
           t("settings:models.localInstall.prewarm.duration", { duration: formatPrewarmDuration(durationMs) }),
       )}

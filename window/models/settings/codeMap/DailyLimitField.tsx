@@ -1,6 +1,6 @@
 import { useId, useState } from "react";
 import { useCodeMapSettings, useSetCodeMapSettings } from "../../../core";
-import { i18n, useTranslation } from "../../../i18n";
+import { formatDecimal, useTranslation } from "../../../i18n";
 import {
   ErrorText,
   Input,
@@ -68,9 +68,4 @@ export function DailyLimitField() {
   );
 }
 
-const formatUsd = (amount: number): string =>
-  amount.toLocaleString(i18n.language, {
-    minimumFractionDigits: 2,
-    maximumFractionDigits: 2,
-    useGrouping: false,
-  });
+const formatUsd = (amount: number): string => formatDecimal(amount, 2);

@@ -1,0 +1,40 @@
+import { i18n } from "./i18n";
+
+/** In the region of the user's browser where it speaks the shown language: British and American dates differ. */
+const region = (): string =>
+  globalThis.navigator?.languages?.find((tag) => tag.split("-")[0] === i18n.language) ?? i18n.language;
+
+/** Making a format takes far longer than using it, and a list has hundreds of times. */
+const formats = new Map<string, Intl.DateTimeFormat | Intl.NumberFormat>();
+
+function kept<Format extends Intl.DateTimeFormat | Intl.NumberFormat>(
+  Kind: new (locale: string, options: object) => Format,
+  options: object,
+): Format {
+  const locale = region();
+  const key = `${Kind.name} ${locale} ${JSON.stringify(options)}`;
+  const format = (formats.get(key) as Format | undefined) ?? new Kind(locale, options);
+  formats.set(key, format);
+  return format;
+}
+
+const DATE = { year: "numeric", month: "numeric", day: "numeric" } as const;
+const TIME = { hour: "numeric", minute: "numeric", second: "numeric" } as const;
+
+export const formatDate = (at: Date | number, options: Intl.DateTimeFormatOptions = DATE): string =>
+  kept(Intl.DateTimeFormat, options).format(at);
+
+export const formatTime = (at: Date | number): string => formatDate(at, TIME);
+
+export const formatDateTime = (at: Date | number): string => formatDate(at, { ...DATE, ...TIME });
+
+export const formatNumber = (value: number, options: Intl.NumberFormatOptions = {}): string =>
+  kept(Intl.NumberFormat, options).format(value);
+
+/** With exactly so many decimals, and nothing between the thousands. */
+export const formatDecimal = (value: number, decimals: number): string =>
+  formatNumber(value, {
+    minimumFractionDigits: decimals,
+    maximumFractionDigits: decimals,
+    useGrouping: false,
+  });
