@@ -6,5 +6,6 @@
 
 export { formatDate, formatDateTime, formatDecimal, formatNumber, formatTime } from "./formats";
 export { i18n, showLanguage } from "./i18n";
+export { nameOfKey } from "./keyNames";
 export type { TextKey, Translate } from "./textKeys";
 export { Trans, useTranslation } from "./useTranslation";

@@ -16,11 +16,18 @@ export const translationResources = { en };
 
 const OTHER_TABLES = import.meta.glob<object>(["./*/*.json", "!./en/*"], { import: "default" });
 
+/** French sets a space before these marks and inside its quotation marks, and no line may begin or end there. */
+const withBoundMarks = (table: object): object =>
+  JSON.parse(JSON.stringify(table).replace(/ (?=[:;?!»])|(?<=«) /g, "\u00a0"));
+
 /** The tables of another language by their namespaces. A window pays only for the one that it shows. */
 export const loadTables = (language: UiLanguage): Promise<[namespace: string, table: object][]> =>
   Promise.all(
     Object.entries(OTHER_TABLES).flatMap(([path, load]) => {
       const [, folder, namespace] = path.replace(/\.json$/, "").split("/");
-      return folder === language ? [load().then((table): [string, object] => [namespace, table])] : [];
+      const prepare = language === "fr" ? withBoundMarks : (table: object) => table;
+      return folder === language
+        ? [load().then((table): [string, object] => [namespace, prepare(table)])]
+        : [];
     }),
   );

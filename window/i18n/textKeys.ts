@@ -1,6 +1,9 @@
 import type { Namespaces } from "./resources";
 
-type WithoutPluralForm<Name extends string> = Name extends `${infer Base}_one` | `${infer Base}_other`
+type WithoutPluralForm<Name extends string> = Name extends
+  | `${infer Base}_zero`
+  | `${infer Base}_one`
+  | `${infer Base}_other`
   ? Base
   : Name;
 

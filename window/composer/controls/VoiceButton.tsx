@@ -1,6 +1,6 @@
 import { useCurrentProjectPath } from "../../core";
 import { platform } from "../../files";
-import { useTranslation } from "../../i18n";
+import { nameOfKey, useTranslation } from "../../i18n";
 import { MicrophoneIcon, Spinner } from "../../kit";
 import { dictationController, openVoiceSettings, useDictationStore, useSpeechStatus } from "../../voice";
 import { useComposer } from "../chatInput/composerContext";
@@ -25,7 +25,7 @@ export function VoiceButton() {
     if (isProcessing) return t("common:status.processing");
     const voiceModeDescription = t("chat:input.voice.modeDescription");
     if (isListening) return voiceModeDescription;
-    const modifier = t("chat:input.voice.rightKey", { key: platform === "darwin" ? "⌥" : "Ctrl" });
+    const modifier = t("chat:input.voice.rightKey", { key: platform === "darwin" ? "⌥" : nameOfKey("Ctrl") });
     return t("chat:input.voice.holdHint", { voiceModeDescription, modifier });
   };
 

@@ -1,4 +1,4 @@
-import { useTranslation } from "../../i18n";
+import { nameOfKey, useTranslation } from "../../i18n";
 import { listedShortcuts } from "../../keyboard";
 import { SectionHeader } from "../../kit";
 import styles from "./ShortcutGroups.module.css";
@@ -11,7 +11,9 @@ const toSectionKey = (title: string): string =>
 export function ShortcutGroups() {
   const { t } = useTranslation();
   const nameOf = (key: string) =>
-    key.replace(/^Right (.+)/, (_, name) => t("chat:input.voice.rightKey", { key: name }));
+    key.startsWith("Right ")
+      ? t("chat:input.voice.rightKey", { key: nameOfKey(key.slice("Right ".length)) })
+      : nameOfKey(key);
   return listedShortcuts().map(([title, shortcuts]) => (
     <section key={title} className={styles.group}>
       <SectionHeader>{t(`settings:shortcuts.sections.${toSectionKey(title)}`, title)}</SectionHeader>

@@ -35,8 +35,7 @@ export function ResponseProcessingDropdown({ chatId, messageId }: ResponseProces
   const isActive = state !== "done";
   if (!hasSelection && !isActive) return null;
 
-  const summary =
-    hasSelection && t("chat:responseProcessingDropdown.selectedFiles", { count: files.length || "no" });
+  const summary = hasSelection && t("chat:responseProcessingDropdown.selectedFiles", { count: files.length });
   const text = {
     processing: t("chat:processing.processing"),
     "file-select": t("chat:processing.selectingFiles_2"),

@@ -3,7 +3,7 @@ import type { ToolPayload } from "../../../contract";
 import { localizeModelDisplayName } from "../../catalogue";
 import { getCurrentTabStoreActions } from "../../chat";
 import { resolvePlatform } from "../../core";
-import { useTranslation } from "../../i18n";
+import { nameOfKey, useTranslation } from "../../i18n";
 import {
   Badge,
   Button,
@@ -172,7 +172,7 @@ function ShortcutHint() {
   const isMac = resolvePlatform() === "darwin";
   return (
     <div className={styles.hint}>
-      {t("chat:subagent.pressHint")} <kbd>{isMac ? "⌘" : "Ctrl"}</kbd>
+      {t("chat:subagent.pressHint")} <kbd>{isMac ? "⌘" : nameOfKey("Ctrl")}</kbd>
       {isMac ? " " : " + "}
       <kbd>B</kbd> {t("chat:subagent.toSendToBackground")}
     </div>

@@ -122,7 +122,9 @@ function lineRange(tool: ToolViewModel, given: Record<string, unknown>): string 
   const start = offset as number;
   const count = Number.isFinite(limit) ? (limit as number) : (tool.outputLineCount ?? 0);
   const end = start + count - 1;
-  return end > start ? `lines ${start} - ${end}` : `lines ${start}`;
+  return end > start
+    ? i18n.t("chat:toolCall.lineRange", { start, end })
+    : i18n.t("chat:toolCall.lineFrom", { start });
 }
 
 function readFile(

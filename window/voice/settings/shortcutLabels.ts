@@ -1,4 +1,5 @@
 import { resolvePlatform } from "../../core";
+import { nameOfKey } from "../../i18n";
 
 const KEYS: [names: string, onMac: string | null, elsewhere: string][] = [
   ["cmd command meta", "⌘", "Win"],
@@ -27,10 +28,10 @@ export const splitShortcut = (shortcut: string): string[] =>
 
 export function shortcutKeyLabel(key: string, isMac: boolean): string {
   const known = KEYS.find(([names]) => names.split(" ").includes(key.toLowerCase()));
-  return known?.[isMac ? 1 : 2] ?? (isMac || key.length === 1 ? key.toUpperCase() : key);
+  return nameOfKey(known?.[isMac ? 1 : 2] ?? (isMac || key.length === 1 ? key.toUpperCase() : key));
 }
 
 export function formatShortcut(shortcut: string, isMac: boolean): string {
   const keys = splitShortcut(shortcut);
-  return isMac ? keys.map((key) => shortcutKeyLabel(key, true)).join("") : keys.join("+");
+  return isMac ? keys.map((key) => shortcutKeyLabel(key, true)).join("") : keys.map(nameOfKey).join("+");
 }

@@ -1,6 +1,6 @@
 import type { Ref } from "react";
 import { resolvePlatform } from "../../core";
-import { useTranslation } from "../../i18n";
+import { nameOfKey, useTranslation } from "../../i18n";
 import { SearchIcon, Tooltip } from "../../kit";
 import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
 import styles from "./SearchLine.module.css";
@@ -26,7 +26,9 @@ const modeAfter = (mode: SearchMode): SearchMode =>
 export function SearchLine({ ref, request, onChange, onFocusInput }: SearchLineProps) {
   const { t } = useTranslation();
   const { term, mode, isCaseSensitive, isRegex } = request;
-  const placeholder = t(PLACEHOLDERS[mode], { prefix: resolvePlatform() === "darwin" ? "⌘" : "Ctrl" });
+  const placeholder = t(PLACEHOLDERS[mode], {
+    prefix: resolvePlatform() === "darwin" ? "⌘" : nameOfKey("Ctrl"),
+  });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the field inside takes the focus
     // biome-ignore lint/a11y/useKeyWithClickEvents: the field inside takes the focus
