@@ -1,3 +1,4 @@
+import type { ModelProvider } from "../../contract";
 import { i18n } from "../i18n";
 
 const SIZES = ["XLarge", "Large", "Medium", "Small"] as const;
@@ -15,3 +16,7 @@ export function localizeModelDisplayName(name: string | null | undefined): strin
   const [, beginning, size] = HOSTED_NAME.exec(name ?? "") ?? [];
   return size ? `${beginning} ${localizeModelTier(size)}` : localizeModelTier(name);
 }
+
+/** The user's own server is called by a word, and every other provider by its name. */
+export const localizeProviderName = ({ name, isLocal, isPredefined }: ModelProvider): string =>
+  isLocal && isPredefined ? i18n.t("settings:providers.providers.local") : name;

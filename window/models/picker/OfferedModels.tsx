@@ -1,6 +1,6 @@
 import { type ReactNode, useMemo } from "react";
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
-import { LOCAL_PROVIDER, localModelId } from "../../catalogue";
+import { LOCAL_PROVIDER, localizeProviderName, localModelId } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useIsSignInSkipped } from "../../core";
 import { useTranslation } from "../../i18n";
 import { useLocalEngineStore } from "../localEngine/localEngineStore";
@@ -33,10 +33,12 @@ export function OfferedModels({ selected, effort, recent, notice, onPick }: Offe
     const usable = findUsableProviders(providers, apiKeyValidationStatus, isSignInSkipped);
     const all = [
       ...titled("recent", t("chat:modelSelector.recentlyUsed"), recentRows(recent, usable)),
-      ...usable.flatMap((provider) => titled(provider.id, provider.name, providerRows(provider))),
+      ...usable.flatMap((provider) =>
+        titled(provider.id, localizeProviderName(provider), providerRows(provider)),
+      ),
       ...titled(
         "stopped",
-        local?.name ?? LOCAL_PROVIDER.name,
+        localizeProviderName(local ?? LOCAL_PROVIDER),
         findStoppedLocalModels(localEngine).map((entry) => ({ kind: "stopped", key: entry.modelId, entry })),
       ),
     ];

@@ -1,5 +1,10 @@
 import type { ModelPreset, ModelProvider, ProviderModel } from "../../../contract";
-import { isProviderValid, type KeyValidationStates, localizeModelTier } from "../../catalogue";
+import {
+  isProviderValid,
+  type KeyValidationStates,
+  localizeModelTier,
+  localizeProviderName,
+} from "../../catalogue";
 import type { RecentModelEntry } from "./recentModels";
 import type { StoppedLocalModelEntry } from "./stoppedLocalModels";
 
@@ -58,8 +63,10 @@ export function searchRows(providers: readonly ModelProvider[], query: string): 
   const wanted = query.trim().toLowerCase();
   return providers.flatMap((provider) =>
     listedModels(provider)
-      .filter((model) => `${provider.name} ${shownName(model)}`.toLowerCase().includes(wanted))
-      .map((model) => ({ ...toRow(provider, model), detail: provider.name })),
+      .filter((model) =>
+        `${localizeProviderName(provider)} ${shownName(model)}`.toLowerCase().includes(wanted),
+      )
+      .map((model) => ({ ...toRow(provider, model), detail: localizeProviderName(provider) })),
   );
 }
 
@@ -77,7 +84,13 @@ export const recentRows = (
       const provider = providers.find(({ id }) => id === providerId);
       const model = provider?.models.find(({ id }) => id === modelId);
       if (!provider || !model || model.isRetired) return [];
-      return [{ ...toRow(provider, model), key: `recent ${provider.id} ${model.id}`, detail: provider.name }];
+      return [
+        {
+          ...toRow(provider, model),
+          key: `recent ${provider.id} ${model.id}`,
+          detail: localizeProviderName(provider),
+        },
+      ];
     });
 
 export const isSelected = (row: ModelRow, preset: ModelPreset | null | undefined): boolean =>

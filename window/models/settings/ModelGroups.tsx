@@ -1,5 +1,5 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
-import { localizeModelTier } from "../../catalogue";
+import { localizeModelTier, localizeProviderName } from "../../catalogue";
 import { useTranslation } from "../../i18n";
 
 export interface OfferedByProvider {
@@ -13,7 +13,10 @@ export const toModelValue = (providerId: string, modelId: string): string => `${
 export function ModelGroups({ offered }: { offered: readonly OfferedByProvider[] }) {
   const { t } = useTranslation();
   return offered.map(({ provider, models }) => (
-    <optgroup key={provider.id} label={t("settings:models.providerModels", { provider: provider.name })}>
+    <optgroup
+      key={provider.id}
+      label={t("settings:models.providerModels", { provider: localizeProviderName(provider) })}
+    >
       {models.map((model) => (
         <option key={model.id} value={toModelValue(provider.id, model.id)}>
           {localizeModelTier(model.displayName || model.name)}

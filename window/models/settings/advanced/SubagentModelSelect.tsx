@@ -1,6 +1,6 @@
 import { memo, useDeferredValue } from "react";
 import type { ProviderModel } from "../../../../contract";
-import { localizeModelTier, supportsReasoning } from "../../../catalogue";
+import { localizeModelTier, localizeProviderName, supportsReasoning } from "../../../catalogue";
 import {
   useApiKeyValidationStatus,
   useProviders,
@@ -55,8 +55,13 @@ export function SubagentModelSelect() {
         >
           <option value="mode:helper">{t("settings:models.subagentModel.sameAsHelper")}</option>
           <option value="mode:llm">{t("settings:models.subagentModel.letMainModelDecide")}</option>
-          {offered.map(({ provider: { id, name }, models }) => (
-            <ModelOptions key={id} providerId={id} providerName={name} models={models} />
+          {offered.map(({ provider, models }) => (
+            <ModelOptions
+              key={provider.id}
+              providerId={provider.id}
+              providerName={localizeProviderName(provider)}
+              models={models}
+            />
           ))}
         </Select>
       </SettingRow>

@@ -8,6 +8,7 @@ import {
   isDemoProvider,
   isEndpointBacked,
   type KeyValidationStates,
+  localizeProviderName,
   PREDEFINED_PROVIDERS,
 } from "../../../catalogue";
 import { type OfferedByProvider, toModelValue } from "../ModelGroups";
@@ -72,5 +73,8 @@ export function selectionDisplayNames(
 ): DisplayNames {
   const known = [...providers, ...PREDEFINED_PROVIDERS].filter(({ id }) => id === provider_id);
   const model = known.flatMap(({ models }) => models).find(({ id }) => id === model_id);
-  return { provider: known[0]?.name ?? provider_id, model: model?.displayName || model?.name || model_id };
+  return {
+    provider: known[0] ? localizeProviderName(known[0]) : provider_id,
+    model: model?.displayName || model?.name || model_id,
+  };
 }

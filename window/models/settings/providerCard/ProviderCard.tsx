@@ -1,6 +1,6 @@
 import { memo } from "react";
 import type { ModelProvider } from "../../../../contract";
-import type { ApiKeyValidationState } from "../../../catalogue";
+import { type ApiKeyValidationState, localizeProviderName } from "../../../catalogue";
 import { useAuthStore, useGlobalStore, useUpdateProviderFields } from "../../../core";
 import { useTranslation } from "../../../i18n";
 import {
@@ -44,7 +44,7 @@ export const ProviderCard = memo(({ provider, sort, onSort, isNew }: ProviderCar
   return (
     <SettingContainer
       id={`setting-provider-${provider.id}`}
-      aria-label={provider.name}
+      aria-label={localizeProviderName(provider)}
       className={styles.card}
       data-expanded={isExpanded || undefined}
     >
@@ -93,11 +93,12 @@ export const ProviderCard = memo(({ provider, sort, onSort, isNew }: ProviderCar
   );
 });
 
-function ProviderName({ provider: { id, name, isPredefined } }: { provider: ModelProvider }) {
+function ProviderName({ provider }: { provider: ModelProvider }) {
+  const { id, name, isPredefined } = provider;
   const { t } = useTranslation();
   const updateProviderFields = useUpdateProviderFields();
   return isPredefined ? (
-    name
+    localizeProviderName(provider)
   ) : (
     <SettingsEditableField
       value={name}
