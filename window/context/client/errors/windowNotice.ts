@@ -1,5 +1,5 @@
 import { WINDOW_TOO_SMALL, type WindowNeeds } from "../../../../contract";
-import { i18n } from "../../../i18n";
+import { formatNumber, i18n } from "../../../i18n";
 
 /** When so much of the window is taken before anyone says a word, no shorter message helps. */
 const ALMOST_ALL = 0.85;
@@ -16,6 +16,8 @@ export function windowNotice(errorText: string): string | undefined {
       ? "windowTooSmallForAgent"
       : "windowTooSmallForProject";
   const needed = Math.ceil(Math.max(needs.needed, needs.window + 1) / 1000) * 1000;
-  const format = (count: number) => count.toLocaleString(i18n.language);
-  return i18n.t(`chat:errors.notice.${key}`, { window: format(needs.window), needed: format(needed) });
+  return i18n.t(`chat:errors.notice.${key}`, {
+    window: formatNumber(needs.window),
+    needed: formatNumber(needed),
+  });
 }

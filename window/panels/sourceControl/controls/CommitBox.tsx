@@ -45,6 +45,12 @@ export function CommitBox() {
     pull: behind > 0 ? t("common:sourceControl.incoming", { count: behind }) : undefined,
   };
 
+  const label = t(
+    busy === "commit" || busy === "push" || busy === "pull"
+      ? BUSY_LABELS[busy]
+      : `common:sourceControl.${primary}`,
+  );
+
   const commitByKey = (event: KeyboardEvent) => {
     if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
@@ -81,16 +87,12 @@ export function CommitBox() {
       <div className={styles.actions}>
         <Button
           variant="primary"
-          title={hints[primary]}
+          title={hints[primary] ?? label}
           data-testid="scm-primary-action"
           disabled={isLocked || !isActionEnabled(primary, situation)}
           onClick={ACTIONS[primary]}
         >
-          {t(
-            busy === "commit" || busy === "push" || busy === "pull"
-              ? BUSY_LABELS[busy]
-              : `common:sourceControl.${primary}`,
-          )}
+          {label}
         </Button>
         <Button
           title={t("common:sourceControl.moreActions")}
