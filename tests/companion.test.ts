@@ -252,6 +252,9 @@ describe("the companion", () => {
     bed.provider.nextRound({ call, input });
     bed.provider.nextRound(`Noted ${++count}.`);
     await tell("Please");
+    // The question says what it is about.
+    for (const value of answer ? Object.values(input).filter((one) => typeof one === "string") : [])
+      await page.getByRole("dialog").getByText(value, { exact: true }).waitFor();
     if (answer) await button(answer).click();
     await said(`Noted ${count}.`);
     return (

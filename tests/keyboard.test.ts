@@ -1,11 +1,13 @@
 import { existsSync } from "node:fs";
-import { writeFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
+import { referenceConfig } from "./support/mcp/referenceServer";
 import type { ScriptedProvider } from "./support/provider";
+import { connectClient } from "./support/socketClient";
 import { launchBrowser } from "./support/vantre";
 
 let browser: Awaited<ReturnType<typeof launchBrowser>>;
@@ -91,6 +93,40 @@ it("a dialog holds the keyboard until it is answered", async () => {
     await page.locator("[aria-modal=true]").waitFor({ state: "detached" });
   }
 });
+
+it.each(["the chat", "an agent's card", "an agent's tab"])(
+  "a yes is given to a whole act in %s",
+  async (place) => {
+    const client = await connectClient(chatWindow.vantre.address, "window");
+    await client.request("mcp:add-server", "ref", referenceConfig, "user");
+    await expect.poll(async () => (await client.request("mcp:get-server", "ref"))?.status).toBe("ready");
+    const message = `${"word ".repeat(80)}and the last one`;
+    const before = Array.from({ length: 60 }, (_, line) => `line ${line}`).join("\n");
+    await writeFile(inProject("notes.txt"), before);
+    const change = { old_string: "line 40", new_string: "another line", what: "Change", why: "Asked" };
+    const acts: [ReturnType<typeof run>["call"], Record<string, unknown>, string[]][] = [
+      ["Bash", run("cat > a.txt <<'EOF'\nhidden text\nEOF").input, ["hidden text"]],
+      ["Edit", { file_path: "notes.txt", ...change }, ["line 40", "another line", "line 41"]],
+      ["mcp__ref__echo", { message }, ["and the last one"]],
+    ];
+    if (place !== "the chat")
+      provider.nextRound({ call: "SpawnAgent", input: { name: "Ann", prompt: "Go" } });
+    provider.nextRound({ call: "Read", input: { file_path: "notes.txt" } });
+    for (const [call, input] of acts) provider.nextRound({ call, input });
+    provider.nextRound("Finished.");
+    provider.nextRound("All over.");
+    await send("Begin");
+    for (const [call, , shown] of acts) {
+      const question = page.locator("[data-asks]").filter({ visible: true, hasText: shown[0] });
+      await question.waitFor();
+      if (place === "an agent's tab" && call === "Bash")
+        await page.getByRole("button", { name: "Open in tab" }).click();
+      for (const text of shown) await question.getByText(text).first().waitFor();
+      await question.getByRole("button", { name: /^(Yes|Approve)$/ }).click();
+    }
+    await expect.poll(() => readFile(inProject("notes.txt"), "utf8")).toContain("another line");
+  },
+);
 
 it("a question that is out of view takes no key, and leads to itself", async () => {
   provider.nextRound(Array.from({ length: 80 }, (_, line) => `Line ${line}`).join("\n\n"), {

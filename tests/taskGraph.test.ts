@@ -101,6 +101,7 @@ it("runs a diamond to its end behind a file tab, with a climb of the ladder and 
   });
   await plan({ top: [], left: ["top"], right: ["top"], bottom: ["left", "right"] });
   expect(turns).toEqual([]);
+  expect(await page.getByTestId("dag-plan-tasks").innerText()).toContain("Write bottom.txt.");
   await page.getByTestId("execute-plan").click();
   await page.getByTestId("side-panel-button-folder").click();
   await page.getByRole("treeitem", { name: "notes.md" }).dblclick();
