@@ -97,7 +97,9 @@ function disarm(event: KeyboardEvent): boolean {
   // On a Mac, Alt with an arrow moves the caret by a word.
   const leaves = LEAVING_KEYS.some((key) => (key === "F5" || !isMac()) && isPressed(event, key));
   const isForProgram = !isMac() && isIn(event, ".xterm");
-  if (leaves || (!isForProgram && BROWSER_KEYS.some((key) => isPressed(event, key)))) {
+  // In a dialog nobody may take it, and the browser would search the page.
+  const isHeld = front !== undefined && isPressed(event, "Mod+F");
+  if (leaves || isHeld || (!isForProgram && BROWSER_KEYS.some((key) => isPressed(event, key)))) {
     event.preventDefault();
     return true;
   }

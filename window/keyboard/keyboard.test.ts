@@ -93,7 +93,7 @@ test("no key acts behind what lies over the window, and the browser doesn't take
     () => surface,
   );
   for (const id of IDS) expect([id, press(id).taken]).toEqual([id, id === "closeTab" ? [id] : []]);
-  for (const id of ["newTab", "save", "toggleRegex", "newWindow"] as const)
+  for (const id of ["newTab", "save", "toggleRegex", "newWindow", "searchFiles"] as const)
     expect(press(id).isPrevented).toBe(true);
   surface.setAttribute("inert", "");
   expect(press("newTab").taken).toEqual(["newTab"]);

@@ -30,12 +30,12 @@ function placesOf(control: Element): Place[] {
 }
 
 /** What stands in the place of a control that went, else what stood before it. */
-function findHeir(places: readonly Place[]): HTMLElement | undefined {
+function findHeir(places: readonly Place[], asked: Element | null): HTMLElement | undefined {
   for (const [area, before] of places) {
     if (!area.isConnected) continue;
     const controls = [...area.querySelectorAll<HTMLElement>(REACHABLE)].filter(
       // No key answers a question that was meant for what stood there before.
-      (control) => isReachable(control) && !control.closest("[data-asks]"),
+      (control) => isReachable(control) && [null, asked].includes(control.closest("[data-asks]")),
     );
     const isNext = (control: Element) =>
       !before?.isConnected ||
@@ -61,13 +61,14 @@ export function keepFocus(): void {
       const pressed = document.activeElement;
       if (!PRESSES.includes(key) || !(pressed instanceof HTMLElement)) return;
       const places = placesOf(pressed);
+      const asked = pressed.closest("[data-asks]");
       // A field that is left by Escape has let go of the focus itself.
       const isField = pressed.matches("input, textarea, [contenteditable]");
       const check = () => {
         if (!isFocusLost()) return;
         const isBack = pressed.isConnected && isReachable(pressed) && !pressed.matches(":disabled");
         if (isBack ? isField : document.activeElement === stopgap) return;
-        const heir = isBack ? pressed : findHeir(places);
+        const heir = isBack ? pressed : findHeir(places, asked);
         stopgap = isBack ? undefined : heir;
         heir?.focus({ preventScroll: true });
       };

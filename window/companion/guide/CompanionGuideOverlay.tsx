@@ -1,7 +1,7 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { createPortal } from "react-dom";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, prefersReducedMotion } from "../../kit";
+import { Button, CloseIcon, IconButton, prefersReducedMotion, useBorrowedFocus } from "../../kit";
 import { useSettingsModalStore } from "../../settings";
 import styles from "./CompanionGuideOverlay.module.css";
 import { useCompanionGuideStore } from "./guideStore";
@@ -39,6 +39,8 @@ function useTargetRect(targetId: string): DOMRect | undefined {
 function Spotlight({ targetId }: { targetId: string }) {
   const { t } = useTranslation();
   const { path, narration, advancePath, dismiss } = useCompanionGuideStore();
+  const card = useRef<HTMLDivElement>(null);
+  useBorrowedFocus(card);
   const rect = useTargetRect(targetId);
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => {
@@ -66,7 +68,7 @@ function Spotlight({ targetId }: { targetId: string }) {
         style={rect && { clipPath: `path(evenodd, "M0 0H99999V99999H0Z${hole}")` }}
         onClick={dismiss}
       />
-      <div role="dialog" aria-label={name} className={styles.card} style={place}>
+      <div ref={card} role="dialog" tabIndex={-1} aria-label={name} className={styles.card} style={place}>
         <header>
           <strong>{name}</strong>
           <IconButton icon={CloseIcon} label={t("common:buttons.close")} onClick={dismiss} />

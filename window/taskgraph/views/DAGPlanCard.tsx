@@ -123,9 +123,13 @@ interface ButtonsProps extends PlanProps {
 function Buttons({ sessionId, session: { isInterrupted, isExecuting }, canApprove }: ButtonsProps) {
   const { t } = useTranslation();
   const group = useRef<HTMLSpanElement>(null);
-  // What takes the place of a pressed button stands last; the first of the others is always there.
+  // Resume takes the place of Stop, which stands last.
   const keepFocus = () =>
-    passFocusOn(group.current, () => group.current?.querySelector<HTMLElement>("button:last-child"));
+    passFocusOn(group.current, () =>
+      ["[data-testid=resume-dag]", "button:last-child"]
+        .map((one) => group.current?.querySelector<HTMLElement>(one))
+        .find((button) => button),
+    );
   return (
     <span ref={group} className={styles.buttons} onClickCapture={keepFocus}>
       {canApprove && (
