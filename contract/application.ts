@@ -77,7 +77,8 @@ export interface ApplicationEvents {
   "request-discard-all-unsaved-files"(request: { reqId: number }): void;
   "show-app-close-unsaved-modal"(paths: string[]): void;
   /** something the user should know that no part of the window is waiting for */
-  "host:notice"(notice: { text: string }): void;
+  /** it takes the place of the last one about the same; one without a text only takes that away */
+  "host:notice"(notice: { text: string; about?: string }): void;
   "window-focused"(): void;
   "new-tab"(): void;
   "close-current-tab"(): void;

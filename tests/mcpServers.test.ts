@@ -259,13 +259,15 @@ it("starts an entry of .mcp.json only as the user approved it, and never damages
   await request("mcp:remove-server", "my_tool", "local");
 
   await writeFile(file, "{ broken");
-  await vi.waitFor(() => expect(testbed.client.events("host:notice").at(-1)?.text).toMatch(/can't be read/));
+  const lastNotice = () => testbed.client.events("host:notice").at(-1);
+  await vi.waitFor(() => expect(lastNotice()?.text).toMatch(/can't be read/));
   await expect(request("mcp:add-server", "more", referenceConfig, "project")).rejects.toThrow(
     /can't be read/,
   );
   expect(await readFile(file, "utf8")).toBe("{ broken");
   await becomes("my_tool", { status: "ready" });
   await writeFile(file, saved);
+  await vi.waitFor(() => expect(lastNotice()).toMatchObject({ text: "", about: expect.any(String) }));
 });
 
 it("lets no file of a project stand in for a user's server, or lead to another configuration", async () => {

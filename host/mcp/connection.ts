@@ -1,7 +1,7 @@
 import type { McpRoot, McpServer } from "../../contract";
 import type { Failure, Reached } from "./client/reachServer";
 import type { Offers, ServerTool } from "./client/session";
-import { type FilledConfig, fillConfig } from "./config/fillConfig";
+import { type FilledConfig, faultOf, fillConfig } from "./config/fillConfig";
 import type { ServerEntry } from "./config/serverEntry";
 import type { ServerStore } from "./config/serverStore";
 import { startPlace } from "./config/startPlace";
@@ -24,14 +24,6 @@ export const idleRecord = ({ name, scope, config, state }: ServerEntry): McpServ
   status: state === "on" ? "disconnected" : "disabled",
   ...NO_OFFERS,
 });
-
-/** What keeps a server from being started at all. */
-function faultOf({ fault }: ServerEntry, { config, missing }: FilledConfig): string | undefined {
-  if (fault) return fault;
-  if (!["stdio", "http", "sse"].includes(config.type ?? "")) return `Unknown transport type: ${config.type}`;
-  if (missing.length) return `No secret or environment variable is set for ${missing.join(", ")}.`;
-  if (config.type === "stdio" && !config.command) return "The entry names no command.";
-}
 
 /** One server as it is configured, and its life. A changed entry gets a new one. */
 export class Connection {

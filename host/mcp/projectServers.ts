@@ -13,9 +13,13 @@ export interface ProjectServerNeeds {
   neutralDir: string;
   /** the project's own folder, and those that the user allowed beside it */
   allowedDirectories(project: string): Promise<string[]>;
-  /** to the windows of the project */
-  tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): void;
+  /** to the windows of the project; answers whether there is one */
+  tell<C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean;
 }
+
+/** what notices are about */
+const BROKEN_FILE = "broken .mcp.json";
+const NEW_ENTRIES = "new entries of .mcp.json";
 
 const LISTS = ["tools", "resources", "prompts"] as const;
 
@@ -29,8 +33,9 @@ export class ProjectServers {
   private connections = new Map<string, Connection>();
   private projectFile: Record<string, unknown> = {};
   private addedRoots: McpRoot[] = [];
-  private readonly toldOfEntries = new Set<string>();
   private toldOfFile = "";
+  /** a notice of entries that wait for the user's approval */
+  private showsNews = false;
   private readonly toldLists = new Map<string, string>();
   private isClosed = false;
   private readonly watch = createPathWatch(() => this.reload());
@@ -100,27 +105,32 @@ export class ProjectServers {
     if (!this.project) return;
     try {
       this.projectFile = await readProjectFile(this.project);
+      if (this.toldOfFile) this.needs.tell("host:notice", { text: "", about: BROKEN_FILE });
       this.toldOfFile = "";
     } catch (error) {
       const { message: text } = error as Error;
-      if (text !== this.toldOfFile) this.needs.tell("host:notice", { text });
+      if (text !== this.toldOfFile) this.needs.tell("host:notice", { text, about: BROKEN_FILE });
       this.toldOfFile = text;
     }
   }
 
+  /** Once for each entry as it stands, also over a restart: the user may not want it. */
   private tellOfUnapproved(): void {
-    const waiting = this.all().filter(
-      ({ entry }) => entry.state === "unapproved" && !this.toldOfEntries.has(entry.hash),
-    );
-    if (!waiting.length) return;
-    for (const { entry } of waiting) this.toldOfEntries.add(entry.hash);
-    const names = waiting
-      .map(({ entry }) => entry.name)
+    const { store, tell } = this.needs;
+    const unapproved = this.all().flatMap(({ entry }) => (entry.state === "unapproved" ? entry : []));
+    if (this.showsNews && !unapproved.length) tell("host:notice", { text: "", about: NEW_ENTRIES });
+    this.showsNews &&= unapproved.length > 0;
+    const news = unapproved.filter(store.isNews);
+    if (!news.length) return;
+    const names = news
+      .map(({ name }) => name)
       .join(", ")
       .slice(0, 200);
-    this.needs.tell("host:notice", {
+    this.showsNews = tell("host:notice", {
       text: `This project's .mcp.json names MCP servers (${names}). They stay off until you enable them in Settings → MCP.`,
+      about: NEW_ENTRIES,
     });
+    if (this.showsNews) store.noteTold(news);
   }
 
   private changed(connection: Connection): void {

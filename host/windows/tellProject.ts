@@ -8,10 +8,11 @@ export const workingPages = (windows: Pick<Windows, "list">): Page[] => [
   ...windows.list("routine-executor"),
 ];
 
-/** Sends events to the pages that show this project, or that show none. */
+/** Sends events to the pages that show this project, or that show none. Answers whether the user sees one of them. */
 export const tellProject =
   (windows: Pick<Windows, "list" | "send">, projects: Pick<WindowProjects, "of">, project: string | null) =>
-  <C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): void => {
-    for (const page of workingPages(windows))
-      if (projects.of(page.windowId) === project) windows.send(page, channel, ...args);
+  <C extends EventChannel>(channel: C, ...args: Parameters<Events[C]>): boolean => {
+    const pages = workingPages(windows).filter((page) => projects.of(page.windowId) === project);
+    for (const page of pages) windows.send(page, channel, ...args);
+    return pages.some(({ role }) => role === "main");
   };

@@ -30,8 +30,12 @@ if (start) {
     showConnection(state);
     if (state === "quit") closePage();
   });
-  transport.on("host:notice", (_event, { text }: { text: string }) => {
+  const notices = new Map<string, () => void>();
+  transport.on("host:notice", (_event, { text, about }: { text: string; about?: string }) => {
+    if (about) notices.get(about)?.();
+    if (!text) return;
     const remove = showNotice({ text, action: { label: "OK", run: () => remove() } });
+    if (about) notices.set(about, remove);
   });
   const facts = {
     isDictationWindow: start.role === "dictation",

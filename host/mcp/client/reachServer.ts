@@ -4,7 +4,7 @@ import { openWithSystem } from "../../system/openWithSystem";
 import { openSession, type Session, type SessionEvents } from "./session";
 import { createSignIn, type SignInVault } from "./signIn";
 import { StdioTransport } from "./stdioTransport";
-import { hasForgottenSession, isUnreachable, needsSignIn, webTransport } from "./webTransport";
+import { hasForgottenSession, isUnreachable, needsSignIn, refusalOf, webTransport } from "./webTransport";
 
 // This folder loads the protocol's library, so the host reaches servers through a thread.
 
@@ -41,20 +41,37 @@ const messageOf = (error: unknown): string => {
   return message || code || String(error);
 };
 
+/** The line of a program's last words that tells why it ended. */
+function reasonIn(lastWords: string): string | undefined {
+  const lines = lastWords
+    .split("\n")
+    .map((line) => line.trim())
+    .filter(Boolean);
+  return (
+    lines.findLast((line) => /^[\w.]*(Error|Exception)\b.*: /.test(line)) ??
+    lines.find((line) => /error|not found|missing|required|invalid/i.test(line)) ??
+    lines.at(-1)
+  );
+}
+
 const signInFailure = (authError: string): Failure => ({ error: authError, authError, requiresAuth: true });
 const SIGN_IN_NEEDED = signInFailure("This server needs you to sign in. Click Connect.");
 
 export const reachServer = (reach: Reach): Promise<Reached | Failure> =>
-  (reach.config.type === "stdio" ? startProgram(reach) : callAddress(reach)).catch((error) => ({
-    error: messageOf(error),
-  }));
+  (reach.config.type === "stdio" ? startProgram(reach) : callAddress(reach)).catch(
+    (error) => refusalOf(error) ?? { error: messageOf(error) },
+  );
 
 async function startProgram(reach: Reach): Promise<Reached | Failure> {
   const transport = new StdioTransport(reach.config, reach.cwd);
-  const failure = (error = "The server has ended."): Failure => ({
-    error,
-    errorDetail: transport.lastWords.trim() ? `${error}\n${transport.lastWords.trim()}` : undefined,
-  });
+  const failure = (error = "The server has ended."): Failure => {
+    const lastWords = transport.lastWords.trim();
+    const reason = error.includes("exit code") && reasonIn(lastWords);
+    return {
+      error: reason ? `${error} ${reason}` : error,
+      errorDetail: lastWords ? `${error}\n${lastWords}` : undefined,
+    };
+  };
   try {
     const session = await openSession(transport, reach, reach.signal);
     return {

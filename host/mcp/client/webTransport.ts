@@ -1,3 +1,4 @@
+import { STATUS_CODES } from "node:http";
 import { type OAuthClientProvider, UnauthorizedError } from "@modelcontextprotocol/sdk/client/auth.js";
 import { SSEClientTransport, SseError } from "@modelcontextprotocol/sdk/client/sse.js";
 import {
@@ -32,6 +33,16 @@ export function webTransport(
 
 const statusOf = (error: unknown) =>
   error instanceof StreamableHTTPError || error instanceof SseError ? error.code : undefined;
+
+/** What a server answers instead of the protocol is often a whole page. */
+export function refusalOf(error: unknown): { error: string; errorDetail: string } | undefined {
+  const status = statusOf(error);
+  if (!status || !STATUS_CODES[status]) return undefined;
+  const isAstray = status === 404 || status === 405;
+  const hint = isAstray ? ' Check the path of its URL, and whether its type is "http" or "sse".' : "";
+  const short = `The server answered ${status} ${STATUS_CODES[status]}.${hint}`;
+  return { error: short, errorDetail: `${short}\n${(error as Error).message}` };
+}
 
 export const needsSignIn = (error: unknown): boolean =>
   error instanceof UnauthorizedError || statusOf(error) === 401;

@@ -6,8 +6,10 @@ import {
   secretsWrittenIn,
   soundsSecret,
 } from "../../../contract";
+import type { ServerEntry } from "./serverEntry";
 
-const REFERENCE = /\$\{([^}:]+)(?::-([^}]*))?\}/g;
+/** Other programs write `${env:KEY}`, and `${input:KEY}` for what they ask the user. */
+const REFERENCE = /\$\{(?:env:|input:)?([^}:]+)(?::-([^}]*))?\}/g;
 /** What follows `--keyspace` or `--auth-type` is a word that answers must keep. */
 const SHORTEST_KEY = 12;
 
@@ -66,4 +68,15 @@ export function fillConfig(
     maskFailure: masking([...sensitive, ...written, ...Object.values(secrets)]),
     maskAnswer: masking([...sensitive, ...written.filter(({ length }) => length >= SHORTEST_KEY)]),
   };
+}
+
+/** What keeps a server from being started at all. */
+export function faultOf(
+  { fault }: Pick<ServerEntry, "fault">,
+  { config, missing }: FilledConfig,
+): string | undefined {
+  if (fault) return fault;
+  if (!["stdio", "http", "sse"].includes(config.type ?? "")) return `Unknown transport type: ${config.type}`;
+  if (missing.length) return `No secret or environment variable is set for ${missing.join(", ")}.`;
+  if (config.type === "stdio" && !config.command) return "The entry names no command.";
 }

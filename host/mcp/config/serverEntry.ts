@@ -56,7 +56,8 @@ export function readConfig(stored: unknown): Pick<ServerEntry, "config" | "fault
     if (value === null || value === undefined || (field !== name && field in stored)) continue;
     if (field === "type" || field === "command" || field === "url" || field === "displayName") {
       if (typeof value === "string") config[field] = value;
-      else fault = `"${field}" must be a text.`;
+      else
+        fault = `"${name}" must be a text${field === "command" ? ', with what follows it in "args"' : ""}.`;
     } else if (field === "args") {
       if (Array.isArray(value) && value.every(isPlain)) config.args = value.map(String);
       else fault = '"args" must be a list of texts.';

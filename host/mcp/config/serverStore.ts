@@ -16,6 +16,8 @@ interface Stored {
   /** by owner, the hash of the entry of a .mcp.json that the user agreed to */
   approved: Record<string, string>;
   switchedOff: string[];
+  /** by owner, the hash of the entry of a .mcp.json that the user was told of */
+  told: Record<string, string>;
 }
 
 export type ServerStore = Awaited<ReturnType<typeof openServerStore>>;
@@ -28,11 +30,13 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     local: {},
     approved: {},
     switchedOff: [],
+    told: {},
     ...(await readRecordFile(path, reportDamage, {
       user: {},
       local: { "*": {} },
       approved: {},
       switchedOff: ["string"],
+      "told?": {},
     })),
   };
   const save = createSaver(path, () => JSON.stringify(stored, null, 2), { mode: 0o600 });
@@ -123,6 +127,12 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
       if (isOn && entry.scope === "project") stored.approved[ownerKey(entry)] = entry.hash;
       setSwitch(entry, isOn);
       return save();
+    },
+    isNews: (entry: ServerEntry) => stored.told[ownerKey(entry)] !== entry.hash,
+    noteTold(entries: ServerEntry[]): void {
+      for (const entry of entries) stored.told[ownerKey(entry)] = entry.hash;
+      // Who isn't noted is told again.
+      save().catch(() => {});
     },
     secrets: (place: ServerPlace) => (vault.failure ? {} : vault.mcpSecrets(ownerKey(place))),
     async setSecrets(place: ServerPlace, secrets: Record<string, string>, keysToRemove: string[] = []) {

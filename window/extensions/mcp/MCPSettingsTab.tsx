@@ -84,11 +84,10 @@ function Servers() {
           isCompact={isCompact}
           value={filter}
           onChange={setFilter}
-          options={(Object.keys(MCP_SCOPE_FILTERS) as Filter[]).map((id) => ({
-            id,
-            label: t(MCP_SCOPE_FILTERS[id]),
-            count: within(id).length,
-          }))}
+          options={(Object.keys(MCP_SCOPE_FILTERS) as Filter[])
+            .map((id) => ({ id, label: t(MCP_SCOPE_FILTERS[id]), count: within(id).length }))
+            // None can be added there.
+            .filter(({ id, count }) => id !== "default" || count > 0)}
         />
       )}
       {!isLoading && !error && within(filter).length === 0 && (

@@ -13,6 +13,7 @@ import { Muted, ToggleSwitch } from "../../kit";
 import { InlineMarkdown } from "../parts/ForeignMarkdown";
 import { Chevron, Group, Heading, Line, Mono, Output } from "../parts/parts";
 import parts from "../parts/parts.module.css";
+import { usePortions } from "../parts/usePortions";
 import styles from "./mcp.module.css";
 import { switchTools, useAreToolsOn } from "./mcpStore";
 
@@ -75,6 +76,7 @@ function ToolRow({ server, tool: { name, description } }: { server: string; tool
 function Tools({ server: { name, tools } }: { server: McpServer }) {
   const { t } = useTranslation();
   const areOn = useAreToolsOn(mcpPattern(name));
+  const drawn = usePortions(tools.length);
   const label = t("settings:mcpServerCard.enableTools", { name });
   return (
     <div className={parts.group}>
@@ -87,7 +89,7 @@ function Tools({ server: { name, tools } }: { server: McpServer }) {
           onChange={(isOn) => switchTools(mcpPattern(name), isOn)}
         />
       </Line>
-      {areOn && tools.map((tool) => <ToolRow key={tool.name} server={name} tool={tool} />)}
+      {areOn && tools.slice(0, drawn).map((tool) => <ToolRow key={tool.name} server={name} tool={tool} />)}
     </div>
   );
 }

@@ -1,10 +1,11 @@
-import { useEffect, useState } from "react";
+import { useState } from "react";
 import type { Skill } from "../../../../contract";
 import { useIsStudioMode } from "../../../core";
 import { useTranslation } from "../../../i18n";
 import { EmptyState, Note, Row, Stack, useCompactWidth } from "../../../kit";
 import { COMPACT_PAGE } from "../../parts/ResponsiveActions";
 import { ScopeFilter } from "../../parts/ScopeFilter";
+import { usePortions } from "../../parts/usePortions";
 import { scopeCategory } from "../skillPlaces";
 import { removalKey, type SuccessRibbon } from "../useSuccessRibbon";
 import { SkillRow } from "./SkillRow";
@@ -18,9 +19,6 @@ const SKILL_SCOPE_FILTERS = {
 
 type Filter = keyof typeof SKILL_SCOPE_FILTERS;
 
-/** Rows come in portions, so that hundreds of skills don't hold the window; on a hidden page only the first. */
-const PORTION = 40;
-
 interface SkillListProps {
   skills: Skill[];
   ribbon: SuccessRibbon;
@@ -32,18 +30,14 @@ export function SkillList({ skills, ribbon, isActive }: SkillListProps) {
   const isStudio = useIsStudioMode();
   const { ref, isCompact } = useCompactWidth(COMPACT_PAGE);
   const [chosen, setFilter] = useState<Filter>("all");
-  const [drawn, setDrawn] = useState(PORTION);
   const filters: Filter[] = isStudio ? ["all", "user"] : ["all", "project", "user"];
   const filter = filters.includes(chosen) ? chosen : "all";
   const within = (category: Filter) =>
     skills.filter(({ scope }) => category === "all" || scopeCategory(scope) === category);
   const shown = within(filter);
 
-  useEffect(() => {
-    if (!isActive || drawn >= shown.length) return;
-    const timer = setTimeout(() => setDrawn(drawn + PORTION));
-    return () => clearTimeout(timer);
-  }, [isActive, drawn, shown.length]);
+  // On a hidden page only the first ones.
+  const drawn = usePortions(shown.length, isActive);
 
   return (
     <Stack ref={ref}>
