@@ -8,11 +8,17 @@ import { type Hooks, openHooks } from "./openHooks";
 let folder: string;
 let hooks: Hooks;
 let globalHooks: unknown[] = [];
+const told: string[] = [];
 
 beforeAll(async () => {
   folder = await mkdtemp(join(tmpdir(), "hooks-"));
   const settings = { get: () => ({ globalHooks }) };
-  hooks = await openHooks({ dataDir: folder, settings, log: { warn: () => {} }, reportDamage: () => {} });
+  hooks = await openHooks({
+    dataDir: folder,
+    settings,
+    log: { warn: () => {} },
+    reportDamage: (what) => told.push(what),
+  });
 });
 afterAll(async () => {
   await hooks.close();
@@ -65,6 +71,9 @@ it("adds what a command printed whatever its end, and goes on after one that fai
   const [input, long, last] = await added(list, prompt);
   expect(JSON.parse(input)).toEqual({ event: "user_message_submitted", prompt });
   expect([long.length, last]).toEqual([9999, "{{.Names}} {{other}} last"]);
+  // The user waits for them without seeing them.
+  await added(list, prompt);
+  expect(told).toEqual([expect.stringContaining("too long"), expect.stringContaining("never")]);
   expect(await added([runs("sleep 600", 0), says("after")], "", AbortSignal.timeout(100))).toEqual([]);
 });
 

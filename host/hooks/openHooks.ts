@@ -42,6 +42,9 @@ export interface Hooks {
   close(): Promise<void>;
 }
 
+/** What a shell answers for a command that doesn't exist or is no program. */
+const CANT_RUN = [126, 127];
+
 interface HookNeeds {
   dataDir: string;
   settings: Pick<Settings, "get">;
@@ -68,11 +71,20 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
     if (action.type === "inject") return { output: fillPlaceholders(action.context, payload) };
     const place = { shells, cwd: project ?? homedir(), privateDir: dataDir, signal };
     const { stdout, stderr, exitCode, timedOut } = await runHookCommand(action, payload, place);
-    if (timedOut) log.warn(LogCategory.HOOKS, 'The hook "{}" took too long and was ended.', name);
     if (stderr.trim()) log.warn(LogCategory.HOOKS, 'The hook "{}" reports: {}', name, stderr);
     const truncated = stdout.length > LONGEST_HOOK_OUTPUT;
     const complaint = stderr.trim().slice(0, LONGEST_HOOK_OUTPUT) || undefined;
     return { output: stdout.slice(0, LONGEST_HOOK_OUTPUT), truncated, exitCode, timedOut, complaint };
+  }
+
+  /** The user waits for hooks without seeing them, and so hears once of each that doesn't work. */
+  const toldOf = new Set<string>();
+  function tellOf(hook: Hook, fault: string): void {
+    log.warn(LogCategory.HOOKS, 'The hook "{}" {}', hook.name, fault);
+    const key = JSON.stringify([hook.id, hook.action]);
+    const work = hook.action.type === "command" ? hook.action.command : hook.action.context;
+    if (!toldOf.has(key)) reportDamage(`The hook "${hook.name || work.slice(0, 60)}" ${fault}`);
+    toldOf.add(key);
   }
 
   return {
@@ -82,10 +94,13 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
         if (signal?.aborted) break;
         try {
           if (!matchesHook(hook, payload)) continue;
-          const text = (await act(hook, payload, project, signal)).output.trim();
+          const { output, timedOut, exitCode = 0, complaint } = await act(hook, payload, project, signal);
+          if (timedOut) tellOf(hook, "took too long and was ended.");
+          else if (CANT_RUN.includes(exitCode)) tellOf(hook, `couldn't run: ${complaint}`);
+          const text = output.trim();
           if (text) added.push(`<system-reminder>\n${text}\n</system-reminder>`);
         } catch (error) {
-          log.warn(LogCategory.HOOKS, 'The hook "{}" failed: {}', hook.name, error);
+          tellOf(hook, `failed: ${(error as Error).message}`);
         }
       }
       return added.join("\n");
