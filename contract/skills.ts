@@ -123,6 +123,8 @@ export type SkillErrorCode =
 export interface SkillRefusal {
   error: string;
   code?: SkillErrorCode;
+  /** the folders in the repository that hold skills, where the named one doesn't */
+  folders?: string[];
 }
 
 export type SkillInstallAnswer =

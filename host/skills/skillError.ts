@@ -4,6 +4,7 @@ export class SkillError extends Error {
   constructor(
     readonly code: SkillErrorCode,
     message: string,
+    readonly folders?: string[],
   ) {
     super(message);
   }
@@ -14,6 +15,6 @@ const CANNOT_WRITE = ["EACCES", "EPERM", "EROFS", "ENOSPC", "EDQUOT"];
 /** A failure of a skill request is an answer, which the window words by its code. */
 export function refusalOf(error: unknown): SkillRefusal {
   const { message, code = "" } = error as NodeJS.ErrnoException;
-  if (error instanceof SkillError) return { error: message, code: error.code };
+  if (error instanceof SkillError) return { error: message, code: error.code, folders: error.folders };
   return { error: message, code: CANNOT_WRITE.includes(code) ? "WRITE_FAILED" : "UNKNOWN" };
 }

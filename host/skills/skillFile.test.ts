@@ -29,6 +29,36 @@ it.each([
   expect(await parseSkillFile(text)).toMatchObject({ head, body: "Body" });
 });
 
+/** Heads as the skills of public collections have them: documents and design, ways of working, and browser tools. */
+it.each([
+  [
+    "pdf",
+    "description: Fills in forms, and merges or splits PDFs.\nlicense: Proprietary. LICENSE.txt has all terms",
+  ],
+  ["docx", 'description: "Works with documents (.docx files) for: (1) new ones, (2) tracked changes"'],
+  ["frontend-design", "description: Builds web pages — not generic ones. Use it for sites, posters & apps."],
+  [
+    "systematic-debugging",
+    "description: Use when a test fails, before proposing fixes\nwhen_to_use: bugs: any\nversion: 1.1.0",
+  ],
+  ["writing-plans", "description: >-\n  Use when you have a design,\n  before touching code\nlanguages: all"],
+  [
+    "agent-browser",
+    "description: Drives a browser.\nallowed-tools: Bash(npx agent-browser:*), Bash(agent-browser:*)",
+  ],
+  [
+    "web-guidelines",
+    'description: Reviews a page\nargument-hint: <file-or-pattern>\nmetadata:\n  author: me\n  version: "1.0.0"',
+  ],
+  ["convert", "description: Converts a file\nargument-hint: [file] [format]\nmodel: inherit"],
+  [
+    "weather",
+    'description: Tells the weather\nmetadata: {"tool":{"emoji":"🌤️","requires":{"bins":["curl"]}}}',
+  ],
+])("loads the skill %s", async (name, fields) => {
+  expect((await parseSkillFile(`---\nname: ${name}\n${fields}\n---\n\n# Body`)).head.name).toBe(name);
+});
+
 it.each([
   ["No head", /front matter/],
   [file("description: Use when: asked"), /can't be read: "description" holds a colon/],

@@ -66,7 +66,10 @@ export async function cloneRepository(remote: string, ref: string | undefined, f
     .sort((a, b) => a.split("/").length - b.split("/").length);
   const skillText = (inner: string) =>
     git(folder, "cat-file", "blob", `HEAD:${inner === "." ? "" : `${inner}/`}${SKILL_FILE}`);
-  const missing = () => new SkillError("MISSING_SKILL_MD", "No SKILL.md was found there.");
+  const missing = (inner = ".") => {
+    const within = skillFolders.filter((folder) => inner === "." || folder.startsWith(`${inner}/`));
+    return new SkillError("MISSING_SKILL_MD", "No SKILL.md was found there.", within);
+  };
 
   return {
     commit: (await git(folder, "rev-parse", "HEAD")).trim(),
@@ -83,7 +86,7 @@ export async function cloneRepository(remote: string, ref: string | undefined, f
     },
     /** answers where the files of that folder now lie */
     async checkOut(inner = "."): Promise<string> {
-      if (!skillFolders.includes(inner)) throw missing();
+      if (!skillFolders.includes(inner)) throw missing(inner);
       await git(folder, "--literal-pathspecs", "checkout", "HEAD", "--", inner);
       return join(folder, inner);
     },

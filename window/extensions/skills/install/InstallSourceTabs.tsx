@@ -1,11 +1,12 @@
 import { type ReactNode, useEffect, useState } from "react";
 import type { SkillInstallScope, SkillSource } from "../../../../contract";
 import { useTranslation } from "../../../i18n";
-import { Button, ErrorText, Muted, Note, Stack, TextInput } from "../../../kit";
+import { Button, ErrorText, Muted, Note, Row, Stack, TextInput } from "../../../kit";
 import { Field, Line, Mono, Tabs, Text } from "../../parts/parts";
 import parts from "../../parts/parts.module.css";
 import { useSkillInstallPaths } from "../skillPlaces";
 import { toSkillErrorText } from "../skillsStore";
+import styles from "./install.module.css";
 import { ScopePicker } from "./ScopePicker";
 import { type Installed, sourceText, useInstall } from "./useInstall";
 
@@ -26,9 +27,10 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
   const [last, setLast] = useState<Installed>();
   const { install, stateOf, question } = useInstall((installed) => {
     setLast(installed);
-    onInstalled();
+    if (installed.source === source) onInstalled();
   });
-  const { isInstalling, error } = stateOf("form");
+  const { isInstalling, error, source: refused, folders = [] } = stateOf("form");
+  const collection = refused === source && source?.kind === "github" && folders.length > 0 && source;
   const scope = resolveInstallScope(chosen);
   return (
     <>
@@ -52,14 +54,37 @@ function SourceForm({ source, hasInput, onInstalled, children }: SourceFormProps
             {t(isInstalling ? "settings:skills.install.installing" : "settings:skills.install.install")}
           </Button>
         </Line>
-        {last && !hasInput ? (
+        {last && (!hasInput || collection) ? (
           <Note tone="success">
             {t("settings:skills.install.installedTo", { path: `${folderOf(last.scope)}/${last.name}` })}
           </Note>
         ) : (
           <Muted>{t("settings:skills.install.willInstallTo", { path: folderOf(scope) })}</Muted>
         )}
-        {error && <Note>{error}</Note>}
+        {error && !collection && <Note>{error}</Note>}
+        {collection && (
+          <>
+            <Text>{t("settings:skills.install.holdsSeveral")}</Text>
+            <Row className={styles.folders}>
+              {folders.map((subPath) => (
+                <Button
+                  key={subPath}
+                  small
+                  type="button"
+                  title={subPath}
+                  busy={stateOf(subPath).isInstalling}
+                  onClick={() => install(subPath, { ...collection, subPath }, scope)}
+                >
+                  {subPath.replace(/.*\//, "")}
+                </Button>
+              ))}
+            </Row>
+            {folders.map((subPath) => {
+              const failure = stateOf(subPath).error;
+              return failure && <Note key={subPath}>{`${subPath}: ${failure}`}</Note>;
+            })}
+          </>
+        )}
       </form>
       {question}
     </>

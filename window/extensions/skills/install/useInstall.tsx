@@ -15,6 +15,14 @@ export interface Installed {
   wasForced: boolean;
 }
 
+interface InstallState {
+  isInstalling?: boolean;
+  error?: string;
+  /** what couldn't be installed, and the folders in it that hold skills */
+  source?: SkillSource;
+  folders?: string[];
+}
+
 export function sourceText(source: SkillSource): string {
   if (source.kind === "url") return source.url;
   if (source.kind === "local") return source.path;
@@ -60,9 +68,7 @@ function CollisionConfirmModal({
 
 /** Installs, and asks before another skill of that name is replaced. Several can be under way, each under its key. */
 export function useInstall(onInstalled: (installed: Installed) => void) {
-  const [states, setStates] = useState<
-    Record<string, { isInstalling?: boolean; error?: string } | undefined>
-  >({});
+  const [states, setStates] = useState<Record<string, InstallState | undefined>>({});
   const [asked, setAsked] = useState<{ collision: SkillCollision; confirm(): Promise<void> } | null>(null);
 
   async function install(
@@ -75,7 +81,10 @@ export function useInstall(onInstalled: (installed: Installed) => void) {
     const answer = await installFromSource(source, scope, force);
     setStates((all) => ({
       ...all,
-      [key]: "error" in answer ? { error: skillInstallErrorMessage(answer, source) } : undefined,
+      [key]:
+        "error" in answer
+          ? { error: skillInstallErrorMessage(answer, source), source, folders: answer.folders }
+          : undefined,
     }));
     if ("collision" in answer)
       setAsked({ collision: answer.collision, confirm: () => install(key, source, scope, true) });
