@@ -96,7 +96,7 @@ export function SettingsPanel({
         {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a page without controls is scrolled by keys too */}
         <div ref={scroller} tabIndex={0} className={`settings-scrollable-content ${styles.pages}`}>
           {offeredTabs.map(({ tab, Page }) => (
-            <div key={tab} hidden={tab !== shownTab}>
+            <div key={tab} data-settings-tab={tab} hidden={tab !== shownTab}>
               {(mountsAll || tab === shownTab) && <Page isActive={tab === shownTab} {...page} />}
             </div>
           ))}

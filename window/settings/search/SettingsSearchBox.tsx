@@ -6,6 +6,7 @@ import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
 import { matchSettings } from "./matchSettings";
 import styles from "./SettingsSearchBox.module.css";
 import type { SettingsSearchEntry } from "./searchEntries";
+import { shownSettings } from "./shownSettings";
 import { useSearchIndex } from "./useSearchIndex";
 
 interface SettingsSearchBoxProps {
@@ -35,7 +36,9 @@ export function SettingsSearchBox({
   const isShown = isFocused && query.trim() !== "";
   const matches = useMemo(() => matchSettings(query, index), [query, index]);
   // A section that its page leaves out now can't be gone to.
-  const rows = isShown ? matches.filter(({ id }) => document.getElementById(id)) : [];
+  const found = isShown ? matches.filter(({ id }) => document.getElementById(id)) : [];
+  const others = isShown ? shownSettings(query).filter(({ id }) => !found.some((one) => one.id === id)) : [];
+  const rows = [...found, ...others];
 
   useEffect(() => () => clearTimeout(hiding.current), []);
 

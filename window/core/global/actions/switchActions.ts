@@ -27,7 +27,8 @@ export type SwitchActions = Record<
   (on: boolean) => void
 > & {
   /** takes the host's answer, which tells what the system allowed */
-  setStartOnBoot(on: boolean): void;
+  /** ends when the host has done it, or couldn't */
+  setStartOnBoot(on: boolean): Promise<void>;
   setMinimizeToTray(on: boolean): void;
 };
 
