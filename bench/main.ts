@@ -6,6 +6,7 @@ import { chats } from "./chats";
 import { codeMap } from "./codeMap";
 import { companion } from "./companion";
 import { dictation } from "./dictation";
+import { edits } from "./edits";
 import { extensions } from "./extensions";
 import { print } from "./figure";
 import { hostAtRest } from "./hostAtRest";
@@ -32,6 +33,7 @@ const benchmarks = {
   hostAtRest,
   projectTree,
   agentRounds,
+  edits,
   extensions,
   browserTabs,
   chats,

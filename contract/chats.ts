@@ -1,6 +1,7 @@
 import type { ApprovedPlanRecord, ApprovedTestPlanRecord } from "./approvedPlans";
 import type { ChatMessage, PersistedWorkflowState, UserMessageVariant } from "./chatMessages";
-import type { DecisionMaps, MessageDiffState } from "./fileDiffs";
+import type { DecisionMaps } from "./fileDiffs";
+import type { FileDiffChanges } from "./mergeFileDiffs";
 import type { ModelPreset } from "./models";
 import type { PermissionMode } from "./permissionModes";
 import type { SavedTabState } from "./tabLayout";
@@ -158,12 +159,7 @@ export interface ChatRequests {
   "chat:get-branch-selections"(project: string, chatId: string): Record<string, string>;
   "chat:save-selected-paths"(project: string, chatId: string, paths: string[]): boolean;
   "chat:get-selected-paths"(project: string, chatId: string): string[];
-  /** by message id */
-  "chat:save-chat-file-diffs"(
-    project: string,
-    chatId: string,
-    diffs: Record<string, MessageDiffState>,
-  ): boolean;
+  "chat:save-chat-file-diffs"(project: string, chatId: string, changes: FileDiffChanges): boolean;
   /** unchecked: the file may have come with the project */
   "chat:get-chat-file-diffs"(project: string, chatId: string): Record<string, unknown>;
   "chat:clear-chat-file-diffs"(project: string, chatId: string): boolean;

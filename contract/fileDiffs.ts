@@ -12,6 +12,8 @@ export interface DiffPart {
   oldValue?: string;
   /** number of lines */
   count?: number;
+  /** unchanged lines that stand only in the file itself; without a count, the rest of it */
+  omitted?: boolean;
 }
 
 /**

@@ -26,8 +26,6 @@ export type PermissionInfo =
       startsPrograms?: boolean;
       /** the lines from the first to the last that differ; `line` is that of the first, counted from 1 */
       changed?: { line: number; before: string; after: string };
-      oldContent?: string;
-      newContent?: string;
       editWhat?: string;
       editWhy?: string;
     }

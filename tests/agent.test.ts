@@ -55,8 +55,7 @@ it("reads, edits and runs a failing command in one request", async () => {
   const calls = agent.events().flatMap(({ toolCall }) => (toolCall ? [toolCall] : []));
   expect(calls[1].permissionInfo).toMatchObject({
     type: "file_editing",
-    oldContent: "export const a = 1;\n",
-    newContent: "export const a = 2;\n",
+    changed: { line: 1, before: "export const a = 1;\n", after: "export const a = 2;\n" },
   });
   expect(provider.requests[3].messages.at(-1)?.results[0].text).toContain("Exit code 3\nout\nbad");
 });

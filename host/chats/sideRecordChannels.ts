@@ -3,13 +3,15 @@ import {
   type ChatModelConfig,
   type DecisionMaps,
   isRecord,
+  type MessageDiffState,
   type PersistedWorkflowState,
   type SavedDagState,
   type SavedTabState,
 } from "../../contract";
+import { mergeFileDiffs } from "../../contract/mergeFileDiffs";
 import type { RequestHandlers } from "../channels";
 import { staysInside } from "../files/disk/followLinks";
-import { type Fields, soundFields } from "../storage/shapes";
+import { type Fields, hasShape, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";
 import type { OpenChats } from "./openChats";
 
@@ -134,7 +136,13 @@ export function sideRecordChannels(chats: OpenChats) {
       selectedPaths(project, chatId).save(paths),
     "chat:get-selected-paths": async (_caller, project, chatId) =>
       (await selectedPaths(project, chatId).read()) ?? [],
-    "chat:save-chat-file-diffs": save("file-diffs"),
+    "chat:save-chat-file-diffs": (_caller, project, chatId, changes) =>
+      records.change(at(project, chatId, "file-diffs.json"), (stored) =>
+        mergeFileDiffs(
+          (hasShape(stored, FILE_DIFFS) ? stored : {}) as Record<string, MessageDiffState>,
+          changes,
+        ),
+      ),
     "chat:get-chat-file-diffs": readOr("file-diffs", {}, FILE_DIFFS),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
     "chat:save-dag-state": (_caller, project, chatId, state) => taskGraph(project, chatId).save(state),

@@ -2,6 +2,7 @@ import { closeSync, constants, openSync, writeFileSync } from "node:fs";
 import { readFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { RecordedCall, RecordedCalls } from "../../../contract";
+import { withoutChangedLines } from "../../../contract/withoutChangedLines";
 import type { Chats } from "../../chats/chats";
 import type { LoopEvent } from "../loop/events";
 
@@ -48,7 +49,8 @@ export function createCallRecords(chats: Pick<Chats, "folder">, reportFailure = 
         else if (!toolResult && (!toolDelta || printed > MOST_PRINTED)) return;
         printed += toolDelta?.delta?.payload.chunk.length ?? 0;
         try {
-          write(project, chatId, { replyId, at: Date.now(), toolCall, toolDelta, toolResult });
+          const call = toolCall && withoutChangedLines(toolCall);
+          write(project, chatId, { replyId, at: Date.now(), toolCall: call, toolDelta, toolResult });
         } catch (error) {
           reportFailure(error);
         }

@@ -66,10 +66,11 @@ export async function prepareFileChange(
     ...(context.mode() !== PermissionMode.EverythingYes &&
       (await startsPrograms()) && { startsPrograms: true }),
   };
+  const consent = { ...asked, changed: changedPart(before ?? "", after) };
   return {
-    consent: { ...asked, changed: changedPart(before ?? "", after) },
+    consent,
     resolvedPath: path,
-    change: { ...asked, oldContent: before ?? "", newContent: after, editWhat: what, editWhy: why },
+    change: { ...consent, editWhat: what, editWhy: why },
     run: async () => {
       const label = paths.label(path);
       const write = await fileChanges.beginWrite({ chatId: ownerChat(context), filePath: path });

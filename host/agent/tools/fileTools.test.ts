@@ -105,7 +105,7 @@ it("reads several files, pictures among them, and tells each failure", async () 
   });
 });
 
-it("edits a file with its line ends, rights and links, and shows both whole texts", async () => {
+it("edits a file with its line ends, rights and links, and shows what changes", async () => {
   await writeFile(join(project, "real.sh"), "a\r\nb\r\nc\r\n", { mode: 0o755 });
   await symlink("real.sh", join(project, "link.sh"));
   const edit = createEdit(fileChanges);
@@ -118,8 +118,7 @@ it("edits a file with its line ends, rights and links, and shows both whole text
   expect(call.change).toMatchObject({
     action: "edit",
     isExternal: false,
-    oldContent: "a\r\nb\r\nc\r\n",
-    newContent: "a\r\nB$&\r\nc\r\n",
+    changed: { line: 1, before: "a\r\nb\r\nc\r\n", after: "a\r\nB$&\r\nc\r\n" },
     editWhat: "w",
   });
   await call.run();

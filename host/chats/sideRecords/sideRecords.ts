@@ -57,10 +57,12 @@ export class SideRecords {
   }
 
   /** Puts the fields over those that are there. */
-  async merge(path: string, fields: Record<string, unknown>): Promise<true> {
-    await this.inOrder(path, async (path) => {
-      await store(path, { ...((await this.load(path)) as object | null), ...fields });
-    });
+  merge(path: string, fields: Record<string, unknown>): Promise<true> {
+    return this.change(path, (stored) => ({ ...(stored as object | null), ...fields }));
+  }
+
+  async change(path: string, change: (stored: unknown) => unknown): Promise<true> {
+    await this.inOrder(path, async (path) => store(path, change(await this.load(path))));
     return true;
   }
 

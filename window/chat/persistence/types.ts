@@ -5,7 +5,7 @@ import type {
   ChatMessage,
   ChatModelConfig,
   ConversationSnapshot,
-  MessageDiffState,
+  FileDiffChanges,
   ModelPreset,
   ModelProvider,
   PersistedWorkflowState,
@@ -62,11 +62,7 @@ export interface SideRecords {
   loadSelectedPathsForPath(projectPath: string, chatId: string): Promise<string[]>;
   saveSelectedPathsForPath(projectPath: string, chatId: string, paths: string[]): Promise<boolean>;
   loadFileDiffsForPath(projectPath: string, chatId: string): Promise<Record<string, unknown>>;
-  saveFileDiffsForPath(
-    projectPath: string,
-    chatId: string,
-    diffs: Record<string, MessageDiffState>,
-  ): Promise<boolean>;
+  saveFileDiffsForPath(projectPath: string, chatId: string, diffs: FileDiffChanges): Promise<boolean>;
   loadBranchSelectionsForPath(projectPath: string, chatId: string): Promise<Record<string, string>>;
   saveBranchSelectionsForPath(
     projectPath: string,

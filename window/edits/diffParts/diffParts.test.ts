@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { countDiffLineChanges } from "./countDiffLineChanges";
 import { countChanges, type DiffPart, decideAll, mergeDiffParts } from "./diffParts";
 import { diffTexts, linesOf } from "./diffTexts";
+import { completeParts, partsOfChange } from "./omittedLines";
 
 const texts = {
   plain: ["a\nb\nc\n", "a\nB\nc\nd\n"],
@@ -52,6 +53,22 @@ test("lines that only moved in or out belong to a change, and go back with it", 
   const parts = diffTexts(before, after);
   expect(mergeDiffParts(parts, { 0: true, 1: false })).toBe(before.replace("1", "2"));
   expect(countDiffLineChanges(diffTexts("a\n  b\nc\n", "a\nb\nd\n"))).toEqual({ added: 2, removed: 2 });
+});
+
+test("an edit keeps only the lines near its changes, and finds the others in its file", () => {
+  const lines = (count: number) => Array.from({ length: count }, (_, line) => `line ${line + 1}\n`).join("");
+  const [before, first, second] = [lines(100), "line 40\n", "line 80\n"];
+  const after = before.replace(first, "forty\nmore\n").replace(second, "");
+  const parts = partsOfChange({ line: 1, before, after });
+  expect(parts.map(({ value }) => value).join("").length).toBeLessThan(150);
+  expect(mergeDiffParts(completeParts(parts, {}, before) ?? [], { 1: true })).toBe(before.replace(second, ""));
+  const all = { 0: true, 1: true };
+  const beside = after.replace("line 10\n", "others\n");
+  expect(mergeDiffParts(completeParts(parts, all, beside) ?? [], {})).toBe(
+    before.replace("line 10\n", "others\n"),
+  );
+  expect(completeParts(parts, all, `moved\n${after}`)).toBeUndefined();
+  expect(completeParts(parts, {}, after)).toBeUndefined();
 });
 
 const [A, B, C, D, E] = ["A\n", "B\n", "C\n", "D\n", "E\n"].map((value) => ({ value }));

@@ -36,18 +36,19 @@ export function addDiff(state: MessageDiffState, diffId: FileDiffId, description
   return diff;
 }
 
-/** Drops the edits that other messages made to a file; they describe a text that is gone. Tells how many. */
+/** Drops the edits that other messages made to a file; they describe a text that is gone. Tells whose. */
 export function removeStaleDiffs(
   diffs: ChatDiffs,
   { messageId, filepath }: Pick<FileDiffId, "messageId" | "filepath">,
-): number {
-  let removed = 0;
+): string[] {
+  const messageIds: string[] = [];
   for (const [id, state] of diffs) {
     if (id === messageId) continue;
     const kept = state.fileDiffs.filter(({ diffId }) => diffId.filepath !== filepath);
-    removed += state.fileDiffs.length - kept.length;
+    if (kept.length === state.fileDiffs.length) continue;
+    messageIds.push(id);
     state.fileDiffs = kept;
     if (!kept.length) diffs.delete(id);
   }
-  return removed;
+  return messageIds;
 }

@@ -1,4 +1,5 @@
 import type { StoreApi } from "zustand";
+import type { FileDiffChanges } from "../../../contract";
 import { chatPersistence, chatStore } from "../../chat";
 import { removeStaleDiffs } from "./chatDiffs";
 import type { ChatDiffs, FileDiff, FileDiffId, FileStateStore, MessageDiffState } from "./types";
@@ -16,9 +17,12 @@ export interface DiffMemory {
   projectOf(chatId: string, fallback?: string | null): string | null;
   /** the chat's edits, to add to them */
   obtain(chatId: string): ChatDiffs;
-  /** Tells the views, and keeps the message from being replaced by a load. */
-  changed(chatId: string, messageId: string): void;
-  dropStale(diffId: FileDiffId): number;
+  /**
+   * Tells the views, and keeps the message from being replaced by a load. Where only some of its edits have
+   * changed, the others aren't stored again.
+   */
+  changed(chatId: string, messageId: string, diffs?: readonly FileDiff[]): void;
+  dropStale(diffId: FileDiffId): void;
   load(chatId: string, projectPath?: string | null): Promise<void>;
   /** A failed write only costs what is stored; the edits in memory stay. */
   save(chatId: string): Promise<void>;
@@ -28,9 +32,29 @@ export interface DiffMemory {
 export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore>): DiffMemory {
   const loads = new Map<string, Load>();
   const loaded = new Set<string>();
-  /** changed messages that weren't sent to the host yet */
-  const unsaved = new Map<string, Set<string>>();
+  /** what wasn't sent to the host yet: by message, its changed edits, or nothing for the whole message */
+  const unsaved = new Map<string, Map<string, Set<FileDiff> | undefined>>();
   const saves = new Map<string, Promise<unknown>>();
+
+  const toSave = (chatId: string, messageId: string, diffs?: readonly FileDiff[]) => {
+    const messages = unsaved.get(chatId) ?? new Map<string, Set<FileDiff> | undefined>();
+    unsaved.set(chatId, messages);
+    const known = messages.has(messageId) ? messages.get(messageId) : new Set<FileDiff>();
+    messages.set(messageId, known && diffs && new Set([...known, ...diffs]));
+  };
+
+  function takeUnsaved(chatId: string): FileDiffChanges | undefined {
+    const messages = unsaved.get(chatId);
+    if (!messages) return undefined;
+    unsaved.delete(chatId);
+    const states = getState()._chatToDiffMap.get(chatId);
+    const changes = [...messages].map(([messageId, diffs]) => {
+      const state = states?.get(messageId);
+      if (!state || !diffs) return [messageId, state ? { ...state, isWhole: true } : null] as const;
+      return [messageId, { ...state, fileDiffs: state.fileDiffs.filter((diff) => diffs.has(diff)) }] as const;
+    });
+    return Object.fromEntries(changes);
+  }
 
   const tellViews = () => setState(({ _version }) => ({ _version: _version + 1 }));
   const markLoading = () => setState({ _loadingChatIds: new Set(loads.keys()) });
@@ -46,15 +70,16 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
       return diffs;
     },
 
-    changed: (chatId, messageId) => {
+    changed: (chatId, messageId, diffs) => {
       loads.get(chatId)?.changed.add(messageId);
-      unsaved.set(chatId, (unsaved.get(chatId) ?? new Set()).add(messageId));
+      toSave(chatId, messageId, diffs);
       tellViews();
     },
 
     dropStale: (diffId) => {
       loads.get(diffId.chatId)?.superseding.push(diffId);
-      return removeStaleDiffs(memory.obtain(diffId.chatId), diffId);
+      for (const messageId of removeStaleDiffs(memory.obtain(diffId.chatId), diffId))
+        toSave(diffId.chatId, messageId);
     },
 
     load: (chatId, projectPath) => {
@@ -62,14 +87,23 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
       const project = memory.projectOf(chatId, projectPath || undefined);
       if (running || !project) return running?.done ?? Promise.resolve();
       memory.obtain(chatId);
-      const load: Load = { done: Promise.resolve(), changed: new Set(unsaved.get(chatId)), superseding: [] };
+      const load: Load = {
+        done: Promise.resolve(),
+        changed: new Set(unsaved.get(chatId)?.keys()),
+        superseding: [],
+      };
       loads.set(chatId, load);
       markLoading();
       const end = (stored?: Record<string, unknown>) => {
         if (loads.get(chatId) !== load) return;
         loads.delete(chatId);
         loaded.add(chatId);
-        if (stored) getState()._chatToDiffMap.set(chatId, join(stored, memory.obtain(chatId), load));
+        if (stored) {
+          const diffs = join(stored, memory.obtain(chatId), load);
+          getState()._chatToDiffMap.set(chatId, diffs);
+          for (const diffId of load.superseding)
+            for (const messageId of removeStaleDiffs(diffs, diffId)) toSave(chatId, messageId);
+        }
         markLoading();
         tellViews();
       };
@@ -84,11 +118,16 @@ export function createDiffMemory({ getState, setState }: StoreApi<FileStateStore
       if (!project) return;
       // What is stored may hold more than this window has seen.
       await (loaded.has(chatId) ? loads.get(chatId)?.done : memory.load(chatId));
-      const diffs = getState()._chatToDiffMap.get(chatId) ?? new Map();
-      unsaved.delete(chatId);
+      // What changes during one write goes with the next.
+      while (saves.has(chatId)) await saves.get(chatId);
+      const changes = takeUnsaved(chatId);
+      if (!changes) return;
       const save = chatPersistence
-        .saveFileDiffsForPath(project, chatId, Object.fromEntries(diffs))
-        .catch(() => {});
+        .saveFileDiffsForPath(project, chatId, changes)
+        .catch(() => {
+          for (const messageId of Object.keys(changes)) toSave(chatId, messageId);
+        })
+        .finally(() => saves.delete(chatId));
       saves.set(chatId, save);
       await save;
     },
@@ -110,7 +149,7 @@ const isMessageState = (value: unknown): value is MessageDiffState =>
 
 const isUnfinished = ({ status }: FileDiff) => status === "streaming" || status === "merging";
 
-function join(stored: Record<string, unknown>, held: ChatDiffs, { changed, superseding }: Load): ChatDiffs {
+function join(stored: Record<string, unknown>, held: ChatDiffs, { changed }: Load): ChatDiffs {
   const diffs: ChatDiffs = new Map();
   for (const [messageId, state] of Object.entries(stored))
     if (isMessageState(state)) diffs.set(messageId, { ...state, _actionStack: state._actionStack ?? [] });
@@ -123,6 +162,5 @@ function join(stored: Record<string, unknown>, held: ChatDiffs, { changed, super
     if (state) diffs.set(messageId, state);
     else diffs.delete(messageId);
   }
-  for (const diffId of superseding) removeStaleDiffs(diffs, diffId);
   return diffs;
 }

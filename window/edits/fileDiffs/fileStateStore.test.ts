@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
 
 import { beforeEach, expect, test, vi } from "vitest";
+import type { FileDiffChanges, MessageDiffState } from "../../../contract";
+import { mergeFileDiffs } from "../../../contract/mergeFileDiffs";
 import { createBridge } from "../../bridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { chatStore } from "../../chat";
@@ -26,8 +28,8 @@ const pair = (search: string, replace: string) =>
   `<<<<<<< SEARCH\n${search}\n=======\n${replace}\n>>>>>>> REPLACE`;
 const merge = (diffId: FileDiffId, textToMerge: string, selectedPaths: string[] = []) =>
   store().mergeFileDiff(diffId, { textToMerge }, { projectPath: "/app", selectedPaths });
-const tool = async (diffId: FileDiffId, oldContent: string, newContent: string) => {
-  await store().setToolCallDiff(diffId, { oldContent, newContent });
+const tool = async (diffId: FileDiffId, before: string, after: string) => {
+  await store().setToolCallDiff(diffId, { changed: { line: 1, before, after } });
   await vi.waitFor(() => expect(diffsOf(diffId.messageId).at(-1)?.status).toBe("done"));
 };
 const diffsOf = (messageId: string) => store().getDiffStateByMessage("chat", messageId)?.fileDiffs ?? [];
@@ -55,8 +57,8 @@ beforeEach(() => {
     disk[filePath] = content;
   });
   host.answer("chat:get-chat-file-diffs", () => stored);
-  host.answer("chat:save-chat-file-diffs", (_project: string, _chat: string, diffs: unknown) => {
-    stored = diffs;
+  host.answer("chat:save-chat-file-diffs", (_project: string, _chat: string, changes: FileDiffChanges) => {
+    stored = mergeFileDiffs(stored as Record<string, MessageDiffState>, structuredClone(changes));
     return true;
   });
   chatStore.setState({ currentPath: "/app" });
@@ -225,7 +227,8 @@ test("actions on one message follow one another", async () => {
 
 test("a late description only replaces the placeholder of an edit nobody has decided on", async () => {
   const diffId = edit("/app/a.ts", "m1", "call");
-  const input = { oldContent: "a\n", newContent: "b\n", fileEditDescription: EDIT_DESCRIPTION_PLACEHOLDER };
+  const changed = { line: 1, before: "a\n", after: "b\n" };
+  const input = { changed, fileEditDescription: EDIT_DESCRIPTION_PLACEHOLDER };
   await store().setToolCallDiff(diffId, input);
   await vi.waitFor(() => expect(diffsOf("m1")[0].status).toBe("done"));
   await store().updateToolCallDiff(diffId, { fileEditDescription: "Says b" });
@@ -234,7 +237,8 @@ test("a late description only replaces the placeholder of an edit nobody has dec
 });
 
 test("an edit that ended early stays so when its comparison comes", async () => {
-  await store().setToolCallDiff(edit("/app/a.ts", "m1", "call"), { oldContent: "a", newContent: "b" });
+  const changed = { line: 1, before: "a", after: "b" };
+  await store().setToolCallDiff(edit("/app/a.ts", "m1", "call"), { changed });
   store().updateFileDiffState(edit("/app/a.ts", "m1", "call"), "early-exit");
   await new Promise((resolve) => setTimeout(resolve, 5));
   expect(diffsOf("m1")).toEqual([expect.not.objectContaining({ diffMergeResults: expect.anything() })]);

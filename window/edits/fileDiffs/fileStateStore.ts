@@ -38,13 +38,13 @@ export const fileStateStore = create<FileStateStore>()((set, get, api) => {
     streamNewFileDiff: async (diffId, { editDescription }) => {
       const state = obtainMessageState(memory.obtain(diffId.chatId), diffId.messageId);
       const known = findBlockDiff(state, diffId.filepath);
-      if (!known) addDiff(state, diffId, editDescription);
-      else {
+      const diff = known ?? addDiff(state, diffId, editDescription);
+      if (known) {
         if (editDescription && known.fileEditDescription !== editDescription)
           known.fileEditDescription = `${known.fileEditDescription} ${editDescription}`.trim();
         known.status = "streaming";
       }
-      memory.changed(diffId.chatId, diffId.messageId);
+      memory.changed(diffId.chatId, diffId.messageId, [diff]);
       await memory.save(diffId.chatId);
     },
     mergeFileDiff: createMergeFileDiff(memory),
@@ -55,7 +55,7 @@ export const fileStateStore = create<FileStateStore>()((set, get, api) => {
       if (!diff) return;
       logger.info(LogCategory.RENDERER, "[FileDiff] update status {} -> {}", diff.status, status);
       diff.status = status;
-      memory.changed(diffId.chatId, diffId.messageId);
+      memory.changed(diffId.chatId, diffId.messageId, [diff]);
     },
 
     ...createDiffActions(memory, get),

@@ -22,7 +22,7 @@ export const createMergeFileDiff =
     const diff = known ?? addDiff(messageState(), diffId, fileEditDescription);
     diff.rawSearchReplaceText = textToMerge;
     diff.status = "merging";
-    memory.changed(chatId, messageId);
+    memory.changed(chatId, messageId, [diff]);
 
     const settle = async (filepath: string, outcome: Partial<FileDiff>) => {
       const current = findBlockDiff(messageState(), filepath);
@@ -37,7 +37,7 @@ export const createMergeFileDiff =
       const explanation = changeExplanation ?? current.diffMergeResults?.changeExplanation;
       Object.assign(current, outcome, { currState: {} });
       current.diffMergeResults = { ...outcome.diffMergeResults, changeExplanation: explanation };
-      memory.changed(chatId, messageId);
+      memory.changed(chatId, messageId, [current]);
       await memory.save(chatId);
     };
     const fail = (filepath: string, searchReplaceErrors: SearchReplaceError[], isNewFile?: boolean) =>

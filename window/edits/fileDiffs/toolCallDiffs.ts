@@ -1,5 +1,5 @@
 import { LogCategory, logger } from "../../logger";
-import { diffTexts } from "../diffParts/diffTexts";
+import { partsOfChange } from "../diffParts/omittedLines";
 import { addDiff, findToolDiff, obtainMessageState } from "./chatDiffs";
 import type { DiffMemory } from "./diffMemory";
 import {
@@ -22,18 +22,19 @@ export function createToolCallDiffs(memory: DiffMemory, get: () => FileStateStor
   return {
     setToolCallDiff: async (diffId, input) => {
       const { chatId, messageId } = diffId;
-      const { oldContent, newContent, fileEditDescription = "", isNewFile = !oldContent } = input;
-      if (!find(diffId))
+      const { changed, fileEditDescription = "", isNewFile = !changed.before } = input;
+      const recorded =
+        find(diffId) ??
         addDiff(obtainMessageState(memory.obtain(chatId), messageId), diffId, fileEditDescription);
       memory.dropStale(diffId);
-      memory.changed(chatId, messageId);
+      memory.changed(chatId, messageId, [recorded]);
 
       // The stream's next events don't wait for the comparison.
       setTimeout(() => {
         const diff = find(diffId);
         if (!diff) return;
         try {
-          const diffPartsList = diffTexts(oldContent, newContent);
+          const diffPartsList = partsOfChange(changed);
           if (diff.status === "early-exit" || diff.status === "error") return;
           const changeExplanation = input.changeExplanation ?? diff.diffMergeResults?.changeExplanation;
           Object.assign(diff, {
@@ -43,12 +44,12 @@ export function createToolCallDiffs(memory: DiffMemory, get: () => FileStateStor
             status: "done",
             currState: {},
           } satisfies Partial<FileDiff>);
-          memory.changed(chatId, messageId);
+          memory.changed(chatId, messageId, [diff]);
           void memory.save(chatId);
         } catch (error) {
           log("error", "diffLines computation failed for {}: {}", diffId.filepath, String(error));
           diff.status = "error";
-          memory.changed(chatId, messageId);
+          memory.changed(chatId, messageId, [diff]);
         }
       });
     },
@@ -68,7 +69,7 @@ export function createToolCallDiffs(memory: DiffMemory, get: () => FileStateStor
       if (reason) return log("info", "updateToolCallDiff: skipping lazy update ({})", reason);
       if (fileEditDescription) diff.fileEditDescription = fileEditDescription;
       if (changeExplanation) diff.diffMergeResults = { ...diff.diffMergeResults, changeExplanation };
-      memory.changed(chatId, messageId);
+      memory.changed(chatId, messageId, [diff]);
       await memory.save(chatId);
     },
   };

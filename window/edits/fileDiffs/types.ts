@@ -7,6 +7,7 @@ import type {
   MessageAction,
   MessageDiffState,
 } from "../../../contract";
+import type { ChangedLines } from "../diffParts/omittedLines";
 
 export type {
   ActionStackEntry,
@@ -41,8 +42,7 @@ export interface MergeContext {
 }
 
 export interface ToolCallDiffInput {
-  oldContent: string;
-  newContent: string;
+  changed: ChangedLines;
   fileEditDescription?: string;
   changeExplanation?: string;
   isNewFile?: boolean;

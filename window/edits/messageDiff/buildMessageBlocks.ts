@@ -3,6 +3,7 @@ import { decideAll, mergeDiffParts } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type { FileDiff, FileDiffStatus } from "../fileDiffs/types";
+import { findPartsIn } from "../saving/rebuildFile";
 import { SearchReplaceEngine } from "../searchReplace/SearchReplaceEngine";
 import type { SearchReplaceError } from "../searchReplace/types";
 
@@ -41,7 +42,7 @@ async function buildBlock(diff: FileDiff, projectPath: string | null, isHistoric
   const { diffId, status, rawSearchReplaceText, diffMergeResults, isNewFile } = diff;
   const path = editedFilePath(projectPath, diffId);
   const onDisk = (await readFileContent(path).catch(() => "")) ?? "";
-  const parts = diffMergeResults?.diffPartsList;
+  const parts = findPartsIn(diff, onDisk) ?? diffMergeResults?.diffPartsList;
   const block = {
     filename: diffId.filepath,
     state: SHOWN_STATES.includes(status) ? (status as ReviewFileBlock["state"]) : "error",

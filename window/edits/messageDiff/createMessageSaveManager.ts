@@ -1,7 +1,7 @@
+import { mergeDiffParts } from "../diffParts/diffParts";
 import type { ReviewFileBlock, SaveManager } from "../editView/types";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import type { ChunkAction, FileAction, FileDiffId } from "../fileDiffs/types";
-import { DiffSaveManager } from "../saving/DiffSaveManager";
 import { BulkActionType, FileActionType, LineActionType, type SaveAction } from "../saving/saveActions";
 
 type MessageEdits = Pick<FileDiffId, "chatId" | "messageId"> & { toolCallId?: string | null };
@@ -40,12 +40,12 @@ export function createMessageSaveManager({ chatId, messageId, toolCallId }: Mess
         : store().applyFileAction({ filename, type: FILE_ACTIONS[action.type] }, editOf(filename));
     },
     undoLastAction: () => store().undoLastAction(chatId, messageId),
-    computeExpectedFileSaveContents: ({ filename }: ReviewFileBlock) => {
+    computeExpectedFileSaveContents: ({ filename, diffPartsList }: ReviewFileBlock) => {
       const state = store().getDiffStateByMessage(chatId, messageId);
       const diff = state?.fileDiffs.find(
         ({ diffId }) => diffId.filepath === filename && (!toolCallId || diffId.toolCallId === toolCallId),
       );
-      return diff ? DiffSaveManager.computeExpectedFileSaveContents(diff) : null;
+      return diff && diffPartsList?.length ? mergeDiffParts(diffPartsList, diff.currState ?? {}) : null;
     },
   };
 }

@@ -1,8 +1,9 @@
 import { useMemo } from "react";
 import { useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
+import { diffTexts } from "../diffParts/diffTexts";
 import type { FileDiff } from "../fileDiffs/types";
-import { sidesOf } from "./historicalTexts";
+import { excerptOf } from "./historicalTexts";
 import { InlineDiffEditor } from "./InlineDiffEditor";
 import { toDisplayText } from "./toDisplayText";
 import { useReappliedEdit } from "./useReappliedEdit";
@@ -28,11 +29,13 @@ export default function HistoricalDiffView(props: HistoricalDiffViewProps) {
   const parts = diffMergeResults?.diffPartsList;
   const decisions = diff.currState ?? {};
   const isChosen = isPermissionFinalized && Object.keys(decisions).length > 0;
-  const stored = useMemo(
-    () => sidesOf(parts ?? [], isChosen ? decisions : undefined),
-    [parts, isChosen, decisions],
+  const excerpt = useMemo(
+    () =>
+      isHistorical && reapplied
+        ? excerptOf(diffTexts(reapplied.original, reapplied.modified))
+        : excerptOf(parts ?? [], isChosen ? decisions : undefined),
+    [isHistorical, reapplied, parts, isChosen, decisions],
   );
-  const { original, modified } = (isHistorical && reapplied) || stored;
 
   const explain = () => {
     if (isRecomputing) return t("chat:diff.recomputing");
@@ -42,7 +45,9 @@ export default function HistoricalDiffView(props: HistoricalDiffViewProps) {
 
   return (
     <InlineDiffEditor
-      block={{ filename: filepath, originalContent: original, result: modified }}
+      filename={filepath}
+      excerpt={excerpt}
+      isNewFile={diff.isNewFile ?? !excerpt.original.trim()}
       isExpanded={isExpanded}
       saveFileStates={decisions}
       explanation={explain()}

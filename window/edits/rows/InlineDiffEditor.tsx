@@ -6,11 +6,14 @@ import type { AcceptedMap } from "../diffParts/diffParts";
 import { linesOf } from "../diffParts/diffTexts";
 import { type ChangeExplanationEntry, parseChangeExplanations } from "./changeExplanations";
 import type { DiffChangeGroup } from "./changeGroups";
+import type { DiffExcerpt } from "./historicalTexts";
 import styles from "./InlineDiffEditor.module.css";
 import { useInlineDiff } from "./useInlineDiff";
 
 export interface InlineDiffEditorProps {
-  block: { filename: string; originalContent: string; result: string };
+  filename: string;
+  excerpt: DiffExcerpt;
+  isNewFile: boolean;
   isExpanded: boolean;
   saveFileStates: AcceptedMap;
   explanation: string;
@@ -19,27 +22,19 @@ export interface InlineDiffEditorProps {
 
 /** A file's changes within the chat, with what was done and why beside them. */
 export const InlineDiffEditor = memo(
-  ({ block, isExpanded, saveFileStates, explanation, fileExtension = "txt" }: InlineDiffEditorProps) => {
+  (props: InlineDiffEditorProps) => {
+    const { filename, excerpt, isExpanded, explanation, fileExtension = "txt" } = props;
     const { t } = useTranslation();
     const element = useRef<HTMLDivElement>(null);
     const [isWrapping, setWrapping] = useState(true);
-    const { originalContent, result } = block;
-    const { isLoading, groups } = useInlineDiff(element, {
-      originalContent,
-      result,
-      fileExtension,
-      isWrapping,
-    });
+    const { isLoading, groups } = useInlineDiff(element, { excerpt, fileExtension, isWrapping });
     const entries = useMemo(() => parseChangeExplanations(explanation), [explanation]);
-    useEffect(
-      () => logExplanation(block.filename, explanation, entries),
-      [block.filename, explanation, entries],
-    );
+    useEffect(() => logExplanation(filename, explanation, entries), [filename, explanation, entries]);
 
     return (
       <div className={styles.frame} data-expanded={isExpanded}>
         <div className={styles.header}>
-          <span>{useTitle(block, groups, saveFileStates)}</span>
+          <span>{useTitle(props, groups)}</span>
           <IconButton
             icon={WrapIcon}
             iconSize={14}
@@ -75,18 +70,17 @@ export const InlineDiffEditor = memo(
     before.isExpanded === after.isExpanded &&
     before.explanation === after.explanation &&
     before.fileExtension === after.fileExtension &&
-    isSameValue(before.block, after.block) &&
+    isSameValue(before.excerpt, after.excerpt) &&
     isSameValue(before.saveFileStates, after.saveFileStates),
 );
 
 function useTitle(
-  { originalContent, result }: InlineDiffEditorProps["block"],
+  { excerpt, isNewFile, saveFileStates: decisions }: InlineDiffEditorProps,
   groups: readonly DiffChangeGroup[],
-  decisions: AcceptedMap,
 ): string {
   const { t } = useTranslation();
-  if (!originalContent.trim() && result.trim())
-    return t("common:monacoDiffEditor.newFile", { count: linesOf(result).length });
+  if (isNewFile && excerpt.modified.trim())
+    return t("common:monacoDiffEditor.newFile", { count: linesOf(excerpt.modified).length });
   const total = groups.length;
   if (!total) return t("common:diff.noChanges");
   const accepted = groups.filter(({ indices }) => indices.every((index) => decisions[index])).length;

@@ -1,9 +1,20 @@
 import { type AcceptedMap, type DiffPart, diffSteps } from "../diffParts/diffParts";
+import { linesOf } from "../diffParts/diffTexts";
+import { omitUnchanged } from "../diffParts/omittedLines";
 
 export interface DiffSides {
   original: string;
   modified: string;
 }
+
+/** The texts hold only the lines around the changes. */
+export interface DiffExcerpt extends DiffSides {
+  /** the file's own number of each line; nothing for the mark that lines are left out */
+  originalNumbers: (number | undefined)[];
+  modifiedNumbers: (number | undefined)[];
+}
+
+const LEFT_OUT = "⋯\n";
 
 /** Parts of older chats may name their text otherwise. */
 function textOf(part: DiffPart | undefined): string {
@@ -13,17 +24,43 @@ function textOf(part: DiffPart | undefined): string {
 }
 
 /** The two texts that the parts compare. With decisions, the new one has only what was accepted. */
-export function sidesOf(parts: readonly DiffPart[], decisions?: AcceptedMap): DiffSides {
-  const sides = { original: "", modified: "" };
-  for (const step of diffSteps(parts)) {
-    if (step.kind === "unchanged") {
-      sides.original += step.part.oldValue ?? textOf(step.part);
-      sides.modified += textOf(step.part);
-      continue;
+export function excerptOf(parts: readonly DiffPart[], decisions?: AcceptedMap): DiffExcerpt {
+  const sides = { original: new Side(), modified: new Side() };
+  const steps = diffSteps(omitUnchanged(parts));
+  for (const [place, step] of steps.entries()) {
+    if (step.kind === "change") {
+      const isKept = !decisions || Boolean(decisions[step.index]);
+      sides.original.add(textOf(step.removed));
+      sides.modified.add(textOf(isKept ? step.added : step.removed));
+    } else if (step.part.omitted) {
+      const isBetween = place > 0 && place < steps.length - 1;
+      for (const side of Object.values(sides)) side.skip(step.part.count, isBetween);
+    } else {
+      sides.original.add(step.part.oldValue ?? textOf(step.part));
+      sides.modified.add(textOf(step.part));
     }
-    const isKept = !decisions || Boolean(decisions[step.index]);
-    sides.original += textOf(step.removed);
-    sides.modified += textOf(isKept ? step.added : step.removed);
   }
-  return sides;
+  return {
+    original: sides.original.text,
+    modified: sides.modified.text,
+    originalNumbers: sides.original.numbers,
+    modifiedNumbers: sides.modified.numbers,
+  };
+}
+
+class Side {
+  text = "";
+  readonly numbers: (number | undefined)[] = [];
+  private next = 1;
+
+  add(text: string): void {
+    this.text += text;
+    for (const _line of linesOf(text)) this.numbers.push(this.next++);
+  }
+  skip(count = 0, isMarked: boolean): void {
+    this.next += count;
+    if (!isMarked) return;
+    this.text += LEFT_OUT;
+    this.numbers.push(undefined);
+  }
 }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { parseChangeExplanations } from "./changeExplanations";
 import { groupChanges } from "./changeGroups";
 import { expansionOf } from "./expandedFiles";
-import { sidesOf } from "./historicalTexts";
+import { excerptOf } from "./historicalTexts";
 
 test.each([
   [
@@ -39,8 +39,8 @@ test("an answered edit shows only what was accepted as new", () => {
     { value: "  c\n", oldValue: "c\n" },
     { value: "d\n", added: true },
   ];
-  expect(sidesOf(parts)).toEqual({ original: "a\nc\n", modified: "b\n  c\nd\n" });
-  expect(sidesOf(parts, { 1: true })).toEqual({ original: "a\nc\n", modified: "a\n  c\nd\n" });
+  expect(excerptOf(parts)).toMatchObject({ original: "a\nc\n", modified: "b\n  c\nd\n" });
+  expect(excerptOf(parts, { 1: true })).toMatchObject({ original: "a\nc\n", modified: "a\n  c\nd\n" });
 });
 
 test("a row without an entry of its own takes that of its file", () => {

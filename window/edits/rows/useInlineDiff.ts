@@ -2,6 +2,7 @@ import type { editor } from "monaco-editor";
 import { type RefObject, useEffect, useRef, useState } from "react";
 import { CODE_EDITOR_THEME, loadCodeEditor } from "../../kit";
 import { type DiffChangeGroup, groupChanges, type LineRange } from "./changeGroups";
+import type { DiffExcerpt } from "./historicalTexts";
 
 const LANGUAGES: Record<string, string> = {
   js: "javascript",
@@ -21,8 +22,7 @@ const LANGUAGES: Record<string, string> = {
 const FIRST_GROUPING_MS = 100;
 
 interface InlineDiff {
-  originalContent: string;
-  result: string;
+  excerpt: DiffExcerpt;
   fileExtension: string;
   isWrapping: boolean;
 }
@@ -30,7 +30,7 @@ interface InlineDiff {
 /** Draws a read-only diff into the element and tells the groups of its changes. */
 export function useInlineDiff(
   element: RefObject<HTMLElement | null>,
-  { originalContent, result, fileExtension, isWrapping }: InlineDiff,
+  { excerpt, fileExtension, isWrapping }: InlineDiff,
 ): { isLoading: boolean; groups: DiffChangeGroup[] } {
   const view = useRef<editor.IStandaloneDiffEditor>(undefined);
   const [groups, setGroups] = useState<DiffChangeGroup[]>([]);
@@ -44,8 +44,8 @@ export function useInlineDiff(
     void loadCodeEditor().then((monaco) => {
       if (isGone || !element.current) return;
       const language = LANGUAGES[fileExtension] ?? "plaintext";
-      const original = monaco.editor.createModel(originalContent, language);
-      const modified = monaco.editor.createModel(result, language);
+      const original = monaco.editor.createModel(excerpt.original, language);
+      const modified = monaco.editor.createModel(excerpt.modified, language);
       const diff = monaco.editor.createDiffEditor(element.current, {
         ...OPTIONS,
         theme: CODE_EDITOR_THEME,
@@ -53,10 +53,14 @@ export function useInlineDiff(
         wordWrap: firstWordWrap.current,
         diffWordWrap: firstWordWrap.current,
       });
+      const numberLines = (view: editor.ICodeEditor, numbers: DiffExcerpt["originalNumbers"]) =>
+        view.updateOptions({ lineNumbers: (line) => String(numbers[line - 1] ?? "") });
+      numberLines(diff.getOriginalEditor(), excerpt.originalNumbers);
+      numberLines(diff.getModifiedEditor(), excerpt.modifiedNumbers);
       diff.setModel({ original, modified });
       view.current = diff;
       setLoading(false);
-      const group = () => setGroups(groupChanges(originalContent, result, shownRanges(diff)));
+      const group = () => setGroups(groupChanges(excerpt.original, excerpt.modified, shownRanges(diff)));
       const timer = setTimeout(group, FIRST_GROUPING_MS);
       const updates = diff.onDidUpdateDiff(group);
       end = () => {
@@ -73,7 +77,7 @@ export function useInlineDiff(
       isGone = true;
       end?.();
     };
-  }, [element, originalContent, result, fileExtension]);
+  }, [element, excerpt, fileExtension]);
 
   useEffect(() => {
     firstWordWrap.current = wordWrap;

@@ -2,7 +2,6 @@ import { isLegacyToolCallId } from "../../chat";
 import { fileSystemService, readFileContent } from "../../files";
 import { LogCategory, logger } from "../../logger";
 import { showSaveFailedToast } from "../../notices";
-import { mergeDiffParts } from "../diffParts/diffParts";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
 import type {
   ActionStackEntry,
@@ -104,13 +103,8 @@ async function undoLastAction(
   return { actionStack: failed.length ? _actionStack : _actionStack.slice(0, -1), currentStates };
 }
 
-/** The text that the file should hold under the present decisions; null for an edit that wasn't merged. */
-const computeExpectedFileSaveContents = ({ diffMergeResults, currState }: FileDiff): string | null =>
-  diffMergeResults?.diffPartsList ? mergeDiffParts(diffMergeResults.diffPartsList, currState ?? {}) : null;
-
 /** Turns decisions on a reply's edits into the text of its files, and back. */
 export const DiffSaveManager = {
   applySaveAction,
   undoLastAction,
-  computeExpectedFileSaveContents,
 };

@@ -1,6 +1,7 @@
 import { withOthersChanges } from "../../../contract/withOthersChanges";
 import { isLegacyToolCallId } from "../../chat";
-import { type AcceptedMap, decideAll, mergeDiffParts } from "../diffParts/diffParts";
+import { type AcceptedMap, type DiffPart, decideAll, mergeDiffParts } from "../diffParts/diffParts";
+import { completeParts } from "../diffParts/omittedLines";
 import type { FileDiff } from "../fileDiffs/types";
 
 export interface DecidedEdit {
@@ -8,20 +9,32 @@ export interface DecidedEdit {
   decisions: AcceptedMap;
 }
 
+const partsOf = (diff: FileDiff): readonly DiffPart[] => diff.diffMergeResults?.diffPartsList ?? [];
+
 /** What the file holds with these decisions; null when the edit made it and nothing of that is kept. */
-function textOf({ diff, decisions }: DecidedEdit): string | null {
-  const parts = diff.diffMergeResults?.diffPartsList ?? [];
+function textOf({ diff, decisions }: DecidedEdit, parts = partsOf(diff)): string | null {
   const text = mergeDiffParts(parts, decisions);
   const isKept = Object.values(decisions).includes(true);
   return diff.isNewFile && !isKept && !text.trim() ? null : text;
 }
 
-/** Every text that this edit itself can have left in the file. */
-function canHaveLeft(diff: FileDiff, text: string | null): boolean {
-  const all = decideAll(diff.diffMergeResults?.diffPartsList ?? [], true);
-  return [{}, diff.currState ?? {}, all].some(
-    (decisions) => (textOf({ diff, decisions }) ?? "") === (text ?? ""),
-  );
+/** The edit's parts with all lines of the file, when it is a text that the edit itself can have left. */
+export function findPartsIn(diff: FileDiff, text: string | null): readonly DiffPart[] | undefined {
+  const parts = partsOf(diff);
+  const possible = [diff.currState ?? {}, decideAll(parts, true), {}];
+  if (parts.some(({ omitted }) => omitted))
+    return firstOf(possible, (decisions) => completeParts(parts, decisions, text ?? ""));
+  return possible.some((decisions) => (textOf({ diff, decisions }) ?? "") === (text ?? ""))
+    ? parts
+    : undefined;
+}
+
+function firstOf<Value, Result>(values: readonly Value[], find: (value: Value) => Result | undefined) {
+  for (const value of values) {
+    const found = find(value);
+    if (found !== undefined) return found;
+  }
+  return undefined;
 }
 
 /** An edit that a reply proposed as text, in a file of which somebody has changed other lines since. */
@@ -48,8 +61,9 @@ export function rebuildFile(
   let text = onDisk;
   let isFound = false;
   for (const edit of edits) {
-    if (canHaveLeft(edit.diff, text)) {
-      text = textOf(edit);
+    const parts = findPartsIn(edit.diff, text);
+    if (parts) {
+      text = textOf(edit, parts);
       isFound = true;
     } else if (isFound) return undefined;
   }

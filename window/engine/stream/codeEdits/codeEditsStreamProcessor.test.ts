@@ -146,8 +146,7 @@ describe("tool calls", () => {
         type: "file_editing",
         action: "edit",
         filepath: "a.ts",
-        oldContent: "a\n",
-        newContent: "b\n",
+        changed: { line: 1, before: "a\n", after: "b\n" },
         editWhat: "Rename",
       },
     });

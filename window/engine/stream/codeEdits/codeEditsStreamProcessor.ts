@@ -1,4 +1,5 @@
 import type { ResponseContentItem, StopReason } from "../../../../contract";
+import { withoutChangedLines } from "../../../../contract/withoutChangedLines";
 import {
   chatPersistence,
   chatStore,
@@ -91,7 +92,7 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     else if (type === "result") {
       this.tools.finish(id, payload);
       this.text.markTurnStart();
-    } else this.tools.put(type, id, payload);
+    } else this.tools.put(type, id, withoutChangedLines(payload));
     if (type === "call") {
       const file = recordToolFileDiff(this.context, id, payload);
       if (file) this.blocks.add(file);

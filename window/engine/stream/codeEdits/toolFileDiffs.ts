@@ -23,7 +23,7 @@ export function recordToolFileDiff(
   payload: ToolPayload,
 ): NewBlock | undefined {
   const { permissionInfo: change } = payload;
-  if (change?.type !== "file_editing" || change.newContent === undefined) return undefined;
+  if (change?.type !== "file_editing" || !change.changed) return undefined;
   const filepath = changedFile(payload);
   if (!filepath) {
     logger.warn(
@@ -34,22 +34,21 @@ export function recordToolFileDiff(
     return undefined;
   }
   const key = { chatId, messageId, filepath, toolCallId };
-  const { oldContent = "", newContent, editWhat, editWhy } = change;
+  const { changed, editWhat, editWhy } = change;
   const { setToolCallDiff, updateToolCallDiff } = fileStateStore.getState();
   const what = editWhat?.trim();
   setToolCallDiff(key, {
-    oldContent,
-    newContent,
+    changed,
     fileEditDescription: what || EDIT_DESCRIPTION_PLACEHOLDER,
     changeExplanation: editWhy,
-    isNewFile: oldContent === "",
+    isNewFile: change.action === "create",
   });
   if (!what)
     void describeEdit({
       toolName: payload.name === "Write" ? "Write" : "Edit",
       filepath,
-      oldContent,
-      newContent,
+      oldContent: changed.before,
+      newContent: changed.after,
       action: change.action ?? "edit",
       projectPath: chatStore.getState().getSessionProject(chatId) ?? "",
       sessionId: chatId,
@@ -58,7 +57,7 @@ export function recordToolFileDiff(
     );
   return {
     type: "file",
-    content: newContent,
+    content: changed.after,
     data: { filepath, description: editWhat, changeExplanation: editWhy, toolCallId },
   };
 }

@@ -1,0 +1,71 @@
+import { type AcceptedMap, type DiffPart, diffSteps } from "./diffParts";
+import { diffTexts, linesOf } from "./diffTexts";
+
+/** The lines of a file from the first to the last that an edit changes, with a few around them. */
+export interface ChangedLines {
+  /** the first one, counted from 1 */
+  line: number;
+  before: string;
+  after: string;
+}
+
+const CONTEXT_LINES = 3;
+
+const REST: DiffPart = { value: "", omitted: true };
+const omitted = (count: number): DiffPart[] => (count > 0 ? [{ value: "", count, omitted: true }] : []);
+
+/** Of unchanged lines, only those beside a change are kept. */
+export function omitUnchanged(parts: readonly DiffPart[]): DiffPart[] {
+  return parts.flatMap((part, place): DiffPart[] => {
+    if (part.added || part.removed || part.omitted || part.oldValue !== undefined) return [part];
+    const lines = linesOf(part.value);
+    const first = place === 0 ? 0 : CONTEXT_LINES;
+    const last = Math.max(first, lines.length - (place === parts.length - 1 ? 0 : CONTEXT_LINES));
+    if (last - first < 2) return [part];
+    const keep = (from: number, to?: number): DiffPart[] => {
+      const kept = lines.slice(from, to);
+      return kept.length ? [{ value: kept.join(""), count: kept.length }] : [];
+    };
+    return [...keep(0, first), ...omitted(last - first), ...keep(last)];
+  });
+}
+
+/** The edit of a whole file, without the lines that are far from its changes. */
+export const partsOfChange = ({ line, before, after }: ChangedLines): DiffPart[] => [
+  ...omitted(line - 1),
+  ...omitUnchanged(diffTexts(before, after)),
+  ...(before ? [REST] : []),
+];
+
+/**
+ * The parts with every line of the file, when it is as these decisions leave it. Nothing else may stand where
+ * the edit has its own lines; what others changed far from them, without moving them, is taken as it is.
+ */
+export function completeParts(
+  parts: readonly DiffPart[],
+  decisions: AcceptedMap,
+  fileText: string,
+): DiffPart[] | undefined {
+  const lines = linesOf(fileText);
+  let place = 0;
+  const take = (count: number): string => {
+    place += count;
+    return lines.slice(place - count, place).join("");
+  };
+  const complete: DiffPart[] = [];
+  for (const step of diffSteps(parts)) {
+    if (step.kind === "change") {
+      const { index, removed, added } = step;
+      const { value = "" } = (decisions[index] ? added : removed) ?? {};
+      if (take(linesOf(value).length) !== value) return undefined;
+      complete.push(...[removed, added].filter((part) => part !== undefined));
+    } else if (step.part.omitted) {
+      const { count = Math.max(0, lines.length - place) } = step.part;
+      complete.push({ value: take(count), count });
+    } else {
+      if (take(linesOf(step.part.value).length) !== step.part.value) return undefined;
+      complete.push(step.part);
+    }
+  }
+  return place === lines.length ? complete : undefined;
+}
