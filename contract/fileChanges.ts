@@ -1,11 +1,15 @@
 /** Snapshots of the files a chat changed, so that every change can be reviewed and taken back. */
 
+import type { AcceptedMap } from "./fileDiffs";
+
 export interface ReviewSnapshotEntry {
   filePath: string;
   baselineContent: string;
   baselineExisted: boolean;
-  /** null when the file is gone */
+  /** as the review first saw it; null when the file was gone */
   currentContent: string | null;
+  /** on the changes between both texts; they are in the file already */
+  decisions?: AcceptedMap;
   added: number;
   removed: number;
   completed: boolean;
@@ -33,6 +37,26 @@ export interface DeletedSnapshotRow {
   baselineExisted: boolean;
   createdAt: number;
   snapshotId: string;
+}
+
+/** What the user's decisions leave of a file. */
+export interface ReviewedText {
+  filePath: string;
+  content: string;
+  decisions?: AcceptedMap;
+  /** those that the window knew of before; where another window has made others, nothing is written */
+  knownDecisions?: AcceptedMap;
+}
+
+/** Takes one file back to before an action of the review. */
+export interface ReviewUndo {
+  filePath: string;
+  /** null when there was no file; nothing for the very bytes that a revert replaced */
+  previousOnDiskContent?: string | null;
+  previousMapping: AcceptedMap;
+  knownDecisions: AcceptedMap;
+  /** of the revert that is undone */
+  snapshotId?: string;
 }
 
 export interface RevertResult {
@@ -63,10 +87,10 @@ export interface FileChangeRequests {
   /** answers the paths of the dropped rows */
   "fcs:clearCompleted"(request: ChatFiles): string[];
   "fcs:setCompleted"(request: ChatFile & { completed: boolean }): void;
-  "fcs:writeReviewMerged"(request: ChatFile & { content: string }): ReviewWriteResult;
-  "fcs:writeReviewMergedBatch"(
-    request: ChatFiles & { files: { filePath: string; content: string }[] },
-  ): ReviewWriteResult[];
+  "fcs:writeReviewMerged"(request: ChatFiles & ReviewedText): ReviewWriteResult;
+  "fcs:writeReviewMergedBatch"(request: ChatFiles & { files: ReviewedText[] }): ReviewWriteResult[];
+  /** answers which files were taken back; one that can't be doesn't keep the others */
+  "fcs:undoReview"(request: ChatFiles & { items: ReviewUndo[] }): { filePath: string; restored: boolean }[];
   "fcs:restoreSnapshot"(request: ChatFile & DeletedSnapshotRow & { previousOnDiskContent: string | null }): {
     restored: boolean;
   };

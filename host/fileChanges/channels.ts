@@ -5,7 +5,7 @@ import type { FileChanges } from "./fileChanges";
 import { listChanges, sumChanges } from "./listChanges";
 import { restoreSnapshot } from "./restoreSnapshot";
 import { revertAll, revertFile } from "./revertFile";
-import { clearCompleted, setCompleted, writeAllReviewed, writeReviewed } from "./writeReviewed";
+import { clearCompleted, setCompleted, undoReview, writeAllReviewed, writeReviewed } from "./writeReviewed";
 
 type Channel =
   | "fcs:list"
@@ -19,6 +19,7 @@ type Channel =
   | "fcs:writeReviewMerged"
   | "fcs:writeReviewMergedBatch"
   | "fcs:restoreSnapshot"
+  | "fcs:undoReview"
   | "fcs:start-watch"
   | "fcs:stop-watch";
 
@@ -58,10 +59,11 @@ export function fileChangesChannels({
       "fcs:clearCompleted": (_caller, { chatId }) => review(chatId, clearCompleted),
       "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
         review(chatId, (chat) => setCompleted(chat, filePath, completed)),
-      "fcs:writeReviewMerged": (_caller, { chatId, filePath, content }) =>
-        review(chatId, (chat) => writeReviewed(chat, filePath, content)),
+      "fcs:writeReviewMerged": (_caller, { chatId, ...reviewed }) =>
+        review(chatId, (chat) => writeReviewed(chat, reviewed)),
       "fcs:writeReviewMergedBatch": (_caller, { chatId, files }) =>
         review(chatId, (chat) => writeAllReviewed(chat, files)),
+      "fcs:undoReview": (_caller, { chatId, items }) => review(chatId, (chat) => undoReview(chat, items)),
       "fcs:restoreSnapshot": (_caller, request) =>
         review(request.chatId, (chat) => restoreSnapshot(chat, request)),
       "fcs:start-watch": ({ pageId }, { chatId }) => {

@@ -51,8 +51,8 @@ export async function finishChatWrite(chat: ReviewedChat, { row, replaced }: Beg
   chat.beingWritten.delete(row);
   if (replaced) await chat.snapshots.forget(replaced);
   await noteOwnWrite(chat, row);
-  await chat.snapshots.save();
   chat.fileCaptured(row.filePath, "currentChatWrite");
+  await chat.snapshots.save();
   chat.changed();
 }
 

@@ -2,6 +2,7 @@ import { chmod, mkdir, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/pr
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
+import type { AcceptedMap } from "../../contract";
 import { withOthersChanges } from "../../contract/withOthersChanges";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
@@ -180,6 +181,32 @@ it("writes what the user decided, but no text that would damage the file", async
   await write("made.txt", "x\n");
   expect(await readFile(at("made.txt"), "utf8")).toBe("x\n");
   await expect(write("other.txt", "x")).rejects.toThrow("isn't among the files");
+});
+
+it("keeps what was decided for every window, and refuses what another hasn't seen", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n");
+  await chatWrites("a.txt", "one\n2\nthree\n");
+  await list();
+  const write = (content: string, decisions: AcceptedMap, knownDecisions: AcceptedMap) =>
+    fcs["fcs:writeReviewMerged"](CALLER, {
+      chatId,
+      filePath: at("a.txt"),
+      content,
+      decisions,
+      knownDecisions,
+    });
+  await write("1\n2\nthree\n", { 0: false }, {});
+  await expect(write("one\n2\nthree\n", { 1: true }, {})).rejects.toThrow("Another window");
+  start();
+  const [entry] = await list();
+  expect(entry).toMatchObject({ currentContent: "one\n2\nthree\n", decisions: { 0: false } });
+  const undo = { filePath: at("a.txt"), previousOnDiskContent: "one\n2\nthree\n", previousMapping: {} };
+  const items = [{ ...undo, knownDecisions: { 0: false } }];
+  expect(await fcs["fcs:undoReview"](CALLER, { chatId, items })).toMatchObject([{ restored: true }]);
+  expect(await list()).toMatchObject([{ decisions: {}, added: 2 }]);
+  await write("1\n2\nthree\n", { 0: false }, {});
+  await chatWrites("a.txt", "1\n2\n3\n4\n");
+  expect(await list()).toMatchObject([{ decisions: {}, currentContent: "1\n2\n3\n4\n" }]);
 });
 
 it("starts a reviewed file anew with the chat's next write", async () => {

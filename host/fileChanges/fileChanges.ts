@@ -78,9 +78,14 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
 
   async function openChat(chatId: string): Promise<ReviewedChat> {
     if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);
+    const snapshots = await openSnapshots(join(dataDir, "file-changes", chatId), reportDamage);
     return {
-      snapshots: await openSnapshots(join(dataDir, "file-changes", chatId), reportDamage),
-      fileCaptured: (filePath, reason) => windows.broadcast("fcs:captured", { chatId, filePath, reason }),
+      snapshots,
+      fileCaptured: (filePath, reason) => {
+        for (const row of snapshots.rows)
+          if (row.filePath === filePath && !row.reverted) row.decisions = undefined;
+        windows.broadcast("fcs:captured", { chatId, filePath, reason });
+      },
       changed: () => tellChanged(chatId),
       countChangedLines,
       withOthersChanges: (...texts) => threads.run("withOthersChanges", ...texts),

@@ -14,7 +14,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
   const entries: ReviewSnapshotEntry[] = [];
   let seen = false;
   for (const row of openRows(chat)) {
-    const { entry, hash } = await compare(chat, row);
+    let { entry, hash } = await compare(chat, row);
     if (hash !== row.lastSeen) {
       row.lastSeen = hash;
       seen = true;
@@ -24,6 +24,7 @@ export async function listChanges(chat: ReviewedChat): Promise<ChangeList> {
           await chat.snapshots.forget(row);
           continue;
         }
+        ({ entry, hash } = await compare(chat, row));
       }
     }
     if (entry) entries.push(entry);
@@ -55,15 +56,17 @@ interface Comparison {
 
 async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   await setOthersAside(chat, row);
-  const { filePath, baselineExisted, completed } = row;
+  const { filePath, baselineExisted, completed, decisions } = row;
   const [current, baseline] = await Promise.all([readContent(filePath), readBaseline(chat, row)]);
   const hash = hashOf(current);
-  if (hash === hashOf(baseline) && !completed) return { entry: null, hash };
+  if (hash === hashOf(baseline) && !completed && !decisions) return { entry: null, hash };
+  const shown = decisions ? await readContent(chat.snapshots.pathOf(row.snapshotId, "proposed")) : current;
   const entry: ReviewSnapshotEntry = {
     filePath,
     baselineContent: baseline?.text ?? "",
     baselineExisted,
-    currentContent: current?.text ?? null,
+    currentContent: shown?.text ?? null,
+    decisions: decisions ?? {},
     ...(await chat.countChangedLines(baseline, current)),
     completed,
   };

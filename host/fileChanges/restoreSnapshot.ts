@@ -6,14 +6,25 @@ import { noteOwnWrite } from "./setOthersAside";
 interface Restoring {
   filePath: string;
   snapshotId: string;
-  previousOnDiskContent: string | null;
+  /** nothing for the very bytes that the revert replaced */
+  previousOnDiskContent?: string | null;
+}
+
+export async function restoreSnapshot(
+  chat: ReviewedChat,
+  restoring: Restoring,
+): Promise<{ restored: boolean }> {
+  await putBack(chat, restoring);
+  await chat.snapshots.save();
+  chat.changed();
+  return { restored: true };
 }
 
 /** Undoes a revert: the file is again what the revert replaced, and is under review as before. */
-export async function restoreSnapshot(
+export async function putBack(
   chat: ReviewedChat,
   { filePath, snapshotId, previousOnDiskContent }: Restoring,
-): Promise<{ restored: boolean }> {
+): Promise<void> {
   const { snapshots } = chat;
   const row = snapshots.rows.find((known) => known.snapshotId === snapshotId);
   if (!row?.reverted || row.filePath !== filePath)
@@ -22,17 +33,12 @@ export async function restoreSnapshot(
 
   const { existed, mode } = row.reverted;
   const kept = existed ? await readContent(snapshots.pathOf(snapshotId, "reverted")) : null;
+  const wanted = previousOnDiskContent === undefined ? (kept?.text ?? null) : previousOnDiskContent;
   // The kept bytes are the file's own; the text that went through a window may not be.
-  const content =
-    kept && kept.text === previousOnDiskContent
-      ? await snapshots.read(snapshotId, "reverted")
-      : previousOnDiskContent;
+  const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
   await writeProjectFile(filePath, content, { mode });
 
   row.reverted = undefined;
   row.completed = false;
   await noteOwnWrite(chat, row);
-  await snapshots.save();
-  chat.changed();
-  return { restored: true };
 }

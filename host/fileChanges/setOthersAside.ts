@@ -50,5 +50,6 @@ export async function setAside(chat: ReviewedChat, row: Snapshot): Promise<void>
   else await snapshots.replace(row.snapshotId, "baseline", merged);
   await keepAsWritten(snapshots, row, current?.isExact === true);
   row.written = hashOf(current);
+  row.decisions = undefined;
   await snapshots.save();
 }

@@ -1,5 +1,6 @@
 import { constants, copyFile, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import type { AcceptedMap } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
@@ -23,10 +24,16 @@ export interface Snapshot {
   wasMissing?: boolean;
   /** the snapshot was taken back with its file; it's kept so that this can be undone */
   reverted?: { existed: boolean; mode?: number };
+  /** the user's, on the changes from the baseline to the "proposed" text; the file has them */
+  decisions?: AcceptedMap;
 }
 
-/** Which bytes of a snapshot: the file before the chat, as the chat left it, or what a revert replaced. */
-type Part = "baseline" | "written" | "reverted";
+/**
+ * Which bytes of a snapshot: the file before the chat, as the chat left it, before the user's first decision,
+ * or what a revert replaced.
+ */
+type Part = "baseline" | "written" | "proposed" | "reverted";
+const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
 
 /** The snapshots of one chat, kept in a folder of their own: a list, and the files' very bytes. */
 export interface ChatSnapshots {
@@ -35,6 +42,7 @@ export interface ChatSnapshots {
   save(): Promise<void>;
   /** Copies a file's bytes; they are on the disk when this ends. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
+  discard(snapshotId: string, part: Part): Promise<void>;
   replace(snapshotId: string, part: Part, text: string): Promise<void>;
   read(snapshotId: string, part: Part): Promise<Buffer>;
   pathOf(snapshotId: string, part: Part): string;
@@ -54,12 +62,13 @@ export async function openSnapshots(
   const save = createSaver(listPath, () => JSON.stringify({ rows }), { flush: true });
   const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
 
+  const discard = (snapshotId: string, part: Part) => rm(pathOf(snapshotId, part), { force: true });
+
   const forget = async (snapshot: Snapshot) => {
     const place = rows.indexOf(snapshot);
     if (place >= 0) rows.splice(place, 1);
     await save();
-    for (const part of ["baseline", "written", "reverted"] as const)
-      await rm(pathOf(snapshot.snapshotId, part), { force: true });
+    for (const part of PARTS) await discard(snapshot.snapshotId, part);
   };
   // The windows that could undo these reverts are gone.
   for (const row of rows.filter(({ reverted }) => reverted)) await forget(row);
@@ -78,6 +87,7 @@ export async function openSnapshots(
       await copy.datasync().finally(() => copy.close());
       await rename(`${target}.tmp`, target);
     },
+    discard,
     replace: async (snapshotId, part, text) => {
       const target = pathOf(snapshotId, part);
       await writeFile(`${target}.tmp`, text, { mode: 0o600, flush: true });

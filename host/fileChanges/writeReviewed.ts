@@ -1,19 +1,36 @@
 import { basename } from "node:path";
-import type { ReviewWriteResult } from "../../contract";
+import { isDeepStrictEqual } from "node:util";
+import type { AcceptedMap, ReviewedText, ReviewUndo, ReviewWriteResult } from "../../contract";
 import { writeProjectFile } from "../files/disk/writeFile";
+import { putBack } from "./restoreSnapshot";
 import { type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
+const isDecided = (decisions: AcceptedMap = {}) => Object.keys(decisions).length > 0;
+
 /** Writes the text that the user's decisions leave of a file. */
-export async function writeReviewed(
-  chat: ReviewedChat,
-  filePath: string,
-  content: string,
-): Promise<ReviewWriteResult> {
+export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
+  const result = await write(chat, reviewed);
+  await chat.snapshots.save();
+  chat.changed();
+  return result;
+}
+
+async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
+  const { filePath, content, decisions, knownDecisions } = reviewed;
+  const { snapshots } = chat;
   const row = rowOf(chat, filePath);
+  if (knownDecisions && !isDeepStrictEqual({ ...knownDecisions }, { ...row.decisions })) {
+    chat.changed();
+    throw new Error(`Another window has decided on ${basename(filePath)} meanwhile.`);
+  }
   const current = await readUntouched(chat, row);
   const previousOnDiskContent = current?.text ?? null;
+  if (isDecided(decisions) && !row.decisions)
+    await (current
+      ? snapshots.keep(row.snapshotId, "proposed", filePath)
+      : snapshots.discard(row.snapshotId, "proposed"));
   if (content !== (current?.text ?? "")) {
     if (current && !current.isExact)
       throw new Error(`${basename(filePath)} isn't plain UTF-8 text; it can only be kept or put back whole.`);
@@ -24,24 +41,52 @@ export async function writeReviewed(
     });
     row.wasMissing = current === null;
     await noteOwnWrite(chat, row);
-    await chat.snapshots.save();
-    chat.changed();
   }
+  if (decisions) row.decisions = isDecided(decisions) ? decisions : undefined;
   return { written: true, filePath, previousOnDiskContent };
 }
 
 /** Accepts many files at once. Those written count as reviewed; one that fails doesn't keep the others. */
 export async function writeAllReviewed(
   chat: ReviewedChat,
-  files: { filePath: string; content: string }[],
+  files: ReviewedText[],
 ): Promise<ReviewWriteResult[]> {
   const results: ReviewWriteResult[] = [];
-  for (const { filePath, content } of files) {
+  for (const file of files) {
     try {
-      results.push(await writeReviewed(chat, filePath, content));
-      rowOf(chat, filePath).completed = true;
+      results.push(await write(chat, file));
+      rowOf(chat, file.filePath).completed = true;
     } catch {
-      results.push({ written: false, filePath, previousOnDiskContent: null });
+      results.push({ written: false, filePath: file.filePath, previousOnDiskContent: null });
+    }
+  }
+  await chat.snapshots.save();
+  chat.changed();
+  return results;
+}
+
+/** Takes files back to before an action of the review, all at once. */
+export async function undoReview(
+  chat: ReviewedChat,
+  items: ReviewUndo[],
+): Promise<{ filePath: string; restored: boolean }[]> {
+  const results: { filePath: string; restored: boolean }[] = [];
+  for (const { filePath, snapshotId, previousOnDiskContent, previousMapping, knownDecisions } of items) {
+    try {
+      if (snapshotId) await putBack(chat, { filePath, snapshotId, previousOnDiskContent });
+      else
+        await write(chat, {
+          filePath,
+          content: previousOnDiskContent ?? "",
+          decisions: previousMapping,
+          knownDecisions,
+        });
+      const row = rowOf(chat, filePath);
+      row.decisions = isDecided(previousMapping) ? previousMapping : undefined;
+      row.completed = false;
+      results.push({ filePath, restored: true });
+    } catch {
+      results.push({ filePath, restored: false });
     }
   }
   await chat.snapshots.save();

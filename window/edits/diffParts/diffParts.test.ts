@@ -61,7 +61,9 @@ test("an edit keeps only the lines near its changes, and finds the others in its
   const after = before.replace(first, "forty\nmore\n").replace(second, "");
   const parts = partsOfChange({ line: 1, before, after });
   expect(parts.map(({ value }) => value).join("").length).toBeLessThan(150);
-  expect(mergeDiffParts(completeParts(parts, {}, before) ?? [], { 1: true })).toBe(before.replace(second, ""));
+  expect(mergeDiffParts(completeParts(parts, {}, before) ?? [], { 1: true })).toBe(
+    before.replace(second, ""),
+  );
   const all = { 0: true, 1: true };
   const beside = after.replace("line 10\n", "others\n");
   expect(mergeDiffParts(completeParts(parts, all, beside) ?? [], {})).toBe(

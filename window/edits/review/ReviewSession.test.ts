@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, test, vi } from "vitest";
-import type { ReviewSnapshotEntry } from "../../../contract";
+import type { ReviewSnapshotEntry, ReviewUndo } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { useNotificationQueueStore } from "../../notices";
@@ -50,6 +50,13 @@ beforeEach(() => {
       } catch {
         return { written: false, filePath: file.filePath, previousOnDiskContent: null };
       }
+    }),
+  );
+  host.answer("fcs:undoReview", ({ items }: { items: ReviewUndo[] }) =>
+    items.map(({ filePath, previousOnDiskContent }) => {
+      if (disk[filePath] === "locked") return { filePath, restored: false };
+      disk[filePath] = previousOnDiskContent ?? "";
+      return { filePath, restored: true };
     }),
   );
   host.answer("fcs:setCompleted", () => {});
@@ -102,15 +109,16 @@ test("a file that was reverted with all others comes back with its snapshot", as
   host.answer("fcs:revertAll", () => [
     { reverted: true, filePath: "a", previousOnDiskContent: "now", deletedRow },
   ]);
-  const restore = vi.fn(() => ({ restored: true }));
-  host.answer("fcs:restoreSnapshot", restore);
+  const undo = vi.fn(() => [{ filePath: "a", restored: true }]);
+  host.answer("fcs:undoReview", undo);
   review(entry("a"));
   await session.writeMerged("a", "x", { 0: false });
   await session.revertAll();
   expect([session.frozen.size, session.getDecisionCounts()]).toEqual([0, { accepted: 0, reverted: 3 }]);
   await session.undoFile("a");
-  expect(restore).toHaveBeenCalledWith(
-    expect.objectContaining({ ...deletedRow, previousOnDiskContent: "A\nb\nC\nd\nE\n" }),
+  const restored = { snapshotId: "s", previousOnDiskContent: "A\nb\nC\nd\nE\n", previousMapping: {} };
+  expect(undo).toHaveBeenCalledWith(
+    expect.objectContaining({ items: [expect.objectContaining({ filePath: "a", ...restored })] }),
   );
 });
 
@@ -135,6 +143,16 @@ test("files keep the text that the review began with; finished ones stay finishe
   expect(host.sent.filter(([channel]) => channel === "fcs:setCompleted")).toHaveLength(2);
   session.invalidateFile("a");
   expect([...session.frozen.keys()]).toEqual(["b"]);
+});
+
+test("what was decided in another window counts here", () => {
+  review(entry("a", { decisions: {} }), entry("b"));
+  session.setDecisions({ b: { 0: true } });
+  session.followDecisions([entry("a", { decisions: { 1: false } }), entry("b")]);
+  expect(session.getSaveFileStates()).toEqual({ a: { 1: false }, b: { 0: true } });
+  session = new ReviewSession("chat");
+  review(entry("a", { decisions: { 1: false } }));
+  expect(session.decisionsOf("a")).toEqual({ 1: false });
 });
 
 test("a review that was never folded counts as open", () => {

@@ -4,6 +4,7 @@ import {
   type DiffConfig,
   getLoadedDiffConfig,
   getProjectStoreState,
+  isSameValue,
   loadDiffConfig,
   pickChangedFields,
   saveDiffConfig,
@@ -200,12 +201,26 @@ export class ReviewSession implements SaveManager {
       const entry = this.frozen.get(path) ?? fresh.get(path);
       if (entry) next.set(path, entry);
     }
+    this.followDecisions(entries.filter(({ filePath }) => !this.frozen.has(filePath)));
     const paths = [...next.keys()];
     const isSame =
       paths.length === this.frozen.size && [...this.frozen.keys()].every((path, i) => path === paths[i]);
     if (!isSame) this.setFrozen(next);
     for (const path of this.collapsedByPath.keys()) if (!next.has(path)) this.collapsedByPath.delete(path);
     this.reconcileCompleteByPath(entries);
+  }
+  /** What another window has decided, or this one before it was loaded anew, counts here too. */
+  followDecisions(entries: readonly ReviewSnapshotEntry[]): void {
+    const others = entries.filter(
+      ({ filePath, decisions }) => decisions && !isSameValue(decisions, this.decisionsOf(filePath)),
+    );
+    if (!others.length) return;
+    const known = others.filter(({ filePath }) => this.frozen.has(filePath));
+    if (known.length)
+      this.setFrozen(new Map([...this.frozen, ...known.map((entry) => [entry.filePath, entry] as const)]));
+    const states = others.map(({ filePath, decisions = {} }) => [filePath, decisions]);
+    this.setDecisions({ ...this.saveFileStates, ...Object.fromEntries(states) });
+    for (const { filePath, completed } of others) if (!completed) this.markFilesOpenLocally([filePath]);
   }
   /** The next list brings the file back as it is then. */
   dropFromFrozen(path: string): void {
@@ -255,6 +270,11 @@ export class ReviewSession implements SaveManager {
     const added = paths.filter((path) => !this.completeByPath.has(path));
     for (const path of added) this.completeByPath.add(path);
     if (added.length) this.notifyComplete();
+  }
+  /** The host knows it already. */
+  markFilesOpenLocally(paths: readonly string[]): void {
+    const removed = paths.filter((path) => this.completeByPath.delete(path));
+    if (removed.length) this.notifyComplete();
   }
   removeFromCompleteByPath(path: string): void {
     if (!this.completeByPath.delete(path)) return;

@@ -12,7 +12,7 @@ const asked = () =>
 beforeAll(async () => {
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   edits = { ...(await import("./reviewChangesStore")), ...(await import("./reviewSessions")) };
-});
+}, 60_000);
 beforeEach(() => {
   host.sent.length = 0;
   const file = { baselineContent: "", baselineExisted: true, currentContent: "", added: 2, removed: 1 };

@@ -70,6 +70,7 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
         set({ loadingChatId: chatId });
         try {
           const { entries, knownPaths } = await list(requestFor(chatId));
+          findReviewSession(chatId)?.followDecisions(entries);
           set((state) => ({
             byChatId: new Map(state.byChatId).set(chatId, entries),
             knownPathsByChatId: new Map(state.knownPathsByChatId).set(chatId, knownPaths),

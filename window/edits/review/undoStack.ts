@@ -4,11 +4,11 @@ import type { AcceptedMap } from "../diffParts/diffParts";
 /** What an action on one file of the review replaced. */
 export interface ReviewUndoItem {
   filePath: string;
-  /** null when there was no file */
-  previousOnDiskContent: string | null;
+  /** null when there was no file; nothing where the host alone still has it */
+  previousOnDiskContent?: string | null;
   previousMapping: AcceptedMap;
   /** the snapshot that went with a revert */
-  deletedSnapshot?: DeletedSnapshotRow;
+  deletedSnapshot?: Pick<DeletedSnapshotRow, "snapshotId">;
   /** how many changes the revert took back */
   hunkCount?: number;
 }

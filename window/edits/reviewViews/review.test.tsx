@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ReviewSnapshotEntry } from "../../../contract";
+import type { ReviewSnapshotEntry, ReviewUndo } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { useSubscribed } from "../../kit";
@@ -33,6 +33,12 @@ beforeEach(() => {
     disk[filePath] = content;
     return { written: true, filePath, previousOnDiskContent };
   });
+  host.answer("fcs:undoReview", ({ items }: { items: ReviewUndo[] }) =>
+    items.map(({ filePath, previousOnDiskContent }) => {
+      disk[filePath] = previousOnDiskContent ?? "";
+      return { filePath, restored: true };
+    }),
+  );
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   useNotificationQueueStore.setState({ _transientErrors: [] });
   leave.mockClear();

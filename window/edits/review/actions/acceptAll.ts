@@ -37,7 +37,12 @@ async function writeAllAtOnce(
 ): Promise<ReviewUndoItem[]> {
   const { chatId } = session;
   const merges = new Map(paths.map((path) => [path, computeAcceptedMerge(session, path) as AcceptedMerge]));
-  const files = [...merges].map(([filePath, { merged }]) => ({ filePath, content: merged }));
+  const files = [...merges].map(([filePath, { merged, mapping, previousMapping }]) => ({
+    filePath,
+    content: merged,
+    decisions: mapping,
+    knownDecisions: previousMapping,
+  }));
   try {
     const answers = await write({ chatId, files, projectDir: session.resolveProjectDir() });
     const items = answers.flatMap(({ written, filePath = "", previousOnDiskContent }): ReviewUndoItem[] => {

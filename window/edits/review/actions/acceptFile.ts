@@ -50,6 +50,8 @@ export async function writeAcceptedFile(
       chatId,
       filePath,
       content: accepted.merged,
+      decisions: accepted.mapping,
+      knownDecisions: accepted.previousMapping,
       projectDir: session.resolveProjectDir(),
     });
     if (!written) return null;

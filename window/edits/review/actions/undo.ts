@@ -5,27 +5,49 @@ import { itemsOf, itemsOfFile, type ReviewUndoItem } from "../undoStack";
 
 type Operation = "undoFile" | "undoLastAction";
 
-/** Puts the text back that an action replaced, and the snapshot that went with a revert. */
-async function restore(session: ReviewSession, operation: Operation, item: ReviewUndoItem): Promise<boolean> {
+/** Puts back what an action replaced, all files at once, and answers those for which that worked. */
+async function restore(
+  session: ReviewSession,
+  operation: Operation,
+  items: readonly ReviewUndoItem[],
+): Promise<ReadonlySet<string>> {
   const { chatId } = session;
-  const { filePath, previousOnDiskContent, deletedSnapshot } = item;
-  const host = snapshotHost();
-  const file = { chatId, filePath, projectDir: session.resolveProjectDir() };
+  const fail = (path: string, reason: string) => {
+    logReview("warn", `${operation} failed chat=${chatId} path=${path} err=${reason}`);
+    showSaveFailedToast(path);
+  };
+  const restored = new Set<string>();
   try {
-    if (deletedSnapshot) {
-      if (!host?.restoreSnapshot)
-        throw new Error("the undo of a revert was skipped: restoreSnapshot not bridged");
-      await host.restoreSnapshot({ ...file, ...deletedSnapshot, previousOnDiskContent });
-    } else {
-      const answer = await host?.writeReviewMerged?.({ ...file, content: previousOnDiskContent ?? "" });
-      if (!answer?.written) throw new Error("the file wasn't written");
-    }
-    return true;
+    const undo = snapshotHost()?.undoReview;
+    if (!undo) throw new Error("undoReview not bridged");
+    const answers = await undo({
+      chatId,
+      projectDir: session.resolveProjectDir(),
+      items: items.map(({ filePath, previousOnDiskContent, previousMapping, deletedSnapshot }) => ({
+        filePath,
+        previousOnDiskContent,
+        previousMapping,
+        knownDecisions: session.decisionsOf(filePath),
+        snapshotId: deletedSnapshot?.snapshotId,
+      })),
+    });
+    for (const answer of answers)
+      if (answer.restored) restored.add(answer.filePath);
+      else fail(answer.filePath, "the file wasn't written");
   } catch (error) {
-    logReview("warn", `${operation} failed chat=${chatId} path=${filePath} err=${errorText(error)}`);
-    showSaveFailedToast(filePath);
-    return false;
+    for (const { filePath } of items) fail(filePath, errorText(error));
   }
+  const mappings = items
+    .filter(({ filePath }) => restored.has(filePath))
+    .map(({ filePath, previousMapping }) => ({ filePath, previousMapping }));
+  if (!mappings.length) return restored;
+  session.setDecisions({
+    ...session.saveFileStates,
+    ...Object.fromEntries(mappings.map(({ filePath, previousMapping }) => [filePath, previousMapping])),
+  });
+  for (const applied of mappings) session.notifyUndoApplied(applied);
+  session.markFilesOpenLocally([...restored]);
+  return restored;
 }
 
 const isBridged = (operation: Operation): boolean => {
@@ -38,14 +60,10 @@ export async function undoFile(session: ReviewSession, filePath: string): Promis
   const items = itemsOfFile(session.undoStack, filePath);
   const oldest = items[0];
   if (!oldest || !isBridged("undoFile")) return;
-  const { previousMapping } = oldest;
   // A later revert may have taken the snapshot away; it must be back before the file can be written.
   const deletedSnapshot = items.findLast((item) => item.deletedSnapshot)?.deletedSnapshot;
-  if (!(await restore(session, "undoFile", { ...oldest, deletedSnapshot }))) return;
-  session.setDecisions({ ...session.saveFileStates, [filePath]: previousMapping });
-  session.notifyUndoApplied({ filePath, previousMapping });
-  session.removeFromCompleteByPath(filePath);
-  session.dropFileFromStack(filePath);
+  const restored = await restore(session, "undoFile", [{ ...oldest, deletedSnapshot }]);
+  if (restored.size) session.dropFileFromStack(filePath);
 }
 
 /** What can't be restored stays on the stack: it holds the only copy of the earlier text. */
@@ -53,18 +71,7 @@ export async function undoLastAction(session: ReviewSession): Promise<void> {
   const entry = session.undoStack.at(-1);
   if (!entry || !isBridged("undoLastAction")) return;
   session.setUndoStack(session.undoStack.slice(0, -1));
-
-  const restored: ReviewUndoItem[] = [];
-  const failed: ReviewUndoItem[] = [];
-  for (const item of itemsOf(entry)) {
-    const isRestored = await restore(session, "undoLastAction", item);
-    (isRestored ? restored : failed).push(item);
-    if (isRestored) session.removeFromCompleteByPath(item.filePath);
-  }
+  const restored = await restore(session, "undoLastAction", itemsOf(entry));
+  const failed = itemsOf(entry).filter(({ filePath }) => !restored.has(filePath));
   if (failed.length) session.pushUndo(entry.kind === "bulk" ? { ...entry, items: failed } : entry);
-  if (!restored.length) return;
-  const mappings = restored.map(({ filePath, previousMapping }) => [filePath, previousMapping]);
-  session.setDecisions({ ...session.saveFileStates, ...Object.fromEntries(mappings) });
-  for (const { filePath, previousMapping } of restored)
-    session.notifyUndoApplied({ filePath, previousMapping });
 }

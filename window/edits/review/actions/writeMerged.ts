@@ -22,6 +22,8 @@ export async function writeMerged(
       chatId,
       filePath,
       content,
+      decisions: mapping,
+      knownDecisions: previousMapping,
       projectDir: session.resolveProjectDir(),
     });
     if (!written) return false;
