@@ -1,4 +1,4 @@
-import { cp, mkdir, readFile, symlink, writeFile } from "node:fs/promises";
+import { cp, mkdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
@@ -165,4 +165,28 @@ it("ends a reply as stopped, keeps the review, and closes a deleted chat, whiche
   await page.getByText(/was deleted in another window/).waitFor();
   await page.getByText("Half a sen").waitFor({ state: "detached" });
   expect((await client.request("fcs:list", { chatId: id, projectDir: at("work/app") })).entries).toEqual([]);
+});
+
+it("finds chats, a draft and a file's tab again in a project that was renamed", async () => {
+  await say(page, "One", "First.");
+  await page.getByTestId("side-panel-button-folder").click();
+  await page.getByRole("treeitem", { name: "a.txt" }).dblclick();
+  await page.getByRole("tab", { name: "a.txt" }).waitFor();
+  await page.getByRole("tab", { name: "One" }).click();
+  await page.getByTestId("chat-input").filter({ visible: true }).click();
+  await page.keyboard.type("half a thought");
+  // Drafts are stored when the typing pauses, and the tabs a moment after a change.
+  await page.waitForTimeout(1000);
+  client.close();
+  await vantre.stop();
+  await rename(at("work/app"), at("work/renamed"));
+  vantre = await startVantre(at("data"), [at("work/renamed")], provider.env);
+  client = await connectClient(vantre.address, "helper");
+  await page.goto(vantre.address);
+  await page.getByText("First.").waitFor();
+  await expect
+    .poll(() => page.getByTestId("chat-input").filter({ visible: true }).textContent())
+    .toBe("half a thought");
+  await page.getByRole("tab", { name: "a.txt" }).waitFor();
+  expect(await client.request("store:get", "recentProjects")).toMatchObject([{ path: at("work/renamed") }]);
 });

@@ -24,6 +24,8 @@ function listChannels(chats: OpenChats) {
   const requests = {
     "chat:ensure-repo": async (_caller, project) => {
       await chats.makeProjectFolder(project);
+      // Only now there is a place where it can be noted whose chats these are.
+      await chats.settle(project);
       await chats.of(project);
     },
     "chat:settle-project": async (_caller, project) => ({

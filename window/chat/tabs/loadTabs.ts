@@ -56,6 +56,8 @@ async function restoreLayout(
   knownIds: ReadonlySet<string>,
 ): Promise<void> {
   const layout = readSavedTabState(saved);
+  // First: what is drawn reads the chats' drafts, and this window may know them in the folder's old place.
+  for (const chatId of chatTabIds(layout.tabs)) recordChatProject(chatId, projectPath);
   tabs.write({ ...layout, tabs: mergeInFlightChatTabs(layout.tabs, tabs.get(), knownIds) });
   if (saved.paneTree)
     tabs.panes.replace({ rootPane: saved.paneTree, activePaneId: saved.activePaneId || "root" });

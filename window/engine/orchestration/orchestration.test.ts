@@ -165,6 +165,52 @@ describe("a turn", () => {
   });
 });
 
+describe("a chat that goes on", () => {
+  const goOn = async (text: string) => {
+    await Promise.all([deliverUserMessage(chat.chatId, text), vi.runAllTimersAsync()]);
+  };
+  const systemOf = (request: { messages: { content: unknown }[] }) => String(request.messages[0].content);
+  beforeEach(() => promptInputStore.getState().openInput(chat.chatId));
+  afterEach(() => {
+    useGlobalStore.setState({ workspaceMode: "code" });
+    localStorage.clear();
+  });
+
+  it("stays the agent of the place where it began, whatever the window shows", async () => {
+    const requests = playModel(chat.transport, ["One."], ["Two."]);
+    await send();
+    useGlobalStore.setState({ workspaceMode: "studio" });
+    await goOn("More");
+    expect(systemOf(requests[1]).slice(0, 500)).toBe(systemOf(requests[0]).slice(0, 500));
+  });
+
+  it("stays manual when the user has chosen that since", async () => {
+    const requests = playModel(chat.transport, ["One."], ["Two."]);
+    await send();
+    promptInputStore.getState().setActiveSession(chat.chatId);
+    promptInputStore.getState().setWorkflowMode("manual");
+    await goOn("Continue");
+    expect(requests.map(({ disableTools }) => disableTools === true)).toEqual([false, true]);
+  });
+
+  it("doesn't show the model again what a selected file held before", async () => {
+    chat.transport.answer("read-file-content", () => "all: old");
+    chat.transport.answer("chat:staysInProject", () => true);
+    const requests = playModel(chat.transport, ["Changed."], ["Two."]);
+    await send({ selectedPathsOverride: ["/work/app/Makefile"] });
+    await goOn("Go on");
+    expect(lastWords(requests[0])).toContain("all: old");
+    expect(lastWords(requests[1])).toBe("Go on");
+  });
+
+  it("is named after its file when it began without a word", async () => {
+    const notes = { name: "notes.txt", fileType: "text/plain", fileSize: 4, textContent: "tea" };
+    playModel(chat.transport, ["I see."]);
+    await send({ userText: "", fileAttachments: [notes] });
+    expect(sent("chat:rename-chat")).toEqual([["chat:rename-chat", "/work/app", chat.chatId, "notes.txt"]]);
+  });
+});
+
 describe("a single prompt", () => {
   const ask = (useAutoFileSelect = false) =>
     Promise.all([
