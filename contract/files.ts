@@ -22,6 +22,9 @@ export interface SearchHit {
   content: string;
 }
 
+/** Ends the message of a failed save; the window has words of its own for it. */
+export const PICTURE_TOO_LARGE = "The picture is too large.";
+
 export interface SavedMedia {
   name: string;
   fileType: string;

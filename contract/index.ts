@@ -152,7 +152,7 @@ export * from "./endpoints";
 export * from "./escapeMarkup";
 export type * from "./fileChanges";
 export type * from "./fileDiffs";
-export type * from "./files";
+export * from "./files";
 export * from "./fullWindow";
 export * from "./hooks";
 export * from "./localEngine";

@@ -1,4 +1,6 @@
+import { fork } from "node:child_process";
 import { Worker, type WorkerOptions } from "node:worker_threads";
+import type { TaskReport } from "./taskWorker";
 
 /** Every file that runs in a thread of its own; the build makes a program of each. */
 export type WorkerProgram = "taskWorker" | "projectWorker" | "tokenWorker" | "mcpWorker" | "modelWorker";
@@ -15,4 +17,42 @@ export function startWorker(program: WorkerProgram, options: WorkerOptions = {})
     `import("tsx/esm/api").then(({ register }) => { register(); return import(${JSON.stringify(source)}); })`,
     { ...options, eval: true },
   );
+}
+
+/** What a pool of threads needs of each, so that a process can take a thread's place. */
+export interface TaskRunner {
+  postMessage(order: object): void;
+  on(event: "message", listener: (report: TaskReport) => void): unknown;
+  on(event: "error", listener: (error: Error) => void): unknown;
+  on(event: "exit", listener: () => void): unknown;
+  ref(): void;
+  unref(): void;
+  terminate(): Promise<unknown>;
+}
+
+const MOST_MEMORY = 2 * 1024 ** 3;
+
+/** It ends by itself when it takes more memory. */
+export function startTaskProcess(mostMemory = MOST_MEMORY): TaskRunner {
+  const isBuilt = import.meta.url.endsWith(".js");
+  const program = new URL(isBuilt ? "./taskWorker.js" : "./taskWorker.ts", import.meta.url);
+  const child = fork(program, [String(mostMemory)], {
+    execArgv: isBuilt ? [] : ["--import", "tsx"],
+    // Bytes travel as they are.
+    serialization: "advanced",
+    stdio: ["ignore", "ignore", "ignore", "ipc"],
+  });
+  return {
+    postMessage: (order) => child.send(order),
+    on: (event: string, listener: (news: never) => void) => child.on(event, listener as () => void),
+    ref() {
+      child.ref();
+      child.channel?.ref();
+    },
+    unref() {
+      child.unref();
+      child.channel?.unref();
+    },
+    terminate: async () => child.kill("SIGKILL"),
+  };
 }

@@ -1,4 +1,4 @@
-import { parentPort } from "node:worker_threads";
+import { parentPort, Worker } from "node:worker_threads";
 import { type TaskName, tasks } from "./tasks";
 
 /** One task at a time comes in; its result or its error goes out. */
@@ -8,8 +8,26 @@ export interface TaskOrder {
 }
 export type TaskReport = { result: unknown } | { error: string };
 
-parentPort?.on("message", async ({ name, args }: TaskOrder) => {
-  const report = (outcome: TaskReport) => parentPort?.postMessage(outcome);
+/** Ends this process when it takes too much memory, or outlives the host while its own thread is busy. */
+const GUARD = `
+const { host, mostMemory } = require("node:worker_threads").workerData;
+setInterval(() => {
+  if (process.ppid !== host || process.memoryUsage.rss() > mostMemory) process.kill(process.pid, "SIGKILL");
+}, 50);`;
+
+if (!parentPort)
+  new Worker(GUARD, {
+    eval: true,
+    execArgv: [],
+    workerData: { host: process.ppid, mostMemory: Number(process.argv[2]) },
+  }).unref();
+
+/** This runs as a thread of the host, or as a process of its own. */
+const orders = parentPort ?? process;
+
+orders.on("message", async ({ name, args }: TaskOrder) => {
+  const report = (outcome: TaskReport) =>
+    parentPort ? parentPort.postMessage(outcome) : process.send?.(outcome);
   try {
     const work = (await tasks[name].load()) as (...args: unknown[]) => unknown;
     report({ result: await work(...args) });

@@ -2,6 +2,9 @@
  * Work that would hold the host's loop, by name. Its code loads in the thread that first does it. A task
  * that takes longer than its limit is ended together with its thread. Tasks that name the same `loads`
  * take turns in one thread: loading that once more would take longer than they do, and much memory.
+ *
+ * What is `apart` reads pictures and documents, which can come from anywhere, with libraries that end their whole
+ * process over some of them. So it gets a process of its own, with a limit for its memory.
  */
 export const tasks = {
   countTokens: {
@@ -20,6 +23,7 @@ export const tasks = {
   readDocument: {
     load: () => import("../files/extract/readDocument").then((code) => code.readDocument),
     limitMs: 120_000,
+    apart: true,
   },
   countFileTokens: {
     load: () => import("../files/tokens/countFileTokens").then((code) => code.countFileTokens),
@@ -41,10 +45,12 @@ export const tasks = {
   renderPdfPages: {
     load: () => import("../files/extract/renderPdfPages").then((code) => code.renderPdfPages),
     limitMs: 120_000,
+    apart: true,
   },
   toPng: {
     load: () => import("../files/media/toPng").then((code) => code.toPng),
     limitMs: 30_000,
+    apart: true,
   },
   countChangedLines: {
     load: () => import("../fileChanges/countChangedLines").then((code) => code.countChangedLines),

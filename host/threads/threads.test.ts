@@ -1,4 +1,5 @@
 import { afterEach, expect, it, onTestFinished, vi } from "vitest";
+import { startTaskProcess } from "./startWorker";
 import { createThreads } from "./threads";
 
 const threads = createThreads(1);
@@ -25,4 +26,10 @@ it("loads the tokenizer in one thread only, and lets other work pass the counts 
   const counts = ["a", "a b", "a b c"].map((text) => several.run("countTokens", text));
   expect(await Promise.all([...counts, several.run("readSkills", [])])).toEqual([1, 2, 3, []]);
   expect(started).toHaveBeenCalledTimes(2);
+});
+
+it("reads documents in a process that ends when it takes too much memory", async () => {
+  expect(await threads.run("readDocument", Buffer.from("Hello"), "txt")).toMatchObject({ text: "Hello" });
+  const greedy = startTaskProcess(1024);
+  await new Promise<void>((resolve) => greedy.on("exit", resolve));
 });

@@ -1,6 +1,5 @@
 import { availableParallelism } from "node:os";
-import type { Worker } from "node:worker_threads";
-import { REST_MS, startWorker } from "./startWorker";
+import { REST_MS, startTaskProcess, startWorker, type TaskRunner } from "./startWorker";
 import { type Task, type TaskName, tasks } from "./tasks";
 import type { TaskOrder, TaskReport } from "./taskWorker";
 
@@ -19,7 +18,7 @@ interface Job extends TaskOrder {
 }
 
 interface Thread {
-  worker: Worker;
+  worker: TaskRunner;
   job?: Job;
   loaded?: string;
   /** ends the thread: when its task takes too long, or when it has rested for a while */
@@ -28,7 +27,19 @@ interface Thread {
 
 const loadsOf = ({ name }: Job) => (tasks[name] as { loads?: string }).loads;
 
+/** Each may take much memory. */
+const MOST_PROCESSES = 2;
+
 export function createThreads(size = Math.max(1, Math.min(4, availableParallelism() - 1))): Threads {
+  const threads = createPool(size, () => startWorker("taskWorker"));
+  const processes = createPool(MOST_PROCESSES, () => startTaskProcess());
+  return {
+    run: (name, ...args) => ("apart" in tasks[name] ? processes : threads).run(name, ...args),
+    close: async () => void (await Promise.all([threads.close(), processes.close()])),
+  };
+}
+
+function createPool(size: number, startRunner: () => TaskRunner): Threads {
   const waiting: Job[] = [];
   const threads = new Set<Thread>();
 
@@ -45,7 +56,7 @@ export function createThreads(size = Math.max(1, Math.min(4, availableParallelis
   }
 
   function start(): Thread {
-    const thread: Thread = { worker: startWorker("taskWorker") };
+    const thread: Thread = { worker: startRunner() };
     threads.add(thread);
     thread.worker.on("message", (report: TaskReport) => {
       const { job } = thread;

@@ -1,3 +1,6 @@
+/** More than any model takes. A small file can stand for any amount of text. */
+export const MOST_CHARACTERS = 10_000_000;
+
 /** What could be read of a document. */
 export interface DocumentText {
   text: string;

@@ -1,5 +1,5 @@
 import { readFile } from "node:fs/promises";
-import type { DocumentText } from "./document";
+import { type DocumentText, MOST_CHARACTERS } from "./document";
 import { readDocx } from "./readDocx";
 import { readDoc, readXls } from "./readOldOffice";
 import { readPdf } from "./readPdf";
@@ -24,7 +24,14 @@ export async function readDocument(source: string | Uint8Array, extension: strin
     };
   const bytes = typeof source === "string" ? await readFile(source) : source;
   const read = READERS[extension];
-  return read ? read(new Uint8Array(bytes)) : readPlainText(bytes);
+  return cut(await (read ? read(new Uint8Array(bytes)) : readPlainText(bytes)));
+}
+
+function cut(document: DocumentText): DocumentText {
+  if (document.text.length <= MOST_CHARACTERS) return document;
+  const warning = `Only the first ${MOST_CHARACTERS} characters were read.`;
+  const text = document.text.slice(0, MOST_CHARACTERS);
+  return { ...document, text, warnings: [...document.warnings, warning] };
 }
 
 function readPlainText(bytes: Uint8Array): DocumentText {

@@ -1,4 +1,4 @@
-import type { DocumentText } from "./document";
+import { type DocumentText, MOST_CHARACTERS } from "./document";
 import { countPictures, type OfficeFile, openOfficeFile, readRelations, readXml } from "./officeFile";
 
 const PRESENTATION = "ppt/presentation.xml";
@@ -13,11 +13,15 @@ export function readPptx(bytes: Uint8Array): DocumentText {
       if (name === "sldId") slides.push(targets.get(attributes["r:id"] ?? "") ?? "");
     },
   });
-  const texts = slides.map((slide, place) => {
+  const texts: string[] = [];
+  let length = 0;
+  for (const [place, slide] of slides.entries()) {
     const notes = [...readRelations(file, slide).values()].find((part) => part.includes("/notesSlides/"));
     const spoken = notes ? readParagraphs(file, notes, "body") : "";
-    return `[Slide ${place + 1}]\n${readParagraphs(file, slide)}${spoken && `\nNotes: ${spoken}`}`;
-  });
+    texts.push(`[Slide ${place + 1}]\n${readParagraphs(file, slide)}${spoken && `\nNotes: ${spoken}`}`);
+    length += texts[place].length;
+    if (length > MOST_CHARACTERS) break;
+  }
   return { text: texts.join("\n\n"), warnings: countPictures(file) };
 }
 

@@ -1,4 +1,4 @@
-import type { DocumentText } from "./document";
+import { type DocumentText, MOST_CHARACTERS } from "./document";
 import { type OfficeFile, openOfficeFile, readRelations, readXml } from "./officeFile";
 
 const WORKBOOK = "xl/workbook.xml";
@@ -11,36 +11,36 @@ export function readXlsx(bytes: Uint8Array): DocumentText {
   const texts = readSharedTexts(file);
   const isDate = readDateStyles(file);
   const sheets: string[] = [];
-  let cellsLeft = MOST_CELLS;
+  const left = { cells: MOST_CELLS, characters: MOST_CHARACTERS };
   readXml(file.part(WORKBOOK), {
     open: (name, attributes) => {
-      if (name !== "sheet") return;
-      const rows = readSheet(
-        file.part(targets.get(attributes["r:id"] ?? "") ?? ""),
-        texts,
-        isDate,
-        cellsLeft,
-      );
-      cellsLeft -= rows.reduce((sum, row) => sum + row.length, 0);
+      if (name !== "sheet" || isUsedUp(left)) return;
+      const rows = readSheet(file.part(targets.get(attributes["r:id"] ?? "") ?? ""), texts, isDate, left);
       sheets.push([`[Sheet ${attributes.name}]`, ...rows.map((row) => row.join("\t"))].join("\n"));
     },
   });
-  const warnings = cellsLeft <= 0 ? [`Only the first ${MOST_CELLS} cells were read.`] : [];
+  const warnings = left.cells <= 0 ? [`Only the first ${MOST_CELLS} cells were read.`] : [];
   return { text: sheets.join("\n\n"), warnings };
 }
+
+/** What may still be read of the whole workbook. */
+interface Left {
+  cells: number;
+  characters: number;
+}
+const isUsedUp = ({ cells, characters }: Left) => cells <= 0 || characters <= 0;
 
 function readSheet(
   xml: string,
   texts: string[],
   isDate: (style: string | undefined) => boolean,
-  mostCells: number,
+  left: Left,
 ): string[][] {
   const rows: string[][] = [];
   let row: string[] = [];
   let cell: { column: number; type?: string; style?: string } | undefined;
   let value = "";
   let isValue = false;
-  let count = 0;
   readXml(xml, {
     open: (name, { r, t, s }) => {
       if (name === "row") row = [];
@@ -51,10 +51,12 @@ function readSheet(
     },
     close: (name) => {
       if (name === "v" || name === "t") isValue = false;
-      else if (name === "c" && cell && value && count < mostCells) {
+      else if (name === "c" && cell && value && !isUsedUp(left)) {
+        const text = show(value, cell.type, isDate(cell.style), texts);
+        left.cells--;
+        left.characters -= text.length + Math.max(1, cell.column - row.length);
         while (row.length < cell.column) row.push("");
-        row[cell.column] = show(value, cell.type, isDate(cell.style), texts);
-        count++;
+        row[cell.column] = text;
       } else if (name === "row" && row.length > 0) rows.push(row);
     },
     text: (text) => {

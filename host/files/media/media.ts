@@ -47,9 +47,8 @@ export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Med
       await rm(path, { force: true });
       throw error;
     }
-    const png = CONVERTED.test(fileType) && (await threads.run("toPng", path).catch(() => null));
-    if (png) {
-      await rm(path);
+    if (CONVERTED.test(fileType)) {
+      const png = await threads.run("toPng", path).finally(() => rm(path, { force: true }));
       const pngName = `${baseName(name).replace(/\.[^.]*$/, "")}.png`;
       return save([project, chatId], pngName, "image/png", (target) => writeFile(target, png));
     }

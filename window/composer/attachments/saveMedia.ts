@@ -1,4 +1,4 @@
-import type { FileAttachment, SavedMedia } from "../../../contract";
+import { type FileAttachment, PICTURE_TOO_LARGE, type SavedMedia } from "../../../contract";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import type { FileSource, IngestionContext } from "./ingestionContext";
@@ -25,7 +25,10 @@ export async function saveMedia(
     return { name: savedName, path: path ?? "", fileType, fileSize, mediaRef };
   } catch (error) {
     logger.error(LogCategory.RENDERER, `Media save failed: ${name} — ${getErrorMessage(error)}`);
-    setUploadError(i18n.t("chat:input.upload.saveFailed", { filename: name }));
+    const isTooLarge = getErrorMessage(error).includes(PICTURE_TOO_LARGE);
+    setUploadError(
+      i18n.t(`chat:input.upload.${isTooLarge ? "pictureTooLarge" : "saveFailed"}`, { filename: name }),
+    );
     return null;
   }
 }
