@@ -55,3 +55,13 @@ test("values in a text with tags stay text", async () => {
   );
   expect(markup).toContain("<code>/home/a &amp; b/skills/&lt;name&gt;/</code>");
 });
+
+test("a text takes the names in it from their own rows, and a French mark keeps to its word", async () => {
+  const { t } = await load();
+  const { showLanguage } = await import("./i18n");
+  await showLanguage("fr");
+  expect(t("common:dictationNotifications.failedBody")).toMatch(
+    / Paramètres → Voix → Historique de dictée\.$/,
+  );
+  expect(t("common:studio.delete.title", { name: "A : B" })).toBe("Supprimer A : B\u00a0?");
+});

@@ -13,6 +13,7 @@ import { answerChats } from "../testing/fakeChatHost";
 import type { TabStore } from "./access";
 import type { SavedTabState } from "./layoutRecord";
 import { makeTabStore } from "./makeTabStore";
+import { getDisplayTabTitle } from "./tabKinds";
 import { ensureTabsRestored } from "./tabStoreCache";
 import type { Tab, TabGroup } from "./types";
 
@@ -348,4 +349,12 @@ it("keeps a tab active that was opened while a project without a layout was load
   await restored;
   expect(ids()).toEqual(["a", opened]);
   expect(tabs().activeTabId).toBe(opened);
+});
+
+it.each([
+  ["Gestion de versions", "sourceControl", "Source Control"],
+  ["Revue : API: v2", "review", "Review: API: v2"],
+  ["notes: old.md", "file", "notes: old.md"],
+] as const)("a tab stored as %s shows the name of the language of today", (stored, type, shown) => {
+  expect(getDisplayTabTitle(stored, type)).toBe(shown);
 });

@@ -1,5 +1,6 @@
-import { expect, test } from "vitest";
+import { afterAll, expect, test } from "vitest";
 import { GONE_NOTES, ROUTINE_FAILURE_MESSAGES as NOTES, type RoutineTrigger } from "../../../contract";
+import { formatDate, formatNumber, showLanguage } from "../../i18n";
 import { formatCadence } from "./cadence";
 import { modelPresetJsonLabel } from "./labels";
 import { runNoteText } from "./runNotes";
@@ -50,3 +51,23 @@ test.each([
 ])("the model %s, which no provider lists, is called %s", (json, label) => {
   expect(modelPresetJsonLabel(json, [])).toBe(label);
 });
+
+afterAll(() => showLanguage("en"));
+
+test.each([
+  ["en", "Weekly on Monday at 1:05 PM", "12/27/2026", "12,345.5"],
+  ["de", "Wöchentlich am Montag um 13:05", "27.12.2026", "12.345,5"],
+  ["fr", "Chaque semaine le lundi à 13:05", "27/12/2026", "12\u202f345,5"],
+  ["it", "Ogni settimana di lunedì alle 13:05", "27/12/2026", "12.345,5"],
+  ["es", "Cada lunes a las 13:05", "27/12/2026", "12.345,5"],
+  ["ja", "毎週月曜日 13:05", "2026/12/27", "12,345.5"],
+] as const)(
+  "in %s a routine's time, a date and a number are written as there",
+  async (language, ...texts) => {
+    await showLanguage(language);
+    const trigger = { kind: "weekly", params_json: '{"time":"13:05","weekday":1}' } as RoutineTrigger;
+    expect([formatCadence(trigger), formatDate(new Date(2026, 11, 27)), formatNumber(12_345.5)]).toEqual(
+      texts,
+    );
+  },
+);
