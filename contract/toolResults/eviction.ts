@@ -46,11 +46,12 @@ function countTextLines(text: string): number {
   return breaks + (text && !text.endsWith("\n") ? 1 : 0);
 }
 
-const kilobytes = (text: string): string => Math.max(1, Math.round(text.length / 1024)).toLocaleString();
+const kilobytes = (text: string): string => Math.max(1, Math.round(text.length / 1024)).toLocaleString("en");
 
 function describeOmittedSize(text: string): string {
   const lines = omittedLines(text);
-  const count = lines === undefined ? "" : `, ${lines.toLocaleString()} ${lines === 1 ? "line" : "lines"}`;
+  const count =
+    lines === undefined ? "" : `, ${lines.toLocaleString("en")} ${lines === 1 ? "line" : "lines"}`;
   return `not shown: ${kilobytes(text)} KB${count} omitted`;
 }
 

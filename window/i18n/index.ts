@@ -1,7 +1,8 @@
 /**
  * A folder for each language, with the same seven tables. English is always there and types the keys; a window
  * loads one other language, before its first frame. A new text goes into every folder: `tables.test.ts` holds
- * each against English.
+ * each against English. Where a text names a page, a mode or a button, it takes the name from that one's row:
+ * "Choose one in $t(settings:title)."
  */
 
 export { formatDate, formatDateTime, formatDecimal, formatNumber, formatTime } from "./formats";

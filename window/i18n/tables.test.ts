@@ -51,7 +51,7 @@ test.each(LANGUAGES.filter((language) => language !== "en"))(
 
 /** Where a text names a page of the settings, a mode or a button. */
 const NAMINGS =
-  /(?<!System )\bSettings (?=→|>)|\b(?:in|from|check) Settings\b|["“]([^"“”{}$]+)["”]|\b[Cc]lick ([A-Z]\w+(?: [A-Z]\w+)*)/g;
+  /(?<!System )\bSettings (?=→|>)|\b(?:in|from|check) Settings\b|["“]([^"“”{}$]+)["”]|\b(?:[Cc]lick|switch to) ([A-Z]\w+(?: [A-Z]\w+)*)/g;
 
 const REPEATED_NAMES = [
   // The setting is another program's.
