@@ -326,6 +326,17 @@ it("shows the model no key of a command line, and keeps the key through a repair
   expect((await request("mcp:get-server", "db"))?.config.args).toEqual([...script, "-v", ...keys]);
 });
 
+it("shows the user's servers in a window that leaves its project", async () => {
+  await request("mcp:add-server", "mine", { command: "true" }, "user");
+  await request("window:clear-project");
+  await vi.waitFor(() =>
+    expect(testbed.client.events("mcp:servers-changed").at(-1)).toMatchObject({
+      mine: { status: "disconnected" },
+    }),
+  );
+  await request("window:save-project", testbed.project.path);
+});
+
 it("keeps nothing malformed that a client sends", async () => {
   const rude = request as (...args: unknown[]) => Promise<unknown>;
   for (const call of [

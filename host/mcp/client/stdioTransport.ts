@@ -1,4 +1,5 @@
 import { type ChildProcessWithoutNullStreams, spawn } from "node:child_process";
+import type { Readable } from "node:stream";
 import { setTimeout as sleep } from "node:timers/promises";
 import { getDefaultEnvironment } from "@modelcontextprotocol/sdk/client/stdio.js";
 import { ReadBuffer, serializeMessage } from "@modelcontextprotocol/sdk/shared/stdio.js";
@@ -13,6 +14,27 @@ const PASSED_ON =
   /^((https?|all|no)_proxy|NODE_EXTRA_CA_CERTS|SSL_CERT_(FILE|DIR)|(REQUESTS|CURL)_CA_BUNDLE|LANG|TMPDIR)$/i;
 const KEPT_STDERR = 4000;
 const POLITE_MS = 1000;
+
+/** What a program may say in a second: so many lines, or this many bytes for each of them. */
+const MOST_LINES = 1000;
+const BYTES_PER_LINE = 20_000;
+
+/**
+ * Makes a program that says more wait until the second is over. One thread serves all servers, and some print for
+ * ever. Answers what is to be told of each piece.
+ */
+function limitFlow(stream: Readable): (bytes: number, lines?: number) => void {
+  let began = 0;
+  let said = 0;
+  return (bytes, lines = 0) => {
+    const now = Date.now();
+    if (now - began >= 1000) [began, said] = [now, 0];
+    said += lines + bytes / BYTES_PER_LINE;
+    if (said < MOST_LINES || stream.isPaused()) return;
+    stream.pause();
+    setTimeout(() => stream.resume(), began + 1000 - now);
+  };
+}
 
 /** A server as a program. It runs in a process group of its own, so that what a wrapper started ends with it. */
 export class StdioTransport implements Transport {
@@ -45,9 +67,12 @@ export class StdioTransport implements Transport {
     this.child = child;
     if (child.pid) this.exited = new Promise((resolve) => child.once("exit", resolve));
     const buffer = new ReadBuffer();
-    child.stdout.on("data", (bytes: Buffer) => this.read(buffer, bytes));
+    const heard = limitFlow(child.stdout);
+    child.stdout.on("data", (bytes: Buffer) => heard(bytes.length, this.read(buffer, bytes)));
+    const heardOfLog = limitFlow(child.stderr);
     child.stderr.setEncoding("utf8").on("data", (text: string) => {
       this.lastWords = (this.lastWords + text).slice(-KEPT_STDERR);
+      heardOfLog(text.length);
     });
     child.stdin.on("error", () => {});
     child.once("exit", (code, signal) => {
@@ -68,14 +93,16 @@ export class StdioTransport implements Transport {
     });
   }
 
-  private read(buffer: ReadBuffer, bytes: Buffer): void {
+  /** Answers how many lines there were. */
+  private read(buffer: ReadBuffer, bytes: Buffer): number {
     try {
       buffer.append(bytes);
     } catch {
       this.ending ??= "The server sent a message of more than 10 MB.";
-      return void this.close();
+      this.close();
+      return 0;
     }
-    for (;;) {
+    for (let lines = 0; ; lines++) {
       let message: JSONRPCMessage | null;
       try {
         message = buffer.readMessage();
@@ -83,7 +110,7 @@ export class StdioTransport implements Transport {
         // Many servers print a greeting or their log between the messages.
         continue;
       }
-      if (!message) return;
+      if (!message) return lines;
       this.onmessage?.(message);
     }
   }

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState } from "react";
+import { memo, useLayoutEffect, useRef, useState } from "react";
 import {
   isEnvReference,
   type McpServer,
@@ -24,7 +24,7 @@ const shortened = (description = "") =>
     .replace(/\n{3,}/g, "\n\n")
     .trim();
 
-function ToolRow({ server, tool: { name, description } }: { server: string; tool: McpTool }) {
+const ToolRow = memo(({ server, tool: { name, description } }: { server: string; tool: McpTool }) => {
   const { t } = useTranslation();
   const pattern = mcpPattern(server, name);
   const box = useRef<HTMLDivElement>(null);
@@ -71,7 +71,7 @@ function ToolRow({ server, tool: { name, description } }: { server: string; tool
       </div>
     </div>
   );
-}
+});
 
 function Tools({ server: { name, tools } }: { server: McpServer }) {
   const { t } = useTranslation();
