@@ -8,7 +8,7 @@ import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
-import { copyHistory } from "./history/copyHistory";
+import { changeHistory } from "./history/copyHistory";
 import { HistoryFile } from "./history/historyFile";
 import { HISTORY_FILE } from "./history/openHistories";
 import { ignoreMissing } from "./ignoreMissing";
@@ -37,6 +37,7 @@ interface HomesOptions {
 
 const HOME_FILE = "home.json";
 const CHAT = "chat-";
+const AT_ONCE = 4;
 const ANY_UUID = /[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}/g;
 
 export async function openHomes({ path, seal, recent, links, reportDamage }: HomesOptions): Promise<Homes> {
@@ -96,18 +97,19 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
     const newIds = new Map(ids.map((id) => [id, randomUUID() as string]));
     const moveFiles = inPlaceOf(from, to);
     const change = (text: string) => moveFiles(text).replace(ANY_UUID, (id) => newIds.get(id) ?? id);
-    for (const [id, newId] of newIds) {
+    const renew = async ([id, newId]: [string, string]) => {
       const folder = join(chats, CHAT + id);
       links.clearChat(folder);
       const history = join(folder, HISTORY_FILE);
-      if (existsSync(history)) {
-        const state = await new HistoryFile(history, reportDamage).read();
-        const inOldFolder = inPlaceOf(folder, join(chats, CHAT + newId));
-        await copyHistory(state, new HistoryFile(history, reportDamage), (text) => inOldFolder(change(text)));
-      }
+      const inOldFolder = inPlaceOf(folder, join(chats, CHAT + newId));
+      if (existsSync(history))
+        await changeHistory(new HistoryFile(history, reportDamage), (text) => inOldFolder(change(text)));
       await renameIn([join(folder, "chat.json"), ...(await recordsIn(join(folder, "records")))], change);
       await rename(folder, join(chats, CHAT + newId));
-    }
+    };
+    // The disk takes most of the time, and several at once share it.
+    const left = [...newIds];
+    while (left.length > 0) await Promise.all(left.splice(0, AT_ONCE).map(renew));
     await renameIn(layoutsIn(chats), change);
     // The list is made again from the folders.
     await rm(join(chats, INDEX_FILE), { force: true });

@@ -164,7 +164,11 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:get-workflow-state": (_caller, project, chatId, messageId) =>
       records.read(workflow(project, chatId, messageId)) as Promise<PersistedWorkflowState | null>,
     "chat:save-tab-state": (_caller, project, state, mode) => layout(project, mode).save(state),
-    "chat:get-tab-state": async (_caller, project, mode) => soundLayout(await layout(project, mode).read()),
+    "chat:get-tab-state": async (_caller, project, mode) => {
+      // A copy's layout names its chats by their new ids only then.
+      await chats.settle(project);
+      return soundLayout(await layout(project, mode).read());
+    },
     "chat:save-chat-file": (_caller, project, chatId, fileName, content) =>
       records.writeFile(at(project, chatId, "files", fileName), content),
   } satisfies Partial<RequestHandlers>;

@@ -9,14 +9,30 @@ export async function copyHistory(
   to: HistoryFile,
   change: (text: string) => string,
 ): Promise<void> {
+  const messages = await changeMessages(history.messages, change);
+  await (await to.prepareRewrite({ ...history, messages })).takePlace();
+}
+
+/** Does the same to a history in its place; most have nothing to change. */
+export async function changeHistory(file: HistoryFile, change: (text: string) => string): Promise<void> {
+  const history = await file.read();
+  const messages = await changeMessages(history.messages, change);
+  if (messages.some((message, index) => message !== history.messages[index]))
+    await (await file.prepareRewrite({ ...history, messages })).takePlace();
+}
+
+async function changeMessages(
+  before: StoredMessage[],
+  change: (text: string) => string,
+): Promise<StoredMessage[]> {
   const pause = createPause();
   const messages: StoredMessage[] = [];
-  for (const message of history.messages) {
+  for (const message of before) {
     const { buffer, byteOffset, length } = message.line;
     const text = Buffer.from(buffer, byteOffset, length).toString();
     const changed = change(text);
     messages.push(changed === text ? message : StoredMessage.fromLine(message.node, Buffer.from(changed)));
     await pause();
   }
-  await (await to.prepareRewrite({ ...history, messages })).takePlace();
+  return messages;
 }
