@@ -41,6 +41,8 @@ export class Graphs {
     if (this.childrenOf(child.parentSessionId).some((other) => other.windowId !== windowId))
       throw new Error("This plan runs in another window.");
     this.children.set(child.childSessionId, { ...child, windowId, pageId });
+    const plan = this.plans.get(child.parentSessionId);
+    if (plan) plan.hasBegun = true;
   }
 
   /** A second window that was refused a running plan cleans up after itself, under the same chats' ids. */
@@ -60,6 +62,7 @@ export class Graphs {
   restore(sessionId: string, { tasks }: SavedDagState): void {
     if (this.isRunning(sessionId)) return;
     const plan = new Plan(tasks.map(plannedPart));
+    plan.hasBegun = true;
     for (const { discoveryTabId, testsReady } of tasks)
       if (discoveryTabId && testsReady) plan.reported.add(discoveryTabId);
     this.plans.set(sessionId, plan);

@@ -18,6 +18,8 @@ export class Plan {
   readonly tasks = new Map<string, PlannedTask>();
   /** the chats that have given the report they were opened for */
   readonly reported = new Set<string>();
+  /** The user approved it, with the tasks that it had then. */
+  hasBegun = false;
   private briefs: EscalationBriefSnapshot[] = [];
   private readonly briefListeners = new Set<() => void>();
 

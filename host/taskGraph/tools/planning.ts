@@ -2,6 +2,7 @@ import { isTerminalDagStatus, PermissionMode, type PlannedTask } from "../../../
 import { type Tool, ToolError } from "../../agent/tools/tool";
 import type { Graphs } from "../graphs";
 import { Plan } from "../plan";
+import { consentToWords, spellTasks } from "./consentToWords";
 import { readNewTasks, requiredText, TASK } from "./readTasks";
 
 export function planOf(graphs: Graphs, chatId: string): Plan {
@@ -54,22 +55,28 @@ const createTask = (graphs: Graphs): Tool => ({
   name: "CreateTask",
   description: "Adds one task to the chat's plan.",
   parameters: TASK,
-  prepare: (input, { chatId, page, mode }) => ({
-    run: () => {
-      const plan = planOf(graphs, chatId);
-      if (plan.hasEnded)
-        throw new ToolError(
-          "The plan has ended, so the task would never run. Make a new one with CreatePlan.",
-        );
-      if (graphs.isRunning(chatId) && mode() !== PermissionMode.EverythingYes)
-        throw new ToolError(
-          "The plan is running, and the task would start without the user's approval. Ask the user to stop the plan first.",
-        );
-      const tasks = plan.add(readNewTasks([input], plan.tasks));
-      graphs.teller(page, chatId)("dag:tasks-ready", { tasks });
-      return { raw: `Task "${tasks[0].id}" is in the plan. The system runs it; don't do it yourself.` };
-    },
-  }),
+  prepare(input, { chatId, page, mode }) {
+    const plan = planOf(graphs, chatId);
+    if (graphs.isRunning(chatId) && mode() !== PermissionMode.EverythingYes)
+      throw new ToolError(
+        "The plan is running, and the task would start without the user's approval. Ask the user to stop the plan first.",
+      );
+    return {
+      // A stopped plan goes on with all its tasks, and its approval didn't speak of this one.
+      consent: plan.hasBegun ? consentToWords(spellTasks(readNewTasks([input], plan.tasks))) : undefined,
+      run: () => {
+        if (graphs.plans.get(chatId) !== plan)
+          throw new ToolError("The chat has another plan by now. Look at it with InspectDAGTask.");
+        if (plan.hasEnded)
+          throw new ToolError(
+            "The plan has ended, so the task would never run. Make a new one with CreatePlan.",
+          );
+        const tasks = plan.add(readNewTasks([input], plan.tasks));
+        graphs.teller(page, chatId)("dag:tasks-ready", { tasks });
+        return { raw: `Task "${tasks[0].id}" is in the plan. The system runs it; don't do it yourself.` };
+      },
+    };
+  },
 });
 
 const skipTask = (graphs: Graphs): Tool => ({

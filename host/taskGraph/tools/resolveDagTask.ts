@@ -1,6 +1,7 @@
-import type { DagHumanAction, PermissionInfo, TaskDraft } from "../../../contract";
+import type { DagHumanAction, PermissionInfo } from "../../../contract";
 import { type Tool, ToolError, type ToolInput } from "../../agent/tools/tool";
 import type { Graphs } from "../graphs";
+import { consentToWords, spellTasks } from "./consentToWords";
 import { planOf } from "./planning";
 import { DRAFT, readDraft, readDrafts, requiredText } from "./readTasks";
 
@@ -65,19 +66,11 @@ function readAction({ action, newDescription, subtasks, newTask }: ToolInput): D
   return { type: "add_prerequisite", newTask: readDraft(newTask, '"newTask"') };
 }
 
-/** New words for an agent that may do anything are as good as a command, and the user approved only the old ones. */
 function consentFor(action: DagHumanAction): PermissionInfo | undefined {
   if (action.type === "retry" || action.type === "skip") return undefined;
-  const spell = (drafts: TaskDraft[]) =>
-    drafts.map(({ title, description }) => `${title}: ${description}`).join("\n\n");
-  const words =
+  return consentToWords(
     action.type === "edit"
       ? action.newDescription
-      : spell(action.type === "split" ? action.subtasks : [action.newTask]);
-  // Asked like a routine, the other kind of work that goes on unattended: each time, and never for good.
-  return {
-    type: "routine",
-    description: `Agents of the plan will carry this out with every permission:\n\n${words}`,
-    destructive: true,
-  };
+      : spellTasks(action.type === "split" ? action.subtasks : [action.newTask]),
+  );
 }

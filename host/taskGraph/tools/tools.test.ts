@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, readdir, readFile, realpath, rm, symlink, writeFile } f
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import { afterAll, beforeEach, expect, it } from "vitest";
-import { type DagChild, type DagTestResult, PermissionMode } from "../../../contract";
+import { type DagChild, type DagTestResult, PermissionMode, type SavedDagState } from "../../../contract";
 import { checkArguments } from "../../agent/tools/checkArguments";
 import type { Tool, ToolContext } from "../../agent/tools/tool";
 import { createToolTable, type ToolTable } from "../../agent/tools/toolTable";
@@ -39,7 +39,7 @@ const userOf = (chatId: string) => ({
   preset: {},
 });
 
-async function call(name: string, input: Record<string, unknown>, chatId = "chat") {
+async function prepare(name: string, input: Record<string, unknown>, chatId = "chat") {
   const tool = (await table.offer(userOf(chatId))).find((tool) => tool.name === name);
   if (!tool) throw new Error(`${name} isn't offered`);
   const paths = { resolve: (path: string) => resolve(project, path) };
@@ -48,8 +48,9 @@ async function call(name: string, input: Record<string, unknown>, chatId = "chat
     paths,
     signal: new AbortController().signal,
   } as unknown as ToolContext;
-  return (await (await tool.prepare(checkArguments(tool.parameters, input), context)).run()).raw;
+  return tool.prepare(checkArguments(tool.parameters, input), context);
 }
+const call = async (...about: Parameters<typeof prepare>) => (await (await prepare(...about)).run()).raw;
 
 const task = (id: string, ...dependencies: string[]) => ({ id, title: id, description: id, dependencies });
 const createPlan = (...tasks: unknown[]) => call("CreatePlan", { summary: "Goal", tasks });
@@ -99,6 +100,18 @@ it("keeps a running plan from being changed behind the user's back", async () =>
   expect(() =>
     graphs.register({ windowId: "other", pageId: "other" }, graphs.child("child") as DagChild),
   ).toThrow(/another window/);
+});
+
+it("asks for a task that joins a plan which the user approved without it", async () => {
+  await createPlan(task("a"));
+  expect((await prepare("CreateTask", task("b"))).consent).toBeUndefined();
+  register([]);
+  const saved = [...(graphs.plans.get("chat")?.tasks.values() ?? [])];
+  graphs.unregister("child");
+  const asks = { type: "routine", description: expect.stringContaining("b: b") };
+  expect((await prepare("CreateTask", task("b"))).consent).toMatchObject(asks);
+  graphs.restore("chat", { tasks: saved } as unknown as SavedDagState);
+  expect((await prepare("CreateTask", task("b"))).consent).toMatchObject(asks);
 });
 
 it("offers planning only to chats that asked for it, and a child only its list", async () => {
