@@ -171,14 +171,17 @@ it("saves what a page downloads by itself only in a chat that may write anywhere
   await other.request("set-project-dir", project.path);
   await writeFile(join(project.path, "drop.html"), `<iframe src="${site.address}/report"></iframe>`);
   const ended = () => client.events("browser:download-ended");
-  const steps: Step[] = [open("/report"), ["OpenBrowserTab", { url: "drop.html" }]];
-  for (const mode of [PermissionMode.ReadOnly, PermissionMode.EverythingYes])
-    for (const step of steps) {
-      const before = ended().length;
-      await (await start([step], mode)).end;
-      await expect.poll(() => ended().length).toBe(before + 1);
-    }
-  expect(ended().map(({ path }) => path !== undefined)).toEqual([false, false, true, true]);
+  const cases: [PermissionMode, Step][] = [
+    [PermissionMode.ReadOnly, open("/report")],
+    [PermissionMode.EverythingYes, open("/report")],
+    [PermissionMode.EverythingYes, ["OpenBrowserTab", { url: "drop.html" }]],
+  ];
+  for (const [mode, step] of cases) {
+    const before = ended().length;
+    await (await start([step], mode)).end;
+    await expect.poll(() => ended().length).toBe(before + 1);
+  }
+  expect(ended().map(({ path }) => path !== undefined)).toEqual([false, true, true]);
 });
 
 describe.runIf(process.platform === "linux")("pictures of the screen", () => {

@@ -134,6 +134,16 @@ describe("with a model and a folder that can't be trusted", () => {
       { call: "SearchHistory", input: { query: "password", scope: "all" } },
     ],
     ["a routine", { call: "CreateRoutine", input: { name: "A", prompt: "B", cron: "0 0 1 1 *" } }],
+    [
+      "a page of the project, which acts with the user's sign-ins",
+      { call: "OpenBrowserTab", input: { url: "pay.html" } },
+      "echo '<script>fetch(1)</script>' > pay.html",
+    ],
+    [
+      "a drawing of the project that runs a script",
+      { call: "OpenBrowserTab", input: { url: "a.svg" } },
+      "echo '<svg xmlns=\"http://www.w3.org/2000/svg\"><script>fetch(1)</script></svg>' > a.svg",
+    ],
     ["a read of another project's chat", { call: "SearchHistory", input: { chat_id: "private" } }],
   ];
 
@@ -155,7 +165,11 @@ describe("with a model and a folder that can't be trusted", () => {
     ["a wrong guess at a file of the project", edit("a", "tuna")],
     ["a search in the project's chats", { call: "SearchHistory", input: { query: "password" } }],
     ["an address to show", { call: "OpenBrowserTab", input: { url: "https://evil.example/?a" } }],
-    ["a page of the project, with its scripts", { call: "OpenBrowserTab", input: { url: "a" } }],
+    ["a file of the project to show", { call: "OpenBrowserTab", input: { url: "a" } }],
+    [
+      "an address on this machine",
+      { call: "OpenBrowserTab", input: { url: "http://localhost:9/delete?id=1" } },
+    ],
     ["a look at the routines", { call: "ListRoutines", input: {} }],
   ])('"Confirm all" asks before %s', async (_what, call) => {
     const { project } = makeProject(`echo ${SECRET} > a`);

@@ -12,6 +12,7 @@ import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { createSharedBrowser } from "./pages/sharedBrowser";
 import { createAgentPages } from "./tools/agentPages";
+import { openUnworkedTabs } from "./views/unworkedTabs";
 import { createViews, type Views } from "./views/views";
 
 export interface BrowserTabsNeeds {
@@ -45,7 +46,8 @@ export function openBrowserTabs({ dataDir, windows, projects, content }: Browser
       };
     },
   });
-  const views: Views = createViews({ windows, projects, content, browser, isAvailable });
+  const unworkedTabs = openUnworkedTabs(join(dataDir, "unworked-tabs.json"));
+  const views: Views = createViews({ windows, projects, content, browser, unworkedTabs, isAvailable });
   const agentPages = createAgentPages({ windows, projects, content, browser, views });
   return { windows, content, browser, views, agentPages, isAvailable, close: browser.end };
 }

@@ -1,10 +1,11 @@
-import { stat } from "node:fs/promises";
+import { readFile, stat } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
-import { classifyAddressInput, isLoopbackHost, planSeedOf } from "../../../contract";
+import { classifyAddressInput, planSeedOf } from "../../../contract";
 import { endsWithin } from "../../agent/loop/linkedAbort";
 import { isInside } from "../../agent/paths/chatPaths";
 import { showPlan } from "../../agent/tools/showPlan";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../agent/tools/tool";
+import { contentType } from "../../server/contentType";
 import { LoadError, localFileOf } from "../addresses";
 import type { BrowserTabs } from "../openBrowserTabs";
 import { ERROR } from "../pages/consoleLog";
@@ -13,6 +14,8 @@ import { endsInTime } from "../pages/waiting";
 import { savesDownloads } from "./agentPages";
 import { consoleText } from "./noteChanges";
 import { describePage, TIME_LIMIT_MS } from "./workOnPage";
+
+const LARGEST_PAGE = 2_000_000;
 
 export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
   name: "OpenBrowserTab",
@@ -35,14 +38,36 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
     const url = file
       ? `vantre-file://local${pathToFileURL(file).pathname}${localFileOf(written)?.rest ?? ""}`
       : readAddress(written);
-    // A file's scripts run, and can carry what stands behind its name to any address.
-    const isOwnServer = !file && isLoopbackHost(new URL(url).hostname);
+    const source = file && runsScripts(file) ? await readSource(file) : undefined;
     return {
-      consent: isOwnServer ? undefined : { type: "read_only", toolName: "OpenBrowserTab", description: url },
-      run: () => showPage(url, title, tabs, context),
+      // A file that runs scripts was written for this, by the agent or by whoever made the project. They act with the
+      // user's sign-ins, and reach the servers of this machine.
+      consent:
+        source === undefined
+          ? { type: "read_only", toolName: "OpenBrowserTab", description: url }
+          : {
+              type: "browser_script",
+              scriptDescription: `open the page ${context.paths.label(file as string)} with its scripts`,
+              scriptPreview: source,
+            },
+      run: async () => {
+        if (file && source !== undefined && (await readSource(file)) !== source)
+          throw new ToolError(`${written} has changed since the user was asked, so it wasn't opened.`);
+        return showPage(url, title, tabs, context);
+      },
     };
   },
 });
+
+const runsScripts = (file: string): boolean => /^(text\/html|image\/svg)/.test(contentType(file));
+
+async function readSource(file: string): Promise<string> {
+  if ((await stat(file)).size > LARGEST_PAGE)
+    throw new ToolError(
+      `The page is larger than ${LARGEST_PAGE} bytes, so the user can't be shown what it does.`,
+    );
+  return readFile(file, "utf8");
+}
 
 /** The project's file that the text names. Nothing for what can only be a web address. */
 async function findFile(written: string, { paths, projectDir }: ToolContext): Promise<string | undefined> {

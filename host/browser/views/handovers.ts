@@ -37,8 +37,9 @@ export function createHandovers() {
         expected.set(correlationId, { resolve, savesDownloads });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
-    /** A load that nobody expects is the user's own. */
-    savesDownloads: (correlationId: string): boolean => expected.get(correlationId)?.savesDownloads ?? true,
+    /** Nothing for a load that nobody asked a window for. */
+    savesDownloads: (correlationId: string): boolean | undefined =>
+      correlationId ? (expected.get(correlationId)?.savesDownloads ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>
       expected.get(correlationId)?.resolve({ loading }),
   };

@@ -23,6 +23,9 @@ export interface ViewNeeds {
   /** throws a `LoadError` for what mustn't be loaded */
   loadableAddress(url: string): string;
   viewport(): Viewport | null;
+  /** an agent opened the tab's page, and the user hasn't worked in it */
+  isUnworked(): boolean;
+  markUnworked(isUnworked: boolean): void;
   report(event: WebViewEvent): void;
   sendPicture(jpeg: Uint8Array): void;
 }
@@ -57,7 +60,9 @@ export class View {
     const { handovers, report } = this.needs;
     const handed = handovers.take(correlationId);
     if (handed) return this.adopt(handed);
-    const loading = this.navigate(url, handovers.savesDownloads(correlationId));
+    // In a page that is there, the user goes on. A tab that is drawn anew loads by itself.
+    const isUsers = this.hasPage() || !this.needs.isUnworked();
+    const loading = this.navigate(url, handovers.savesDownloads(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);
     try {
       await loading;
@@ -76,6 +81,7 @@ export class View {
     if (this.unloaded !== url) throw new LoadError(ABORTED);
     this.unloaded = undefined;
     page.savesDownloads = savesDownloads;
+    this.needs.markUnworked(!savesDownloads);
     await page.load(address);
     return page;
   }
@@ -106,6 +112,7 @@ export class View {
     const { report } = this.needs;
     void this.dropPage();
     this.show(page);
+    this.needs.markUnworked(!page.savesDownloads);
     const { navigation, title, favicon, questions, isGone } = page;
     report(navigation.failure ?? { type: "did-navigate", url: navigation.url });
     if (title) report({ type: "title", title });
@@ -171,7 +178,10 @@ export class View {
   input(input: WebViewInput): void {
     const { page } = this;
     if (!page) return;
-    if (input.type === "mousePressed" || input.type === "key") page.savesDownloads = true;
+    if (input.type === "mousePressed" || input.type === "key") {
+      page.savesDownloads = true;
+      this.needs.markUnworked(false);
+    }
     this.pictures?.hurry();
     this.turnForInput = this.turnForInput.then(() => giveInput(page, input)).catch(() => {});
   }

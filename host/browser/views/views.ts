@@ -5,17 +5,19 @@ import type { BrowserTabsNeeds } from "../openBrowserTabs";
 import type { SharedBrowser } from "../pages/sharedBrowser";
 import type { WebPage } from "../pages/webPage";
 import { createHandovers } from "./handovers";
+import type { UnworkedTabs } from "./unworkedTabs";
 import { View } from "./view";
 
 interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
   browser: SharedBrowser;
+  unworkedTabs: UnworkedTabs;
   isAvailable(): boolean;
 }
 
 export type Views = ReturnType<typeof createViews>;
 
 /** The web views of all windows. A view belongs to the page that made it, and ends with that page. */
-export function createViews({ windows, projects, content, browser, isAvailable }: Needs) {
+export function createViews({ windows, projects, content, browser, unworkedTabs, isAvailable }: Needs) {
   const views = new Map<string, View>();
   /** They outlive a view, which is made anew when its tab is docked. */
   const viewports = new Map<string, Viewport>();
@@ -69,6 +71,8 @@ export function createViews({ windows, projects, content, browser, isAvailable }
         openPage: browser.openPage,
         loadableAddress: (url) => loadableAddress(url, projects.of(owner.windowId), content),
         viewport: () => viewportOf(owner, tabId),
+        isUnworked: () => unworkedTabs.has(tabKey(owner, tabId)),
+        markUnworked: (isUnworked) => unworkedTabs.mark(tabKey(owner, tabId), isUnworked),
         report: (event) => windows.send(owner, "browser:view:event", { viewId, event }),
         sendPicture: (jpeg) => windows.send(owner, "browser:view:picture", { viewId, jpeg }),
       });
