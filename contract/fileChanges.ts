@@ -61,6 +61,8 @@ export interface ReviewUndo {
 
 export interface RevertResult {
   reverted: boolean;
+  /** why it wasn't */
+  reason?: string;
   /** it was left because somebody else has changed lines that the chat wrote */
   isMixed?: boolean;
   filePath?: string;
@@ -71,6 +73,8 @@ export interface RevertResult {
 
 export interface ReviewWriteResult {
   written: boolean;
+  /** why it wasn't */
+  reason?: string;
   filePath?: string;
   previousOnDiskContent: string | null;
 }
@@ -90,7 +94,9 @@ export interface FileChangeRequests {
   "fcs:writeReviewMerged"(request: ChatFiles & ReviewedText): ReviewWriteResult;
   "fcs:writeReviewMergedBatch"(request: ChatFiles & { files: ReviewedText[] }): ReviewWriteResult[];
   /** answers which files were taken back; one that can't be doesn't keep the others */
-  "fcs:undoReview"(request: ChatFiles & { items: ReviewUndo[] }): { filePath: string; restored: boolean }[];
+  "fcs:undoReview"(
+    request: ChatFiles & { items: ReviewUndo[] },
+  ): { filePath: string; restored: boolean; reason?: string }[];
   "fcs:restoreSnapshot"(request: ChatFile & DeletedSnapshotRow & { previousOnDiskContent: string | null }): {
     restored: boolean;
   };

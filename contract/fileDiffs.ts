@@ -64,6 +64,10 @@ export interface FileDiff {
   /** nothing until it is known */
   isNewFile?: boolean;
   diffMergeResults?: DiffMergeResults;
+  /** the file had only something like the text to replace */
+  isGuess?: boolean;
+  /** the error that kept the last decision from being saved */
+  saveError?: string;
   currState?: AcceptedMap;
 }
 

@@ -34,7 +34,9 @@ export async function revertAll(chat: ReviewedChat, isUnseen = false): Promise<R
   for (const { filePath, isMixed } of openRows(chat)) {
     const left = { reverted: false, filePath, previousOnDiskContent: null };
     results.push(
-      isUnseen && isMixed ? { ...left, isMixed } : await revertFile(chat, filePath).catch(() => left),
+      isUnseen && isMixed
+        ? { ...left, isMixed }
+        : await revertFile(chat, filePath).catch((error) => ({ ...left, reason: String(error) })),
     );
   }
   return results;

@@ -56,8 +56,9 @@ export async function writeAllReviewed(
     try {
       results.push(await write(chat, file));
       rowOf(chat, file.filePath).completed = true;
-    } catch {
-      results.push({ written: false, filePath: file.filePath, previousOnDiskContent: null });
+    } catch (error) {
+      const failed = { written: false, previousOnDiskContent: null, reason: String(error) };
+      results.push({ ...failed, filePath: file.filePath });
     }
   }
   await chat.snapshots.save();
@@ -69,8 +70,8 @@ export async function writeAllReviewed(
 export async function undoReview(
   chat: ReviewedChat,
   items: ReviewUndo[],
-): Promise<{ filePath: string; restored: boolean }[]> {
-  const results: { filePath: string; restored: boolean }[] = [];
+): Promise<{ filePath: string; restored: boolean; reason?: string }[]> {
+  const results: { filePath: string; restored: boolean; reason?: string }[] = [];
   for (const { filePath, snapshotId, previousOnDiskContent, previousMapping, knownDecisions } of items) {
     try {
       if (snapshotId) await putBack(chat, { filePath, snapshotId, previousOnDiskContent });
@@ -85,8 +86,8 @@ export async function undoReview(
       row.decisions = isDecided(previousMapping) ? previousMapping : undefined;
       row.completed = false;
       results.push({ filePath, restored: true });
-    } catch {
-      results.push({ filePath, restored: false });
+    } catch (error) {
+      results.push({ filePath, restored: false, reason: String(error) });
     }
   }
   await chat.snapshots.save();

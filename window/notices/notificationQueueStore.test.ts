@@ -76,8 +76,10 @@ test("a toast stays as long as it is pointed at, then for the time it had left",
 test("a failed save names the file alone", () => {
   showSaveFailedToast("C:\\work\\notes.md");
   showSaveFailedToast("all files");
+  showSaveFailedToast("/work/a.ts", new Error("EACCES: permission denied"));
   expect(store().getTransientErrors()).toMatchObject([
     { message: "Couldn't save change to notes.md", level: "error" },
     { message: "Couldn't save change to all files" },
+    { message: "Couldn't save change to a.ts: it may not be written." },
   ]);
 });

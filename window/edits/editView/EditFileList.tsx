@@ -5,7 +5,7 @@ import type { AcceptedMap } from "../diffParts/diffParts";
 import { buildMergeRetryPrompt, type MergeRetryRecord } from "./buildMergeRetryPrompt";
 import { EmptyFileList } from "./EmptyFileList";
 import styles from "./FileList.module.css";
-import { StreamBlockComponent, type StreamBlockProps } from "./StreamBlockComponent";
+import { StreamBlockComponent } from "./StreamBlockComponent";
 import { isFileBlockName, type ReviewFileBlock, type SaveManager } from "./types";
 import { useBlockTabs } from "./useBlockTabs";
 import { useEditViewKeys } from "./useEditViewKeys";
@@ -22,7 +22,6 @@ export interface EditFileListProps {
   fileSaveManager: SaveManager;
   /** make a new object only when the decisions have changed: it replaces those that the view holds */
   saveFileStates: Readonly<Record<string, AcceptedMap>>;
-  updateDiffState?: StreamBlockProps["updateDiffState"];
   switchToChatView(): void;
   /** the file that the view was opened for */
   initialBlockOpened?: string | null;
@@ -85,7 +84,6 @@ export function EditFileList(props: EditFileListProps) {
               isActive={props.isActive}
               fileSaveManager={fileSaveManager}
               saveFileStates={props.saveFileStates}
-              updateDiffState={props.updateDiffState}
               forceExpand={block.filename === (openedNext ?? props.initialBlockOpened)}
               applyForceExpandScroll={(element, { filename }) => {
                 setKeyBlock(filename);

@@ -1,7 +1,8 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { useShortcut } from "../../keyboard";
+import { WarningIcon } from "../../kit";
 import { diffBlockExtension } from "../codeView/languages";
-import { type AcceptedMap, diffSteps, mergeDiffParts } from "../diffParts/diffParts";
+import { type AcceptedMap, diffSteps } from "../diffParts/diffParts";
 import { parseSearchReplaceBlocks } from "../searchReplace/parsePairs";
 import type { BlockTab } from "./blockTabs";
 import { MergedText } from "./MergedText";
@@ -29,10 +30,6 @@ export interface StreamBlockProps {
   fileSaveManager: SaveManager;
   /** the host's decisions; a new object replaces those of the block */
   saveFileStates: Readonly<Record<string, AcceptedMap>>;
-  updateDiffState?(
-    filename: string,
-    change: { acceptedMapping: AcceptedMap; globalMergeApplied: boolean },
-  ): unknown;
   /** opens the block and brings it into view */
   forceExpand?: boolean;
   applyForceExpandScroll?(element: HTMLElement, block: ReviewFileBlock): void;
@@ -85,12 +82,10 @@ export function StreamBlockComponent(props: StreamBlockProps) {
   }, [forceExpand]);
 
   const currentText =
-    props.fileSaveManager.computeExpectedFileSaveContents(block) ||
-    decisions.mergeResponse ||
-    block.mergeResponse ||
-    (Object.keys(decisions.decisions).length
-      ? mergeDiffParts(decisions.parts, decisions.decisions)
-      : (originalContent ?? ""));
+    props.fileSaveManager.computeExpectedFileSaveContents(block) ??
+    block.mergeResponse ??
+    originalContent ??
+    "";
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: a click only tells which file the keys are for
@@ -117,6 +112,11 @@ export function StreamBlockComponent(props: StreamBlockProps) {
       )}
       {!isCollapsed && (
         <div className={styles.content}>
+          {block.problem && (
+            <p className={styles.note} role="status">
+              <WarningIcon size={12} /> {block.problem}
+            </p>
+          )}
           {activeTab === "raw" && isFile && (
             <div className={styles.tabContent}>
               {state === "error" && <MergeErrorPanel errors={block.errors} pairs={pairs} />}

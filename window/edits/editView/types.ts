@@ -16,6 +16,8 @@ export interface ReviewFileBlock {
   /** shown as the current text where the save manager knows none */
   mergeResponse?: string;
   errors: readonly SearchReplaceError[];
+  /** why the last decision couldn't be saved, or what the user has to look at */
+  problem?: string;
   diffPartsList?: readonly DiffPart[];
   isNewFile?: boolean;
   order?: number;

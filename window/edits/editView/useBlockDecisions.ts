@@ -1,8 +1,8 @@
 import { type MouseEvent, useEffect, useMemo, useRef, useState } from "react";
 import { LogCategory, logger } from "../../logger";
-import { type AcceptedMap, countChanges, type DiffPart, mergeDiffParts } from "../diffParts/diffParts";
+import { type AcceptedMap, countChanges, type DiffPart } from "../diffParts/diffParts";
 import { diffTexts } from "../diffParts/diffTexts";
-import { FileActionType, LineActionType, SaveActionKind } from "../saving/saveActions";
+import { FileActionType, LineActionType, type SaveAction, SaveActionKind } from "../saving/saveActions";
 import type { BlockTab } from "./blockTabs";
 import type { StreamBlockProps } from "./StreamBlockComponent";
 
@@ -11,10 +11,7 @@ const FINISH_MS = 500;
 const COLLAPSE_MS = 50;
 
 interface DecisionInputs
-  extends Pick<
-    StreamBlockProps,
-    "block" | "activeTab" | "fileSaveManager" | "saveFileStates" | "updateDiffState"
-  > {
+  extends Pick<StreamBlockProps, "block" | "activeTab" | "fileSaveManager" | "saveFileStates"> {
   switchTab(tab: BlockTab, isFinished?: boolean): void;
   scrollToChange(index: number): void;
 }
@@ -48,6 +45,8 @@ export function useBlockDecisions(inputs: DecisionInputs) {
     return undefined;
   };
   const allDecisionsSet = pendingAfter(-1) === undefined;
+  const isFinished = useRef(allDecisionsSet);
+  isFinished.current = allDecisionsSet;
 
   const [selected, setSelected] = useState(0);
   if (allDecisionsSet && selected !== -1) setSelected(-1);
@@ -68,27 +67,22 @@ export function useBlockDecisions(inputs: DecisionInputs) {
     [],
   );
 
-  const [mergeResponse, setMergeResponse] = useState<string>();
-  /** Decides what is undecided, and shows the file as it is then. */
-  const decideRest = (accept: boolean, before: AcceptedMap) => {
-    const map = { ...before };
-    for (let index = 0; index < count; index++) map[index] ??= accept;
-    setDecisions(map);
-    setMergeResponse(mergeDiffParts(parts, map, accept));
-    // What was decided one by one is saved already.
-    if (pendingAfter(-1, before) !== undefined) {
-      inputs.updateDiffState?.(filename, { acceptedMapping: map, globalMergeApplied: true });
-      fileSaveManager.applySaveAction({
-        level: SaveActionKind.FILE_ACTION,
-        action: { type: FileActionType.ACCEPT_FILE_REMAINING, filename },
-      });
-    }
-    switchTab("merged");
-    finish.current = setTimeout(() => switchTab("merged", true), COLLAPSE_MS);
+  const saved = useRef<Promise<unknown>>(Promise.resolve());
+  const save = (action: SaveAction) => {
+    saved.current = Promise.resolve(fileSaveManager.applySaveAction(action)).catch(() => {});
+  };
+  /** Shows the file as it is with all decisions. One that couldn't be written is open again by then. */
+  const finishOnceSaved = async () => {
+    await saved.current;
+    finish.current = setTimeout(() => {
+      if (!isFinished.current) return;
+      switchTab("merged");
+      finish.current = setTimeout(() => switchTab("merged", true), COLLAPSE_MS);
+    }, COLLAPSE_MS);
   };
 
   const applyToChange = (type: (typeof LineActionType)[keyof typeof LineActionType], index: number) =>
-    fileSaveManager.applySaveAction({
+    save({
       level: SaveActionKind.LINE_ACTION,
       action: { type, filename, diffInteractiveIndex: index },
     });
@@ -99,7 +93,6 @@ export function useBlockDecisions(inputs: DecisionInputs) {
     allDecisionsSet,
     selected,
     select,
-    mergeResponse,
     selectPending: (direction: "up" | "down") =>
       select((direction === "up" ? pendingBefore(selected) : pendingAfter(selected)) ?? selected),
 
@@ -113,7 +106,7 @@ export function useBlockDecisions(inputs: DecisionInputs) {
       if (following === undefined) {
         log(`every change of ${filename} is decided`);
         setDecisions(next);
-        finish.current = setTimeout(() => decideRest(accept, next), FINISH_MS);
+        finish.current = setTimeout(() => void finishOnceSaved(), FINISH_MS);
         return;
       }
       isBusy.current = true;
@@ -132,7 +125,13 @@ export function useBlockDecisions(inputs: DecisionInputs) {
     },
     handleAcceptChanges: (event: MouseEvent) => {
       event.stopPropagation();
-      decideRest(true, decisions);
+      const rest = Array.from({ length: count }, (_, index) => [index, decisions[index] ?? true]);
+      setDecisions(Object.fromEntries(rest));
+      save({
+        level: SaveActionKind.FILE_ACTION,
+        action: { type: FileActionType.ACCEPT_FILE_REMAINING, filename },
+      });
+      void finishOnceSaved();
     },
   };
 }

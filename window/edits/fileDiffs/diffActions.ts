@@ -25,7 +25,10 @@ export function createDiffActions(memory: DiffMemory, get: () => FileStateStore)
       const saved = await save(state, projectPath);
       const current = get().getDiffStateByMessage(chatId, messageId);
       if (!saved || !current) return;
-      for (const diff of current.fileDiffs) diff.currState = decisionsOn(saved.currentStates, diff);
+      for (const diff of current.fileDiffs) {
+        diff.currState = decisionsOn(saved.currentStates, diff);
+        diff.saveError = saved.failed.get(diff);
+      }
       current._actionStack = saved.actionStack;
       memory.changed(chatId, messageId);
       await memory.save(chatId);

@@ -179,7 +179,7 @@ test("what somebody else wrote stays, and the decision isn't shown as made", asy
   await store().applyFileAction({ type: "accept", filename: "a.ts" }, edit("a.ts"));
   expect(disk["/app/a.ts"]).toBe("one\nfour\nthree\n");
   expect(diffsOf("m1")[0].currState).toEqual({});
-  expect(notices()).toEqual(["Couldn't save change to a.ts"]);
+  expect(notices()).toEqual(["Couldn't save change to a.ts: it has changed meanwhile."]);
   await store().undoLastAction("chat", "m1");
   expect(disk["/app/a.ts"]).toContain("four");
 });

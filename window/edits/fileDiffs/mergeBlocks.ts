@@ -3,7 +3,8 @@ import { MergeErrorType, type SearchReplaceError } from "../searchReplace/types"
 /** The texts of a reply's blocks for one file, by the id of each. */
 export type Blocks = Record<string, string>;
 
-export type MergedBlocks = { blocks: Blocks; result: string } | { errors: SearchReplaceError[] };
+export type MergedBlocks =
+  { blocks: Blocks; result: string; isGuess: boolean } | { errors: SearchReplaceError[] };
 
 /**
  * Applies the blocks of a reply for one file, each to the result of the one before. When they don't fit
@@ -27,8 +28,13 @@ export async function mergeBlocks(
 async function applyAll(filepath: string, fileText: string, blocks: Blocks): Promise<MergedBlocks> {
   const { SearchReplaceEngine } = await import("../searchReplace/SearchReplaceEngine");
   let text = fileText;
+  let isGuess = false;
   for (const searchReplace of Object.values(blocks)) {
-    const { result, errors } = await SearchReplaceEngine.applySearchReplace({
+    const {
+      result,
+      errors,
+      isGuess: isGuessed,
+    } = await SearchReplaceEngine.applySearchReplace({
       originalText: text,
       filepath,
       searchReplace,
@@ -36,8 +42,9 @@ async function applyAll(filepath: string, fileText: string, blocks: Blocks): Pro
     if (errors.length) return { errors };
     if (result === null) return { errors: [UNEXPLAINED] };
     text = result;
+    isGuess ||= isGuessed ?? false;
   }
-  return { blocks, result: text };
+  return { blocks, result: text, isGuess };
 }
 
 const UNEXPLAINED: SearchReplaceError = {

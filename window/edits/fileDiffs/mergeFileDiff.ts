@@ -63,6 +63,7 @@ export const createMergeFileDiff =
       status: "done",
       isNewFile,
       blocks: merged.blocks,
+      isGuess: merged.isGuess,
       rawSearchReplaceText: Object.values(merged.blocks).join("\n\n"),
       diffMergeResults: { diffPartsList: diffTexts(fileText ?? "", merged.result) },
     });

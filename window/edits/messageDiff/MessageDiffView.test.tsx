@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen, waitFor } from "@testing-library/react";
-import { afterEach, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ChatMessage } from "../../../contract";
 import { createBridge } from "../../bridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
@@ -9,6 +9,7 @@ import { fileStateStore } from "../fileDiffs/fileStateStore";
 import { MessageDiffView } from "./MessageDiffView";
 
 let disk: Record<string, string | null>;
+const retry = vi.fn();
 const store = () => fileStateStore.getState();
 const press = (key: string, target: Element = document.body) => fireEvent.keyDown(target, { key });
 /** The next change is chosen once the decision has been drawn. */
@@ -46,7 +47,7 @@ test("keys decide change by change, unless somebody types or a dialog lies over 
     <>
       <input aria-label="elsewhere" />
       <div role="dialog" />
-      <MessageDiffView chatId="chat" messageId="reply" isActive />
+      <MessageDiffView chatId="chat" messageId="reply" isActive onRetryPrompt={retry} />
     </>,
   );
   await waitFor(() => expect(screen.getAllByRole("button", { name: "Accept Change" })).toHaveLength(3));
@@ -73,7 +74,7 @@ test("keys decide change by change, unless somebody types or a dialog lies over 
 });
 
 test("accepting the rest keeps what was rejected, and Escape hands the edit back to its question", async () => {
-  render(<MessageDiffView chatId="chat" messageId="reply" isActive />);
+  render(<MessageDiffView chatId="chat" messageId="reply" isActive onRetryPrompt={retry} />);
   await waitFor(() => expect(screen.getAllByRole("button", { name: "Revert Change" })).toHaveLength(3));
   fireEvent.click(screen.getAllByRole("button", { name: "Revert Change" })[1]);
   await waitFor(() => expect(screen.getAllByRole("button", { name: "Revert Change" })).toHaveLength(2));
@@ -85,4 +86,27 @@ test("accepting the rest keeps what was rejected, and Escape hands the edit back
     openedMessageInDiffUI: null,
     pendingAutoFinalize: null,
   });
+});
+
+test("a decision that couldn't be written is open again, and the view says why", async () => {
+  render(<MessageDiffView chatId="chat" messageId="reply" isActive onRetryPrompt={retry} />);
+  await waitFor(() => expect(screen.getAllByRole("button", { name: "Accept Change" })).toHaveLength(3));
+  disk["/app/a.ts"] = "1\ntwo\nthree\nfour\n5\n";
+  fireEvent.click(screen.getByRole("button", { name: "Remaining" }));
+  await waitFor(() => expect(screen.getByRole("status").textContent).toContain("it has changed meanwhile"));
+  await new Promise((resolve) => setTimeout(resolve, 300));
+  expect(screen.getAllByRole("button", { name: "Accept Change" })).toHaveLength(3);
+  expect(screen.queryByText("All Changes Complete")).toBeNull();
+});
+
+test("an edit whose text isn't in the file goes back to the model", async () => {
+  await store().mergeFileDiff(
+    { chatId: "chat", messageId: "reply", filepath: "a.ts" },
+    { textToMerge: "<<<<<<< SEARCH\nnothing like any of these lines\n=======\nx\n>>>>>>> REPLACE" },
+    { projectPath: "/app" },
+  );
+  render(<MessageDiffView chatId="chat" messageId="reply" isActive onRetryPrompt={retry} />);
+  fireEvent.click(await screen.findByRole("button", { name: "Retry Prompt" }));
+  const { promptAppendMessage } = retry.mock.lastCall?.[0] ?? {};
+  expect(promptAppendMessage).toContain("nothing like any of these lines");
 });

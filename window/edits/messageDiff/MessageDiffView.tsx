@@ -1,7 +1,8 @@
 import { useEffect, useMemo, useState } from "react";
 import { chatStore, useChatStore } from "../../chat";
+import { useTranslation } from "../../i18n";
 import { WarningIcon } from "../../kit";
-import type { AcceptedMap } from "../diffParts/diffParts";
+import type { MergeRetryRecord } from "../editView/buildMergeRetryPrompt";
 import { StreamRenderer } from "../editView/StreamRenderer";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import type { FileDiff } from "../fileDiffs/types";
@@ -16,12 +17,15 @@ interface MessageDiffViewProps {
   toolCallId?: string | null;
   /** keys decide on changes, so only the pane that the user works in takes them */
   isActive: boolean;
+  /** sends the model what was wrong with its edits */
+  onRetryPrompt(record: MergeRetryRecord): void;
 }
 
 const NO_BLOCKS: MessageBlocks = { blocks: [], conflicts: [] };
 
 /** The edits of one reply, in place of the chat. Leaving it hands a reviewed edit back to its open question. */
-export function MessageDiffView({ chatId, messageId, toolCallId, isActive }: MessageDiffViewProps) {
+export function MessageDiffView(props: MessageDiffViewProps) {
+  const { chatId, messageId, toolCallId, isActive, onRetryPrompt } = props;
   const version = fileStateStore(({ _version }) => _version);
   const isGenerating = useChatStore(
     () => chatStore.getState().getChatStateBySession(chatId)?.isGenerating ?? false,
@@ -52,12 +56,7 @@ export function MessageDiffView({ chatId, messageId, toolCallId, isActive }: Mes
         fileSaveManager={saveManager}
         saveFileStates={saveFileStates}
         initialBlockOpened={chatStore.getState().getChatStateBySession(chatId)?.openedFileDiff}
-        updateDiffState={(filename, { acceptedMapping }) =>
-          applyDecisions(
-            { chatId, messageId, filepath: filename, toolCallId: toolCallId ?? undefined },
-            acceptedMapping,
-          )
-        }
+        handleRetryPrompt={onRetryPrompt}
         switchToChatView={() =>
           chatStore.getState().updateChatState(
             {
@@ -115,26 +114,14 @@ function mergeUnfinished(chatId: string, diffs: readonly FileDiff[], projectPath
   }
 }
 
-async function applyDecisions(diffId: FileDiff["diffId"], decisions: AcceptedMap): Promise<void> {
-  const { applyDiffChunkAction } = fileStateStore.getState();
-  for (const [index, accepted] of Object.entries(decisions)) {
-    const type = accepted === true ? "accept" : accepted === false ? "reject" : "undo";
-    const action = { type, filename: diffId.filepath, diffInteractiveIndex: Number(index) } as const;
-    await applyDiffChunkAction(action, diffId).catch(() => {});
-  }
-}
-
 function ConflictBanner({ conflicts }: { conflicts: readonly EditConflict[] }) {
-  const isOne = conflicts.length === 1;
+  const { t } = useTranslation();
   return (
     <div className={styles.conflicts} role="status">
       <strong>
-        <WarningIcon size={12} /> {conflicts.length} {isOne ? "edit" : "edits"} could not be applied
+        <WarningIcon size={12} /> {t("chat:merge.conflicts.title", { count: conflicts.length })}
       </strong>
-      <div>
-        The file has changed since {isOne ? "this edit was" : "these edits were"} proposed. Some SEARCH blocks
-        no longer match the current file content.
-      </div>
+      <div>{t("chat:merge.conflicts.explained")}</div>
     </div>
   );
 }

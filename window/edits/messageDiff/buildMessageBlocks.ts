@@ -1,4 +1,6 @@
 import { readFileContent } from "../../files";
+import { i18n } from "../../i18n";
+import { saveFailedText } from "../../notices";
 import { decideAll, mergeDiffParts } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
 import { editedFilePath } from "../fileDiffs/editedFilePath";
@@ -49,6 +51,11 @@ async function buildBlock(diff: FileDiff, projectPath: string | null, isHistoric
     content: rawSearchReplaceText,
     originalContent: onDisk,
     isNewFile,
+    problem: diff.saveError
+      ? saveFailedText(diffId.filepath, diff.saveError)
+      : diff.isGuess
+        ? i18n.t("chat:fileEdit.guessedPlace")
+        : undefined,
   };
   if (isHistorical && rawSearchReplaceText && onDisk) {
     const { result, errors } = await SearchReplaceEngine.applySearchReplace({

@@ -1,4 +1,3 @@
-import { mergeDiffParts } from "../diffParts/diffParts";
 import type { ReviewFileBlock, SaveManager } from "../editView/types";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import type { ChunkAction, FileAction, FileDiffId } from "../fileDiffs/types";
@@ -40,12 +39,6 @@ export function createMessageSaveManager({ chatId, messageId, toolCallId }: Mess
         : store().applyFileAction({ filename, type: FILE_ACTIONS[action.type] }, editOf(filename));
     },
     undoLastAction: () => store().undoLastAction(chatId, messageId),
-    computeExpectedFileSaveContents: ({ filename, diffPartsList }: ReviewFileBlock) => {
-      const state = store().getDiffStateByMessage(chatId, messageId);
-      const diff = state?.fileDiffs.find(
-        ({ diffId }) => diffId.filepath === filename && (!toolCallId || diffId.toolCallId === toolCallId),
-      );
-      return diff && diffPartsList?.length ? mergeDiffParts(diffPartsList, diff.currState ?? {}) : null;
-    },
+    computeExpectedFileSaveContents: ({ originalContent }: ReviewFileBlock) => originalContent ?? null,
   };
 }

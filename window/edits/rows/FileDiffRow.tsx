@@ -52,7 +52,11 @@ export function FileDiffRow(props: FileDiffRowProps) {
 
   const summary = (
     <>
-      {!isProcessed && <em className={styles.working}>{status === "merging" ? "Merging" : "Streaming"}</em>}
+      {!isProcessed && (
+        <em className={styles.working}>
+          {t(status === "merging" ? "chat:fileEdit.merging" : "chat:fileEdit.streaming")}
+        </em>
+      )}
       {status === "done" && !failure && diffSummary && <LineCounts {...diffSummary} />}
       <span className={isProcessed ? styles.path : `${styles.path} ${styles.working}`} title={path}>
         {path}
@@ -136,21 +140,25 @@ function OutcomeButton(props: FileDiffRowProps & { outcome: FileEditOutcome }) {
   );
 }
 
-function Description({ diff: { status, fileEditDescription, diffMergeResults } }: { diff: FileDiff }) {
+function Description({ diff }: { diff: FileDiff }) {
+  const { status, fileEditDescription, diffMergeResults, isGuess } = diff;
+  const { t } = useTranslation();
+  if (status === "early-exit") return <div className={styles.description}>{t("chat:fileEdit.cutOff")}</div>;
   if (!["done", "error", "save-conflict"].includes(status)) return null;
   const explanation = toDisplayText(diffMergeResults?.changeExplanation);
   const description = toDisplayText(fileEditDescription);
-  if (!description && !explanation) return null;
+  if (!description && !explanation && !isGuess) return null;
   return (
     <div className={styles.description}>
       {description === EDIT_DESCRIPTION_PLACEHOLDER ? (
         <>
-          <Spinner size={10} /> {EDIT_DESCRIPTION_PLACEHOLDER}
+          <Spinner size={10} /> {t("chat:fileEdit.describing")}
         </>
       ) : (
         description
       )}
       {explanation && <div>{explanation}</div>}
+      {isGuess && <div className={styles.failure}>{t("chat:fileEdit.guessedPlace")}</div>}
     </div>
   );
 }

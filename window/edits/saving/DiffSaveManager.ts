@@ -17,6 +17,8 @@ import { rebuildFile } from "./rebuildFile";
 export interface SavedAction {
   actionStack: ActionStackEntry[];
   currentStates: DecisionMaps;
+  /** the edits whose file couldn't be written, and why */
+  failed: ReadonlyMap<FileDiff, string>;
 }
 
 const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
@@ -33,10 +35,10 @@ async function saveFiles(
   maps: DecisionMaps,
   isTakingBack: boolean,
   projectPath: string,
-): Promise<FileDiff[]> {
+): Promise<Map<FileDiff, string>> {
   const merged = edits.filter(isMerged);
   const pathOf = ({ diffId }: FileDiff) => editedFilePath(projectPath, diffId);
-  const failed: FileDiff[] = [];
+  const failed = new Map<FileDiff, string>();
   for (const path of new Set(merged.map(pathOf))) {
     const ofFile = merged.filter((diff) => pathOf(diff) === path);
     const inOrder = isTakingBack ? ofFile.toReversed() : ofFile;
@@ -53,8 +55,8 @@ async function saveFiles(
       else await fileSystemService.writeFileContent(path, rebuilt.text);
     } catch (error) {
       log("warn", "[FILE-SAVE] {} was left as it is: {}", path, String(error));
-      showSaveFailedToast(path);
-      failed.push(...ofFile);
+      showSaveFailedToast(path, error);
+      for (const diff of ofFile) failed.set(diff, String(error));
     }
   }
   return failed;
@@ -80,10 +82,10 @@ async function applySaveAction(
     setDecisions(currentStates, diff, decide(action, diff, decisionsOn(returnState, diff)));
 
   const failed = await saveFiles(edits, currentStates, isStepBack(action), projectPath);
-  for (const diff of failed) setDecisions(currentStates, diff, decisionsOn(returnState, diff));
-  const isUndoable = !failed.length || failed.length < edits.length;
+  for (const diff of failed.keys()) setDecisions(currentStates, diff, decisionsOn(returnState, diff));
+  const isUndoable = !failed.size || failed.size < edits.length;
   const actionStack = isUndoable ? [..._actionStack, { returnState, actionToUndo: action }] : _actionStack;
-  return { actionStack, currentStates };
+  return { actionStack, currentStates, failed };
 }
 
 /** Nothing when there is nothing to undo. An action whose files couldn't all be written stays on the stack. */
@@ -99,8 +101,8 @@ async function undoLastAction(
   const currentStates = structuredClone(entry.returnState);
   const edits = editsOf(entry.actionToUndo, fileDiffs);
   const failed = await saveFiles(edits, currentStates, !isStepBack(entry.actionToUndo), projectPath);
-  for (const diff of failed) setDecisions(currentStates, diff, { ...diff.currState });
-  return { actionStack: failed.length ? _actionStack : _actionStack.slice(0, -1), currentStates };
+  for (const diff of failed.keys()) setDecisions(currentStates, diff, { ...diff.currState });
+  return { actionStack: failed.size ? _actionStack : _actionStack.slice(0, -1), currentStates, failed };
 }
 
 /** Turns decisions on a reply's edits into the text of its files, and back. */

@@ -2,6 +2,7 @@ import { hasUsableProvider } from "../../catalogue";
 import { useChatStore, usePromptInputStore, useTabStore } from "../../chat";
 import { useApiKeyValidationStatus, useAuthStore, usePaneLayoutStore, useProviders } from "../../core";
 import { MessageDiffView } from "../../edits";
+import { deliverUserMessage } from "../../engine";
 import { useLocalEngineStore } from "../../models";
 import { ChatIdProvider, SubagentTabContext } from "../chatContext/chatId";
 import { useChatField } from "../chatContext/chatSelectors";
@@ -51,6 +52,7 @@ export function ChatSessionContainer({ chatId, paneId }: ChatSessionContainerPro
         messageId={openedMessage}
         toolCallId={openedToolCall}
         isActive={isActivePane}
+        onRetryPrompt={({ promptAppendMessage }) => void deliverUserMessage(chatId, promptAppendMessage)}
       />
     );
   return (

@@ -1,9 +1,28 @@
 import type { FileEditContent } from "../../../contract";
-import { fileDiffKey } from "../../chat";
-import { FileDiffRowEntry } from "../../edits";
+import { fileDiffKey, isLegacyToolCallId, toProjectRelativePath } from "../../chat";
+import { FileDiffRowEntry, fileStateStore, type MessageDiffState } from "../../edits";
+import { useTranslation } from "../../i18n";
 import { diffKeyOf, findDiffOfFileEdit } from "./editCalls";
+import styles from "./FileEditView.module.css";
 import { PreparingEditRow } from "./PreparingEditRow";
 import { useReply, useReplyEdits } from "./replyContext";
+
+/** Of each file only the latest edit is kept. */
+function ReplacedEdit({ filepath, toolCallId }: Pick<FileEditContent, "filepath" | "toolCallId">) {
+  const { t } = useTranslation();
+  const { chatId, messageId, projectPath } = useReply();
+  const replies =
+    fileStateStore.getState().getDiffStatesByChat(chatId) ?? new Map<string, MessageDiffState>();
+  const isReplaced =
+    (!toolCallId || isLegacyToolCallId(toolCallId)) &&
+    [...replies].some(([id, state]) => id !== messageId && findDiffOfFileEdit(state, { filepath }));
+  if (!isReplaced) return null;
+  return (
+    <div className={styles.replaced}>
+      <span>{toProjectRelativePath(filepath, projectPath)}</span> {t("chat:fileEdit.replacedLater")}
+    </div>
+  );
+}
 
 /** An edit that the reply's text holds. */
 export function FileEditView({ content }: { content: FileEditContent }) {
@@ -14,7 +33,8 @@ export function FileEditView({ content }: { content: FileEditContent }) {
   if (toolClaimedDiffKeys.has(diff ? diffKeyOf(diff) : fileDiffKey(filepath, toolCallId))) return null;
   const isWorking = diff ? ["streaming", "merging"].includes(diff.status) : Boolean(editContent?.trim());
   if (isLive && isWorking) return <PreparingEditRow filepath={filepath} />;
-  return diff ? (
+  if (!diff) return <ReplacedEdit filepath={filepath} toolCallId={toolCallId} />;
+  return (
     <FileDiffRowEntry
       {...fileStatus}
       diff={diff}
@@ -22,5 +42,5 @@ export function FileEditView({ content }: { content: FileEditContent }) {
       isLatestMessage={isLatest}
       currentPath={projectPath}
     />
-  ) : null;
+  );
 }

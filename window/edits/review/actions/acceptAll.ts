@@ -1,16 +1,14 @@
-import { showSaveFailedToast } from "../../../notices";
+import { ALL_FILES, showSaveFailedToast } from "../../../notices";
 import type { ReviewSession } from "../ReviewSession";
 import { errorText, logReview, snapshotHost } from "../snapshotHost";
 import type { ReviewUndoItem } from "../undoStack";
 import { type AcceptedMerge, computeAcceptedMerge, writeAcceptedFile } from "./acceptFile";
 
-const ALL = "all files";
-
 export async function acceptAll(session: ReviewSession): Promise<void> {
   const host = snapshotHost();
   if (!host) {
     logReview("warn", "acceptAll skipped — fileChangeSnapshots API not bridged");
-    return showSaveFailedToast(ALL);
+    return showSaveFailedToast(ALL_FILES);
   }
   const paths = [...session.frozen.keys()];
   if (!paths.length) return;
@@ -18,7 +16,7 @@ export async function acceptAll(session: ReviewSession): Promise<void> {
     ? await writeAllAtOnce(session, paths, host.writeReviewMergedBatch)
     : await writeEach(session, paths);
   if (items.length) session.pushUndo({ kind: "bulk", action: "acceptAll", items });
-  else showSaveFailedToast(ALL);
+  else showSaveFailedToast(ALL_FILES);
 }
 
 async function writeEach(session: ReviewSession, paths: readonly string[]): Promise<ReviewUndoItem[]> {
@@ -52,6 +50,8 @@ async function writeAllAtOnce(
         : [];
     });
     if (!items.length) return items;
+    for (const { written, filePath = "", reason } of answers)
+      if (!written) showSaveFailedToast(filePath, reason);
     const written = items.map(({ filePath }) => filePath);
     const decided = written.map((path) => [path, (merges.get(path) as AcceptedMerge).mapping]);
     session.setDecisions({ ...session.saveFileStates, ...Object.fromEntries(decided) });

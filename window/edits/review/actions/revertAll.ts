@@ -1,13 +1,11 @@
 import type { RevertResult } from "../../../../contract";
 import { pathBaseName } from "../../../files";
 import { i18n } from "../../../i18n";
-import { showSaveFailedToast, useNotificationQueueStore } from "../../../notices";
+import { ALL_FILES, showSaveFailedToast, useNotificationQueueStore } from "../../../notices";
 import type { ReviewSession } from "../ReviewSession";
 import { errorText, logReview, snapshotHost } from "../snapshotHost";
 import type { ReviewUndoItem } from "../undoStack";
 import { revertedItem } from "./revertFile";
-
-const ALL = "all files";
 
 export async function revertAll(session: ReviewSession, isUnseen?: boolean): Promise<RevertResult[]> {
   const { chatId } = session;
@@ -17,7 +15,7 @@ export async function revertAll(session: ReviewSession, isUnseen?: boolean): Pro
       "warn",
       "revertAll skipped — fileChangeSnapshots.revertAll API not bridged (restart dev server)",
     );
-    showSaveFailedToast(ALL);
+    showSaveFailedToast(ALL_FILES);
     return [];
   }
   let answers: RevertResult[];
@@ -25,7 +23,7 @@ export async function revertAll(session: ReviewSession, isUnseen?: boolean): Pro
     answers = await host.revertAll({ chatId, projectDir: session.resolveProjectDir(), isUnseen });
   } catch (error) {
     logReview("warn", `revertAll failed chat=${chatId} err=${errorText(error)}`);
-    showSaveFailedToast(ALL);
+    showSaveFailedToast(ALL_FILES);
     return [];
   }
 
@@ -47,7 +45,7 @@ export async function revertAll(session: ReviewSession, isUnseen?: boolean): Pro
     useNotificationQueueStore
       .getState()
       .showTransientError(i18n.t("chat:review.leftMixed", { names: mixed.join(", ") }));
-  if (failed.length === answers.length && failed.length) showSaveFailedToast(ALL);
-  else for (const { filePath = "" } of failed) showSaveFailedToast(filePath);
+  if (failed.length === answers.length && failed.length) showSaveFailedToast(ALL_FILES);
+  else for (const { filePath = "", reason } of failed) showSaveFailedToast(filePath, reason);
   return answers;
 }

@@ -29,7 +29,7 @@ export async function revertFile(session: ReviewSession, filePath: string): Prom
     return answer;
   } catch (error) {
     logReview("warn", `revertFile failed chat=${chatId} path=${filePath} err=${errorText(error)}`);
-    showSaveFailedToast(filePath);
+    showSaveFailedToast(filePath, error);
     return null;
   }
 }

@@ -14,7 +14,7 @@ async function restore(
   const { chatId } = session;
   const fail = (path: string, reason: string) => {
     logReview("warn", `${operation} failed chat=${chatId} path=${path} err=${reason}`);
-    showSaveFailedToast(path);
+    showSaveFailedToast(path, reason);
   };
   const restored = new Set<string>();
   try {
@@ -33,7 +33,7 @@ async function restore(
     });
     for (const answer of answers)
       if (answer.restored) restored.add(answer.filePath);
-      else fail(answer.filePath, "the file wasn't written");
+      else fail(answer.filePath, answer.reason ?? "the file wasn't written");
   } catch (error) {
     for (const { filePath } of items) fail(filePath, errorText(error));
   }
