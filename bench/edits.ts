@@ -132,9 +132,20 @@ async function reviewMany(
   provider.next("Done.");
   await (await runAgent(client, "Write them", { projectDir, chatId })).end();
   const { entries } = await client.request("fcs:list", { chatId });
-  const files = entries.map(({ filePath, currentContent }) => ({ filePath, content: currentContent ?? "" }));
+  const decisions = { 0: true };
+  const files = entries.map(({ filePath, currentContent }) => ({
+    filePath,
+    content: currentContent ?? "",
+    decisions,
+  }));
+  const items = files.map(({ filePath, content }) => ({
+    filePath,
+    previousOnDiskContent: content,
+    previousMapping: {},
+    knownDecisions: decisions,
+  }));
   const accepting = await timeOf(() => client.request("fcs:writeReviewMergedBatch", { chatId, files }));
-  const undoing = await timeOf(() => client.request("fcs:writeReviewMergedBatch", { chatId, files }));
+  const undoing = await timeOf(() => client.request("fcs:undoReview", { chatId, items }));
   return {
     what: `undoing the acceptance of ${REVIEWED_FILES} files, beside twice accepting them`,
     value: undoing,

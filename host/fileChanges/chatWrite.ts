@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import { findMissingFolder } from "./madeFolders";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
 import { noteOwnWrite, setOthersAside } from "./setOthersAside";
@@ -36,6 +37,7 @@ export async function beginChatWrite(chat: ReviewedChat, filePath: string): Prom
     filePath,
     baselineExisted: content !== null,
     baselineMode: content?.mode,
+    madeFolder: content ? undefined : await findMissingFolder(filePath),
     completed: false,
     lastSeen: before,
   };

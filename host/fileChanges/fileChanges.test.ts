@@ -1,6 +1,6 @@
-import { chmod, mkdir, mkdtemp, readFile, rm, stat, writeFile } from "node:fs/promises";
+import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { AcceptedMap } from "../../contract";
 import { withOthersChanges } from "../../contract/withOthersChanges";
@@ -108,6 +108,20 @@ it("counts changed lines, and lists what the chat made and deleted", async () =>
   expect(answers.map(({ reverted }) => reverted)).toEqual([true, true, true, true]);
   expect(await readFile(at("gone.c"), "utf8")).toBe("int g;\n");
   await expect(stat(at("new.c"))).rejects.toThrow("ENOENT");
+});
+
+it("takes back the folders that were made for a file, unless others use them", async () => {
+  await mkdir(at("src"));
+  for (const name of ["src/a/b/c.txt", "src/d/e.txt"]) {
+    const write = await changes.beginWrite({ chatId, filePath: at(name) });
+    await mkdir(dirname(at(name)), { recursive: true });
+    await writeFile(at(name), "x");
+    await write.finish();
+  }
+  await writeFile(at("src/d/mine.txt"), "");
+  await list();
+  await fcs["fcs:revertAll"](CALLER, { chatId });
+  expect(await readdir(at("src"), { recursive: true })).toEqual(["d", join("d", "mine.txt")]);
 });
 
 it("never writes over what somebody else changed", async () => {

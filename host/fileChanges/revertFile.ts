@@ -1,6 +1,7 @@
 import type { RevertResult } from "../../contract";
 import { writeProjectFile } from "../files/disk/writeFile";
 import { readBaseline } from "./listChanges";
+import { removeMadeFolders } from "./madeFolders";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 
@@ -15,6 +16,7 @@ export async function revertFile(chat: ReviewedChat, filePath: string): Promise<
   if (current) await snapshots.keep(snapshotId, "reverted", filePath);
   const baseline = baselineExisted ? await snapshots.read(snapshotId, "baseline") : null;
   await writeProjectFile(filePath, baseline, { mode: baselineMode });
+  if (baseline === null) await removeMadeFolders(row);
 
   row.reverted = { existed: current !== null, mode: current?.mode };
   row.lastSeen = hashOf(await readContent(filePath));

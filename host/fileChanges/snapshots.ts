@@ -12,6 +12,8 @@ export interface Snapshot {
   filePath: string;
   baselineExisted: boolean;
   baselineMode?: number;
+  /** the topmost folder that was made for the file */
+  madeFolder?: string;
   /** the user has finished reviewing it */
   completed: boolean;
   /** hash of what the window last got or the host last wrote; null for a missing file */

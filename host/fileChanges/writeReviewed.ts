@@ -2,6 +2,7 @@ import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewUndo, ReviewWriteResult } from "../../contract";
 import { writeProjectFile } from "../files/disk/writeFile";
+import { removeMadeFolders } from "./madeFolders";
 import { putBack } from "./restoreSnapshot";
 import { type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
@@ -39,6 +40,7 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     await writeProjectFile(filePath, isGone ? null : content, {
       mode: current ? undefined : row.baselineMode,
     });
+    if (isGone) await removeMadeFolders(row);
     row.wasMissing = current === null;
     await noteOwnWrite(chat, row);
   }

@@ -20,6 +20,8 @@ export interface ReviewFileBlock {
   problem?: string;
   diffPartsList?: readonly DiffPart[];
   isNewFile?: boolean;
+  /** there is no such file any more */
+  isGone?: boolean;
   order?: number;
 }
 

@@ -220,7 +220,11 @@ export class ReviewSession implements SaveManager {
       this.setFrozen(new Map([...this.frozen, ...known.map((entry) => [entry.filePath, entry] as const)]));
     const states = others.map(({ filePath, decisions = {} }) => [filePath, decisions]);
     this.setDecisions({ ...this.saveFileStates, ...Object.fromEntries(states) });
-    for (const { filePath, completed } of others) if (!completed) this.markFilesOpenLocally([filePath]);
+    for (const { filePath, completed } of others) {
+      // An undo of this window would take the others' decisions with it.
+      this.dropFileFromStack(filePath);
+      if (!completed) this.markFilesOpenLocally([filePath]);
+    }
   }
   /** The next list brings the file back as it is then. */
   dropFromFrozen(path: string): void {

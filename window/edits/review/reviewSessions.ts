@@ -1,18 +1,23 @@
 import { ReviewSession } from "./ReviewSession";
+import { rememberUndo } from "./rememberUndo";
 
-const sessions = new Map<string, ReviewSession>();
+const sessions = new Map<string, { session: ReviewSession; forgetUndo(): void }>();
 
 /** The window's one review of the chat. */
 export function getReviewSession(chatId: string): ReviewSession {
-  const session = sessions.get(chatId) ?? new ReviewSession(chatId);
-  sessions.set(chatId, session);
+  const known = sessions.get(chatId);
+  if (known) return known.session;
+  const session = new ReviewSession(chatId);
+  sessions.set(chatId, { session, forgetUndo: rememberUndo(session) });
   return session;
 }
 
 /** Only when the chat was reviewed before. */
-export const findReviewSession = (chatId: string): ReviewSession | undefined => sessions.get(chatId);
+export const findReviewSession = (chatId: string): ReviewSession | undefined => sessions.get(chatId)?.session;
 
 export function disposeReviewSession(chatId: string): void {
-  sessions.get(chatId)?.dispose();
+  const known = sessions.get(chatId);
+  known?.session.dispose();
+  known?.forgetUndo();
   sessions.delete(chatId);
 }

@@ -72,6 +72,7 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
       >
         {path}
       </button>
+      {block.isGone && <span className={styles.gone}>{t("fileBrowser:review.fileStatus.deleted")}</span>}
       <ReviewFileFigures
         filePath={block.filename}
         oldContent={block.originalContent ?? ""}

@@ -29,13 +29,15 @@ export function ReviewFileFigures({
   return (
     <span className={styles.figures}>
       <span className={styles.dot} data-decided={isDecided || undefined} />
-      <span
-        role="img"
-        data-testid="review-diff-file-header-extra"
-        aria-label={t("chat:reviewDiffViewer.linesAddedRemoved", { added, removed })}
-      >
-        <span className={styles.added}>+{added}</span> <span className={styles.removed}>-{removed}</span>
-      </span>
+      {!isDecided && (
+        <span
+          role="img"
+          data-testid="review-diff-file-header-extra"
+          aria-label={t("chat:reviewDiffViewer.linesAddedRemoved", { added, removed })}
+        >
+          <span className={styles.added}>+{added}</span> <span className={styles.removed}>-{removed}</span>
+        </span>
+      )}
     </span>
   );
 }

@@ -88,6 +88,7 @@ const toBlock = (
   mergeResponse: currentContent ?? "",
   errors: [],
   isNewFile: !baselineExisted,
+  isGone: currentContent === null,
 });
 type FrozenEntry = ReviewSession["frozen"] extends ReadonlyMap<string, infer Entry> ? Entry : never;
 

@@ -4,6 +4,7 @@ import { toSlashRelativePath } from "../../files";
 import { useTranslation } from "../../i18n";
 import { ChevronDownIcon, Spinner, Tooltip } from "../../kit";
 import type { LineChanges } from "../diffParts/countDiffLineChanges";
+import { editedFilePath } from "../fileDiffs/editedFilePath";
 import { EDIT_DESCRIPTION_PLACEHOLDER, type FileDiff } from "../fileDiffs/types";
 import styles from "./FileDiffRow.module.css";
 import { fileEditOutcomeIcon, mergeFailureReasons } from "./fileEditOutcomes";
@@ -42,7 +43,7 @@ export function FileDiffRow(props: FileDiffRowProps) {
   const isProcessed = status !== "streaming" && status !== "merging";
   const canPreview = isProcessed && actionState !== "early_exit" && actionState !== "no_edits";
   const failure = props.failure ?? (status === "error" && mergeFailureReasons(diff).join(" "));
-  const path = toSlashRelativePath(props.currentPath, diffId.filepath);
+  const path = toSlashRelativePath(props.currentPath, editedFilePath(props.currentPath, diffId));
   const openDiffView = canPreview && !isHistorical ? onOpenDiffView : undefined;
 
   const toggle = (event: MouseEvent) => {

@@ -43,7 +43,7 @@ export const InlineDiffEditor = memo(
             onClick={() => setWrapping(!isWrapping)}
           />
         </div>
-        <div className={styles.body}>
+        <div className={styles.body} style={{ height: heightOf(excerpt) }}>
           <div className={styles.diff} ref={element}>
             {isLoading && <div className={styles.note}>{t("common:diff.loadingDiff")}</div>}
           </div>
@@ -73,6 +73,16 @@ export const InlineDiffEditor = memo(
     isSameValue(before.excerpt, after.excerpt) &&
     isSameValue(before.saveFileStates, after.saveFileStates),
 );
+
+const LINE_HEIGHT = 15;
+const LEAST_HEIGHT = 120;
+const MOST_HEIGHT = 400;
+
+/** As high as its lines, with room for a scroll bar. */
+function heightOf({ originalNumbers, modifiedNumbers }: DiffExcerpt): number {
+  const lines = originalNumbers.length + modifiedNumbers.length;
+  return Math.min(MOST_HEIGHT, Math.max(LEAST_HEIGHT, (lines + 1) * LINE_HEIGHT));
+}
 
 function useTitle(
   { excerpt, isNewFile, saveFileStates: decisions }: InlineDiffEditorProps,
