@@ -1,4 +1,6 @@
-import { afterEach, beforeEach, expect, it } from "vitest";
+import { spawn } from "node:child_process";
+import { once } from "node:events";
+import { afterEach, beforeEach, expect, it, onTestFinished } from "vitest";
 import { type ScriptedProvider, startProvider } from "../../../tests/support/provider";
 import { checkKey } from "./checkKey";
 import { discoverModels } from "./discoverModels";
@@ -69,6 +71,28 @@ it("finds a server on this machine by its port, without what can't chat", async 
   });
   expect((await probeLocalModels(port, [port])).port).not.toBe(port);
 });
+
+/** Lists one model, on an address of the machine and under another account. */
+const FOREIGN_SERVER = `
+  process.setgid(65534); process.setuid(65534);
+  const server = require("http").createServer((_, response) => response.end('{"data":[{"id":"chat"}]}'));
+  server.listen(Number(process.argv[1]), process.argv[2], () => console.log(server.address().port));`;
+
+it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
+  "takes no server of another account, also not one that shares the port of the user's own",
+  async () => {
+    const own = Number(new URL(provider.address).port);
+    for (const [port, host] of [
+      [0, "127.0.0.1"],
+      [own, "::1"],
+    ]) {
+      const foreign = spawn(process.execPath, ["-e", FOREIGN_SERVER, `${port}`, `${host}`]);
+      onTestFinished(() => void foreign.kill());
+      const taken = Number(await Promise.race([once(foreign.stdout, "data"), once(foreign, "exit")]));
+      expect((await probeLocalModels(taken)).port).not.toBe(taken);
+    }
+  },
+);
 
 it.each([
   [

@@ -1,5 +1,6 @@
 import { defaultCompletionReserve, isChatModel, isRecord, type LocalModelsFound } from "../../../contract";
 import { askForJson } from "./askForJson";
+import { isOwnPort } from "./isOwnPort";
 import { readModelList } from "./readModelList";
 
 /** Where the usual model servers listen: Ollama, LM Studio, vLLM and LocalAI. */
@@ -8,13 +9,18 @@ const USUAL_PORTS = [11434, 1234, 8000, 8080];
 const ANSWER_MS = 800;
 const UNKNOWN_WINDOW = 8192;
 
-/** `taken` are the ports of servers that the user has added as providers of their own. */
+/**
+ * Finds a model server that can be used unasked, since it runs under the user's account. Others the user connects in
+ * the settings. `taken` are the ports of servers that the user has added as providers of their own.
+ */
 export async function probeLocalModels(lastPort?: number, taken: number[] = []): Promise<LocalModelsFound> {
   const ports = [...new Set([...(lastPort ? [lastPort] : []), ...USUAL_PORTS])].filter(
     (port) => !taken.includes(port),
   );
   const signal = AbortSignal.timeout(ANSWER_MS);
-  const found = await Promise.all(ports.map((port) => modelsAt(port, signal)));
+  const found = await Promise.all(
+    ports.map(async (port) => ((await isOwnPort(port)) ? modelsAt(port, signal) : [])),
+  );
   const at = found.findIndex((models) => models.length > 0);
   return at < 0 ? { port: null, models: [] } : { port: ports[at], models: found[at] };
 }
