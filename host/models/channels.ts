@@ -5,6 +5,7 @@ import type { Settings } from "../settings/openSettings";
 import { customProviders, type HostModels } from "./hostModels";
 import { checkKey } from "./listing/checkKey";
 import { discoverModels } from "./listing/discoverModels";
+import { ownerOf } from "./listing/ownerOf";
 import { probeLocalModels } from "./listing/probeLocalModels";
 import { readModelInfo } from "./listing/readModelInfo";
 import { openModelNotes } from "./openModelNotes";
@@ -32,11 +33,12 @@ export function modelsChannels({ dataDir, settings, hostModels }: ModelServices)
     "provider:discover-models": async (_caller, { endpoint, apiKey }) => {
       const result = await discoverModels(endpoint, apiKey);
       const [port] = result.ok ? localPorts([result.endpoint]) : [];
-      if (port && !takenPorts().includes(port)) notes.setLocalPort(port).catch(console.error);
+      if (port && !takenPorts().includes(port))
+        notes.setLocalServer({ port, owner: await ownerOf(port) }).catch(console.error);
       return result;
     },
     "provider:model-info": (_caller, { endpoint, apiKey }) => readModelInfo(endpoint, apiKey),
-    "probe-local-models": async () => probeLocalModels(await notes.localPort(), takenPorts()),
+    "probe-local-models": async () => probeLocalModels(await notes.localServer(), takenPorts()),
     "project:set-merge-model": (_caller, project, selection) => notes.setHelperModel(project, selection),
     "project:get-merge-model": (_caller, project) => notes.helperModel(project),
   } satisfies Partial<RequestHandlers>;

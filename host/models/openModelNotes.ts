@@ -2,12 +2,13 @@ import { resolve } from "node:path";
 import type { ModelSelection } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import type { KnownServer } from "./listing/probeLocalModels";
 
 /** What the host keeps about models beside the settings. */
 export interface ModelNotes {
-  /** the last port of this machine where a model server answered */
-  localPort(): Promise<number | undefined>;
-  setLocalPort(port: number): Promise<void>;
+  /** the last server of this machine that listed models */
+  localServer(): Promise<KnownServer | undefined>;
+  setLocalServer(server: KnownServer): Promise<void>;
   /** the model for the small tasks of one project */
   helperModel(project: string): Promise<ModelSelection | null>;
   setHelperModel(project: string, selection: ModelSelection | null): Promise<void>;
@@ -15,6 +16,7 @@ export interface ModelNotes {
 
 interface Notes {
   localPort?: number;
+  localOwner?: number;
   helperModels?: Record<string, ModelSelection>;
 }
 
@@ -23,21 +25,28 @@ export function openModelNotes(path: string, reportDamage: (what: string) => voi
   let opened: Promise<Notes> | undefined;
   let notes: Notes = {};
   const open = () => {
-    opened ??= readRecordFile(path, reportDamage, { localPort: "number", helperModels: { "*": {} } }).then(
-      (record) => {
-        notes = record as Notes;
-        return notes;
-      },
-    );
+    opened ??= readRecordFile(path, reportDamage, {
+      localPort: "number",
+      localOwner: "number",
+      helperModels: { "*": {} },
+    }).then((record) => {
+      notes = record as Notes;
+      return notes;
+    });
     return opened;
   };
   const save = createSaver(path, () => JSON.stringify(notes, null, 2));
 
   return {
-    localPort: async () => (await open()).localPort,
-    setLocalPort: async (port) => {
-      if ((await open()).localPort === port) return;
+    localServer: async () => {
+      const { localPort, localOwner } = await open();
+      return localPort === undefined ? undefined : { port: localPort, owner: localOwner };
+    },
+    setLocalServer: async ({ port, owner }) => {
+      const { localPort, localOwner } = await open();
+      if (localPort === port && localOwner === owner) return;
       notes.localPort = port;
+      notes.localOwner = owner;
       await save();
     },
     helperModel: async (project) => (await open()).helperModels?.[resolve(project)] ?? null,

@@ -65,11 +65,11 @@ it("reads a gateway's model information wherever it lies, and nothing from other
 
 it("finds a server on this machine by its port, without what can't chat", async () => {
   const port = Number(new URL(provider.address).port);
-  expect(await probeLocalModels(port)).toEqual({
+  expect(await probeLocalModels({ port })).toEqual({
     port,
     models: [{ name: "chat", maxTokens: 32_768, maxOutTokens: 8192 }],
   });
-  expect((await probeLocalModels(port, [port])).port).not.toBe(port);
+  expect((await probeLocalModels({ port }, [port])).port).not.toBe(port);
 });
 
 /** Lists one model, on an address of the machine and under another account. */
@@ -89,7 +89,10 @@ it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
       const foreign = spawn(process.execPath, ["-e", FOREIGN_SERVER, `${port}`, `${host}`]);
       onTestFinished(() => void foreign.kill());
       const taken = Number(await Promise.race([once(foreign.stdout, "data"), once(foreign, "exit")]));
-      expect((await probeLocalModels(taken)).port).not.toBe(taken);
+      for (const owner of [undefined, 0])
+        expect((await probeLocalModels({ port: taken, owner })).port).not.toBe(taken);
+      // The user had connected that one.
+      if (port === 0) expect((await probeLocalModels({ port: taken, owner: 65534 })).port).toBe(taken);
     }
   },
 );

@@ -1,6 +1,6 @@
 import { defaultCompletionReserve, isChatModel, isRecord, type LocalModelsFound } from "../../../contract";
 import { askForJson } from "./askForJson";
-import { isOwnPort } from "./isOwnPort";
+import { ownerOf } from "./ownerOf";
 import { readModelList } from "./readModelList";
 
 /** Where the usual model servers listen: Ollama, LM Studio, vLLM and LocalAI. */
@@ -9,17 +9,29 @@ const USUAL_PORTS = [11434, 1234, 8000, 8080];
 const ANSWER_MS = 800;
 const UNKNOWN_WINDOW = 8192;
 
+/** The server that was connected last. */
+export interface KnownServer {
+  port: number;
+  /** as `ownerOf` told it then */
+  owner?: number;
+}
+
 /**
- * Finds a model server that can be used unasked, since it runs under the user's account. Others the user connects in
- * the settings. `taken` are the ports of servers that the user has added as providers of their own.
+ * Finds a model server that can be used unasked: it runs under the user's account, or is the one that was connected
+ * last. Others the user connects in the settings. `taken` are the ports of servers that the user has added as
+ * providers of their own.
  */
-export async function probeLocalModels(lastPort?: number, taken: number[] = []): Promise<LocalModelsFound> {
-  const ports = [...new Set([...(lastPort ? [lastPort] : []), ...USUAL_PORTS])].filter(
+export async function probeLocalModels(last?: KnownServer, taken: number[] = []): Promise<LocalModelsFound> {
+  const ports = [...new Set([...(last ? [last.port] : []), ...USUAL_PORTS])].filter(
     (port) => !taken.includes(port),
   );
+  const isUsers = async (port: number) => {
+    const owner = await ownerOf(port);
+    return (port === last?.port && owner === last.owner) || (owner ?? -1) === process.getuid?.();
+  };
   const signal = AbortSignal.timeout(ANSWER_MS);
   const found = await Promise.all(
-    ports.map(async (port) => ((await isOwnPort(port)) ? modelsAt(port, signal) : [])),
+    ports.map(async (port) => ((await isUsers(port)) ? modelsAt(port, signal) : [])),
   );
   const at = found.findIndex((models) => models.length > 0);
   return at < 0 ? { port: null, models: [] } : { port: ports[at], models: found[at] };

@@ -3,13 +3,15 @@ import { readFile } from "node:fs/promises";
 /** One for each family of addresses: a name such as localhost leads to both. */
 const TABLES = ["/proc/net/tcp", "/proc/net/tcp6"];
 const LISTENS = "0A";
+const NO_SINGLE_ONE = -1;
 
 /**
- * Whether everything that listens on this port runs under the user's account. Any account of the machine can take a
- * free port. Only Linux tells whose it is; elsewhere the answer is no.
+ * The account under which everything runs that listens on this port; any account of the machine can take a free one.
+ * Nothing where the system doesn't tell, as on all but Linux.
  */
-export async function isOwnPort(port: number): Promise<boolean> {
+export async function ownerOf(port: number): Promise<number | undefined> {
   const tables = await Promise.all(TABLES.map((path) => readFile(path, "utf8").catch(() => "")));
+  if (!tables.some(Boolean)) return undefined;
   const hexPort = port.toString(16).toUpperCase().padStart(4, "0");
   const owners = tables.flatMap((table) =>
     table.split("\n").flatMap((line) => {
@@ -17,5 +19,5 @@ export async function isOwnPort(port: number): Promise<boolean> {
       return state === LISTENS && local.endsWith(`:${hexPort}`) ? [Number(owner)] : [];
     }),
   );
-  return owners.length > 0 && owners.every((owner) => owner === process.getuid?.());
+  return new Set(owners).size === 1 ? owners[0] : NO_SINGLE_ONE;
 }
