@@ -3,9 +3,15 @@ import { describe, expect, it } from "vitest";
 import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport } from "../../bridge/fakeTransport";
 import { damerauLevenshteinDistance, filterCommands } from "./commandRanking";
-import { expandCommand, expandSlashCommandAsync, parseSlashInput } from "./expandCommand";
+import {
+  expandCommand,
+  expandSlashCommandAsync,
+  findInvokedSlashCommand,
+  parseSlashInput,
+} from "./expandCommand";
 import { getPartialCommandAtCursor } from "./partialCommand";
 import {
+  argumentsOf,
   buildSkillPlaceholderText,
   findInlineSkillMentions,
   stripInlineSkillMentions,
@@ -50,6 +56,18 @@ describe("expansion", () => {
     ["[$1]", ["$&$2$ARGUMENTS"], "[$&$2$ARGUMENTS]"],
   ])("fills %s with %j", (template, args, text) => expect(expandCommand(template, args)).toBe(text));
 
+  it("knows a command by its whole name, which may hold blanks", () => {
+    const named = (text: string) =>
+      findInvokedSlashCommand(text, [{ name: "My Desk" }, { name: "My Desk/greet" }, { name: "my" }])?.name;
+    expect(["/my desk/greet Ada", "/My Desk x", "/My Desktop", "/mydesk"].map(named)).toEqual([
+      "My Desk/greet",
+      "My Desk",
+      "my",
+      undefined,
+    ]);
+    expect(parseSlashInput("/my desk/greet Ada", { name: "My Desk/greet" })?.args).toEqual(["Ada"]);
+  });
+
   it("splits at any white space", () => {
     expect(parseSlashInput("/ Review  x")).toEqual({ commandName: "Review", args: ["x"] });
     expect(parseSlashInput("/")).toEqual({ commandName: "", args: [] });
@@ -72,6 +90,16 @@ describe("expansion", () => {
       "Look at x.",
     ]);
   });
+});
+
+it.each([
+  ["/fix 12 on main", "fix", "12 on main"],
+  ["/fix 12 /lint it", "fix", "12"],
+  ["/fix 12 /lint it", "lint", "12 it"],
+  ["look at 12 with /fix now", "fix", "look at 12 with now"],
+])("gives of %j to the skill %s %j", (text, name, args) => {
+  const mentions = findInlineSkillMentions(text, new Set(["fix", "lint"]));
+  expect(argumentsOf(name, text, mentions)).toBe(args);
 });
 
 it("finds, cuts out and describes skills inside a message", () => {

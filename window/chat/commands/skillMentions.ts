@@ -23,10 +23,11 @@ export function stripInlineSkillMentions(text: string, mentions: readonly SkillM
   return (rest + text.slice(at)).replace(/\s{2,}/g, " ").trim();
 }
 
-/** What follows the skill's name, up to the next one; or else the whole message. */
+/** What follows the name that the message begins with, up to the next one. For a skill named elsewhere, all of it. */
 export function argumentsOf(name: string, text: string, mentions: readonly SkillMention[]): string {
-  const at = mentions.findIndex((mention) => mention.name === name);
-  const following = text.slice(mentions[at]?.end, mentions[at + 1]?.start).trim();
+  const [first, next] = mentions;
+  const isCalled = first.name === name && text.slice(0, first.start).trim() === "";
+  const following = isCalled ? text.slice(first.end, next?.start).trim() : "";
   return following || stripInlineSkillMentions(text, mentions);
 }
 

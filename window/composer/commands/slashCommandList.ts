@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from "react";
 import { create } from "zustand";
 import { isCallableSkill, type Skill, type SlashCommand } from "../../../contract";
+import { isBuiltinCommand } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { useSkillsStore } from "../../extensions";
 
@@ -41,11 +42,15 @@ const merge = (commands: readonly SlashCommand[], skills: readonly Skill[]): Sla
 
 const isSkill = ({ type }: SlashCommand) => type === "skill";
 
-/** First the one that was picked from the list, then the user's skills, which stand before commands of their names. */
+/**
+ * First the one that was picked from the list, then what the program carries out itself. The user's skills stand
+ * before the other commands, which come with the program too.
+ */
 export function commandsByRank(picked: SlashCommand | null): SlashCommand[] {
   const all = merge(useHostCommands.getState().commands, useSkillsStore.getState().skills);
   const isPicked = ({ name, type }: SlashCommand) => name === picked?.name && type === picked.type;
-  const rankOf = (command: SlashCommand) => (isPicked(command) ? 0 : isSkill(command) ? 1 : 2);
+  const rankOf = (command: SlashCommand) =>
+    isPicked(command) ? 0 : isBuiltinCommand(command) ? 1 : isSkill(command) ? 2 : 3;
   return all.toSorted((a, b) => rankOf(a) - rankOf(b));
 }
 
