@@ -1,10 +1,13 @@
 import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
+import { attemptStep } from "../attempt";
 import { expandSlashCommandAsync } from "../commands/expandCommand";
-import { createPromptInput, effectiveWorkflowMode } from "../input/promptInput";
+import { hostAPI } from "../hostAPI";
+import { createPromptInput, effectiveWorkflowMode, type PromptInput } from "../input/promptInput";
 import { promptInputStore } from "../input/promptInputStore";
 import { needs } from "../needs";
+import { ensureChatExists } from "../persistence/materialize";
 import { chatStore } from "../store/chatStore";
 import type { TabAccess } from "./access";
 import type { AddChatOptions } from "./types";
@@ -27,8 +30,11 @@ export async function sendFirstPrompt(
   }: AddChatOptions,
 ): Promise<void> {
   /** It comes back into the new chat's composer, where it can be sent again. */
+  const draft = { ...createPromptInput(), text: prompt };
+  const token = crypto.randomUUID();
   const giveBack = (reason: string) => {
-    promptInputStore.getState().giveBack(chatId, { ...createPromptInput(), text: prompt }, projectPath);
+    promptInputStore.getState().giveBack(chatId, draft, projectPath);
+    void attemptStep(() => hostAPI().chatDropSent?.(projectPath, chatId, token));
     useNotificationQueueStore.getState().showTransientError(reason);
   };
   if (!(await tabAppears(tabs, chatId))) {
@@ -51,6 +57,7 @@ export async function sendFirstPrompt(
     const source = sourceChatId && turnModesOf(sourceChatId).workspaceMode;
     const workspaceMode = source || tabs.get().workspaceMode;
     settleIn(chatId, workspaceMode);
+    if (userText === prompt) await keepPrompt(chatId, projectPath, token, draft);
     await needs.handleUserMessage({
       sessionId: chatId,
       userText,
@@ -65,6 +72,19 @@ export async function sendFirstPrompt(
     // What got into the chat tells there what went wrong.
     if (!chatStore.getState()._messagesBySession.get(chatId)?.length) giveBack(getHostErrorMessage(error));
   }
+}
+
+/** A page that goes now leaves the chat with its tab, and the host gives the text back there. */
+async function keepPrompt(
+  chatId: string,
+  projectPath: string,
+  token: string,
+  draft: PromptInput,
+): Promise<void> {
+  await attemptStep(() => ensureChatExists(projectPath, chatId));
+  await attemptStep(() =>
+    hostAPI().chatKeepSent?.(projectPath, chatId, token, { ...draft, editorStateJSON: null }),
+  );
 }
 
 async function tabAppears(tabs: TabAccess, chatId: string): Promise<boolean> {
