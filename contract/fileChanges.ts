@@ -71,6 +71,12 @@ export interface RevertResult {
   deletedRow?: DeletedSnapshotRow;
 }
 
+/** A change of the chat that the user has taken back or put back since the model was last told. */
+export interface ReviewNews {
+  filePath: string;
+  isPutBack: boolean;
+}
+
 export interface ReviewWriteResult {
   written: boolean;
   /** why it wasn't */
@@ -86,6 +92,8 @@ export interface FileChangeRequests {
   "fcs:revertFile"(request: ChatFile): RevertResult;
   /** `isUnseen`: the user doesn't have the changes before them */
   "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean }): RevertResult[];
+  /** each is answered once */
+  "fcs:takeNews"(request: ChatFiles): ReviewNews[];
   /** writes what the user chose of a call's edit, as a change of the chat; null removes the file */
   "fcs:writeSelection"(request: ChatFile & { content: string | null }): void;
   /** answers the paths of the dropped rows */

@@ -13,6 +13,7 @@ type Channel =
   | "fcs:delete-chat"
   | "fcs:revertFile"
   | "fcs:revertAll"
+  | "fcs:takeNews"
   | "fcs:writeSelection"
   | "fcs:clearCompleted"
   | "fcs:setCompleted"
@@ -46,6 +47,7 @@ export function fileChangesChannels({
       "fcs:revertFile": (_caller, { chatId, filePath }) =>
         review(chatId, (chat) => revertFile(chat, filePath)),
       "fcs:revertAll": (_caller, { chatId, isUnseen }) => review(chatId, (chat) => revertAll(chat, isUnseen)),
+      "fcs:takeNews": (_caller, { chatId }) => review(chatId, ({ snapshots }) => snapshots.takeNews()),
       "fcs:writeSelection": async (_caller, { chatId, filePath, content }) => {
         const write = await fileChanges.beginWrite({ chatId, filePath });
         try {

@@ -53,6 +53,7 @@ export async function finishChatWrite(chat: ReviewedChat, { row, replaced }: Beg
   chat.beingWritten.delete(row);
   if (replaced) await chat.snapshots.forget(replaced);
   await noteOwnWrite(chat, row);
+  chat.snapshots.dropNews(row.filePath);
   chat.fileCaptured(row.filePath, "currentChatWrite");
   await chat.snapshots.save();
   chat.changed();

@@ -41,4 +41,5 @@ export async function putBack(
   row.reverted = undefined;
   row.completed = false;
   await noteOwnWrite(chat, row);
+  snapshots.noteReview(filePath, true);
 }

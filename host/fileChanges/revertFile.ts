@@ -20,6 +20,7 @@ export async function revertFile(chat: ReviewedChat, filePath: string): Promise<
 
   row.reverted = { existed: current !== null, mode: current?.mode };
   row.lastSeen = hashOf(await readContent(filePath));
+  snapshots.noteReview(filePath, false);
   await snapshots.save();
   chat.changed();
   return {

@@ -1,6 +1,6 @@
 import { constants, copyFile, mkdir, open, readFile, rename, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
-import type { AcceptedMap } from "../../contract";
+import type { AcceptedMap, ReviewNews } from "../../contract";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
 
@@ -42,6 +42,12 @@ export interface ChatSnapshots {
   /** in the order in which they were taken */
   rows: Snapshot[];
   save(): Promise<void>;
+  /** Notes for the model that the user has taken a file's changes back, or has put them back. */
+  noteReview(filePath: string, isPutBack: boolean): void;
+  /** The model has written the file anew, so it knows. */
+  dropNews(filePath: string): void;
+  /** Answers what the model hasn't been told yet, once. */
+  takeNews(): Promise<ReviewNews[]>;
   /** Copies a file's bytes; they are on the disk when this ends. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
   discard(snapshotId: string, part: Part): Promise<void>;
@@ -57,11 +63,16 @@ export async function openSnapshots(
   reportDamage: (what: string) => void,
 ): Promise<ChatSnapshots> {
   const listPath = join(folder, "snapshots.json");
-  const { rows: stored } = await readRecordFile(listPath, reportDamage, {
+  const { rows: stored, news: untold } = await readRecordFile(listPath, reportDamage, {
     rows: [{ snapshotId: "string", filePath: "string", baselineExisted: "boolean" }],
+    news: [{ filePath: "string", isPutBack: "boolean" }],
   });
   const rows = (stored ?? []) as Snapshot[];
-  const save = createSaver(listPath, () => JSON.stringify({ rows }), { flush: true });
+  const news = new Map(
+    ((untold ?? []) as ReviewNews[]).map(({ filePath, isPutBack }) => [filePath, isPutBack]),
+  );
+  const listNews = () => [...news].map(([filePath, isPutBack]) => ({ filePath, isPutBack }));
+  const save = createSaver(listPath, () => JSON.stringify({ rows, news: listNews() }), { flush: true });
   const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
 
   const discard = (snapshotId: string, part: Part) => rm(pathOf(snapshotId, part), { force: true });
@@ -80,6 +91,18 @@ export async function openSnapshots(
     save: async () => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
       await save();
+    },
+    noteReview: (filePath, isPutBack) => {
+      // What was undone before anyone heard of it needn't be told.
+      if (news.has(filePath)) news.delete(filePath);
+      else news.set(filePath, isPutBack);
+    },
+    dropNews: (filePath) => void news.delete(filePath),
+    takeNews: async () => {
+      const untold = listNews();
+      news.clear();
+      if (untold.length) await save();
+      return untold;
     },
     keep: async (snapshotId, part, path) => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -100,6 +123,7 @@ export async function openSnapshots(
     forget,
     removeAll: async () => {
       rows.length = 0;
+      news.clear();
       await rm(folder, { recursive: true, force: true });
     },
   };

@@ -248,6 +248,7 @@ export const INVOKABLE = [
   "fcs:delete-chat",
   "fcs:revertFile",
   "fcs:revertAll",
+  "fcs:takeNews",
   "fcs:writeSelection",
   "fcs:clearCompleted",
   "fcs:setCompleted",

@@ -58,7 +58,6 @@ export interface ChatSessionState {
   /** a later restore must not overwrite the presets */
   _modelPresetsRestoredOrUserSelected?: boolean;
   _modelLoadAttempted?: boolean;
-  lastMemoryReminder?: string;
 }
 
 export const DEFAULT_CHAT_STATE: Readonly<ChatSessionState> = {

@@ -44,7 +44,6 @@ export function createCompactActions({ chats, history }: StoreParts): CompactAct
         const selections = chats.stateOf(chatId)?.branchSelections;
         if (selections) await chatPersistence.saveBranchSelectionsForPath(projectPath, chatId, selections);
       });
-    if (chats.stateOf(chatId)) chats.get().updateChatState({ lastMemoryReminder: undefined }, chatId);
   }
 
   /** Lays fields over a message's data; the window keeps them when the host doesn't take them. */

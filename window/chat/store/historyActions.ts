@@ -71,7 +71,6 @@ export function createHistoryActions({ chats, history }: StoreParts): HistoryAct
               if (mediaRef) needs.releaseMediaObjectUrl(mediaRef);
       }, "clearHistorySinceMessage: failed to revoke preview URLs for deleted messages");
       chats.install(sessionId, { messages: kept });
-      if (chats.stateOf(sessionId)) chats.get().updateChatState({ lastMemoryReminder: undefined }, sessionId);
 
       const projectPath = chats.get().getSessionProject(sessionId);
       if (!projectPath) return true;

@@ -27,7 +27,8 @@ export async function compactChatHistory(chatId: string): Promise<void> {
 
   changeComposer(chatId, { isCompacting: true });
   try {
-    if (target.kind === "inter-turn") report(chatId, await runInterTurnCompaction(run));
+    if (target.kind === "inter-turn")
+      report(chatId, await runInterTurnCompaction({ ...run, preserveTailTurns: 1 }));
     else if (target.kind === "intra-turn")
       report(chatId, await runIntraTurnCompaction({ ...run, targetMessageId: target.messageId }));
   } catch (failure) {

@@ -4,6 +4,7 @@ import { promptInputStore, useChatStore } from "../../chat";
 import {
   estimateTokensForProvider,
   estimateTokensForTextCached,
+  isReminderHeld,
   PromptBuilder,
   useDbSettingsStore,
 } from "../../context";
@@ -126,12 +127,15 @@ function useDbTableTokens(providerName: string | undefined): number {
 function useMemoryReminderTokens(chatId: string): number {
   const projectPath = useCurrentProjectPath();
   const isAgentic = usePromptField(chatId, "workflowMode") === "agentic";
-  const lastReminder = useChatStore((state) => state._stateBySession.get(chatId)?.lastMemoryReminder);
+  const messageCount = useChatStore((state) => state._messagesBySession.get(chatId)?.length ?? 0);
   const measure = async () => {
     const reminder = isAgentic && projectPath && (await window.memoryAPI.getReminderState(projectPath));
-    return reminder && reminder !== lastReminder ? estimateTokensForTextCached(reminder) : 0;
+    const { getBranchMessages, getBranchSelections } = useChatStore.getState();
+    if (!reminder || isReminderHeld(getBranchMessages(chatId), getBranchSelections(chatId), reminder))
+      return 0;
+    return estimateTokensForTextCached(reminder);
   };
-  return useMeasured(measure, 0, [isAgentic, projectPath, lastReminder]);
+  return useMeasured(measure, 0, [isAgentic, projectPath, messageCount]);
 }
 
 function useTemplateTokens(chatId: string): number {

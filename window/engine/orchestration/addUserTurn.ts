@@ -4,7 +4,7 @@ import { modelLabelForSession } from "../../context";
 import { clearCompletedReviewSnapshots } from "../../edits";
 import { noteUnanswered } from "../reply/noteUnanswered";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
-import { addMemoryReminder, lookUpMemoryReminder } from "./memoryReminder";
+import { withReminders } from "./reminders";
 import type { TurnInput } from "./turnInput";
 import type { UserTurnRequest } from "./types";
 
@@ -15,15 +15,20 @@ export async function addUserTurn(
   { projectPath, turnToken }: { projectPath: string; turnToken: string },
 ): Promise<{ messageId: string; modelText: string }> {
   const { sessionId: chatId, isHidden, toolResultForCallId, sendsTextAlone } = request;
-  const { updateChatState, addUserMessage } = chatStore.getState();
+  const { updateChatState, addUserMessage, getBranchMessages } = chatStore.getState();
   const isVisible = !isHidden && !toolResultForCallId;
-  const reminder = isVisible && !sendsTextAlone ? lookUpMemoryReminder(projectPath) : null;
   if (!isHidden) updateChatState({ pendingUserTurn: { text: input.text } }, chatId);
   if (!isHidden) await noteUnanswered(chatId, turnToken);
   if (!sendsTextAlone) await runPreTurnContextHousekeeping(chatId, projectPath);
   if (isVisible) void clearCompletedReviewSnapshots(chatId);
+  const text = input.llmTextOverride || input.text;
+  const modelText =
+    isVisible && !sendsTextAlone
+      ? await withReminders(chatId, projectPath, text, getBranchMessages(chatId))
+      : text;
   const message: ChatMessage = await addUserMessage(chatId, {
     ...input,
+    llmTextOverride: modelText === input.text ? undefined : modelText,
     isHidden,
     toolResultForCallId,
     mcpResourceContext: request.mcpResourceContext,
@@ -31,6 +36,5 @@ export async function addUserTurn(
     modelLabel: modelLabelForSession(chatId),
     turnToken,
   });
-  const text = input.llmTextOverride || input.text;
-  return { messageId: message.id, modelText: await addMemoryReminder(chatId, message, text, await reminder) };
+  return { messageId: message.id, modelText };
 }

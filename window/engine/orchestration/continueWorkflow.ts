@@ -8,6 +8,7 @@ import { noteUnanswered } from "../reply/noteUnanswered";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { buildAgentContext } from "./buildAgentContext";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
+import { withReminders } from "./reminders";
 import { returnUnheard } from "./runAgenticTurn";
 import { takeOverHistory } from "./takeOverHistory";
 import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
@@ -41,9 +42,14 @@ export async function continueWorkflow(
     await takeOverHistory(projectPath, chatId, snapshot);
     if (!isHidden) await noteUnanswered(chatId, turnToken);
     await runPreTurnContextHousekeeping(chatId, projectPath);
-    const message = await chatStore.getState().addUserMessage(chatId, {
+    const { addUserMessage, getBranchMessages } = chatStore.getState();
+    const given = llmTextOverride || text;
+    const modelText = isHidden
+      ? given
+      : await withReminders(chatId, projectPath, given, getBranchMessages(chatId));
+    const message = await addUserMessage(chatId, {
       text,
-      llmTextOverride,
+      llmTextOverride: modelText === text ? undefined : modelText,
       images,
       fileAttachments,
       isHidden,
@@ -81,7 +87,7 @@ export async function continueWorkflow(
         fileTree: context.additionalContext.fileTree,
         preparationToken: turnToken,
         pendingNotificationXml: notifications.map(taskNotificationToXml),
-        userMessage: llmTextOverride || text,
+        userMessage: modelText,
         isAutoContinuation: false,
       },
     };

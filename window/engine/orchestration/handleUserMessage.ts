@@ -6,11 +6,12 @@ import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
 import { launchTitleGeneration, nameAfterFile, noteChatInUse } from "./chatTitles";
 import type { PreparedTurn } from "./preparedTurn";
+import { withReminders } from "./reminders";
 import { runAgenticTurn } from "./runAgenticTurn";
 import { runManualTurn } from "./runManualTurn";
 import { type PreparingTurn, preparingTurns } from "./stops";
 import { takeOverHistory } from "./takeOverHistory";
-import { hasPromptInput, readTurnInput, resolveRerunUserInput } from "./turnInput";
+import { hasPromptInput, readTurnInput, resolveRerunUserInput, type TurnInput } from "./turnInput";
 import { markGeneratingWithToken, reportQueuedSubmissionFailure } from "./turnMark";
 import type { UserTurnRequest } from "./types";
 
@@ -106,7 +107,7 @@ async function prepareTurn(
     await _restoreChatState(chatId);
   if (!getChatStateBySession(chatId)) throw new Error("This chat is missing a chatState");
 
-  const input = parentUserMessageId ? resolveRerunUserInput(request, given) : given;
+  const input = parentUserMessageId ? await readRerun(request, given, place.projectPath) : given;
   const { messageId, modelText } = parentUserMessageId
     ? { messageId: parentUserMessageId, modelText: input.llmTextOverride || input.text }
     : await addUserTurn(request, input, place);
@@ -122,6 +123,27 @@ async function prepareTurn(
       permissionMode === undefined ? request.fileEditingAllowed === true : allowsFileWrites(permissionMode),
     endStopped: (replyId) => endStoppedPreparation(chatId, place.turnToken, replyId),
   };
+}
+
+/** What the model must know may have changed since the message was first sent. */
+async function readRerun(
+  request: UserTurnRequest,
+  given: TurnInput,
+  projectPath: string,
+): Promise<TurnInput> {
+  const { sessionId: chatId, parentUserMessageId } = request;
+  const input = resolveRerunUserInput(request, given);
+  if (request.sendsTextAlone || request.isHidden) return input;
+  const branch = chatStore.getState().getBranchMessages(chatId);
+  const earlier = branch.slice(
+    0,
+    Math.max(
+      0,
+      branch.findIndex(({ id }) => id === parentUserMessageId),
+    ),
+  );
+  const text = await withReminders(chatId, projectPath, input.llmTextOverride || input.text, earlier);
+  return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }
 
 /** The turn that first reads a chat's stored mode doesn't go beyond it. */

@@ -130,6 +130,32 @@ describe("a turn", () => {
     expect(requests.map(lastWords)).toEqual(["Tabs, not spaces.\n\nDo it", "And this"]);
   });
 
+  it("tells the model what its memory holds again when the message that said so was edited", async () => {
+    chat.transport.answer("memory:getReminderState", () => "Nothing yet.\nMemory: none");
+    const requests = playModel(chat.transport, ["Yes."], ["Yes."], ["Yes."], ["Yes."]);
+    await send();
+    await send({ userText: "Two" });
+    expect(lastWords(requests[1])).toBe("Two");
+    const [question] = branch();
+    await send({ userText: "Edited", userTextIsAuthoritative: true, parentUserMessageId: question.id });
+    expect(lastWords(requests[2])).toBe("Nothing yet.\nMemory: none\n\nEdited");
+  });
+
+  it("tells the model once which of its changes the user took back", async () => {
+    chat.transport.answer("fcs:takeNews", () => [
+      { filePath: "/work/app/plan.md", isPutBack: false },
+      { filePath: "/work/app/src/a.ts", isPutBack: true },
+    ]);
+    const requests = playModel(chat.transport, ["Yes."], ["Yes."]);
+    await send();
+    chat.transport.answer("fcs:takeNews", () => []);
+    await send({ userText: "And now?" });
+    expect(lastWords(requests[0])).toMatch(
+      /taken back[^\n]*: `plan\.md`\.\n.*put[^\n]*back in place: `src\/a\.ts`\.\n.*\n\nDo it$/s,
+    );
+    expect(lastWords(requests[1])).toBe("And now?");
+  });
+
   it("answers a message anew beside the first answer", async () => {
     const requests = playModel(chat.transport, ["One."], ["Two."]);
     await send({ llmTextOverride: "Really do it" });

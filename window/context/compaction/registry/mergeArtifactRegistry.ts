@@ -1,9 +1,19 @@
 import type { ChatMessage } from "../../../../contract";
-import { isAssistantMessage } from "../../../chat";
+import { isAssistantMessage, isUserMessage, type UserMessage } from "../../../chat";
 import { type TouchedPath, touchedPathsOfWriteTools } from "../../tools/touchedPaths";
 import { type CollectedToolCall, collectToolCallsFromMessages } from "./collectToolCalls";
 import { createRegistry, type RegistryEntry, toRegistryPath } from "./registryEntries";
 import { parseArtifactRegistry } from "./registryText";
+import { readReview } from "./takenBack";
+
+/** The user can have taken it back since. */
+export type WrittenFile = TouchedPath | { path: string; state: "reverted" };
+
+const reviewedIn = ({ messageData }: UserMessage): WrittenFile[] =>
+  readReview(messageData.variants.original?.llmTextOverride ?? "").map(({ path, isPutBack }) => ({
+    path,
+    state: isPutBack ? "modified" : "reverted",
+  }));
 
 interface MergeOptions {
   priorText?: string;
@@ -12,12 +22,14 @@ interface MergeOptions {
 
 /** The files that earlier summaries list, and those that were written since. */
 export function mergeWrittenFiles(
-  files: readonly TouchedPath[],
+  files: readonly WrittenFile[],
   { priorText, projectRoot }: MergeOptions = {},
 ): RegistryEntry[] {
   const registry = createRegistry(projectRoot);
   parseArtifactRegistry(priorText).forEach(registry.add);
-  for (const { path, state } of files) registry.add({ path: toRegistryPath(path, projectRoot), state });
+  for (const { path, state } of files)
+    if (state === "reverted") registry.remove(toRegistryPath(path, projectRoot));
+    else registry.add({ path: toRegistryPath(path, projectRoot), state });
   return registry.list();
 }
 
@@ -29,14 +41,17 @@ export const mergeArtifactRegistry = (
   options?: MergeOptions,
 ): RegistryEntry[] => mergeWrittenFiles(filesWrittenIn(toolCalls), options);
 
-const writtenFiles = new WeakMap<ChatMessage, TouchedPath[]>();
+const writtenFiles = new WeakMap<ChatMessage, WrittenFile[]>();
 
 /** Messages are never changed in place, so each is looked through once. */
-export function filesWrittenBy(message: ChatMessage): readonly TouchedPath[] {
-  if (!isAssistantMessage(message)) return [];
+export function filesWrittenBy(message: ChatMessage): readonly WrittenFile[] {
   const known = writtenFiles.get(message);
   if (known) return known;
-  const files = filesWrittenIn(collectToolCallsFromMessages([message]));
+  const files = isAssistantMessage(message)
+    ? filesWrittenIn(collectToolCallsFromMessages([message]))
+    : isUserMessage(message)
+      ? reviewedIn(message)
+      : [];
   writtenFiles.set(message, files);
   return files;
 }

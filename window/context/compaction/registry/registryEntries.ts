@@ -30,6 +30,7 @@ export function createRegistry(projectRoot?: string | null) {
       else if (entry.state === "created" && known.state !== "created")
         entries.set(key, { ...known, state: "created" });
     },
+    remove: (path: string): void => void entries.delete(registryPathKey(path, projectRoot)),
     list: (): RegistryEntry[] => [...entries.values()],
   };
 }

@@ -84,6 +84,8 @@ const codeText = (content: unknown): string => {
 };
 
 export function renderPlainSegment(segment: ResponseContentItem, isCondensed = false): string {
+  // What was thought wasn't said; it goes along in a field of its own.
+  if (segment.type === "reasoning_block") return "";
   if (segment.type === "code_block") {
     const { language = "" } = segment.content;
     return isCondensed ? `[Code: ${language}]` : `\`\`\`${language}\n${codeText(segment.content)}\n\`\`\``;

@@ -10,7 +10,7 @@ export async function compactRunningTurn(call: TurnCall): Promise<boolean> {
   const { chatId, config, replyId, result } = call;
   const compactionPreset = resolveCompactionModelPreset(chatId);
   if (!compactionPreset) return false;
-  await evictOldestFraction(call, 1);
+  const hasEvicted = await evictOldestFraction(call, 1);
   const outcome = await runIntraTurnCompaction({
     sessionId: chatId,
     projectPath: config.projectDir,
@@ -23,5 +23,5 @@ export async function compactRunningTurn(call: TurnCall): Promise<boolean> {
     usableWindow: getUsableInputWindow(getLiveDispatchPreset(call)),
   });
   if (outcome.kind === "failed") call.log(`Intra-turn compaction failed: ${outcome.reason}`);
-  return outcome.kind === "applied";
+  return hasEvicted || outcome.kind === "applied";
 }

@@ -7,12 +7,14 @@ import type { FileBlockData, StreamBlock } from "../../../chat";
 
 export type FileBlock = Extract<StreamBlock, { type: "file" }>;
 
+/** Not the blank lines before it: each of many would be searched to the end of them all. */
+const INDENT = String.raw`^[^\S\n]*`;
 const ATTRIBUTES = `(?:[^>"']|"[^"]*"|'[^']*')*`;
 export const FILE_OPENER = new RegExp(
-  String.raw`^\s*(\x60{3}\S+\s*)?<file\s+(name="[^"]*"${ATTRIBUTES})>`,
+  String.raw`${INDENT}(\x60{3}\S+\s*)?<file\s+(name="[^"]*"${ATTRIBUTES})>`,
   "gm",
 );
-export const FILE_CLOSER = /^\s*<\/file>/gm;
+export const FILE_CLOSER = new RegExp(`${INDENT}</file>`, "gm");
 /** Case and the attributes' order don't matter in stored text. */
 export const LOOSE_FILE_TAG = new RegExp(String.raw`^\s*<file\s+(${ATTRIBUTES})>`, "i");
 
