@@ -69,6 +69,8 @@ export const ANSWER_EMPTY = "Provider round produced no output";
 export const ANSWER_CUT = "Output cut off by max_tokens";
 /** The error of a model that thought or used tools, and then had nothing to say. */
 export const ANSWER_MISSING = "The model stopped without an answer";
+/** What answered isn't a provider, such as the sign-in page of a network. */
+export const ANSWER_IS_PAGE = "A web page came in place of an answer";
 /** Begins the error of a prompt that can't be made shorter; a `WindowNeeds` follows as JSON. */
 export const WINDOW_TOO_SMALL = "The model's window is too small: ";
 
@@ -86,7 +88,8 @@ export interface WindowNeeds {
 export interface TransientRetry {
   attempt: number;
   maxAttempts: number;
-  kind: "overloaded" | "serverError" | "timedOut" | "connection";
+  /** "silent": nothing is sent again yet, but nothing has come for a while either */
+  kind: "overloaded" | "serverError" | "timedOut" | "connection" | "silent";
   retryInMs: number;
 }
 

@@ -1,10 +1,13 @@
-import { isRecord } from "../../contract";
+import { ANSWER_IS_PAGE, isRecord } from "../../contract";
+import { ModelCallError } from "./modelCall";
 
 /**
  * Some servers refuse with status 200 and an error as plain JSON, in place of a stream. The packages would find
  * no event in it and drop its words, so it gets the status that it should have had.
  */
 export async function asRefusalIfPlainError(response: Response): Promise<Response> {
+  if (response.ok && response.headers.get("content-type")?.includes("text/html"))
+    throw new ModelCallError(ANSWER_IS_PAGE);
   if (!response.ok || !response.headers.get("content-type")?.includes("json")) return response;
   if (!(await beginsAsJson(response.clone()))) return response;
   const body = await response.text();

@@ -94,6 +94,7 @@ export { projectSkillsDir } from "./prompt/system/skillsFolders";
 export type * from "./prompt/types";
 export { FILE_SELECTION_TEMPLATE } from "./prompt/utility/fileSelectionTemplate";
 export * from "./tools/chatFolders";
+export { isExplorationToolName } from "./tools/explorationTools";
 export * from "./tools/replySegments";
 export * from "./tools/ToolCallClassifier";
 export { toolErrorMessage } from "./tools/toolErrors";

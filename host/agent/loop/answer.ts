@@ -49,7 +49,8 @@ export class Answer {
         this.blocks.push({ type: "tool_use", id: part.id, name: part.name, input: part.input ?? {} });
         return;
       case "finish":
-        this.reason = part.reason;
+        // Some gateways say so of an answer without calls.
+        this.reason = part.reason === "tool-calls" && !this.calls.length ? "stop" : part.reason;
         this.explanation = part.explanation;
         this.usage = part.usage;
         this.providerState = part.providerState;

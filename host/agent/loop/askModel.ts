@@ -1,4 +1,4 @@
-import { type ModelPreset, tellsOfFullWindow } from "../../../contract";
+import { type ModelPreset, type TransientRetry, tellsOfFullWindow } from "../../../contract";
 import { type CallModel, ModelCallError, type ModelMessage, type ModelTool } from "../../models/modelCall";
 import { Answer } from "./answer";
 import type { KeptAlive } from "./keepAlive";
@@ -24,10 +24,17 @@ const MOST_RATE_LIMIT_TRIES = 8;
 const LONGEST_RATE_LIMIT_MS = 5 * 60_000;
 const RATE_LIMIT_MS = 5000;
 /** The window repeats lost connections too. */
-const MOST_TRIES = { overloaded: 4, serverError: 3, timedOut: 2, connection: 2 };
+const MOST_TRIES: Record<Exclude<TransientRetry["kind"], "silent">, number> = {
+  overloaded: 4,
+  serverError: 3,
+  timedOut: 2,
+  connection: 2,
+};
 const RETRY_MS = 1000;
 const LONGEST_RETRY_MS = 60_000;
 const SILENCE_MS = 10 * 60_000;
+/** Then the user is told. */
+const LONG_SILENCE_MS = 60_000;
 
 /**
  * Gets one answer. Rate limits are waited out; passing trouble is repeated as long as nothing of the
@@ -68,9 +75,15 @@ export async function askModel(question: Question): Promise<Answer> {
     const call = linkedAbort(signal);
     const late = new ModelCallError(`The request timed out: no output for ${SILENCE_MS / 60_000} minutes.`);
     let watch: NodeJS.Timeout | undefined;
+    let heardAt = Date.now();
     const listen = () => {
+      heardAt = Date.now();
       watch ??= setTimeout(() => call.abort(late), SILENCE_MS);
       watch.refresh();
+    };
+    alive.afterBeat = () => {
+      if (Date.now() - heardAt >= LONG_SILENCE_MS)
+        emit({ transientRetry: { kind: "silent", attempt: 1, maxAttempts: 1, retryInMs: 0 } });
     };
     try {
       listen();
@@ -92,6 +105,7 @@ export async function askModel(question: Question): Promise<Answer> {
         throw new ModelCallError("premature close: the answer has no end", { connectionLost: true });
     } finally {
       clearTimeout(watch);
+      alive.afterBeat = undefined;
       call.release();
     }
   }

@@ -11,9 +11,10 @@ const NAMES_LOST_CONNECTION =
 /** A provider's failure as the window must read it: its words decide what happens next. */
 export function failureText(error: unknown, attempts: number): string {
   const { message } = error as Error;
-  const { status, connectionLost } = error instanceof ModelCallError ? error.details : {};
+  const { status, connectionLost, retryAfterMs = 0 } = error instanceof ModelCallError ? error.details : {};
   const tries = attempts > 1 ? ` (after ${attempts} attempts)` : "";
-  if (status) return `Error ${status} ${message}${tries}`;
+  const wait = status === 429 && retryAfterMs ? ` [retry in ${Math.ceil(retryAfterMs / 1000)}s]` : "";
+  if (status) return `Error ${status} ${message}${wait}${tries}`;
   if (connectionLost && !NAMES_LOST_CONNECTION.test(message)) return `${message} (premature close)`;
   return message;
 }
@@ -25,7 +26,9 @@ export function isRateLimit({ message, details: { status, quota, retryAfterMs } 
 }
 
 /** What kind of passing trouble this is; nothing when repeating wouldn't help. */
-export function passingTrouble({ details }: ModelCallError): TransientRetry["kind"] | undefined {
+export function passingTrouble({
+  details,
+}: ModelCallError): Exclude<TransientRetry["kind"], "silent"> | undefined {
   const { status, connectionLost } = details;
   if (status === undefined) return connectionLost ? "connection" : undefined;
   if (OVERLOADED.has(status)) return "overloaded";

@@ -242,4 +242,4 @@ function countUsage(
 }
 
 const finishReasonOf = (answer: Answer | undefined): string | undefined =>
-  answer?.reason === "tool-calls" ? "tool_calls" : answer?.reason;
+  answer?.calls.length || answer?.reason === "tool-calls" ? "tool_calls" : answer?.reason;

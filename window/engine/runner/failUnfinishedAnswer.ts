@@ -1,13 +1,33 @@
-import { ANSWER_CUT, ANSWER_EMPTY } from "../../../contract";
+import { ANSWER_CUT, ANSWER_EMPTY, ANSWER_MISSING, type ResponseContentItem } from "../../../contract";
 import { chatStore, isUserMessage } from "../../chat";
+import { isExplorationToolName } from "../../context";
 import type { TurnCall } from "./turnCall";
 
 /** Requests that ended in order can still leave the user without an answer, or with half of one. */
 export async function failUnfinishedAnswer(call: TurnCall): Promise<void> {
   if (call.result?.finish_reason === "length") return call.fail(new Error(ANSWER_CUT));
   await call.processor.flushPartial();
-  const isEmpty = call.segments.every((segment) => segment.type === "raw_text" && !segment.content.trim());
-  if (isEmpty && answersUser(call)) call.fail(new Error(ANSWER_EMPTY));
+  // A tool or the user has ended the turn.
+  if (call.result?.finish_reason === "tool_calls" || !answersUser(call)) return;
+  const { segments } = call;
+  if (!segments.some((segment) => !isBlank(segment))) call.fail(new Error(ANSWER_EMPTY));
+  else if (!hasAnswer(segments)) call.fail(new Error(ANSWER_MISSING));
+}
+
+const isBlank = (segment: ResponseContentItem): boolean =>
+  segment.type === "raw_text" && !segment.content.trim();
+
+/** What was said before the model looked at something can't be the answer to it. */
+function hasAnswer(segments: readonly ResponseContentItem[]): boolean {
+  const shown = segments.filter((segment) => !isBlank(segment) && segment.type !== "reasoning_block");
+  const names = toolNamesIn(shown.at(-1));
+  if (!names) return shown.length > 0;
+  return shown.some((segment) => !toolNamesIn(segment)) && !names.every(isExplorationToolName);
+}
+
+function toolNamesIn(segment: ResponseContentItem | undefined): unknown[] | undefined {
+  if (segment?.type === "tool_event") return [segment.content.toolName];
+  return segment?.type === "tool_group" ? segment.content.tools.map(({ data }) => data?.toolName) : undefined;
 }
 
 /** A chat that was only told some news may have nothing to say to it. */

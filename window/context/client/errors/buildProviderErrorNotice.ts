@@ -1,4 +1,4 @@
-import { PROVIDER_DECLINED } from "../../../../contract";
+import { ANSWER_IS_PAGE, ANSWER_MISSING, PROVIDER_DECLINED } from "../../../../contract";
 import { i18n } from "../../../i18n";
 import {
   classifySubscriptionError,
@@ -42,11 +42,14 @@ export function buildProviderErrorNotice(
   if (errorText.startsWith(PROVIDER_DECLINED))
     return withReason(i18n.t("chat:errors.notice.declined"), errorText.slice(PROVIDER_DECLINED.length + 1));
   if (isVerbatimErrorText(errorText)) return i18n.t("chat:errors.notice.modelNotSelected");
+  if (errorText === ANSWER_MISSING) return i18n.t("chat:errors.notice.stoppedSilently");
+  if (errorText === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
+  if (/timed out: no output for/.test(errorText)) return i18n.t("chat:errors.notice.silentProvider");
   const { message, attempts } = splitAttemptsSuffix(errorText);
   const status = statusCodeInText(message);
   return (
     noticeOfAccount(message) ??
-    noticeOfConversation(message, errorText, status, attempts) ??
+    noticeOfConversation(message, errorText, status, attempts, options) ??
     noticeOfModel(errorText, status, options) ??
     noticeOfConnection(message, errorText, options) ??
     noticeOfRequest(errorText, status) ??
@@ -58,6 +61,12 @@ const withReason = (notice: string, reason: string): string =>
   reason.trim()
     ? `${notice} ${i18n.t("chat:errors.notice.providerReason", { reason: shorten(reason.trim()) })}`
     : notice;
+
+function formatWait(seconds: number): string {
+  const minutes = Math.ceil(seconds / 60);
+  const [count, unit] = minutes < 120 ? [minutes, "minute"] : [Math.ceil(minutes / 60), "hour"];
+  return count.toLocaleString(i18n.language, { style: "unit", unit, unitDisplay: "long" });
+}
 
 function noticeOfAccount(message: string): string | undefined {
   if (/project_not_allowed/i.test(message)) return i18n.t("chat:errors.notice.projectNotAllowed");
@@ -72,12 +81,15 @@ function noticeOfConversation(
   errorText: string,
   status: string | null,
   attempts: number | null,
+  { streamedPartialResponse }: ProviderNoticeOptions,
 ): string | undefined {
   if (errorText === i18n.t("chat:errors.contextWindowIrreducible")) return errorText;
   if (isPreviousResponseMissingText(message)) return i18n.t("chat:errors.notice.previousResponseMissing");
   // Waiting doesn't help an account that has no credit left.
   if (status === "429" && message.includes("insufficient_quota"))
     return extractProviderErrorMessage(errorText) || i18n.t("chat:errors.notice.balanceAction");
+  const wait = status === "429" && Number(/\[retry in (\d+)s\]/.exec(message)?.[1]);
+  if (wait && wait > 60) return i18n.t("chat:errors.notice.rateLimitFor", { time: formatWait(wait) });
   if (status === "429")
     return attempts === null
       ? i18n.t("chat:errors.notice.rateLimit")
@@ -85,7 +97,10 @@ function noticeOfConversation(
   if (isContextWindowExceededError(message)) return i18n.t("chat:errors.contextWindowExceeded");
   if (isOutputTruncatedError(message) || isOutputTruncatedError(errorText))
     return i18n.t("chat:errors.notice.outputTruncated");
-  if (/provider round produced no output/i.test(message)) return i18n.t("chat:errors.notice.emptyRound");
+  if (/provider round produced no output/i.test(message))
+    return i18n.t(
+      streamedPartialResponse ? "chat:errors.notice.stoppedSilently" : "chat:errors.notice.emptyRound",
+    );
   const isRefusal = startsWithStatus(message) || /Upstream request failed:\s*\[4\d\d\]/.test(message);
   if (isProviderAbortText(message) && !isRefusal)
     return withReason(
