@@ -49,6 +49,7 @@ beforeEach(async () => {
   Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
   connectChat.some(contextForChat);
   connectContext.some({
+    editOutcome: () => undefined,
     logHeapUsage: () => {},
     prepareLocalEngine: () => {},
   });

@@ -66,7 +66,12 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
     "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,
     "chat:count-generating": () => turns.runningCount,
     "remote-session:cancel-queued": (_caller, chatId, queueId) => turns.withdraw(chatId, queueId),
-    "remote-session:send-queued-now": (_caller, chatId, queueId) => turns.moveToHead(chatId, queueId),
+    // Only the window that runs the turn can send into it; any other has the message take the turn's place.
+    "remote-session:send-queued-now": async (by, chatId, queueId) => {
+      if (!turns.moveToHead(chatId, queueId)) return false;
+      await turns.stop(chatId, { keepBackgroundTasks: true, by });
+      return true;
+    },
     "remote-session:move-queued-next": (_caller, chatId, queueId, turnToken) =>
       turns.running(chatId)?.token === turnToken && turns.moveToHead(chatId, queueId),
     "workflow:cancelled": (by, chatId, options) =>

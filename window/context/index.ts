@@ -70,7 +70,7 @@ export type * from "./compaction/types";
 export { contextForChat } from "./contextForChat";
 export { getHelperModel } from "./helperModel";
 export { findLabelledModel, modelLabelForSession } from "./modelLabels";
-export { type ContextNeeds, connectContext } from "./needs";
+export { type ContextNeeds, connectContext, type EditOutcome } from "./needs";
 export { createPacer, mapInSlices } from "./pacing";
 export { attachedFileRefTag, inlineAttachedFileText } from "./prompt/attachments/attachedFileTags";
 export { attachmentToContentBlocks } from "./prompt/attachments/attachmentBlocks";

@@ -1,7 +1,11 @@
 import type { ModelPreset } from "../../contract";
 import { createNeeds } from "../core";
 
+export type EditOutcome = "made" | "madeInPart" | "proposed" | "failed";
+
 export interface ContextNeeds {
+  /** From the edits: what became of an edit that a reply proposed as text. */
+  editOutcome(messageId: string, filepath: string): EditOutcome | undefined;
   /** From the engine: a sample of the window's memory in the log. */
   logHeapUsage(label: string, fields: Record<string, unknown>): void;
   /** From the composer: stops the chat's running turn. */

@@ -27,6 +27,6 @@ export { UnshownFileDiffRows, unshownFileDiffs } from "./rows/UnshownFileDiffRow
 export { type FileStatusDisplay, useFileStatusDisplay } from "./rows/useFileStatusDisplay";
 export * from "./saving/saveActions";
 export * from "./searchReplace/types";
-export { editsForChat, editsForNotices } from "./servicesBelow";
+export { editsForChat, editsForContext, editsForNotices } from "./servicesBelow";
 export { useTaskRegistryStore } from "./tasks/taskRegistryStore";
 export * from "./views";

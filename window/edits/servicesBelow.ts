@@ -1,5 +1,6 @@
 import type { ChatNeeds } from "../chat";
 import { releaseAllMediaObjectUrls, releaseMediaObjectUrl } from "./chatData/mediaObjectUrls";
+import { editOutcome } from "./fileDiffs/editOutcome";
 import { fileStateStore } from "./fileDiffs/fileStateStore";
 import { disposeReviewSession, findReviewSession } from "./review/reviewSessions";
 import { useTaskRegistryStore } from "./tasks/taskRegistryStore";
@@ -14,6 +15,9 @@ export const editsForChat = {
   disposeReviewSession,
   resetReviewScroll: (chatId) => findReviewSession(chatId)?.setLastScrollTop(0),
 } satisfies Partial<ChatNeeds>;
+
+/** For `connectContext`. */
+export const editsForContext = { editOutcome };
 
 /** For `connectNotices`. */
 export const editsForNotices = {

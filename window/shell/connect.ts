@@ -3,7 +3,7 @@ import { hydrateMode, useCompanionCaptionStore, VantreChatCornerLogo } from "../
 import { composerForContext, composerForTranscript, connectComposer } from "../composer";
 import { connectContext, contextForChat, FILE_SELECTION_TEMPLATE, MAIN_PROMPT_TEMPLATE } from "../context";
 import { connectCore } from "../core";
-import { connectEdits, editsForChat, editsForNotices } from "../edits";
+import { connectEdits, editsForChat, editsForContext, editsForNotices } from "../edits";
 import { connectEngine, engineForChat, engineForContext } from "../engine";
 import { connectModels, prepareLocalEngine } from "../models";
 import { connectNotices, useNotificationQueueStore } from "../notices";
@@ -39,6 +39,7 @@ export function connectRooms(): void {
   connectContext({
     ...engineForContext,
     ...composerForContext,
+    ...editsForContext,
     prepareLocalEngine,
   });
   connectEdits({ FileSearch, FileBrowser });

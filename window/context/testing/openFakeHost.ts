@@ -2,6 +2,7 @@ import { createBridge, type Transport } from "../../bridge";
 import { connectContext } from "../needs";
 
 connectContext.some({
+  editOutcome: () => undefined,
   logHeapUsage: () => {},
   prepareLocalEngine: () => {},
 });

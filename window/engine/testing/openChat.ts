@@ -3,11 +3,12 @@ import { createFakeTransport } from "../../bridge/fakeTransport";
 import { chatStore, connectChat } from "../../chat";
 import { answerChats } from "../../chat/testing/fakeChatHost";
 import { connectContext, contextForChat } from "../../context";
-import { editsForChat } from "../../edits";
+import { editsForChat, editsForContext } from "../../edits";
 import { connectEngine } from "../needs";
 import { engineForChat } from "../servicesBelow";
 
 connectContext.some({
+  ...editsForContext,
   logHeapUsage: () => {},
   prepareLocalEngine: () => {},
 });

@@ -1,9 +1,10 @@
-import type { ProviderMessage } from "../../../../contract";
-import type { AssistantMessage } from "../../../chat";
+import type { FileEditContent, ProviderMessage } from "../../../../contract";
+import { type AssistantMessage, isLegacyToolCallId } from "../../../chat";
 import {
   coveredToolCallIdsOf,
   intraTurnSummaryBlock,
 } from "../../compaction/summaryText/conversationSummaryBlock";
+import { type EditOutcome, needs } from "../../needs";
 import { getChatTextContent } from "../text/messageText";
 import { reasoningField } from "../text/reasoning";
 import type { HistoryOptions } from "../types";
@@ -29,6 +30,21 @@ interface ReplyContext extends TurnPlace {
 
 const memo = createMemo<AssistantMessage, WrittenReply>();
 
+const PROPOSAL_LABELS: Record<EditOutcome, string> = {
+  made: "File edited",
+  madeInPart: "File edited, but only in the parts that the user accepted",
+  proposed: "Edit proposed, but the user hasn't accepted it, so the file is unchanged",
+  failed: "Edit proposed, but it couldn't be applied, so the file is unchanged",
+};
+
+const proposalsIn = ({ messageData }: AssistantMessage): FileEditContent[] =>
+  messageData.responseContent.flatMap((segment) =>
+    segment.type === "file_edit" &&
+    (!segment.content.toolCallId || isLegacyToolCallId(segment.content.toolCallId))
+      ? segment.content
+      : [],
+  );
+
 /** A reply as the model reads it. Only what changed since the last time is written anew. */
 export function writeReply(message: AssistantMessage, context: ReplyContext): WrittenReply {
   const { options, isActiveAssistantTurn, isMostRecentAssistantTurn, transcriptBudget } = context;
@@ -41,6 +57,7 @@ export function writeReply(message: AssistantMessage, context: ReplyContext): Wr
     isActiveAssistantTurn && options.unfoldActiveTrailingText,
     isActiveAssistantTurn && activeTailFloor?.budgetTokens,
     message.messageData.intraTurnSummary && transcriptBudget,
+    ...proposalsIn(message).map(({ filepath }) => needs.editOutcome(message.id, filepath)),
   ].join();
   return memo(message, key, () => write(message, context));
 }
@@ -70,6 +87,8 @@ function write(message: AssistantMessage, context: ReplyContext): WrittenReply {
   const content = getChatTextContent(message, null, {
     condensed: reply.condensedAssistantText,
     condenseFileEdits: true,
+    labelEdit: ({ filepath }) =>
+      `[${PROPOSAL_LABELS[needs.editOutcome(message.id, filepath) ?? "made"]}: ${filepath || "unknown"}]`,
     intraTurnCoveredIds: reply.coveredIds,
   });
   return written(content.trim() ? [{ role: "assistant", content, ...reasoningField(data) }] : []);

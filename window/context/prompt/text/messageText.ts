@@ -36,6 +36,8 @@ export interface MessageTextOptions {
   /** leaves out what went through tools */
   excludeToolContent?: boolean;
   condenseFileEdits?: boolean;
+  /** names an edit in its short form */
+  labelEdit?(edit: FileEditContent): string;
   /** edits that a summary of the reply's older part tells of */
   intraTurnCoveredIds?: ReadonlySet<string>;
 }
@@ -66,7 +68,8 @@ function renderSegment(segment: ResponseContentItem, options: MessageTextOptions
       if (options.excludeToolContent) return "";
       const isCondensed =
         options.condensed || options.condenseFileEdits || options.intraTurnCoveredIds?.has(toolCallId);
-      return isCondensed ? fileEditLabel(segment.content) : fullFileEdit(segment.content);
+      if (!isCondensed) return fullFileEdit(segment.content);
+      return (options.labelEdit ?? fileEditLabel)(segment.content);
     }
     case "tool_event": {
       const event = segment.content;
