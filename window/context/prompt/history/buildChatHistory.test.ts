@@ -109,9 +109,7 @@ it("puts a summary, with the files on disk, in the place of what it covers", asy
   expect(short(built)).toEqual(["u: U1|(summary)|U3", "u: U2", "a: R2|+w", "u: =w"]);
   const summary = (built[0].content as ContentBlock[])[1];
   expect(summary).toMatchObject({
-    text: expect.stringContaining(
-      "- modified: `old.md`\n- created: `new.md`\n\nWhat was.\n</conversation_summary>",
-    ),
+    text: expect.stringContaining("- modified: `old.md`\n\nWhat was.\n</conversation_summary>"),
   });
   expect(built[0].content.at(-1)).toHaveProperty("cache_control");
 
@@ -132,11 +130,11 @@ it("leaves out writes of files that are on disk, and says so", async () => {
     used(id, "Write", { args: { file_path: `${id}.md`, content: "long" }, raw: "ok" });
   const failed = used("no", "Write", { args: { file_path: "no.md" }, error: "full" });
   expect(short(await history(chatOf("Go", [write("a"), failed, said("On."), write("b")])))).toEqual([
-    "u: ## ARTIFACT REGISTRY\n- modified: `a.md`\n- modified: `b.md`|Go",
+    "u: Go",
     "a:  |+no",
     "u: =no",
     "a: On.|+b",
-    "u: =b",
+    "u: =b|## ARTIFACT REGISTRY\n- modified: `a.md`\n- modified: `b.md`",
   ]);
 });
 

@@ -2,7 +2,7 @@ import type { ChatMessage, ContentBlock, ProviderMessage } from "../../../../con
 import type { MediaCapabilities } from "../../../catalogue";
 import { isAssistantMessage, isUserMessage, type UserMessage } from "../../../chat";
 import { filesWrittenBy, mergeWrittenFiles } from "../../compaction/registry/mergeArtifactRegistry";
-import type { RegistryEntry } from "../../compaction/registry/registryEntries";
+import { type RegistryEntry, registryPathKey } from "../../compaction/registry/registryEntries";
 import { renderArtifactRegistry, stripArtifactRegistry } from "../../compaction/registry/registryText";
 import { buildConversationSummaryBlock } from "../../compaction/summaryText/conversationSummaryBlock";
 import {
@@ -41,23 +41,28 @@ export async function buildChatHistory(
   logBranch(branch, messages.length);
   const recorded = await listWrittenFiles(messages, branch, projectPath, options.activeAssistantMessageId);
   await pause();
-  const { replies, history } = await writeBranch(branch, recorded.registryText, reader, options);
+  const { replies, history } = await writeBranch(branch, recorded.summarised, reader, options);
   await pause();
-  const { messages: built, keptChars } = await shorten(history, recorded, branch);
+  const { messages: built, keptChars } = await shorten(history, recorded);
   logHistory(built, replies, branch, keptChars);
   return built;
 }
 
 interface RecordedFiles {
   registryEntries: RegistryEntry[];
-  registryText: string;
+  /**
+   * The list in two parts, so that the provider's cache outlives each new file: what a summary stands for is
+   * named with it, the rest near the end.
+   */
+  summarised: string;
+  since: string;
   projectRoot?: string | null;
 }
 
 /** The files that the chat has written, also those whose writing a summary stands for. */
 async function listWrittenFiles(
   messages: readonly ChatMessage[],
-  { all, anchor, kept }: PromptBranch,
+  { all, anchor, kept, coveredIds }: PromptBranch,
   projectRoot: string | null | undefined,
   activeId: string | undefined,
 ): Promise<RecordedFiles> {
@@ -66,9 +71,21 @@ async function listWrittenFiles(
   const summary =
     active && isAssistantMessage(active) ? active.messageData.intraTurnSummary?.text : undefined;
   const priorText = [anchor?.messageData.compactText, summary].filter((text) => text?.trim()).join("\n\n");
-  const files = (await mapInSlices(all, filesWrittenBy)).flat();
-  const registryEntries = mergeWrittenFiles(files, { priorText, projectRoot });
-  return { registryEntries, registryText: renderArtifactRegistry(registryEntries), projectRoot };
+  const files = await mapInSlices(all, filesWrittenBy);
+  const registryEntries = mergeWrittenFiles(files.flat(), { priorText, projectRoot });
+  const covered = mergeWrittenFiles(files.filter((_, index) => coveredIds.has(all[index].id)).flat(), {
+    priorText: anchor?.messageData.compactText,
+    projectRoot,
+  });
+  const left = new Map(registryEntries.map((entry) => [registryPathKey(entry.path), entry]));
+  // Some may have been taken back since.
+  const summarised = covered.filter(({ path }) => left.delete(registryPathKey(path)));
+  return {
+    registryEntries,
+    summarised: renderArtifactRegistry(summarised),
+    since: renderArtifactRegistry([...left.values()]),
+    projectRoot,
+  };
 }
 
 const userMemo = createMemo<UserMessage, { message?: ProviderMessage }>();
@@ -113,7 +130,7 @@ async function writeBranch(
 
   if (anchor) {
     const { compactText, condensedTranscript, transcriptMaxEntries } = anchor.messageData;
-    const text = registryText ? `${registryText}\n\n${stripArtifactRegistry(compactText)}` : compactText;
+    const text = [registryText, stripArtifactRegistry(compactText)].filter(Boolean).join("\n\n");
     const budget = resolveTranscriptCharBudget(transcriptBudget, transcriptMaxEntries);
     const summary = buildConversationSummaryBlock(text, condensedTranscript, budget);
     const blocksOf = async (message: UserMessage | undefined) =>
@@ -152,28 +169,24 @@ function markForCache(blocks: ContentBlock[]): ContentBlock[] {
 }
 
 /** Leaves out what is on disk or of no more use. */
-async function shorten(history: ProviderMessage[], recorded: RecordedFiles, { anchor }: PromptBranch) {
+async function shorten(history: ProviderMessage[], recorded: RecordedFiles) {
   const pause = createPacer();
   const { messages, droppedToolCallIds } = dropRegistryRecordedWrites(history, recorded);
   logDroppedWrites(droppedToolCallIds.length, recorded.registryEntries.length);
   await pause();
-  const needsRegistry = droppedToolCallIds.length > 0 && !anchor && recorded.registryText !== "";
-  const condensed = condenseLargeToolInputs(
-    needsRegistry ? withRegistry(messages, recorded.registryText) : messages,
-  );
+  const needsList = droppedToolCallIds.length > 0 && recorded.since !== "";
+  const condensed = condenseLargeToolInputs(needsList ? withRegistry(messages, recorded.since) : messages);
   logReclaimed(condensed.condensedToolCallIds.length, condensed.charsReclaimed);
   await pause();
   return elideOldReasoning(condensed.messages);
 }
 
-/** Tells the model of the files whose writing it no longer sees. */
+/** Tells the model, with its newest message, of the files whose writing it no longer sees. */
 function withRegistry(messages: ProviderMessage[], registryText: string): ProviderMessage[] {
-  const first = messages.findIndex(({ role }) => role === "user");
+  const last = messages.findLastIndex(({ role }) => role === "user");
   const text: ContentBlock = { type: "text", text: registryText };
-  if (first < 0) return [{ role: "user", content: [text] }, ...messages];
-  const { content } = messages[first];
-  return messages.with(first, {
-    ...messages[first],
-    content: typeof content === "string" ? `${registryText}\n\n${content}` : [text, ...content],
-  });
+  if (last < 0) return [{ role: "user", content: [text] }, ...messages];
+  const { content } = messages[last];
+  const said: ContentBlock[] = typeof content === "string" ? [{ type: "text", text: content }] : content;
+  return messages.with(last, { ...messages[last], content: [...said, text] });
 }
