@@ -1,8 +1,9 @@
-/** One measured value beside the most that it may be. */
+/** One measured value beside the most, or the least, that it may be. */
 export interface Figure {
   what: string;
   value: number;
   limit: number;
+  isLeast?: true;
   unit: "ms" | "MB" | "KB" | "%" | "";
 }
 
@@ -25,10 +26,10 @@ export async function medianTime(runs: number, run: (index: number) => Promise<u
 
 export function print(title: string, figures: Figure[]): void {
   console.log(`\n${title}`);
-  for (const { what, value, limit, unit } of figures) {
-    const isReached = value <= limit;
+  for (const { what, value, limit, isLeast, unit } of figures) {
+    const isReached = isLeast ? value >= limit : value <= limit;
     console.log(
-      `${isReached ? "  " : "! "}${value.toFixed(1).padStart(8)} ${unit}  of ${Number(limit.toFixed(1))} ${unit}  ${what}`,
+      `${isReached ? "  " : "! "}${value.toFixed(1).padStart(8)} ${unit}  of ${isLeast ? "at least " : ""}${Number(limit.toFixed(1))} ${unit}  ${what}`,
     );
     if (!isReached) process.exitCode = 1;
   }

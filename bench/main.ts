@@ -11,6 +11,7 @@ import { extensions } from "./extensions";
 import { print } from "./figure";
 import { hostAtRest } from "./hostAtRest";
 import { localEngine } from "./localEngine";
+import { longTurn } from "./longTurn";
 import { projectTree } from "./projectTree";
 import { quietMinute } from "./quietMinute";
 import { routines } from "./routines";
@@ -34,6 +35,7 @@ const benchmarks = {
   projectTree,
   agentRounds,
   edits,
+  longTurn,
   extensions,
   browserTabs,
   chats,

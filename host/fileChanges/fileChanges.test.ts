@@ -2,7 +2,7 @@ import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "n
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { AcceptedMap } from "../../contract";
+import type { AcceptedMap, DeletedSnapshotRow } from "../../contract";
 import { withOthersChanges } from "../../contract/withOthersChanges";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
@@ -122,6 +122,23 @@ it("takes back the folders that were made for a file, unless others use them", a
   await list();
   await fcs["fcs:revertAll"](CALLER, { chatId });
   expect(await readdir(at("src"), { recursive: true })).toEqual(["d", join("d", "mine.txt")]);
+});
+
+it("tells once what was taken back or put back, unless the chat has written it anew or nothing is left to tell", async () => {
+  for (const name of ["kept", "undone", "rewritten"]) await chatWrites(name, "x\n");
+  await list();
+  const results = await fcs["fcs:revertAll"](CALLER, { chatId });
+  const { deletedRow, previousOnDiskContent } = results[1];
+  const undone = {
+    chatId,
+    filePath: at("undone"),
+    ...(deletedRow as DeletedSnapshotRow),
+    previousOnDiskContent,
+  };
+  await fcs["fcs:restoreSnapshot"](CALLER, undone);
+  await chatWrites("rewritten", "y\n");
+  expect(await fcs["fcs:takeNews"](CALLER, { chatId })).toEqual([{ filePath: at("kept"), isPutBack: false }]);
+  expect(await fcs["fcs:takeNews"](CALLER, { chatId })).toEqual([]);
 });
 
 it("never writes over what somebody else changed", async () => {

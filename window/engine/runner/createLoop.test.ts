@@ -1,6 +1,6 @@
 // @vitest-environment happy-dom
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import type { ModelPreset, ProviderMessage } from "../../../contract";
+import { ANSWER_MISSING, type ModelPreset, type ProviderMessage } from "../../../contract";
 import { chatStore, streamRegistry } from "../../chat";
 import { pendingInjections } from "../../context";
 import { useNotificationQueueStore } from "../../notices";
@@ -51,6 +51,24 @@ async function run(model: Partial<ModelPreset> = {}, messages = [system, questio
   return result;
 }
 const texts = () => turn.segments().flatMap(({ content }) => (typeof content === "string" ? content : []));
+
+const thought = { delta: { type: "reasoning" as const, text: "Hm." } };
+const calls = (name: string) => [
+  { toolCall: { toolCallId: "t", name, args: {} } },
+  { toolResult: { toolCallId: "t", name, raw: "It is so." } },
+];
+it.each([
+  ["it only thought", [thought], true],
+  ["it looked, and then only thought", ["I'll look.", ...calls("Read"), thought], true],
+  ["it worked without a word", [...calls("Bash")], true],
+  ["it noted its work after its answer", ["It is done.", ...calls("TodoWrite")], false],
+  ["a tool ended the turn", [...calls("Read"), ended({ finish_reason: "tool_calls" })], false],
+])("tells whether a model has answered: %s", async (_, script, isMissing) => {
+  playModel(turn.transport, script);
+  const answer = await run();
+  expect(answer instanceof Error && answer.message).toBe(isMissing && ANSWER_MISSING);
+  expect(turn.replyData().stopReason).toBe(isMissing ? "error" : "response_finish");
+});
 
 it("writes the answer, and adds up what its requests cost", async () => {
   const requests = playModel(

@@ -1,5 +1,7 @@
 // @vitest-environment happy-dom
+
 import { expect, it } from "vitest";
+import { WINDOW_TOO_SMALL } from "../../../../contract";
 import { buildProviderErrorNotice } from "./buildProviderErrorNotice";
 import {
   isContextWindowExceededError,
@@ -95,6 +97,26 @@ it.each<[string, string, ProviderNoticeOptions?]>([
     { providerName: "Acme" },
   ],
   ["Error 402 Payment Required", "Credit balance too low (402).", { omitBillingAction: true }],
+  [
+    "The request timed out: no output for 10 minutes.",
+    "The provider didn't answer in time. Try again, or switch to a different model.",
+  ],
+  [
+    "Error 429 Please try again in 59m12s [retry in 3552s]",
+    "Rate limit reached (429). The provider takes requests again in 60 minutes. Wait until then, or switch to a different model.",
+  ],
+  [
+    `${WINDOW_TOO_SMALL}{"window":8192,"needed":11620,"fixed":11600,"hasTools":true}`,
+    "This model takes 8,192 tokens, and the agent with its tools needs about 12,000. Choose a model with a larger context window, or switch to Manual, which needs less.",
+  ],
+  [
+    `${WINDOW_TOO_SMALL}{"window":32768,"needed":60100,"fixed":60000,"hasTools":false}`,
+    "This model takes 32,768 tokens, and this project's list of files alone needs about 61,000. Choose a model with a larger context window, or let the agent work: it looks files up by itself.",
+  ],
+  [
+    `${WINDOW_TOO_SMALL}{"window":32768,"needed":60100,"fixed":9000,"hasTools":true}`,
+    "This message is too long for the model: it would need about 61,000 tokens, and the model takes 32,768. Shorten the message, or choose a model with a larger context window.",
+  ],
   ["?", "This request failed unexpectedly."],
 ])("%j is told as %j", (errorText, notice, options) => {
   expect(buildProviderErrorNotice(errorText, options)).toBe(notice);
