@@ -264,7 +264,8 @@ it.each([
     const sent = wordsOf(provider.requests.at(-1) as SeenRequest);
     expect(sent.length).toBeLessThan(20_000 * 3.5);
     expect(sent).toMatch(summary);
-    expect(sent).toContain("- created: `chapter-{0..7}.md`");
+    expect(sent).toContain("- created: `chapter-{0..5}.md`");
+    expect(sent).toContain("- created: `chapter-{6..7}.md`");
     expect(sent).toContain("Write chapter 0");
     expect(sent).toContain("Write chapter 7");
     expect(sent).toContain("What do we have?");

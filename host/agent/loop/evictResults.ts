@@ -1,6 +1,6 @@
 import { buildEvictionStubIfShorter, isEvictableToolResult } from "../../../contract";
 import { blocksOf, type Conversation, type ToolResultBlock, type ToolUse } from "./conversation";
-import { blockTokens, resultText } from "./tokenSize";
+import { blockTokens, shownText } from "./tokenSize";
 
 interface Candidate {
   message: number;
@@ -42,7 +42,7 @@ function findCandidates({ messages, unreadFrom }: Conversation, spared: number):
         !isEvictableToolResult({ toolName: call.name, args: call.input, resultPayload: content, outputFile })
       )
         continue;
-      const stub = buildEvictionStubIfShorter(call.name, call.input, resultText(content), { outputFile });
+      const stub = buildEvictionStubIfShorter(call.name, call.input, shownText(content), { outputFile });
       if (stub) candidates.push({ message, block, stub, tokens: blockTokens(block) });
     }
   let kept = 0;

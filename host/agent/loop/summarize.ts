@@ -1,7 +1,7 @@
 import type { ModelPreset } from "../../../contract";
 import { type CallModel, isModelGone, type ModelMessage, type ModelUsage } from "../../models/modelCall";
 import { blocksOf, type Conversation, hasResults, requestsIn } from "./conversation";
-import { messageTokens, resultText } from "./tokenSize";
+import { messageTokens, shownText } from "./tokenSize";
 
 const LONGEST_RESULT = 500;
 const LONGEST_LIST = 4000;
@@ -138,7 +138,7 @@ function transcribe(message: ModelMessage): string {
         case "tool_use":
           return `Agent calls ${block.name} ${JSON.stringify(block.input).slice(0, LONGEST_RESULT)}`;
         case "tool_result":
-          return `${block.is_error ? "It failed" : "Result"}: ${resultText(block.content).slice(0, LONGEST_RESULT)}`;
+          return `${block.is_error ? "It failed" : "Result"}: ${shownText(block.content).slice(0, LONGEST_RESULT)}`;
         default:
           return `[${block.type}]`;
       }

@@ -49,3 +49,9 @@ export function mediaCount(content: unknown): number {
 
 export const resultText = (content: unknown): string =>
   typeof content === "string" ? content : (JSON.stringify(content) ?? "");
+
+/** What the model reads of a result as text. */
+export const shownText = (content: unknown): string =>
+  Array.isArray(content)
+    ? content.map((part: ContentBlock) => (part.type === "text" ? part.text : "")).join("\n")
+    : resultText(content);

@@ -51,13 +51,24 @@ export function createBuildPrompt(mediaFolder: MediaFolder): BuildPrompt {
 
 function toMessages({ role, parts }: Turn, reader: Reader): LanguageModelV3Message[] {
   if (role === "assistant")
-    return [{ role, content: parts, providerOptions: reasoningFields(parts, reader) }];
+    return [{ role, content: withBreaks(parts, reader), providerOptions: reasoningFields(parts, reader) }];
   const results = parts.filter(isResult);
   const others = parts.filter((part) => part.type === "text" || part.type === "file");
   return [
     ...(results.length ? [{ role: "tool" as const, content: results }] : []),
     ...(others.length ? [{ role: "user" as const, content: others }] : []),
   ];
+}
+
+/** Over chat completions the package glues an answer's texts together. */
+function withBreaks<Part extends { type: string }>(parts: Part[], { protocol }: Reader): Part[] {
+  if (protocol !== "openai-chat-completions") return parts;
+  const last = parts.findLastIndex(({ type }) => type === "text");
+  return parts.map((part, index) =>
+    part.type === "text" && "text" in part && index < last
+      ? { ...part, text: `${String(part.text).trimEnd()}\n\n` }
+      : part,
+  );
 }
 
 /** A server that demands reasoning takes any; the history doesn't have it for every answer. */

@@ -70,17 +70,8 @@ export async function messageParts(
   const phased = message.role === "assistant" ? withPhases(parts, state?.texts, reader) : parts;
   const filled = phased.filter((part) => part.type !== "text" || part.text.trim());
   if (reader.protocol !== "openai-chat-completions") return filled;
-  const spoken = message.role === "assistant" ? joinTexts(filled) : filled;
+  const spoken = filled.filter((part) => part.type !== "reasoning");
   return spoken.length ? [...chatReasoningPart(message, state, calls > 0, reader), ...spoken] : [];
-}
-
-/** The package glues an answer's texts together, so the break between them goes into the text. */
-function joinTexts(parts: MessagePart[]): MessagePart[] {
-  const others = parts.filter((part) => part.type !== "reasoning");
-  const last = others.findLastIndex(({ type }) => type === "text");
-  return others.map((part, index) =>
-    part.type === "text" && index < last ? { ...part, text: `${part.text.trimEnd()}\n\n` } : part,
-  );
 }
 
 /** It has no text of its own: its options are the fields of the message that it will stand in. */

@@ -55,7 +55,7 @@ function answerResults(turns: Turn[], { protocol }: Reader): Turn[] {
       { role: "user", parts: results },
       {
         role: "assistant",
-        parts: closing.length ? closing : [{ type: "text", text: "I have the results." }],
+        parts: closing.length ? closing : [{ type: "text", text: "I see what came of it." }],
       },
       rest.length ? { role: "user", parts: rest } : said("Continue."),
     ];

@@ -18,6 +18,11 @@ async function refusing<Result>(work: () => Result | Promise<Result>): Promise<R
   }
 }
 
+const today = (): string => {
+  const day = new Date().toLocaleDateString("en", { dateStyle: "full" });
+  return `${day}, in the time zone ${Intl.DateTimeFormat().resolvedOptions().timeZone}`;
+};
+
 const asking = (description: string, work: () => Promise<string>, destructive?: true): PreparedCall => ({
   consent: { type: "routine", description, ...(destructive && { destructive }) },
   run: async () => ({ raw: await refusing(work) }),
@@ -41,7 +46,10 @@ function routineTools(routines: Routines): Tool[] {
   return [
     {
       name: "CreateRoutine",
-      description: "Sets up a prompt that runs without the user, on a cron schedule or once at a time.",
+      // "Tomorrow at nine" means nothing to a model that doesn't know the day.
+      get description() {
+        return `Sets up a prompt that runs without the user, on a cron schedule or once at a time. Today is ${today()}.`;
+      },
       parameters: { type: "object", properties: ROUTINE_ARGUMENTS, required: ["name", "prompt"] },
       prepare: (given, { projectDir }) => {
         const input = withArguments(blankInput(projectDir), given);
@@ -121,7 +129,13 @@ function routineTools(routines: Routines): Tool[] {
 
 export function routineToolSource(routines: Routines): ToolSource {
   const tools = routineTools(routines).map(
-    (tool): Tool => ({ ...tool, prepare: (input, context) => refusing(() => tool.prepare(input, context)) }),
+    (tool): Tool => ({
+      ...tool,
+      get description() {
+        return tool.description;
+      },
+      prepare: (input, context) => refusing(() => tool.prepare(input, context)),
+    }),
   );
   return () => tools;
 }

@@ -32,8 +32,10 @@ function buildCompletionStats(result: LLMResult): CompletionStats {
     cost,
     cacheMetrics,
     usageIsEstimated: usageIsEstimated === true,
+    // A request that failed early counted nothing.
     ...(prompt_tokens !== undefined &&
-      completion_tokens !== undefined && {
+      completion_tokens !== undefined &&
+      prompt_tokens + completion_tokens > 0 && {
         usage: { promptTokens: prompt_tokens, completionTokens: completion_tokens, ...lastRounds(result) },
       }),
   };
