@@ -1,5 +1,5 @@
 import { ANSWER_IS_PAGE, ANSWER_MISSING, PROVIDER_DECLINED } from "../../../../contract";
-import { i18n } from "../../../i18n";
+import { formatNumber, i18n } from "../../../i18n";
 import {
   classifySubscriptionError,
   isConnectionErrorText,
@@ -65,7 +65,7 @@ const withReason = (notice: string, reason: string): string =>
 function formatWait(seconds: number): string {
   const minutes = Math.ceil(seconds / 60);
   const [count, unit] = minutes < 120 ? [minutes, "minute"] : [Math.ceil(minutes / 60), "hour"];
-  return count.toLocaleString(i18n.language, { style: "unit", unit, unitDisplay: "long" });
+  return formatNumber(count, { style: "unit", unit, unitDisplay: "long" });
 }
 
 function noticeOfAccount(message: string): string | undefined {
