@@ -1,6 +1,8 @@
 import { useMemo } from "react";
-import { diffTexts } from "../diffParts/diffTexts";
+import type { DiffPart } from "../diffParts/diffParts";
+import { diffTexts, linesOf } from "../diffParts/diffTexts";
 import { DiffView } from "./DiffView";
+import styles from "./DiffView.module.css";
 
 export interface ProposedChangeProps {
   path: string;
@@ -10,11 +12,31 @@ export interface ProposedChangeProps {
   after: string;
 }
 
+/** Longer changes are drawn as plain texts: thousands of lines of their own would hold up the window. */
+const MOST_LINES = 1000;
+const CONTEXT_LINES = 3;
+
 /** What an edit would do to a file, down to each blank. */
 export function ProposedChange({ path, line, before, after }: ProposedChangeProps) {
-  const hunks = useMemo(
-    () => [{ oldStart: line, newStart: line, parts: diffTexts(before, after) }],
-    [line, before, after],
+  const parts = useMemo(() => diffTexts(before, after), [before, after]);
+  const hunks = useMemo(() => [{ oldStart: line, newStart: line, parts }], [line, parts]);
+  const isLong = parts.reduce((sum, { count = 0 }) => sum + count, 0) > MOST_LINES;
+  return isLong ? parts.map(drawPlain) : <DiffView name={path} hunks={hunks} wordWrap />;
+}
+
+function drawPlain({ value, added, removed }: DiffPart, place: number) {
+  const lines = linesOf(value);
+  const isFolded = !added && !removed && lines.length > 2 * CONTEXT_LINES;
+  const text = isFolded
+    ? [...lines.slice(0, CONTEXT_LINES), "⋯\n", ...lines.slice(-CONTEXT_LINES)].join("")
+    : value;
+  return (
+    <pre
+      // biome-ignore lint/suspicious/noArrayIndexKey: the parts are drawn once
+      key={place}
+      className={`${styles.plain} ${added ? styles.added : removed ? styles.removed : ""}`}
+    >
+      {text}
+    </pre>
   );
-  return <DiffView name={path} hunks={hunks} wordWrap />;
 }
