@@ -8,6 +8,7 @@ import type { JSONRPCMessage } from "@modelcontextprotocol/sdk/types.js";
 import type { McpServerConfig } from "../../../contract";
 import { guarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
+import { flowLimit } from "./flowLimit";
 
 /** Beside the basics, a server gets what it needs to reach the network, and none of the user's keys. */
 const PASSED_ON =
@@ -15,24 +16,14 @@ const PASSED_ON =
 const KEPT_STDERR = 4000;
 const POLITE_MS = 1000;
 
-/** What a program may say in a second: so many lines, or this many bytes for each of them. */
-const MOST_LINES = 1000;
-const BYTES_PER_LINE = 20_000;
-
-/**
- * Makes a program that says more wait until the second is over. One thread serves all servers, and some print for
- * ever. Answers what is to be told of each piece.
- */
-function limitFlow(stream: Readable): (bytes: number, lines?: number) => void {
-  let began = 0;
-  let said = 0;
+/** Makes a program that says too much wait. Answers what is to be told of each piece. */
+function limitStream(stream: Readable): (bytes: number, lines?: number) => void {
+  const limit = flowLimit();
   return (bytes, lines = 0) => {
-    const now = Date.now();
-    if (now - began >= 1000) [began, said] = [now, 0];
-    said += lines + bytes / BYTES_PER_LINE;
-    if (said < MOST_LINES || stream.isPaused()) return;
+    const wait = limit(bytes, lines);
+    if (!wait || stream.isPaused()) return;
     stream.pause();
-    setTimeout(() => stream.resume(), began + 1000 - now);
+    setTimeout(() => stream.resume(), wait);
   };
 }
 
@@ -67,9 +58,9 @@ export class StdioTransport implements Transport {
     this.child = child;
     if (child.pid) this.exited = new Promise((resolve) => child.once("exit", resolve));
     const buffer = new ReadBuffer();
-    const heard = limitFlow(child.stdout);
+    const heard = limitStream(child.stdout);
     child.stdout.on("data", (bytes: Buffer) => heard(bytes.length, this.read(buffer, bytes)));
-    const heardOfLog = limitFlow(child.stderr);
+    const heardOfLog = limitStream(child.stderr);
     child.stderr.setEncoding("utf8").on("data", (text: string) => {
       this.lastWords = (this.lastWords + text).slice(-KEPT_STDERR);
       heardOfLog(text.length);

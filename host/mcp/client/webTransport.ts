@@ -1,4 +1,5 @@
 import { STATUS_CODES } from "node:http";
+import { setTimeout as sleep } from "node:timers/promises";
 import { type OAuthClientProvider, UnauthorizedError } from "@modelcontextprotocol/sdk/client/auth.js";
 import { SSEClientTransport, SseError } from "@modelcontextprotocol/sdk/client/sse.js";
 import {
@@ -7,6 +8,24 @@ import {
 } from "@modelcontextprotocol/sdk/client/streamableHttp.js";
 import type { McpServerConfig } from "../../../contract";
 import { hostFetch } from "../../network/hostFetch";
+import { flowLimit } from "./flowLimit";
+
+const LINE_FEED = 10;
+
+/** An answer that never has to end is read no faster than a server may talk. */
+function limitAnswer(answer: Response): Response {
+  if (!answer.body || !answer.headers.get("content-type")?.startsWith("text/event-stream")) return answer;
+  const limit = flowLimit();
+  const paced = new TransformStream<Uint8Array, Uint8Array>({
+    async transform(piece, controller) {
+      controller.enqueue(piece);
+      const events = piece.reduce((count, byte) => count + Number(byte === LINE_FEED), 0) / 3;
+      const wait = limit(piece.length, events);
+      if (wait) await sleep(wait);
+    },
+  });
+  return Object.defineProperty(answer, "body", { value: answer.body.pipeThrough(paced) });
+}
 
 /** A server at an address. `send` is for one that is reached another way, such as through a socket. */
 export function webTransport(
@@ -23,7 +42,7 @@ export function webTransport(
       const all = new Headers(init.headers);
       if (new URL(to).origin === address.origin)
         for (const [name, value] of Object.entries(headers ?? {})) if (value) all.set(name, value);
-      return send(to, { ...init, headers: all });
+      return send(to, { ...init, headers: all }).then(limitAnswer);
     },
   };
   return type === "sse"

@@ -1,0 +1,18 @@
+/** What a server may say in a second: so many lines, or this many bytes for each of them. */
+const MOST_LINES = 1000;
+const BYTES_PER_LINE = 20_000;
+
+/**
+ * One thread serves all servers, and some of them talk for ever. Is told of each piece that a server said, and
+ * answers for how many milliseconds the next one has to wait.
+ */
+export function flowLimit(): (bytes: number, lines: number) => number {
+  let began = 0;
+  let said = 0;
+  return (bytes, lines) => {
+    const now = Date.now();
+    if (now - began >= 1000) [began, said] = [now, 0];
+    said += lines + bytes / BYTES_PER_LINE;
+    return said < MOST_LINES ? 0 : began + 1000 - now;
+  };
+}
