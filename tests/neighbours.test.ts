@@ -53,7 +53,10 @@ it("opens a window without its address on a command line", async () => {
   await again.getByText("This address isn't valid, or not any more.").waitFor();
 });
 
-it("tells nothing to a program that takes the port of a host that died, and runs no script of it", async () => {
+it.each([
+  ["answers whatever it's asked", true],
+  ["never answers", false],
+])("tells nothing to a program that has taken the port of a dead host and %s", async (_what, answers) => {
   const { page, vantre, close } = await openChatWindow(browser);
   onTestFinished(close);
   await page.getByTestId("chat-input").waitFor();
@@ -63,6 +66,7 @@ it("tells nothing to a program that takes the port of a host that died, and runs
   const heard: string[] = [];
   const stranger = createServer(async (request, response) => {
     for await (const chunk of request) heard.push(String(chunk));
+    if (!answers) return;
     const isScript = request.url?.endsWith(".js");
     response.setHeader("content-type", isScript ? "text/javascript" : "text/html");
     response.end(isScript ? "document.title = 'Taken'" : "<title>Taken</title>");
@@ -80,13 +84,13 @@ it("tells nothing to a program that takes the port of a host that died, and runs
   });
 
   // As text, since the test's own compiler would replace the import.
-  const late = await page.evaluate(`(() => {
+  const importLate = `(() => {
     const { integrity } = JSON.parse(document.querySelector("[type=importmap]").textContent);
     const loaded = performance.getEntriesByType("resource").map(({ name }) => name);
     const scripts = Object.keys(integrity).map((name) => new URL(name, document.baseURI).href);
     return import(scripts.find((name) => !loaded.includes(name))).then(() => "loaded", () => "refused");
-  })()`);
-  expect(late).toBe("refused");
+  })()`;
+  if (answers) expect(await page.evaluate(importLate)).toBe("refused");
   await page.getByTestId("chat-input").fill("plum-4711");
   await page.keyboard.press("Enter");
   await page.getByText("Vantre has stopped.").waitFor();

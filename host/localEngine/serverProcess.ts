@@ -3,6 +3,7 @@ import { type AddressInfo, createServer } from "node:net";
 import { createInterface } from "node:readline";
 import { setTimeout as sleep } from "node:timers/promises";
 import { hostFetch } from "../network/hostFetch";
+import { isForeign } from "../network/ownerOf";
 import { guarded, unguard } from "../system/processGuard";
 import { signalGroup } from "../system/signalGroup";
 import { userEnvironment } from "../system/userEnvironment";
@@ -102,7 +103,8 @@ async function waitForHealth(port: number, signal: AbortSignal): Promise<boolean
   while (!signal.aborted) {
     const response = await hostFetch(`http://127.0.0.1:${port}/health`, { signal }).catch(() => null);
     await response?.arrayBuffer().catch(() => {});
-    if (response?.status === 200) return !signal.aborted;
+    // The port stands on the engine's command line, where another account may read it and be there first.
+    if (response?.status === 200 && !(await isForeign(port))) return !signal.aborted;
     await sleep(HEALTH_EVERY_MS, undefined, { signal }).catch(() => {});
   }
   return false;

@@ -1,11 +1,11 @@
 import { join } from "node:path";
 import { isLocalEndpoint, normalizeEndpointUrl } from "../../contract";
 import type { RequestHandlers } from "../channels";
+import { ownerOf } from "../network/ownerOf";
 import type { Settings } from "../settings/openSettings";
 import { customProviders, type HostModels } from "./hostModels";
 import { checkKey } from "./listing/checkKey";
 import { discoverModels } from "./listing/discoverModels";
-import { ownerOf } from "./listing/ownerOf";
 import { probeLocalModels } from "./listing/probeLocalModels";
 import { readModelInfo } from "./listing/readModelInfo";
 import { openModelNotes } from "./openModelNotes";

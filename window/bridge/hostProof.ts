@@ -11,6 +11,9 @@ interface Challenge {
   proof: string;
 }
 
+/** A program that takes the port may also just say nothing. */
+const ANSWER_MS = 10_000;
+
 const HMAC = { name: "HMAC", hash: "SHA-256" };
 let hostKey: Promise<CryptoKey> | undefined;
 
@@ -36,6 +39,7 @@ export async function newChallenge(): Promise<Challenge> {
 /** Whether a host of this page's data folder answers now. */
 export async function isHostThere(): Promise<boolean> {
   const { challenge, proof } = await newChallenge();
-  const answer = await fetch(`/proof?challenge=${challenge}`).catch(() => null);
+  const signal = AbortSignal.timeout(ANSWER_MS);
+  const answer = await fetch(`/proof?challenge=${challenge}`, { signal }).catch(() => null);
   return (await answer?.text().catch(() => "")) === proof;
 }

@@ -1,6 +1,6 @@
 import { defaultCompletionReserve, isChatModel, isRecord, type LocalModelsFound } from "../../../contract";
+import { ownerOf } from "../../network/ownerOf";
 import { askForJson } from "./askForJson";
-import { ownerOf } from "./ownerOf";
 import { readModelList } from "./readModelList";
 
 /** Where the usual model servers listen: Ollama, LM Studio, vLLM and LocalAI. */

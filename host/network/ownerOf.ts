@@ -21,3 +21,9 @@ export async function ownerOf(port: number): Promise<number | undefined> {
   );
   return new Set(owners).size === 1 ? owners[0] : NO_SINGLE_ONE;
 }
+
+/** Whether another account has the port. The system's own counts as the user's, since containers listen under it. */
+export async function isForeign(port: number): Promise<boolean> {
+  const owner = await ownerOf(port);
+  return owner !== undefined && owner !== 0 && owner !== process.getuid?.();
+}
