@@ -36,10 +36,15 @@ async function pinScripts() {
     const hash = createHash("sha256").update(await readFile(`dist/window/assets/${name}`));
     return [`./assets/${name}`, `sha256-${hash.digest("base64")}`];
   });
-  const imports = JSON.stringify({ integrity: Object.fromEntries(await Promise.all(pins)) });
+  const integrity = Object.fromEntries(await Promise.all(pins));
+  const imports = JSON.stringify({ integrity });
   for (const name of ["index.html", "migration.html"]) {
     const page = await readFile(`dist/window/${name}`, "utf8");
-    const pinned = page.replace("<script", `<script type="importmap">${imports}</script>\n    <script`);
+    // A browser asks for the scripts that the page names before it has read the map, and for those again that had
+    // no pin of their own.
+    const pinned = page
+      .replace(/(?:src|href)="([^"]+\.js)"/g, (place, path) => `${place} integrity="${integrity[path]}"`)
+      .replace("<script", `<script type="importmap">${imports}</script>\n    <script`);
     await writeFile(`dist/window/${name}`, pinned);
   }
 }
