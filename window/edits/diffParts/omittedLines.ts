@@ -17,7 +17,8 @@ const omitted = (count: number): DiffPart[] => (count > 0 ? [{ value: "", count,
 /** Of unchanged lines, only those beside a change are kept. */
 export function omitUnchanged(parts: readonly DiffPart[]): DiffPart[] {
   return parts.flatMap((part, place): DiffPart[] => {
-    if (part.added || part.removed || part.omitted || part.oldValue !== undefined) return [part];
+    const isPlain = typeof part.value === "string" && part.oldValue === undefined;
+    if (part.added || part.removed || part.omitted || !isPlain) return [part];
     const lines = linesOf(part.value);
     const first = place === 0 ? 0 : CONTEXT_LINES;
     const last = Math.max(first, lines.length - (place === parts.length - 1 ? 0 : CONTEXT_LINES));

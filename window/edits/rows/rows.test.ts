@@ -43,6 +43,21 @@ test("an answered edit shows only what was accepted as new", () => {
   expect(excerptOf(parts, { 1: true })).toMatchObject({ original: "a\nc\n", modified: "a\n  c\nd\n" });
 });
 
+test("a preview holds the lines around the changes with their own numbers, of older chats too", () => {
+  const far = Array.from({ length: 20 }, (_, line) => `${line + 1}\n`).join("");
+  const change = [
+    { value: "x\n", removed: true },
+    { value: "y\n", added: true },
+  ];
+  const { modified, modifiedNumbers } = excerptOf([{ value: far }, ...change, { value: far }, ...change]);
+  expect(modified).toBe("18\n19\n20\ny\n1\n2\n3\n⋯\n18\n19\n20\ny\n");
+  expect(modifiedNumbers).toEqual([18, 19, 20, 21, 22, 23, 24, undefined, 39, 40, 41, 42]);
+  const old = [{ text: "a\n" }, { content: "b\n", added: true }] as unknown as Parameters<
+    typeof excerptOf
+  >[0];
+  expect(excerptOf(old).modified).toBe("a\nb\n");
+});
+
 test("a row without an entry of its own takes that of its file", () => {
   const diff = (filepath: string, toolCallId?: string) => ({
     diffId: { chatId: "c", messageId: "m", filepath, toolCallId },
