@@ -1,7 +1,8 @@
 import styles from "./DiffView.module.css";
 import type { DiffBlock, DiffLine } from "./diffBlocks";
-import { lineHtml, type Token } from "./lineHtml";
+import type { Token } from "./lineHtml";
 import { markWords, type Range } from "./markWords";
+import { shownLineHtml } from "./shownLineHtml";
 
 /** Both sides in one column, one side alone, or both side by side in rows. */
 export type DiffColumn = "unified" | "old" | "new" | "rows";
@@ -22,7 +23,8 @@ export function blockHtml(
   colours: LineColours,
 ): string {
   const { removed, added } = sidesOf(block);
-  const code = ({ text, marks }: ShownLine) => lineHtml(text, colours.get(text), marks) || "\n";
+  const code = ({ text, marks, kind }: ShownLine) =>
+    shownLineHtml(text, colours.get(text), marks, kind === "context") || "\n";
   const number = (value: number | undefined) => `<span class="${styles.number}">${value ?? ""}</span>`;
   const cell = (line: ShownLine | undefined, side: "oldNumber" | "newNumber") =>
     line

@@ -3,6 +3,7 @@ import { diffTexts } from "../diffParts/diffTexts";
 import { buildDiffBlocks } from "./diffBlocks";
 import { lineHtml } from "./lineHtml";
 import { markWords } from "./markWords";
+import { shownLineHtml } from "./shownLineHtml";
 
 const numbered = (count: number) => Array.from({ length: count }, (_, line) => `line ${line + 1}\n`).join("");
 
@@ -56,4 +57,15 @@ test("code is escaped, and changed words are marked across colours", () => {
     '<span class="token x">a</span><span class="token x marked">&lt;</span><span class="marked">b</span>&gt;',
   );
   expect(markWords(["one thing"], ["something else entirely"])[0][0]).toBeUndefined();
+});
+
+test("a very long line shows its change, however far to the right it is", () => {
+  const line = (word: string) => `${"a ".repeat(40_000)}${word}${" b".repeat(40_000)}`;
+  const [before, after] = [line("old"), line("new<i>")];
+  const [inBefore, inAfter] = markWords([before], [after]);
+  const html = shownLineHtml(after, undefined, inAfter[0], false);
+  expect(html).toContain('<span class="marked">new&lt;i&gt;</span>');
+  expect(html.length).toBeLessThan(500);
+  expect(shownLineHtml(before, undefined, inBefore[0], false)).toContain(">old<");
+  expect(shownLineHtml(after, undefined, undefined, false).length).toBeGreaterThan(after.length);
 });

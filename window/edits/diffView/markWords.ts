@@ -3,7 +3,7 @@ import { diffWordsWithSpace } from "diff";
 /** From and to, in characters. */
 export type Range = readonly [number, number];
 
-/** Longer lines and changes are shown without marks: comparing them word by word takes too long. */
+/** Longer lines get one mark from their first to their last difference; longer changes get none. */
 const LONGEST_LINE = 500;
 const MOST_PAIRS = 300;
 
@@ -20,6 +20,15 @@ function compareWords(before: string, after: string): [Range[], Range[]] {
   return marks;
 }
 
+function compareEnds(before: string, after: string): [Range[], Range[]] {
+  const shorter = Math.min(before.length, after.length);
+  let start = 0;
+  while (start < shorter && before[start] === after[start]) start++;
+  let end = 0;
+  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+  return [[[start, before.length - end]], [[start, after.length - end]]];
+}
+
 /** Compares the lines of a change in pairs; a line that was rewritten as a whole gets no marks. */
 export function markWords(removed: readonly string[], added: readonly string[]): [Range[][], Range[][]] {
   const marks: [Range[][], Range[][]] = [[], []];
@@ -27,8 +36,8 @@ export function markWords(removed: readonly string[], added: readonly string[]):
   if (pairs > MOST_PAIRS) return marks;
   for (let line = 0; line < pairs; line++) {
     const [before, after] = [removed[line], added[line]];
-    if (before.length > LONGEST_LINE || after.length > LONGEST_LINE) continue;
-    const [inBefore, inAfter] = compareWords(before, after);
+    const isLong = before.length > LONGEST_LINE || after.length > LONGEST_LINE;
+    const [inBefore, inAfter] = (isLong ? compareEnds : compareWords)(before, after);
     const changed = inBefore.reduce((sum, [from, to]) => sum + to - from, 0);
     if (changed > before.length * 0.7) continue;
     marks[0][line] = inBefore;
