@@ -12,6 +12,7 @@ import { type Figure, timeOf } from "./figure";
 const LINE = "export const value = compute(settings, 12345); // as it was before\n";
 const about = { what: "Change a value", why: "Asked" };
 const REVIEWED_FILES = 150;
+const FILES_IN_A_TURN = 30;
 
 /** What edits cost beside the lines that they change, and how long a turn goes on after its last word. */
 export async function edits(): Promise<Figure[]> {
@@ -127,10 +128,12 @@ async function reviewMany(
   projectDir: string,
 ): Promise<Figure> {
   const chatId = randomUUID();
-  for (let file = 0; file < REVIEWED_FILES; file++)
-    provider.next({ call: "Write", input: { file_path: `made/${file}.ts`, content: LINE, ...about } });
-  provider.next("Done.");
-  await (await runAgent(client, "Write them", { projectDir, chatId })).end();
+  for (let made = 0; made < REVIEWED_FILES; made += FILES_IN_A_TURN) {
+    for (let file = made; file < made + FILES_IN_A_TURN; file++)
+      provider.next({ call: "Write", input: { file_path: `made/${file}.ts`, content: LINE, ...about } });
+    provider.next("Done.");
+    await (await runAgent(client, "Write them", { projectDir, chatId })).end();
+  }
   const { entries } = await client.request("fcs:list", { chatId });
   const decisions = { 0: true };
   const files = entries.map(({ filePath, currentContent }) => ({

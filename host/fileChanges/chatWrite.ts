@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { findMissingFolder } from "./madeFolders";
 import { readContent } from "./readContent";
 import { hashOf, openRows, type ReviewedChat } from "./reviewedChat";
-import { noteOwnWrite, setOthersAside } from "./setOthersAside";
+import { noteOwnWrite, noteWorkBesideCommand, setOthersAside } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 
 /** A write of the chat that has begun. */
@@ -27,7 +27,7 @@ export async function beginChatWrite(chat: ReviewedChat, filePath: string): Prom
   const content = await readContent(filePath);
   const before = hashOf(content);
   if (known && !known.completed) {
-    await setOthersAside(chat, known);
+    await (chat.runningCommands > 0 ? noteWorkBesideCommand : setOthersAside)(chat, known);
     beingWritten.add(known);
     return { row: known, before, isNew: false };
   }

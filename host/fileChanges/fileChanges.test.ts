@@ -179,6 +179,7 @@ it("keeps what the user writes while a command of the chat runs", async () => {
   await changes.beginCommand(chatId);
   await changes.writeForUser(at("a.txt"), () => writeFile(at("a.txt"), "one\n2\n3\nmine\n"));
   await writeFile(at("b.txt"), "one\nby another editor, or by the command\n");
+  await chatWrites("b.txt", "two\nby another editor, or by the command\n");
   await changes.checkAfterCommand(chatId);
   expect(await list()).toMatchObject([{ added: 1 }, { added: 2 }]);
   const answers = await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });

@@ -1,5 +1,6 @@
 import type { TabStore } from "./access";
 import type { TabStoreKey } from "./mountedKey";
+import { reviewTabId, reviewTabTitle } from "./tabKinds";
 
 /**
  * The tab stores that this window keeps at hand, the one used last standing last. Projects in the
@@ -17,6 +18,7 @@ export const tabStoresOfChat = (chatId: string) =>
 export function retitleChatTab(chatId: string, title: string): void {
   for (const { updateTab, saveTabState } of tabStoresOfChat(chatId)) {
     updateTab(chatId, { title });
+    updateTab(reviewTabId(chatId), { title: reviewTabTitle(title) });
     void saveTabState();
   }
 }

@@ -1,7 +1,6 @@
-import { i18n } from "../../i18n";
 import { needs } from "../needs";
 import type { TabAccess } from "./access";
-import { paneOf } from "./tabKinds";
+import { paneOf, reviewTabId, reviewTabTitle } from "./tabKinds";
 import type { Tab, TabActions } from "./types";
 
 export type ReviewTabActions = Pick<TabActions, "handleOpenReviewTab">;
@@ -12,7 +11,7 @@ export function createReviewTabActions(tabs: TabAccess): ReviewTabActions {
     const now = Date.now();
     const tab: Tab = {
       id,
-      title: i18n.t("chat:tabStore.reviewTabTitle", { title }),
+      title: reviewTabTitle(title),
       type: "review",
       createdAt: now,
       updatedAt: now,
@@ -30,7 +29,7 @@ export function createReviewTabActions(tabs: TabAccess): ReviewTabActions {
 
   return {
     handleOpenReviewTab: async (chatId, title, paneId) => {
-      const id = `review:${chatId}`;
+      const id = reviewTabId(chatId);
       const tab = tabs.findTab(id) ?? createTab(id, chatId, title, paneId);
       needs.clearTabStatus(id);
       tabs.panes.setActivePane(paneOf(tab));

@@ -23,13 +23,16 @@ const SINGLETON_TITLES: Record<SingletonTabType, TextKey> = {
 
 export const singletonTitle = (type: SingletonTabType): string => i18n.t(SINGLETON_TITLES[type]);
 
+export const reviewTabId = (chatId: string): string => `review:${chatId}`;
+export const reviewTabTitle = (title: string): string => i18n.t("chat:tabStore.reviewTabTitle", { title });
+
 /** Stored titles stay as they are; what the user sees follows the language. */
 export function getDisplayTabTitle(title: string, type: TabType): string {
   if (type in SINGLETON_TITLES) return singletonTitle(type as SingletonTabType);
   if (type === "review") {
     // In every language it is stored as a word, a colon and the chat's title.
     const chatTitle = title.replace(/^[^:]*:\s*/, "");
-    return i18n.t("chat:tabStore.reviewTabTitle", { title: getDisplayTabTitle(chatTitle, "chat") });
+    return reviewTabTitle(getDisplayTabTitle(chatTitle, "chat"));
   }
   return title === DEFAULT_CHAT_TITLE ? i18n.t("chat:review.defaultTabTitle") : title;
 }

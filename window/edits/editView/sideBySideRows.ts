@@ -37,8 +37,8 @@ export function buildSideBySideRows(parts: readonly DiffPart[], decisions: Accep
       leftLineStart: leftData === null ? -1 : left,
       rightLineStart: rightData === null ? -1 : right,
     };
-    if (leftData !== null) left += splitLines(leftData).length;
-    if (rightData !== null) right += splitLines(rightData).length;
+    left += lineCount(step, leftData);
+    right += lineCount(step, rightData);
     return row;
   });
   return { rows, leftDigits: String(left).length, rightDigits: String(right).length };
@@ -46,10 +46,20 @@ export function buildSideBySideRows(parts: readonly DiffPart[], decisions: Accep
 
 type Step = ReturnType<typeof diffSteps>[number];
 
+/** Stands for lines that only the file has, when it's no longer the one that was edited. */
+const LEFT_OUT = "⋯\n";
+
+function lineCount(step: Step, data: string | null): number {
+  if (step.kind === "unchanged" && step.part.omitted) return step.part.count ?? 0;
+  return data === null ? 0 : splitLines(data).length;
+}
+
 /** As long as nothing is accepted, unchanged lines keep the white space of the old text. */
 function sidesOf(step: Step, decisions: AcceptedMap, isUntouched: boolean): [string | null, string | null] {
   if (step.kind === "unchanged") {
-    const { value, oldValue = value } = step.part;
+    const { omitted, value: ownValue } = step.part;
+    const value = omitted ? LEFT_OUT : ownValue;
+    const { oldValue = value } = step.part;
     return [isUntouched ? oldValue : value, value];
   }
   const removed = step.removed?.value ?? null;
