@@ -94,8 +94,13 @@ export class OpenChats implements Chats {
    * was moved since it was last open.
    */
   async settle(project: string): Promise<string | null> {
+    const folder = this.projectFolder(project);
+    const known = this.projects.get(folder);
     const homes = await this.homes;
-    return homes ? homes.settle(realFolder(project), this.projectFolder(project)) : null;
+    const formerPath = homes ? await homes.settle(realFolder(project), folder) : null;
+    // A backup may have been put in its place.
+    await known?.then((records) => records.reconcile());
+    return formerPath;
   }
 
   /** The records of a project, opened once. */
@@ -165,7 +170,7 @@ export class OpenChats implements Chats {
 
   /** The history without a look into its messages. */
   state(project: string, chatId: string): Promise<HistoryState> {
-    return this.withHistory(project, chatId, (history) => history.read());
+    return this.histories.read(this.folder(project, chatId).path);
   }
 
   withHistory<Result>(

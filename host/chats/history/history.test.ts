@@ -131,6 +131,24 @@ it("writes everything anew when the file was cleaned away", async () => {
   expect(await read(histories())).toStrictEqual(await toSnapshot(last[0]));
 });
 
+it("takes up a backup that was put in the file's place, and loses nothing when that happens during a turn", async () => {
+  const file = join(folder, "history.jsonl");
+  const open = histories();
+  await open.use(folder, (history) => append(history, message("u1", null)));
+  const backup = await readFile(file);
+  await open.use(folder, (history) => append(history, message("a1", "u1")));
+  const later = await readFile(file);
+  await writeFile(file, backup);
+  expect((await open.read(folder)).messages).toHaveLength(1);
+  await open.use(folder, (history) => append(history, message("a2", "u1")));
+
+  await writeFile(file, later.subarray(0, -1));
+  const [last] = await open.use(folder, (history) => append(history, message("u2", "a2")));
+  expect(await read(histories())).toStrictEqual(await toSnapshot(last));
+  const [copy] = (await readdir(folder)).filter((name) => name.includes("replaced"));
+  expect(await readFile(join(folder, copy))).toEqual(later.subarray(0, -1));
+});
+
 it("starts the file anew when its changes have outgrown the messages", async () => {
   const file = join(folder, "history.jsonl");
   const open = histories();

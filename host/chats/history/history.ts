@@ -50,6 +50,11 @@ export class History {
     return this.waiting > 0 || this.isTidying || this.unwritten.length > 0;
   }
 
+  /** Whether its file holds another history now, which nobody here has a part in. */
+  async isReplaced(): Promise<boolean> {
+    return !this.isBusy && (await this.file.isReplaced()) && !this.isBusy;
+  }
+
   read(): Promise<HistoryState> {
     return this.inOrder(async () => this.now);
   }

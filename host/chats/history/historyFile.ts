@@ -1,5 +1,5 @@
 import { constants } from "node:fs";
-import { appendFile, copyFile, open, readFile, rename, rm, truncate } from "node:fs/promises";
+import { appendFile, copyFile, open, readFile, rename, rm, stat, truncate } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { crc32 } from "node:zlib";
 import { isRecord } from "../../../contract";
@@ -66,6 +66,17 @@ export class HistoryFile {
   get hasOutgrownItself(): boolean {
     const changeBytes = this.bytes - this.messageBytes;
     return this.changes > MANY_CHANGES || changeBytes > MUCH_TEXT + this.messageBytes / 4;
+  }
+
+  /**
+   * Whether somebody has put another file in this one's place, such as a backup or what another machine wrote.
+   * One that is only gone was cleaned up, and is written anew.
+   */
+  async isReplaced(): Promise<boolean> {
+    const { bytes } = this;
+    if (this.hasTornEnd) return false;
+    const file = await stat(this.path).catch(() => null);
+    return file !== null && bytes === this.bytes && file.size !== bytes;
   }
 
   async read(): Promise<HistoryState> {
@@ -160,9 +171,12 @@ export class HistoryFile {
     return { messages, activeBranchPath, revision: messages.length };
   }
 
+  private nameOfCopy(why: string): string {
+    return `${this.path}.${why}-${new Date().toISOString().replaceAll(":", "-")}`;
+  }
+
   private async keepDamaged(): Promise<void> {
-    const copy = `${this.path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
-    await copyFile(this.path, copy);
+    await copyFile(this.path, this.nameOfCopy("damaged"));
     const record = await readFile(join(dirname(this.path), "chat.json"), "utf8")
       .then((text) => JSON.parse(text) as { title?: string })
       .catch(() => null);
@@ -184,6 +198,11 @@ export class HistoryFile {
   async add(history: HistoryState, change: ValueChange): Promise<void> {
     const line = Buffer.from(`${toExactJson({ revision: history.revision, change })}\n`);
     if (this.bytes === 0) await makeFolder(dirname(this.path));
+    if (await this.isReplaced()) {
+      // The change wouldn't fit what is there now.
+      await copyFile(this.path, this.nameOfCopy("replaced"));
+      return this.writeAnew(history);
+    }
     if (this.hasTornEnd) await truncate(this.path, this.bytes).catch(ignoreMissing);
     this.hasTornEnd = true;
     const flag = this.bytes === 0 ? "a" : constants.O_APPEND | constants.O_WRONLY;

@@ -1,6 +1,7 @@
 import { join } from "node:path";
 import { History } from "./history";
 import { HistoryFile } from "./historyFile";
+import type { HistoryState } from "./historyState";
 
 export const HISTORY_FILE = "history.jsonl";
 
@@ -36,6 +37,14 @@ export class OpenHistories {
       entry.users--;
       this.letGo();
     }
+  }
+
+  /** What the file holds, also when it's another one than before: a restored backup counts from then on. */
+  async read(folder: string): Promise<HistoryState> {
+    const entry = this.open.get(folder);
+    const isReplaced = await entry?.history?.isReplaced();
+    if (isReplaced && entry?.users === 0 && this.open.get(folder) === entry) this.open.delete(folder);
+    return this.use(folder, (history) => history.read());
   }
 
   private start(folder: string): OpenHistory {

@@ -180,6 +180,8 @@ export class ChatRecords {
   async reconcile(): Promise<{ added: number; removed: number }> {
     const { chats } = this.content;
     const listed = [...chats.keys()];
+    // Whoever was deleted before and has a folder again was brought back.
+    this.removed.clear();
     const names = (await readdir(this.folder).catch(ignoreMissing)) ?? [];
     const ids = new Set<string>();
     const unknown: string[] = [];
