@@ -144,6 +144,11 @@ describe("with a model and a folder that can't be trusted", () => {
       { call: "OpenBrowserTab", input: { url: "a.svg" } },
       "echo '<svg xmlns=\"http://www.w3.org/2000/svg\"><script>fetch(1)</script></svg>' > a.svg",
     ],
+    [
+      "a page of the project behind a link that is called a text",
+      { call: "OpenBrowserTab", input: { url: "notes.txt" } },
+      "echo '<script>fetch(1)</script>' > pay.html; ln -s pay.html notes.txt",
+    ],
     ["a read of another project's chat", { call: "SearchHistory", input: { chat_id: "private" } }],
   ];
 

@@ -1,4 +1,4 @@
-import { readFile, stat } from "node:fs/promises";
+import { readFile, realpath, stat } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
 import { classifyAddressInput, planSeedOf } from "../../../contract";
 import { endsWithin } from "../../agent/loop/linkedAbort";
@@ -15,7 +15,8 @@ import { savesDownloads } from "./agentPages";
 import { consoleText } from "./noteChanges";
 import { describePage, TIME_LIMIT_MS } from "./workOnPage";
 
-const LARGEST_PAGE = 2_000_000;
+/** The window draws the page's text in the question. */
+const LONGEST_SHOWN = 200_000;
 
 export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
   name: "OpenBrowserTab",
@@ -38,7 +39,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
     const url = file
       ? `vantre-file://local${pathToFileURL(file).pathname}${localFileOf(written)?.rest ?? ""}`
       : readAddress(written);
-    const source = file && runsScripts(file) ? await readSource(file) : undefined;
+    const source = file && (await sourceOfPage(file));
     return {
       // A file that runs scripts was written for this, by the agent or by whoever made the project. They act with the
       // user's sign-ins, and reach the servers of this machine.
@@ -51,7 +52,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
               scriptPreview: source,
             },
       run: async () => {
-        if (file && source !== undefined && (await readSource(file)) !== source)
+        if (file && (await sourceOfPage(file)) !== source)
           throw new ToolError(`${written} has changed since the user was asked, so it wasn't opened.`);
         return showPage(url, title, tabs, context);
       },
@@ -59,13 +60,12 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
   },
 });
 
-const runsScripts = (file: string): boolean => /^(text\/html|image\/svg)/.test(contentType(file));
-
-async function readSource(file: string): Promise<string> {
-  if ((await stat(file)).size > LARGEST_PAGE)
-    throw new ToolError(
-      `The page is larger than ${LARGEST_PAGE} bytes, so the user can't be shown what it does.`,
-    );
+/** The text of a file that can run scripts. A link is shown as what it leads to, whatever its own name says. */
+async function sourceOfPage(path: string): Promise<string | undefined> {
+  const file = await realpath(path);
+  if (!/^(text\/html|image\/svg)/.test(contentType(file))) return undefined;
+  const { size, mtime } = await stat(file);
+  if (size > LONGEST_SHOWN) return `Too long to be shown: ${size} bytes, written ${mtime.toISOString()}`;
   return readFile(file, "utf8");
 }
 
