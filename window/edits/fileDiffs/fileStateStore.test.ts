@@ -225,6 +225,26 @@ test("actions on one message follow one another", async () => {
   expect([disk["/app/a.ts"], diffsOf("m1")[0].currState]).toEqual(["1\ntwo\nthree\n", { 0: true }]);
 });
 
+test("an edit that was stored with its whole file is still taken back", async () => {
+  const diffPartsList = [
+    { value: "zero\n", count: 1 },
+    { value: "one\n", count: 1, removed: true },
+    { value: "if x:\n", count: 1, added: true },
+    { value: "  two\n", oldValue: "two\n", count: 1 },
+  ];
+  const diff = {
+    diffId: edit("/app/a.ts", "old", "call"),
+    status: "done",
+    diffMergeResults: { diffPartsList },
+  };
+  stored = { old: { fileDiffs: [{ ...diff, fileEditDescription: "", rawSearchReplaceText: "" }] } };
+  disk["/app/a.ts"] = "zero\nif x:\n  two\n";
+  store().onSetActiveSession("chat");
+  await vi.waitFor(() => expect(diffsOf("old")).toHaveLength(1));
+  await store().applyMessageAction({ type: "undo" }, "chat", "old");
+  expect(disk["/app/a.ts"]).toBe("zero\none\ntwo\n");
+});
+
 test("a late description only replaces the placeholder of an edit nobody has decided on", async () => {
   const diffId = edit("/app/a.ts", "m1", "call");
   const changed = { line: 1, before: "a\n", after: "b\n" };
