@@ -64,4 +64,7 @@ test("a text takes the names in it from their own rows, and a French mark keeps 
     / Paramètres → Voix → Historique de dictée\.$/,
   );
   expect(t("common:studio.delete.title", { name: "A : B" })).toBe("Supprimer A : B\u00a0?");
+  expect(t("common:codeMap.failedResumable.auth", { provider: "{{model}} $t(common:buttons.ok)" })).toBe(
+    "{{model}} $t(common:buttons.ok) a refusé la clé API. Vérifiez-la dans les Paramètres.",
+  );
 });

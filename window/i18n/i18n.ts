@@ -32,7 +32,7 @@ export async function showLanguage(language = storedLanguage()): Promise<void> {
   if (language === wanted) return;
   wanted = language;
   try {
-    for (const [namespace, table] of await loadTables(language))
+    for (const [namespace, table] of Object.entries(await loadTables(language)))
       library.addResourceBundle(language, namespace, table);
   } catch {
     if (language === wanted) wanted = undefined;
