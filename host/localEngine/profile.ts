@@ -5,9 +5,10 @@ import type { LocalHardwareProfile } from "../../contract";
 import { findProgram } from "../system/findProgram";
 import { GB } from "./catalogue";
 
+/** In words that every language has: the window shows the summary as it is. */
 export async function readProfile(): Promise<LocalHardwareProfile> {
   const card = await readGraphicsCard();
-  const parts = [`${availableParallelism()} cores`, `${Math.round(totalmem() / GB)} GB memory`];
+  const parts = [`${availableParallelism()} CPU`, `${Math.round(totalmem() / GB)} GB RAM`];
   if (card) parts.push(`${card.name} (${Math.round(card.bytes / GB)} GB)`);
   return { summary: parts.join(" · "), memoryBytes: Math.max(totalmem(), card?.bytes ?? 0) };
 }

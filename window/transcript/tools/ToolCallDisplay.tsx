@@ -72,8 +72,10 @@ function ToolCall({ tool, modelType }: Required<ToolCallDisplayProps>) {
   const [isOutputOpen, setOutputOpen] = useState(tool.id.startsWith("builtin-") && tool.state === "error");
   const [areFilesOpen, setFilesOpen] = useState(false);
   const { toolName, input, state, output, error, liveOutput } = tool;
+  const { t } = useTranslation();
+  const told = [toolName, input, state, output, error, liveOutput, t];
   // biome-ignore lint/correctness/useExhaustiveDependencies: the rest of the call says nothing new
-  const facts = useMemo(() => readToolCallFacts(tool), [toolName, input, state, output, error, liveOutput]);
+  const facts = useMemo(() => readToolCallFacts(tool), told);
   const { filePaths, content, given, denial, batch } = facts;
   if (!toolName && !facts.summary) return null;
 
