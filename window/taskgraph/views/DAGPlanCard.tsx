@@ -92,12 +92,13 @@ function Summary({ session: { tasks, counts, isInterrupted, isCancelled } }: Pic
   const roots = [...tasks.values()].filter(
     ({ dependencies, phase }) => !dependencies.length && phase !== "superseded",
   ).length;
+  const interrupted = failed + running;
   const parts = [
-    `${total} ${t("chat:missionControl.tasksSuffix")}`,
+    `${total} ${t("chat:missionControl.tasksSuffix", { count: total })}`,
     roots > 1 && `${roots} ${t("chat:missionControl.parallelBranches")}`,
-    isInterrupted && `${completed} ${t("chat:missionControl.completedSuffix")}`,
-    isInterrupted && `${failed + running} ${t("chat:missionControl.interruptedSuffix")}`,
-    isCancelled && t("chat:missionControl.cancelledSummary", { completed }),
+    isInterrupted && `${completed} ${t("chat:missionControl.completedSuffix", { count: completed })}`,
+    isInterrupted && `${interrupted} ${t("chat:missionControl.interruptedSuffix", { count: interrupted })}`,
+    isCancelled && t("chat:missionControl.cancelledSummary", { completed, count: completed }),
   ];
   return <p className={styles.note}>{parts.filter(Boolean).join(" · ")}</p>;
 }
