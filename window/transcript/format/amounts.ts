@@ -1,14 +1,16 @@
+import { formatDecimal } from "../../i18n";
+
 /** Dollars; with "adaptive", cents are enough from one cent on. */
 export const formatCost = (
   amount: number,
   { decimals = "fixed" }: { decimals?: "fixed" | "adaptive" } = {},
-): string => `$${amount.toFixed(decimals === "adaptive" && amount >= 0.01 ? 2 : 4)}`;
+): string => `$${formatDecimal(amount, decimals === "adaptive" && amount >= 0.01 ? 2 : 4)}`;
 
 export function formatSubagentTokens(count: number): string {
   if (count < 1000) return `${count} tok`;
   const thousands = count / 1000;
-  return `${thousands < 10 ? (Math.floor(thousands * 10) / 10).toFixed(1) : Math.floor(thousands)}k tok`;
+  return `${thousands < 10 ? formatDecimal(Math.floor(thousands * 10) / 10, 1) : Math.floor(thousands)}k tok`;
 }
 
 export const formatByteSize = (bytes: number): string =>
-  bytes > 1_048_576 ? `${(bytes / 1_048_576).toFixed(1)} MB` : `${(bytes / 1024).toFixed(1)} KB`;
+  bytes > 1_048_576 ? `${formatDecimal(bytes / 1_048_576, 1)} MB` : `${formatDecimal(bytes / 1024, 1)} KB`;
