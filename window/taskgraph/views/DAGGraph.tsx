@@ -102,7 +102,7 @@ const TaskBox = memo(function TaskBox({ sessionId, task, box, isExecuting }: Tas
       </span>
       <span className={styles.facts}>
         <Chip tone={shown.tone}>
-          {t(shown.label)}
+          {t(shown.label, { count: 1 })}
           {secondsLeft !== undefined && ` · ${secondsLeft}s`}
         </Chip>
         {latest && <ModelChip isShort attempt={latest} />}

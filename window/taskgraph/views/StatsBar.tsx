@@ -29,7 +29,7 @@ export function StatsBar({ session: { counts, tasks, isExecuting } }: { session:
           count > 0 && (
             <span key={ownLabel} className={toned(tone, styles.stat)}>
               <Icon size={12} />
-              {count} {t(ownLabel)}
+              {count} {t(ownLabel, { count })}
             </span>
           ),
       )}
@@ -42,7 +42,7 @@ export function StatsBar({ session: { counts, tasks, isExecuting } }: { session:
         {running > 0 && (
           <span className={toned("accent", styles.stat)}>
             <span>
-              {running} {t("chat:missionControl.stats.active")}
+              {running} {t("chat:missionControl.stats.active", { count: running })}
               <Dots />
             </span>
           </span>

@@ -97,7 +97,7 @@ function Discovery({ sessionId, task, isExecuting }: TaskProps) {
     >
       <dl className={styles.values}>
         <dt>{t("chat:missionControl.detail.status")}</dt>
-        <dd>{t(DISCOVERING.includes(phase) ? lookOf(task, isExecuting).label : atRest)}</dd>
+        <dd>{t(DISCOVERING.includes(phase) ? lookOf(task, isExecuting).label : atRest, { count: 1 })}</dd>
         {path(t("chat:missionControl.detail.testDir"), testDir)}
         {path(t("chat:missionControl.detail.testScript"), testScript)}
         {red && (

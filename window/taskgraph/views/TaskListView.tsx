@@ -105,7 +105,7 @@ const TaskListRow = memo(function TaskListRow({
           </span>
           <Chip tone={tone}>
             <span>
-              {t(label)}
+              {t(label, { count: 1 })}
               {isActive && <Dots />}
             </span>
           </Chip>

@@ -125,7 +125,7 @@ function TestMatrix({ task: { implAttemptDetails: attempts = [] } }: Pick<PanelP
                 const cell = status && CELLS[status];
                 return (
                   <td key={attempt} className={toned(cell?.tone ?? "grey")}>
-                    {cell ? t(cell.label) : "-"}
+                    {cell ? t(cell.label, { count: 1 }) : "-"}
                   </td>
                 );
               })}
