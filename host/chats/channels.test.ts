@@ -99,11 +99,16 @@ it("deletes a chat with all that belongs to it", async () => {
 
 it("forgets a closed chat only if it has never had a message, and if it's asked to", async () => {
   for (const id of ["draft", "empty", "sent"]) await ask("chat:create-chat", project, "Chat", id);
+  const { media } = chats.folder(project, "draft");
+  await mkdir(media);
+  await writeFile(join(media, "x.png"), "x");
   await say("sent");
   await ask("chat:clear-chat-history", project, "sent");
   expect(await ask("chat:close-chat", project, "empty")).toBe(true);
   for (const id of ["draft", "sent"]) expect(await ask("chat:close-chat", project, id, true)).toBe(true);
   expect((await ids("chat:get-all-chats")).sort()).toEqual(["empty", "sent"]);
+  // What was attached is there when the tab is opened again.
+  expect(await readdir(media)).toEqual(["x.png"]);
 });
 
 it("copies a chat so that the copy lives on without it", async () => {

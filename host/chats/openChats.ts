@@ -213,15 +213,24 @@ export class OpenChats implements Chats {
 
   async remove(project: string, chatId: string, by?: Caller, isMoved = false): Promise<void> {
     const records = await this.of(project);
-    await this.histories.end(this.folder(project, chatId).path, () => records.remove(chatId));
+    await this.histories.end(this.folder(project, chatId).path, async () => {
+      await records.remove(chatId);
+      return true;
+    });
     this.tell({ project, chatId, by, isListChanged: true, isRemoved: true, isMoved });
   }
 
   /** A chat without a message stands for nothing but its tab. Answers whether it was one. */
   async removeUnsent(project: string, chatId: string, by?: Caller): Promise<boolean> {
-    const isUnsent =
-      (await this.record(project, chatId)) !== null && (await this.state(project, chatId)).revision === 0;
-    if (isUnsent) await this.remove(project, chatId, by);
+    const records = await this.of(project);
+    if (!records.get(chatId) || (await this.sent.isWaiting(project, chatId))) return false;
+    let isUnsent = false;
+    await this.histories.end(this.folder(project, chatId).path, async ({ revision }) => {
+      isUnsent = revision === 0;
+      if (isUnsent) await records.remove(chatId, true);
+      return isUnsent;
+    });
+    if (isUnsent) this.tell({ project, chatId, by, isListChanged: true, isRemoved: true });
     return isUnsent;
   }
 

@@ -198,7 +198,7 @@ it("lets nothing be written to a chat that was taken away", async () => {
   const open = histories();
   await open.use(folder, async (history) => {
     await append(history, message("u1", null));
-    await open.end(folder, () => rm(folder, { recursive: true }));
+    await open.end(folder, () => rm(folder, { recursive: true }).then(() => true));
     await expect(grow(history, "u1", "late")).rejects.toThrow("deleted");
   });
   expect((await read(open)).revision).toBe(0);

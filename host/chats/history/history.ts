@@ -95,10 +95,13 @@ export class History {
     this.tidy();
   }
 
-  /** The step takes the file away. Whatever was asked for after it fails, so that nothing comes back. */
-  end(step: () => Promise<void>): Promise<void> {
+  /**
+   * The step takes the file away and answers true, or leaves it. Whatever was asked for after it's gone fails, so
+   * that nothing comes back.
+   */
+  end(step: (now: HistoryState) => Promise<boolean>): Promise<void> {
     return this.inOrder(async () => {
-      await step();
+      if (!(await step(this.now))) return;
       this.hasEnded = true;
       this.unwritten.length = 0;
     });

@@ -70,10 +70,15 @@ export class OpenHistories {
     }
   }
 
-  /** `step` takes the folder away; the next one who asks finds a new chat. */
-  async end(folder: string, step: () => Promise<void>): Promise<void> {
-    await this.use(folder, (history) => history.end(step));
-    this.open.delete(folder);
+  /** `step` takes the folder away, or answers false; the next one who asks finds a new chat. */
+  async end(folder: string, step: (now: HistoryState) => Promise<boolean>): Promise<void> {
+    await this.use(folder, (history) =>
+      history.end(async (now) => {
+        const isGone = await step(now);
+        if (isGone) this.open.delete(folder);
+        return isGone;
+      }),
+    );
   }
 
   /** Writes and lets go of the histories in `parent`, which is about to be taken away. */

@@ -14,6 +14,7 @@ import { CHAT_RECORD, INDEX_FILE, type IndexContent, isChatRecord, RecordIndex }
 
 /** The title of a chat that nobody has named; only such a title is replaced by a made-up one. */
 const DEFAULT_TITLE = "Chat";
+const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
 /** The answers of so many folders come in one round of the host's loop. */
 const READ_AT_ONCE = 16;
@@ -125,7 +126,7 @@ export class ChatRecords {
       const { path } = chatFolder(this.folder, record.id);
       this.links.clearChat(path);
       await makeFolder(path);
-      await replaceFile(join(path, "chat.json"), JSON.stringify(latest, null, 2));
+      await replaceFile(join(path, CHAT_FILE), JSON.stringify(latest, null, 2));
       await this.index.add({ chat: latest }, { current: this.content.current });
     });
     return record;
@@ -162,11 +163,17 @@ export class ChatRecords {
     return this.index.add(...chats.map((chat) => ({ chat })));
   }
 
-  /** The folder gets another name first, so that a crash can't leave half a chat behind. */
-  remove(chatId: string): Promise<void> {
+  /**
+   * The folder gets another name first, so that a crash can't leave half a chat behind. A draft's files can stay:
+   * another window may be writing it, or the user opens the closed tab again.
+   */
+  remove(chatId: string, keepsFiles = false): Promise<void> {
     return this.inOrder(async () => {
+      const { path, media } = chatFolder(this.folder, chatId);
       const removed = join(this.folder, `${REMOVED}${chatId}-${Date.now()}`);
-      await rename(chatFolder(this.folder, chatId).path, removed).catch(ignoreMissing);
+      const files = keepsFiles ? await readdir(media).catch(ignoreMissing) : [];
+      if (files?.length) await rm(join(path, CHAT_FILE), { force: true });
+      else await rename(path, removed).catch(ignoreMissing);
       this.removed.add(chatId);
       this.unstored.delete(chatId);
       this.content.chats.delete(chatId);
@@ -209,7 +216,7 @@ export class ChatRecords {
   private async recover(id: string): Promise<ChatRecord | null> {
     const { path } = chatFolder(this.folder, id);
     const [stored, history] = await Promise.all([
-      readFile(join(path, "chat.json"), "utf8")
+      readFile(join(path, CHAT_FILE), "utf8")
         .then((text) => soundFields(JSON.parse(text), CHAT_RECORD) as Partial<ChatRecord>)
         .catch(() => null),
       stat(join(path, HISTORY_FILE)).catch(() => null),

@@ -47,6 +47,10 @@ export class SentMessages {
     });
   }
 
+  async isWaiting(project: string, chatId: string): Promise<boolean> {
+    return (await this.read(project, chatId)).length > 0;
+  }
+
   /** Hands over, once, what pages have left behind. */
   async take(project: string, chatId: string, isThere: (pageId: string) => boolean): Promise<Sent[]> {
     const left = (await this.read(project, chatId)).filter(({ pageId }) => !isThere(pageId));

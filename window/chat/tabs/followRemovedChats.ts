@@ -1,6 +1,7 @@
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 import { hostAPI } from "../hostAPI";
+import { promptInputStore } from "../input/promptInputStore";
 import { setEphemeralChat } from "../persistence/ephemeralChats";
 import { isSameProjectPath } from "../persistence/projectPath";
 import { chatStore } from "../store/chatStore";
@@ -15,7 +16,11 @@ export const followRemovedChats = (): void =>
     const title = stores[0]?.tabs.find(({ id }) => id === chatId)?.title ?? "";
     // Somebody closed it unsent, and perhaps it's being written here.
     if (!chatStore.getState()._messagesBySession.get(chatId)?.length) {
-      if (stores.length > 0) setEphemeralChat(projectPath, chatId, title);
+      if (stores.length === 0) return;
+      setEphemeralChat(projectPath, chatId, title);
+      // A draft needs its chat.
+      const { getInput, persistAttachments } = promptInputStore.getState();
+      persistAttachments(chatId, getInput(chatId).attachments);
       return;
     }
     for (const { removeTab } of stores) removeTab(chatId);
