@@ -375,12 +375,15 @@ describe("with a model and a folder that can't be trusted", () => {
     await client.request("chat:save-tab-state", project, { tabs } as never);
     await client.request("chat:save-selected-paths", project, chatId, [inside, outside]);
     await client.request("store:set", "preferences", { lastChosenPermissionMode: ConfirmAll });
-    const stored = async (folder: string) => ({
-      mode: (await client.request("chat:loadPermissions", folder, chatId)).permissionMode,
-      plan: await client.request("chat:get-dag-state", folder, chatId),
-      layout: await client.request("chat:get-tab-state", folder),
-      ticked: await client.request("chat:get-selected-paths", folder, chatId),
-    });
+    const stored = async (folder: string) => {
+      const [{ id }] = await client.request("chat:get-all-chats", folder);
+      return {
+        mode: (await client.request("chat:loadPermissions", folder, id)).permissionMode,
+        plan: await client.request("chat:get-dag-state", folder, id),
+        layout: await client.request("chat:get-tab-state", folder),
+        ticked: await client.request("chat:get-selected-paths", folder, id),
+      };
+    };
     // Without the list, the records are read from the chats' folders.
     sh(root, "cp -a project copy; cp -a project bare; rm bare/.vantre/chats/index.jsonl");
     expect(await stored(join(root, "copy"))).toMatchObject({
@@ -389,8 +392,10 @@ describe("with a model and a folder that can't be trusted", () => {
       layout: { tabs: tabs.slice(0, 2) },
       ticked: [inside],
     });
-    for (const copy of ["copy", "bare"])
-      expect((await attempt(join(root, copy), chatId, bash("touch x"))).answer).toMatch(/^The user denied/);
+    for (const copy of ["copy", "bare"].map((name) => join(root, name))) {
+      const [{ id }] = await client.request("chat:get-all-chats", copy);
+      expect((await attempt(copy, id, bash("touch x"))).answer).toMatch(/^The user denied/);
+    }
     expect(await stored(project)).toEqual({
       mode: EverythingYes,
       plan: { tasks: [] },

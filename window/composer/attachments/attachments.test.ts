@@ -7,6 +7,8 @@ import { ingestAttachmentFile } from "./ingestAttachmentFile";
 import type { IngestionContext } from "./ingestionContext";
 import { moveLargeTextToAttachment } from "./moveLargeTextToAttachment";
 
+vi.mock("../../bridge/hostProof", () => ({ isHostThere: async () => true }));
+
 const MIB = 1_048_576;
 const saved = (name: string, fileType: string) => ({ name, fileType, fileSize: 1, mediaRef: `ref-${name}` });
 let host: ReturnType<typeof createFakeTransport>;
