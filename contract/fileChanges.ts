@@ -10,6 +10,8 @@ export interface ReviewSnapshotEntry {
   currentContent: string | null;
   /** on the changes between both texts; they are in the file already */
   decisions?: AcceptedMap;
+  /** names the two texts that the review compares; a decision holds for these alone */
+  version?: string;
   added: number;
   removed: number;
   completed: boolean;
@@ -46,6 +48,8 @@ export interface ReviewedText {
   decisions?: AcceptedMap;
   /** those that the window knew of before; where another window has made others, nothing is written */
   knownDecisions?: AcceptedMap;
+  /** of the entry that the user decided on; where the file has another by now, nothing is written */
+  version?: string;
 }
 
 /** Takes one file back to before an action of the review. */

@@ -2,7 +2,7 @@ import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "n
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
-import type { AcceptedMap, DeletedSnapshotRow } from "../../contract";
+import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../../contract";
 import { withOthersChanges } from "../../contract/withOthersChanges";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
@@ -239,6 +239,32 @@ it("keeps what was decided for every window, and refuses what another hasn't see
   await write("1\n2\nthree\n", { 0: false }, {});
   await chatWrites("a.txt", "1\n2\n3\n4\n");
   expect(await list()).toMatchObject([{ decisions: {}, currentContent: "1\n2\n3\n4\n" }]);
+});
+
+it("writes no decision on a text that the chat or the user has changed since", async () => {
+  await writeFile(at("a.txt"), "1\n2\n3\n");
+  await chatWrites("a.txt", "one\n2\n3\n");
+  const decide = async (entry: ReviewSnapshotEntry | undefined, content: string, known: AcceptedMap = {}) =>
+    fcs["fcs:writeReviewMerged"](CALLER, {
+      chatId,
+      filePath: at("a.txt"),
+      content,
+      decisions: { ...known, [Object.keys(known).length]: false },
+      knownDecisions: known,
+      version: entry?.version,
+    });
+  const [first] = await list();
+  await chatWrites("a.txt", "one\n2\nthree\n");
+  await expect(decide(first, "1\n2\n3\n")).rejects.toThrow("changed meanwhile");
+  const [second] = await list();
+  await writeFile(at("a.txt"), "one\n2\nthree\nmine\n");
+  // Another window has asked for the list.
+  const [third] = await list();
+  await expect(decide(second, "1\n2\nthree\n")).rejects.toThrow("changed meanwhile");
+  expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\nmine\n");
+  await decide(third, "1\n2\nthree\nmine\n");
+  await decide(third, "1\n2\n3\nmine\n", { 0: false });
+  expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n3\nmine\n");
 });
 
 it("starts a reviewed file anew with the chat's next write", async () => {

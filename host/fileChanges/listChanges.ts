@@ -60,18 +60,29 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
   const [current, baseline] = await Promise.all([readContent(filePath), readBaseline(chat, row)]);
   const hash = hashOf(current);
   if (hash === hashOf(baseline) && !completed && !decisions) return { entry: null, hash };
-  const shown = decisions ? await readContent(chat.snapshots.pathOf(row.snapshotId, "proposed")) : current;
+  const shown = await readShown(chat, row, current);
   const entry: ReviewSnapshotEntry = {
     filePath,
     baselineContent: baseline?.text ?? "",
     baselineExisted,
     currentContent: shown?.text ?? null,
     decisions: decisions ?? {},
+    version: versionOf(baseline, shown),
     ...(await chat.countChangedLines(baseline, current)),
     completed,
   };
   return { entry, hash };
 }
+
+/** The chat's text of the file, before any decision on it. */
+const readShown = async ({ snapshots }: ReviewedChat, row: Snapshot, current: Content | null) =>
+  row.decisions ? readContent(snapshots.pathOf(row.snapshotId, "proposed")) : current;
+
+const versionOf = (baseline: Content | null, shown: Content | null): string =>
+  `${hashOf(baseline)} ${hashOf(shown)}`;
+
+export const readVersion = async (chat: ReviewedChat, row: Snapshot, current: Content | null) =>
+  versionOf(await readBaseline(chat, row), await readShown(chat, row, current));
 
 /** The file from before the chat; null when there was none. */
 export const readBaseline = async ({ snapshots }: ReviewedChat, row: Snapshot): Promise<Content | null> =>

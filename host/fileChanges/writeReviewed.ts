@@ -2,6 +2,7 @@ import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewUndo, ReviewWriteResult } from "../../contract";
 import { writeProjectFile } from "../files/disk/writeFile";
+import { readVersion } from "./listChanges";
 import { removeMadeFolders } from "./madeFolders";
 import { putBack } from "./restoreSnapshot";
 import { type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
@@ -19,7 +20,7 @@ export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText):
 }
 
 async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
-  const { filePath, content, decisions, knownDecisions } = reviewed;
+  const { filePath, content, decisions, knownDecisions, version } = reviewed;
   const { snapshots } = chat;
   const row = rowOf(chat, filePath);
   if (knownDecisions && !isDeepStrictEqual({ ...knownDecisions }, { ...row.decisions })) {
@@ -27,6 +28,11 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     throw new Error(`Another window has decided on ${basename(filePath)} meanwhile.`);
   }
   const current = await readUntouched(chat, row);
+  // The chat may have written since, or another window may have seen what this one hasn't.
+  if (version && version !== (await readVersion(chat, row, current))) {
+    chat.changed();
+    throw new Error(`${basename(filePath)} has changed meanwhile, so it was left as it is.`);
+  }
   const previousOnDiskContent = current?.text ?? null;
   if (isDecided(decisions) && !row.decisions)
     await (current

@@ -209,10 +209,16 @@ export class ReviewSession implements SaveManager {
     for (const path of this.collapsedByPath.keys()) if (!next.has(path)) this.collapsedByPath.delete(path);
     this.reconcileCompleteByPath(entries);
   }
-  /** What another window has decided, or this one before it was loaded anew, counts here too. */
+  /**
+   * What another window has decided, or this one before it was loaded anew, counts here too. So does a text
+   * that the host has and this review hasn't.
+   */
   followDecisions(entries: readonly ReviewSnapshotEntry[]): void {
     const others = entries.filter(
-      ({ filePath, decisions }) => decisions && !isSameValue(decisions, this.decisionsOf(filePath)),
+      ({ filePath, decisions, version }) =>
+        decisions &&
+        (!isSameValue(decisions, this.decisionsOf(filePath)) ||
+          version !== (this.frozen.get(filePath) ?? { version }).version),
     );
     if (!others.length) return;
     const known = others.filter(({ filePath }) => this.frozen.has(filePath));

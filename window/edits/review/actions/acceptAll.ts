@@ -35,11 +35,12 @@ async function writeAllAtOnce(
 ): Promise<ReviewUndoItem[]> {
   const { chatId } = session;
   const merges = new Map(paths.map((path) => [path, computeAcceptedMerge(session, path) as AcceptedMerge]));
-  const files = [...merges].map(([filePath, { merged, mapping, previousMapping }]) => ({
+  const files = [...merges].map(([filePath, { merged, mapping, previousMapping, version }]) => ({
     filePath,
     content: merged,
     decisions: mapping,
     knownDecisions: previousMapping,
+    version,
   }));
   try {
     const answers = await write({ chatId, files, projectDir: session.resolveProjectDir() });

@@ -14,6 +14,7 @@ export interface AcceptedMerge {
   mapping: AcceptedMap;
   merged: string;
   previousMapping: AcceptedMap;
+  version?: string;
 }
 
 /** Decides what isn't decided yet; nothing for a file that isn't under review. */
@@ -25,7 +26,12 @@ export function decideRest(session: ReviewSession, path: string, accepted: boole
   const mapping = { ...previousMapping };
   const count = countChangeBlocks(parseReviewFileDiff(baseline, current, path));
   for (const index of undecidedHunkIndices(count, previousMapping)) mapping[index] = accepted;
-  return { mapping, merged: mergeHunkDecisions(baseline, current, mapping, path), previousMapping };
+  return {
+    mapping,
+    merged: mergeHunkDecisions(baseline, current, mapping, path),
+    previousMapping,
+    version: entry.version,
+  };
 }
 
 export const computeAcceptedMerge = (session: ReviewSession, path: string): AcceptedMerge | null =>
@@ -52,6 +58,7 @@ export async function writeAcceptedFile(
       content: accepted.merged,
       decisions: accepted.mapping,
       knownDecisions: accepted.previousMapping,
+      version: accepted.version,
       projectDir: session.resolveProjectDir(),
     });
     if (!written) return null;

@@ -24,6 +24,7 @@ export async function writeMerged(
       content,
       decisions: mapping,
       knownDecisions: previousMapping,
+      version: session.frozen.get(filePath)?.version,
       projectDir: session.resolveProjectDir(),
     });
     if (!written) return false;
