@@ -133,7 +133,8 @@ export type SkillInstallAnswer =
   | SkillRefusal;
 
 export interface SkillRequests {
-  "skill:get-all"(): Skill[];
+  /** of the project, or of the one that the window shows */
+  "skill:get-all"(project?: string): Skill[];
   /** of the copy that wins, also when it is switched off */
   "skill:get"(query: { name: string }): SkillContent | null;
   "skill:reload"(): Skill[];

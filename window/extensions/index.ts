@@ -5,5 +5,11 @@
  */
 export { fetchServers, useMCPStore } from "./mcp/mcpStore";
 export { buildAvailableSkillsSection, canModelLoadSkill, isSkillSearchMode } from "./skills/promptSection";
-export { fetchSkills, followSkills, useEnabledSkillNames, useSkillsStore } from "./skills/skillsStore";
+export {
+  fetchSkills,
+  followSkills,
+  skillsOf,
+  useEnabledSkillNames,
+  useSkillsStore,
+} from "./skills/skillsStore";
 export * from "./views";

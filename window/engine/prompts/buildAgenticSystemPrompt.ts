@@ -6,7 +6,7 @@ import {
   projectSkillsDir,
 } from "../../context";
 import { getProjectStoreState, LogCategory, logger } from "../../core";
-import { buildAvailableSkillsSection } from "../../extensions";
+import { buildAvailableSkillsSection, skillsOf } from "../../extensions";
 import { loadCompanionName } from "./companionName";
 import { buildProjectInstructionsSection } from "./projectInstructions";
 import { buildProjectShelf } from "./projectShelf";
@@ -60,7 +60,7 @@ async function fill(template: string, key: PromptKey, context: PromptContext): P
     ["PROJECT_DESCRIPTION", () => additionalContext.projectDescription || "User project"],
     ["FILE_TREE", () => additionalContext.fileTree || "Available in context"],
     ["PROJECT_GIT_STATUS", () => describeGit(context)],
-    ["AVAILABLE_SKILLS", buildAvailableSkillsSection],
+    ["AVAILABLE_SKILLS", async () => buildAvailableSkillsSection(await skillsOf(projectPath))],
     ["USER_SKILLS_DIR", () => userSkillsDir || "(unavailable)"],
     ["PROJECT_SKILLS_DIR", () => projectSkillsDir(projectPath, pathSep)],
     ["COMMANDS_DIR", () => commandsDir || "(unavailable)"],

@@ -20,6 +20,7 @@ beforeEach(() => {
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   host.answer("studio:list-context", () => ({ documents: [], fromChats: [], madeHere: [] }));
   host.answer("studio:read-instructions", () => "Be brief.");
+  host.answer("skill:get-all", () => []);
   host.answer("profile:getFactsByKey", () => [{ value: "a\tb" }, { value: "  Ada   L " }]);
 });
 
@@ -42,6 +43,12 @@ describe("the system prompt", () => {
     expect(prompt).not.toMatch(/\{\{|undefined/);
     expect(prompt.includes("Planning without GitHub issues")).toBe(sections.length === 0);
     expect(prompt).toContain('"/commands"');
+  });
+
+  it("lists the skills of the chat's own project, whichever the window shows", async () => {
+    const skill = { name: "own", description: "Own", filePath: "/work/app/SKILL.md", enabled: true };
+    host.answer("skill:get-all", (project: string) => (project === projectPath ? [skill] : []));
+    expect(await buildAgenticSystemPrompt({ projectPath })).toContain("<name>own</name>");
   });
 
   it("takes the project's words as they are, and ends with the turn's own", async () => {

@@ -11,7 +11,7 @@ import {
   type SkillSourceSwitches,
   type SkillsLockfile,
 } from "../../../contract";
-import { getErrorMessage, LogCategory, logger } from "../../core";
+import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
 
 interface SkillsState {
   skills: Skill[];
@@ -94,6 +94,14 @@ async function readList(list: "getAll" | "reload"): Promise<void> {
 }
 
 export const fetchSkills = () => fetchWith("getAll");
+/** A chat has its project's skills, whatever project the window shows. */
+export async function skillsOf(projectPath: string | undefined): Promise<Skill[]> {
+  if (!projectPath || projectPath === getProjectStoreState()?.currentProjectPath) return get().skills;
+  // A turn goes on without its list of skills.
+  const skills = await window.hostAPI.skills.getAll(projectPath).catch(warnOf("skillsOf"));
+  return skills ?? [];
+}
+
 /** The host reads its folders anew. */
 export const reloadSkills = () => fetchWith("reload");
 
