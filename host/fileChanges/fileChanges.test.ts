@@ -311,6 +311,28 @@ it("knows after a restart what to take back, and after a command what it changed
   expect(await readFile(at("a.txt"), "utf8")).toBe("1\n");
 });
 
+it("undoes a revert also after a restart, but not over what was written since", async () => {
+  for (const name of ["a.txt", "b.txt"]) {
+    await writeFile(at(name), "1\r\n");
+    await chatWrites(name, "2\r\n");
+  }
+  await list();
+  const reverted = await fcs["fcs:revertAll"](CALLER, { chatId });
+  start();
+  await writeFile(at("b.txt"), "mine\n");
+  const items = reverted.map(({ filePath = "", deletedRow }) => ({
+    filePath,
+    snapshotId: deletedRow?.snapshotId,
+    previousMapping: {},
+    knownDecisions: {},
+  }));
+  const answers = await fcs["fcs:undoReview"](CALLER, { chatId, items });
+  expect(answers).toMatchObject([{ restored: true }, { restored: false }]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("2\r\n");
+  expect(await readFile(at("b.txt"), "utf8")).toBe("mine\n");
+  expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
+});
+
 it("tells a watching window of others' changes, once", async () => {
   await mkdir(at("src"));
   await writeFile(at("src/a.txt"), "1\n");

@@ -18,7 +18,7 @@ export async function revertFile(chat: ReviewedChat, filePath: string): Promise<
   await writeProjectFile(filePath, baseline, { mode: baselineMode });
   if (baseline === null) await removeMadeFolders(row);
 
-  row.reverted = { existed: current !== null, mode: current?.mode };
+  row.reverted = { existed: current !== null, mode: current?.mode, at: Date.now() };
   row.lastSeen = hashOf(await readContent(filePath));
   snapshots.noteReview(filePath, false);
   await snapshots.save();

@@ -25,7 +25,7 @@ export interface Snapshot {
   /** there was no file when the review last wrote it */
   wasMissing?: boolean;
   /** the snapshot was taken back with its file; it's kept so that this can be undone */
-  reverted?: { existed: boolean; mode?: number };
+  reverted?: { existed: boolean; mode?: number /** when */; at?: number };
   /** the user's, on the changes from the baseline to the "proposed" text; the file has them */
   decisions?: AcceptedMap;
 }
@@ -36,6 +36,8 @@ export interface Snapshot {
  */
 type Part = "baseline" | "written" | "proposed" | "reverted";
 const PARTS: readonly Part[] = ["baseline", "written", "proposed", "reverted"];
+
+const KEEP_REVERTED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /** The snapshots of one chat, kept in a folder of their own: a list, and the files' very bytes. */
 export interface ChatSnapshots {
@@ -83,8 +85,9 @@ export async function openSnapshots(
     await save();
     for (const part of PARTS) await discard(snapshot.snapshotId, part);
   };
-  // The windows that could undo these reverts are gone.
-  for (const row of rows.filter(({ reverted }) => reverted)) await forget(row);
+  // A window outlives the host, and can undo its reverts after a restart too.
+  const oldest = Date.now() - KEEP_REVERTED_MS;
+  for (const row of rows.filter(({ reverted }) => reverted && (reverted.at ?? 0) < oldest)) await forget(row);
 
   return {
     rows,
