@@ -3,13 +3,14 @@ import { isMac } from "./platform";
 /** A layout without Latin letters has no "w"; there a shortcut is the key that has it elsewhere. */
 let hasLatinLetters = true;
 
-const isLetter = (key: string) => /^[\p{L}\p{M}]$/u.test(key);
-const isForeign = (key: string) => isLetter(key) && !/[\p{Script=Latin}\p{M}]/u.test(key);
+/** Vowel signs and digits of another script count too. */
+const isForeign = (key: string) => /^[^\p{Script=Latin}\p{Script=Common}\p{Script=Inherited}]+$/u.test(key);
 
 /** Learns from each key that is typed which layout the user has now. */
 export function noteLayout({ key, code }: KeyboardEvent): void {
-  if (isForeign(key)) hasLatinLetters = false;
-  else if (/^Key[A-Z]$/.test(code) && isLetter(key)) hasLatinLetters = true;
+  // Hebrew has no letter there, and no Latin layout has this sign there.
+  if (isForeign(key) || (code === "KeyW" && key === "'")) hasLatinLetters = false;
+  else if (/^Key[A-Z]$/.test(code) && /^\p{Script=Latin}$/u.test(key)) hasLatinLetters = true;
 }
 
 const PLACES: Record<string, string | undefined> = { Comma: ",", Period: ".", Slash: "/" };

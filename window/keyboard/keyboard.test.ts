@@ -76,6 +76,18 @@ test.each(Object.keys(LAYOUTS))("every listed key does what it is listed for on 
     expect([id, press(id, layout)]).toEqual([id, { taken: [expected(id)], isPrevented: true }]);
 });
 
+test.each([
+  ["Hebrew", "'"],
+  ["Hindi", "ै"],
+  ["Thai", "ไ"],
+])("the first key after a change of layout closes the tab, not the window: %s", (_, key) => {
+  press("closeTab");
+  taken = [];
+  const event = new KeyboardEvent("keydown", { key, code: "KeyW", ctrlKey: true, cancelable: true });
+  window.dispatchEvent(event);
+  expect([taken, event.defaultPrevented]).toEqual([["closeTab"], true]);
+});
+
 test("another key in the place of a letter isn't that letter", () => {
   press("closeTab");
   const key = (init: KeyboardEventInit) => new KeyboardEvent("keydown", { ctrlKey: true, ...init });
