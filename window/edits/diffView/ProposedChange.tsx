@@ -12,8 +12,8 @@ export interface ProposedChangeProps {
   after: string;
 }
 
-/** Longer changes are drawn as plain texts: thousands of lines of their own would hold up the window. */
-const MOST_LINES = 1000;
+/** Longer changes are drawn as plain texts: many lines of their own would hold up the window. */
+const MOST_LINES = 300;
 const CONTEXT_LINES = 3;
 
 /** What an edit would do to a file, down to each blank. */
@@ -31,11 +31,7 @@ function drawPlain({ value, added, removed }: DiffPart, place: number) {
     ? [...lines.slice(0, CONTEXT_LINES), "⋯\n", ...lines.slice(-CONTEXT_LINES)].join("")
     : value;
   return (
-    <pre
-      // biome-ignore lint/suspicious/noArrayIndexKey: the parts are drawn once
-      key={place}
-      className={`${styles.plain} ${added ? styles.added : removed ? styles.removed : ""}`}
-    >
+    <pre key={place} className={`${styles.plain} ${added ? styles.added : removed ? styles.removed : ""}`}>
       {text}
     </pre>
   );

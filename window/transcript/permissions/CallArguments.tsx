@@ -1,8 +1,9 @@
 import { isRecord } from "../../../contract";
 import styles from "./PermissionContent.module.css";
+import { showHidden } from "./showHidden";
 
 const textOf = (value: unknown): string =>
-  typeof value === "string" ? value : JSON.stringify(value, null, 2);
+  showHidden(typeof value === "string" ? value : JSON.stringify(value, null, 2));
 
 /** What a call is given, whole. `told` is what the user reads beside it already. */
 export function CallArguments({ args, told = [] }: { args: unknown; told?: readonly unknown[] }) {

@@ -2,6 +2,7 @@ import type { PermissionInfo } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
 import styles from "./PermissionContent.module.css";
+import { showHidden } from "./showHidden";
 
 export interface CommandScope {
   /** how many of the command's words "always" covers */
@@ -14,15 +15,19 @@ interface CommandContentProps {
   scope?: CommandScope;
 }
 
+/** More of them than anybody picks from. The whole command stands below. */
+const MOST_WORDS = 100;
+
 /** A command that waits for consent, with the words to which a lasting consent is limited. */
 export function CommandContent({ info, scope }: CommandContentProps) {
   const { t } = useTranslation();
   const { fullCommand, dangerous = false } = info;
-  const { tokens, summary } = tokenizeCommandForPermission(fullCommand);
+  const { tokens: words, summary } = tokenizeCommandForPermission(fullCommand);
+  const tokens = words.slice(0, MOST_WORDS);
   const chosen = dangerous ? undefined : scope;
   return (
     <>
-      {summary && <div className={styles.summary}>{summary}</div>}
+      {summary && <div className={styles.summary}>{showHidden(summary)}</div>}
       <div className={styles.label}>
         <strong>{t("chat:toolCall.permission.bash.run")}</strong>{" "}
         {chosen && <span className={styles.hint}>{t("chat:toolCall.permission.bash.tokenHint")}</span>}
@@ -41,17 +46,19 @@ export function CommandContent({ info, scope }: CommandContentProps) {
               })}
               onClick={() => chosen.setLength(place + 1)}
             >
-              {token}
+              {showHidden(token)}
             </button>
           ) : (
             // biome-ignore lint/suspicious/noArrayIndexKey: words may repeat
             <span key={place} className={styles.token}>
-              {token}
+              {showHidden(token)}
             </span>
           ),
         )}
       </div>
-      {hidesPartOfCommand(fullCommand, tokens) && <pre className={styles.whole}>{fullCommand}</pre>}
+      {hidesPartOfCommand(fullCommand, tokens) && (
+        <pre className={styles.whole}>{showHidden(fullCommand)}</pre>
+      )}
     </>
   );
 }

@@ -1,5 +1,6 @@
 import { expect, it } from "vitest";
 import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
+import { showHidden } from "./showHidden";
 
 it.each([
   ["git commit -m 'two words'", ["git", "commit", "-m", "two words"]],
@@ -25,7 +26,16 @@ it.each([
   ["ls -la", false],
   ["cat > a <<'EOF'\nrm -rf x $(y)\nEOF\n", true],
   ["ls\nrm -rf y", true],
+  ["rm '*'", true],
   ["bash -c 'first a harmless part and then rm -rf y'", true],
 ])("shows all of %j: %s", (command, isNeeded) => {
   expect(hidesPartOfCommand(command, tokenizeCommandForPermission(command).tokens)).toBe(isNeeded);
+});
+
+it.each([
+  ["ls \u202egpj.sh", "ls \\u{202e}gpj.sh"],
+  ["a\rb \u001b[2K", "a\\u{d}b \\u{1b}[2K"],
+  ["one\r\n\ttwo 👩‍💻 ❤️ شما", "one\r\n\ttwo 👩‍💻 ❤️ شما"],
+])("writes out what can't be seen in %j", (text, shown) => {
+  expect(showHidden(text)).toBe(shown);
 });

@@ -64,9 +64,12 @@ function mergeIssueCreateFlagValues(tokens: string[]): string[] {
 /** What fits into the box of one word. */
 const SHOWN_WORD_LENGTH = 24;
 
-/** Whether the words tell less than the command does: nobody should allow what wasn't shown. */
+/**
+ * Whether the words tell less than the command does: nobody should allow what wasn't shown. Without its quotes,
+ * `rm '*'` would look like `rm *`.
+ */
 export const hidesPartOfCommand = (command: string, tokens: readonly string[]): boolean =>
-  command.trim().includes("\n") || tokens.some((token) => token.length > SHOWN_WORD_LENGTH);
+  command.trim() !== tokens.join(" ") || tokens.some((token) => token.length > SHOWN_WORD_LENGTH);
 
 export const escapeAngleBrackets = (text: string | null | undefined): string =>
   (text ?? "").replaceAll("<", "&lt;").replaceAll(">", "&gt;");
