@@ -423,10 +423,11 @@ describe("with a model and a folder that can't be trusted", () => {
       "mkdir -p .vantre/memory; ln -s ../../../outside/secret .vantre/memory/memory.md",
     ],
   ])("runs, writes and reads nothing outside for a project with %s", async (_what, setUp) => {
-    const { root, project } = makeProject(setUp);
+    const chatId = randomUUID();
+    const { root, project } = makeProject(setUp.replaceAll("chat-a", `chat-${chatId}`));
     const before = filesIn(root);
     await testbed.client.request("project:getGitStatus", project);
-    await say(project, "a", "Hello");
+    await say(project, chatId, "Hello");
     await testbed.client.request("chat:flush-all-messages", project);
     expect(JSON.stringify(await testbed.client.request("memory:getReminderState", project))).not.toContain(
       SECRET,
