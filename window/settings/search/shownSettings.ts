@@ -1,6 +1,8 @@
 import type { SettingsTab } from "../settingsTabs";
 import type { SettingsSearchEntry } from "./searchEntries";
 
+const SECTION = '[id^="setting-"]';
+
 const nameOf = (element: Element): string =>
   (
     element.getAttribute("aria-label") ??
@@ -13,10 +15,12 @@ const nameOf = (element: Element): string =>
 export function shownSettings(query: string): SettingsSearchEntry[] {
   const wanted = query.trim().toLowerCase();
   return [...document.querySelectorAll<HTMLElement>("[data-settings-tab]")].flatMap((page) =>
-    [...page.querySelectorAll('[id^="setting-"]')].flatMap((section) => {
-      const [title = "", ...controls] = [
-        ...new Set([...section.querySelectorAll("h3, [role=switch], select")].map(nameOf).filter(Boolean)),
-      ];
+    [...page.querySelectorAll(SECTION)].flatMap((section) => {
+      // A section can hold others, whose settings are theirs.
+      const own = [...section.querySelectorAll("h3, [role=switch], select")].filter(
+        (element) => element.closest(SECTION) === section,
+      );
+      const [title = "", ...controls] = [...new Set(own.map(nameOf).filter(Boolean))];
       return [title, ...controls]
         .filter((label) => label.toLowerCase().includes(wanted))
         .map((label) => ({
