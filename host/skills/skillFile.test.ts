@@ -25,6 +25,14 @@ it.each([
     file("argument-hint: [file] [format]\ndescription: >\n  Two\n  lines\ntools: *\nwhen: asked: always"),
     { description: "Two lines" },
   ],
+  [
+    file("description: [Beta] Draws\ncharts of `csv`\nmodel: any"),
+    { description: "[Beta] Draws charts of `csv`" },
+  ],
+  [
+    file('description: "PDF" forms, and what\'s in them'),
+    { description: '"PDF" forms, and what\'s in them' },
+  ],
 ])("reads the head of %j", async (text, head) => {
   expect(await parseSkillFile(text)).toMatchObject({ head, body: "Body" });
 });

@@ -40,6 +40,12 @@ function readFieldByField(head: string, read: (text: string) => unknown): unknow
     } catch (error) {
       const [, name] = NEEDED.exec(field) ?? [];
       if (!name) return {};
+      // Such as "[Beta] Draws charts" or "`pdf` files": without a colon there's no doubt what is meant.
+      const written = field
+        .slice(name.length + 1)
+        .replace(/\s+/g, " ")
+        .trim();
+      if (name !== "disable-model-invocation" && !/:( |$)/.test(written)) return { [name]: written };
       const reason = /^[^"'|>]*: .*: /.test(field.split("\n")[0])
         ? `"${name}" holds a colon, so it must stand in quotation marks.`
         : (error as Error).message.split("\n")[0].replace(/:$/, "");
