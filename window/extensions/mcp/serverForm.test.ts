@@ -51,6 +51,7 @@ it.each<[string, (form: ServerForm) => unknown, object]>([
 it.each<[string, string[]]>([
   [`-y "/My Documents" --dir="a b" 'c d'`, ["-y", "/My Documents", "--dir=a b", "c d"]],
   [`{"a":"b"} '{"a": "b"}' don't "" C:\\x\\`, [`{"a":"b"}`, `{"a": "b"}`, "don't", "", "C:\\x\\"]],
+  [`/home/me/"My Files" --db="it's here"`, ["/home/me/My Files", "--db=it's here"]],
   [`"open end`, [`"open`, "end"]],
 ])("reads the arguments %s, and shows them so that they stay the same", (args, expected) => {
   const { config } = readForm({ ...formOf({}, {}), command: "x", args }, {}, []);

@@ -84,8 +84,8 @@ function buildConfigEntries(rows: ValueRow[], caseInsensitive: boolean) {
   return { configEntries, newSecrets };
 }
 
-/** `"one argument"`, or `--folder="one argument"`. Quotes elsewhere belong to the text, as in JSON. */
-const QUOTED = /^([^\s"'=]+=)?(["'])(.*?)\2(?=\s|$)/s;
+/** `"one argument"`, `--folder="one argument"` or `/home/me/"My Files"`. Quotes elsewhere belong to the text, as in JSON. */
+const QUOTED = /^([^\s"']*[=/])?(["'])(.*?)\2(?=\s|$)/s;
 
 function firstArgument(text: string): { argument: string; typed: string } {
   const [typed, start = "", , inner] = QUOTED.exec(text) ?? [];
