@@ -96,7 +96,8 @@ export async function openHooks({ dataDir, settings, log, reportDamage }: HookNe
           if (!matchesHook(hook, payload)) continue;
           const { output, timedOut, exitCode = 0, complaint } = await act(hook, payload, project, signal);
           if (timedOut) tellOf(hook, "took too long and was ended.");
-          else if (CANT_RUN.includes(exitCode)) tellOf(hook, `couldn't run: ${complaint}`);
+          else if (CANT_RUN.includes(exitCode))
+            tellOf(hook, `couldn't run: ${complaint ?? `exit code ${exitCode}`}`);
           const text = output.trim();
           if (text) added.push(`<system-reminder>\n${text}\n</system-reminder>`);
         } catch (error) {
