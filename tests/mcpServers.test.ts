@@ -130,6 +130,17 @@ it("ends what a wrapper started, and brings a killed server back at the next tur
   await testbed.restart("SIGKILL");
 });
 
+it("waits long for a server that never answers in one turn only", async () => {
+  await add("silent", { command: "sleep", args: ["600"] });
+  const turn = async () => {
+    const begun = performance.now();
+    await callTools(testbed, []);
+    return performance.now() - begun;
+  };
+  const first = await turn();
+  expect(await turn()).toBeLessThan(first / 2);
+});
+
 it.each(["http", "sse"] as const)("goes on with a server over %s that was started anew", async (type) => {
   let server = await startReferenceServer(type);
   onTestFinished(() => server.kill());

@@ -40,7 +40,7 @@ export class Connection {
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
   private isWantedByUser = false;
-  /** false once an attempt has failed, until the server was ready again */
+  /** false once an attempt has failed or kept a turn waiting for nothing, until the server was ready again */
   canStart = true;
   private lastListing = 0;
   private shownListing = 0;

@@ -13,7 +13,7 @@ import { repairTools } from "./repairTools";
 import { serverTool } from "./serverTool";
 
 const WAIT_FOR_SERVER_MS = 5000;
-/** for one that couldn't be started before */
+/** for one that couldn't be started before, or is known to take longer */
 const SHORT_WAIT_MS = 1000;
 /** of the model's window */
 const LARGEST_SHARE = 0.1;
@@ -89,7 +89,12 @@ function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
       awaited.map((one) =>
         Promise.race([
           one.settled(),
-          pause(one.canStart ? WAIT_FOR_SERVER_MS : SHORT_WAIT_MS, run).catch(() => {}),
+          pause(one.canStart ? WAIT_FOR_SERVER_MS : SHORT_WAIT_MS, run).then(
+            () => {
+              one.canStart = false;
+            },
+            () => {},
+          ),
         ]),
       ),
     );
