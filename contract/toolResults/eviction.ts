@@ -71,7 +71,11 @@ function omittedLines(text: string): number | undefined {
   return typeof content === "string" ? countTextLines(content) : undefined;
 }
 
+const STUB = /^\[.* — (.*; )?(not shown: .* omitted|contents omitted).*\]$/;
+
 export function buildReadEvictionStub(name: unknown, args: unknown, text?: string): string {
+  // It tells the size of what stood there, not its own.
+  if (text && STUB.test(text)) return text;
   const given = isRecord(args) ? args : {};
   const isRange = /^read_?range$/.test(normalizedToolName(name));
   const range = isRange
@@ -88,6 +92,7 @@ export function buildEvictedToolResultStub(
   { outputFile, resultPayload }: { outputFile?: string; resultPayload?: unknown } = {},
 ): string {
   if (isReadTool(name)) return buildReadEvictionStub(name, args, text);
+  if (text && STUB.test(text)) return text;
   const file = fileOf(outputFile, resultPayload);
   const whole = file ? `; full output: ${file}` : "";
   const tool = baseToolName(name);

@@ -42,6 +42,17 @@ it.each([
   expect(buildEvictedToolResultStub(name, args, text)).toBe(stub);
 });
 
+it("leaves a stub as it is, with the size of what stood there", () => {
+  for (const [tool, args] of [
+    ["Read", { file_path: "a.ts" }],
+    ["Grep", { pattern: "x" }],
+  ] as const) {
+    const stub = buildEvictedToolResultStub(tool, args, lines(160, 16_384));
+    expect(stub).toContain("16 KB, 160 lines");
+    expect(buildEvictedToolResultStub(tool, args, stub)).toBe(stub);
+  }
+});
+
 it("keeps a result that its stub wouldn't shorten", () => {
   expect(buildEvictionStubIfShorter("Grep", { pattern: "x" }, "a.ts:1:x")).toBeUndefined();
 });
