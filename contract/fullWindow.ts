@@ -1,7 +1,7 @@
 const FULL = [
   /context_length_exceeded|maximum_tokens/i,
   /context length|context window|maximum context|token limit|maximum input length/i,
-  /prompt is too long|input too long/i,
+  /(prompt|input|request|messages?) (is |are )?too long/i,
 ];
 
 /** Whether a provider's words say that a prompt doesn't fit the model's context window. */
