@@ -1,5 +1,6 @@
 import { useId, useMemo } from "react";
 import type { BackgroundTask, QueuedMessage } from "../../../contract";
+import { useChatStore } from "../../chat";
 import { sendAllQueuedNow, useRemoteSessionStore, withdrawQueuedMessage } from "../../context";
 import { useSendCuedMessagesAfterTurn } from "../../core";
 import { useTaskRegistryStore } from "../../edits";
@@ -10,6 +11,7 @@ import { DockQueuePanel } from "./DockQueuePanel";
 import { DockTabBar, dockTabId } from "./DockTabBar";
 import { DockAgentsPanel, DockTasksPanel } from "./DockTaskPanels";
 import { useDockTabs } from "./dockTabs";
+import { runsElsewhere } from "./steerWaiting";
 import { useTaskStops } from "./useTaskStops";
 
 const NO_QUEUE: QueuedMessage[] = [];
@@ -91,7 +93,8 @@ interface QueueActionsProps {
 
 function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   const { t } = useTranslation();
-  const sendsAfterTurn = useSendCuedMessagesAfterTurn();
+  const isElsewhere = useChatStore((state) => runsElsewhere(state.getChatStateBySession(chatId)));
+  const sendsAfterTurn = useSendCuedMessagesAfterTurn() || isElsewhere;
   const removeAll = async () => {
     for (const { queueId, status } of queue)
       if (status === "queued") await withdrawQueuedMessage(chatId, queueId);

@@ -1,4 +1,4 @@
-import { LIVE_STREAM_STATUSES, streamRegistry } from "../../chat";
+import { type ChatSessionState, chatStore, LIVE_STREAM_STATUSES, streamRegistry } from "../../chat";
 import {
   getQueuedMessages,
   isQueuedMessageInFlight,
@@ -30,10 +30,15 @@ function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
   return steerQueuedIntoTurn(chatId, blocked < 0 ? queue : queue.slice(0, blocked));
 }
 
-/** The user doesn't want to wait. A turn that is still being prepared isn't given up for that. */
+/** Another window runs the chat's turn. Only that one can send into it. */
+export const runsElsewhere = (chat?: Pick<ChatSessionState, "isGenerating" | "turnToken"> | null): boolean =>
+  chat?.isGenerating === true && !chat.turnToken;
+
+/** The user doesn't want to wait. A turn that this window is still preparing isn't given up for that. */
 export async function sendWaitingNow(chatId: string): Promise<void> {
   const runs = streamRegistry.list({ sessionId: chatId, status: LIVE_STREAM_STATUSES });
-  if (runs.length > 0) await sendAllQueuedNow(chatId);
+  const isElsewhere = runsElsewhere(chatStore.getState().getChatStateBySession(chatId));
+  if (runs.length > 0 || isElsewhere) await sendAllQueuedNow(chatId);
   else steerOnceRequestRuns(chatId);
 }
 
