@@ -34,8 +34,11 @@ it.each<[string, string, ProviderNoticeOptions?]>([
   ],
   ["Error 429 (insufficient_quota) You exceeded your current quota.", "You exceeded your current quota."],
   [
-    "Error 400 prompt is too long: 210000 tokens",
     "Error 400 Input is too long for requested model.",
+    "The conversation exceeds the model's context window. Summarize it or start a new chat.",
+  ],
+  [
+    "Error 400 prompt is too long: 210000 tokens",
     "The conversation exceeds the model's context window. Summarize it or start a new chat.",
   ],
   [
