@@ -168,3 +168,16 @@ test("decisions on changes that are gone count for nothing", () => {
   expect(reviewDiffStats(baseline, current, { 7: true }, "x")).toEqual({ added: 1, removed: 1 });
   expect(reviewDiffStats(baseline, current, { 0: true }, "x")).toEqual({ added: 0, removed: 0 });
 });
+
+test("a decision that the host refuses says why, and the review takes over the text that it has by now", async () => {
+  host.answer("fcs:writeReviewMerged", () => {
+    throw new Error("a has changed meanwhile, so it was left as it is.");
+  });
+  review(entry("a", { decisions: {}, version: "1" }));
+  await session.writeMerged("a", "x", { 0: false });
+  await session.acceptFile("a");
+  const told = "Couldn't save change to a: it has changed meanwhile.";
+  expect(notices().slice(-2)).toEqual([told, told]);
+  session.followDecisions([entry("a", { decisions: {}, version: "2", currentContent: "new\n" })]);
+  expect(session.frozen.get("a")?.currentContent).toBe("new\n");
+});

@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from "react";
 import { passFocusOn, useIsNearView } from "../../kit";
-import { showSaveFailedToast } from "../../notices";
 import { countDiffLineChanges } from "../diffParts/countDiffLineChanges";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
@@ -101,7 +100,7 @@ export function ReviewBlock(props: ReviewBlockProps) {
     try {
       const merged = mergeHunkDecisions(originalContent, result, next, filename);
       const write = () => onReviewLineDecisionApplied(filename, merged, next);
-      if (!(await runOptimisticWrite(decisions, next, setDecisions, write))) showSaveFailedToast(filename);
+      await runOptimisticWrite(decisions, next, setDecisions, write);
     } finally {
       isBusy.current = false;
     }

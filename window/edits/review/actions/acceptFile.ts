@@ -37,7 +37,7 @@ export function decideRest(session: ReviewSession, path: string, accepted: boole
 export const computeAcceptedMerge = (session: ReviewSession, path: string): AcceptedMerge | null =>
   decideRest(session, path, true);
 
-/** Writes the file with the rest of its changes accepted; nothing when that wasn't possible. */
+/** Writes the file with the rest of its changes accepted; nothing, and a notice, when that wasn't possible. */
 export async function writeAcceptedFile(
   session: ReviewSession,
   filePath: string,
@@ -47,10 +47,14 @@ export async function writeAcceptedFile(
   if (!filePath) return null;
   if (!host?.writeReviewMerged) {
     logReview("warn", "writeAcceptedFile skipped — fileChangeSnapshots API not bridged");
+    showSaveFailedToast(filePath);
     return null;
   }
   const accepted = computeAcceptedMerge(session, filePath);
-  if (!accepted) return null;
+  if (!accepted) {
+    showSaveFailedToast(filePath);
+    return null;
+  }
   try {
     const { written, previousOnDiskContent } = await host.writeReviewMerged({
       chatId,
@@ -61,13 +65,14 @@ export async function writeAcceptedFile(
       version: accepted.version,
       projectDir: session.resolveProjectDir(),
     });
-    if (!written) return null;
+    if (!written) throw new Error("the file wasn't written");
     session.setDecisions({ ...session.saveFileStates, [filePath]: accepted.mapping });
     session.setFileComplete(filePath, true);
     session.setCollapsed(filePath, true);
     return { filePath, previousOnDiskContent, previousMapping: accepted.previousMapping };
   } catch (error) {
     logReview("warn", `writeAcceptedFile failed chat=${chatId} path=${filePath} err=${errorText(error)}`);
+    showSaveFailedToast(filePath, error);
     return null;
   }
 }
@@ -75,5 +80,4 @@ export async function writeAcceptedFile(
 export async function acceptFile(session: ReviewSession, path: string): Promise<void> {
   const item = await writeAcceptedFile(session, path);
   if (item) session.pushUndo({ kind: "single", ...item });
-  else showSaveFailedToast(path);
 }

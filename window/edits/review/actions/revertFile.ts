@@ -37,7 +37,7 @@ export async function revertFile(session: ReviewSession, filePath: string): Prom
 async function rejectRest(session: ReviewSession, path: string): Promise<void> {
   const rest = decideRest(session, path, false);
   if (!rest) return;
-  if (!(await session.writeMerged(path, rest.merged, rest.mapping))) return showSaveFailedToast(path);
+  if (!(await session.writeMerged(path, rest.merged, rest.mapping))) return;
   session.setFileComplete(path, true);
   session.setCollapsed(path, true);
 }

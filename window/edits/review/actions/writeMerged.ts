@@ -1,8 +1,9 @@
+import { showSaveFailedToast } from "../../../notices";
 import type { AcceptedMap } from "../../diffParts/diffParts";
 import type { ReviewSession } from "../ReviewSession";
 import { errorText, logReview, snapshotHost } from "../snapshotHost";
 
-/** Answers whether the file was written. */
+/** Answers whether the file was written; the user is told why it wasn't. */
 export async function writeMerged(
   session: ReviewSession,
   filePath: string,
@@ -14,6 +15,7 @@ export async function writeMerged(
   if (!filePath) return false;
   if (!host?.writeReviewMerged) {
     logReview("warn", "writeMerged skipped — fileChangeSnapshots API not bridged");
+    showSaveFailedToast(filePath);
     return false;
   }
   const previousMapping = session.decisionsOf(filePath);
@@ -27,12 +29,13 @@ export async function writeMerged(
       version: session.frozen.get(filePath)?.version,
       projectDir: session.resolveProjectDir(),
     });
-    if (!written) return false;
+    if (!written) throw new Error("the file wasn't written");
     session.pushUndo({ kind: "single", filePath, previousOnDiskContent, previousMapping });
     session.setDecisions({ ...session.saveFileStates, [filePath]: mapping });
     return true;
   } catch (error) {
     logReview("warn", `writeMerged failed chat=${chatId} path=${filePath} err=${errorText(error)}`);
+    showSaveFailedToast(filePath, error);
     return false;
   }
 }
