@@ -189,3 +189,20 @@ it("tells a window what became of its connection", async () => {
   await question;
   await page.getByText("was started again").waitFor();
 });
+
+it("keeps the windows of a killed host while the next start opens its own, since the browser ends with the last", async () => {
+  const page = await openWindow(browser, vantre.address);
+  await connected(page);
+  // Only what a script opened may close itself here.
+  const opening = page.waitForEvent("popup");
+  await page.evaluate((address) => void window.open(address), vantre.address);
+  const old = await opening;
+  await old.waitForURL(/window=/);
+  await connected(old);
+  await vantre.stop("SIGKILL");
+  vantre = await startVantre(dataDir);
+  await old.getByText("was started again").waitFor();
+  await sleep(3000);
+  expect(old.isClosed()).toBe(false);
+  await old.waitForEvent("close");
+});

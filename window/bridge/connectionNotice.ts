@@ -5,6 +5,8 @@ import type { ConnectionState } from "./socketTransport";
 
 /** A connection that is back by then was never missed. */
 const PATIENCE_MS = 1500;
+/** The browser ends with its last window. If it did so while the new start's window is on its way, none would open. */
+const NEW_WINDOW_OPENS_MS = 15_000;
 
 type NoticeText = Exclude<ConnectionState, "connected"> | "goOnHere";
 
@@ -25,7 +27,7 @@ export function createConnectionNotice(): (state: ConnectionState) => void {
     remove = () => {};
     if (state === "connected") return;
     // The new start has a window of its own. An ordinary tab can't close itself, and says so.
-    if (state === "replaced") closePage();
+    if (state === "replaced") closePage(NEW_WINDOW_OPENS_MS);
     const show = () => {
       remove = showNotice({
         text: textOf(state),

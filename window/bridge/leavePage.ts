@@ -26,12 +26,12 @@ export function reloadPage(): void {
 /** How long the last messages need to get out of the page. */
 const FLUSH_MS = 100;
 
-/** A page that the user opened in an ordinary tab can't close itself and stays. */
-export function closePage(): void {
+/** A page that the user opened in an ordinary tab can't close itself and stays. Its last writes never wait. */
+export function closePage(afterMs = FLUSH_MS): void {
   isMeant = true;
   // Some parts of the window hold their last write back until the page goes.
   window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  setTimeout(() => window.close(), FLUSH_MS);
+  setTimeout(() => window.close(), afterMs);
 }
 
 export function askBeforeLeaving(hasUnsavedWork: () => boolean): void {
