@@ -65,6 +65,7 @@ it.each([
 
   const heard: string[] = [];
   const stranger = createServer(async (request, response) => {
+    if (request.url?.endsWith(".css")) heard.push(request.url);
     for await (const chunk of request) heard.push(String(chunk));
     if (!answers) return;
     const isScript = request.url?.endsWith(".js");
@@ -94,6 +95,9 @@ it.each([
   await page.getByTestId("chat-input").fill("plum-4711");
   await page.keyboard.press("Enter");
   await page.getByText("Vantre has stopped.").waitFor();
+  // What is opened now would bring its own style sheets.
+  await page.keyboard.press("Control+,");
+  await page.waitForTimeout(500);
   expect(heard).toEqual([]);
   expect([page.url(), await page.title()]).toEqual([href, expect.not.stringContaining("Taken")]);
 });

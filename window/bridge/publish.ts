@@ -2,7 +2,7 @@ import { createChannels } from "./channels";
 import { createConnectionNotice } from "./connectionNotice";
 import { setContentServer } from "./contentAddress";
 import { type Bridge, createBridge, createLocalLlmAPI, type LocalLlmAPI } from "./createBridge";
-import { guardWorkers } from "./guardWorkers";
+import { guardLoads } from "./guardLoads";
 import { withHistoryCopies } from "./historyCopies";
 import { closePage, watchPageLeave } from "./leavePage";
 import { showNotice } from "./notice";
@@ -24,7 +24,7 @@ if (start) {
   setContentServer(start.contentServer);
   const showConnection = createConnectionNotice();
   let isHostGone = false;
-  guardWorkers(() => isHostGone);
+  guardLoads(() => isHostGone);
   const transport = openSocketTransport(start, (state) => {
     isHostGone = state !== "connected";
     showConnection(state);
