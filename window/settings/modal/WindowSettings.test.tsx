@@ -1,9 +1,9 @@
 // @vitest-environment happy-dom
 import { act, cleanup, fireEvent, render, screen } from "@testing-library/react";
-import { afterEach, beforeAll, expect, test } from "vitest";
+import { afterEach, beforeAll, expect, onTestFinished, test } from "vitest";
 import { createBridge, type Transport } from "../../bridge";
 import { ProjectProvider } from "../../core";
-import "../../i18n";
+import { i18n, showLanguage } from "../../i18n";
 import { SETTINGS_PAGES } from "../../shell/features/settingsPages";
 import { useSettingsModalStore } from "./settingsModalStore";
 import { WindowSettings } from "./WindowSettings";
@@ -71,4 +71,20 @@ test("a found setting opens its page; one whose section isn't shown isn't offere
   fireEvent.keyDown(search, { key: "Enter" });
   expect(page()).toBe("Permissions");
   expect(document.querySelector(".settings-highlight")?.id).toBe("setting-auto-answer-questions");
+});
+
+test("in another language, a setting is found once and by its name there, also without its accents", async () => {
+  await act(() => showLanguage("fr"));
+  onTestFinished(() => showLanguage("en"));
+  render(
+    <ProjectProvider projectPath={null}>
+      <WindowSettings pages={SETTINGS_PAGES} />
+    </ProjectProvider>,
+  );
+  ask("open-settings", { tab: "general" });
+  const search = await screen.findByRole("combobox", { name: i18n.t("settings:actions.search") });
+  act(() => search.focus());
+  fireEvent.change(search, { target: { value: "theme" } });
+  const found = await screen.findAllByRole("option", { name: /th[eè]me/i }, { timeout: 20_000 });
+  expect(found.map((option) => option.querySelector("span > span")?.textContent)).toEqual(["Thème"]);
 });

@@ -1,6 +1,6 @@
 import { type KeyboardEvent, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
-import type { ModelProvider } from "../../../contract";
-import { useTranslation } from "../../i18n";
+import { DEFAULT_UI_LANGUAGE, type ModelProvider } from "../../../contract";
+import { i18n, useTranslation } from "../../i18n";
 import { SearchBox } from "../../kit";
 import { SETTINGS_TAB_LABELS, type SettingsTab } from "../settingsTabs";
 import { matchSettings } from "./matchSettings";
@@ -37,8 +37,10 @@ export function SettingsSearchBox({
   const matches = useMemo(() => matchSettings(query, index), [query, index]);
   // A section that its page leaves out now can't be gone to.
   const found = isShown ? matches.filter(({ id }) => document.getElementById(id)) : [];
-  const others = isShown ? shownSettings(query).filter(({ id }) => !found.some((one) => one.id === id)) : [];
-  const rows = [...found, ...others];
+  const shown = isShown ? shownSettings(query) : [];
+  // The index is in English. In another language a setting goes by its name on the page.
+  const [first, others] = i18n.language === DEFAULT_UI_LANGUAGE ? [found, shown] : [shown, found];
+  const rows = [...first, ...others.filter(({ id }) => !first.some((one) => one.id === id))];
 
   useEffect(() => () => clearTimeout(hiding.current), []);
 

@@ -1,13 +1,17 @@
 import type { SettingsSearchEntry } from "./searchEntries";
 
+/** Accents are often left out when typing. */
+export const searchable = (text: string): string =>
+  text.trim().normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
+
 /** The settings that a query finds: those named so first, then those found by their section or a keyword. */
 export function matchSettings(
   query: string,
   index: readonly SettingsSearchEntry[],
 ): readonly SettingsSearchEntry[] {
-  const wanted = query.trim().toLowerCase();
+  const wanted = searchable(query);
   if (!wanted) return [];
-  const has = (text: string) => text.toLowerCase().includes(wanted);
+  const has = (text: string) => searchable(text).includes(wanted);
   const byLabel: SettingsSearchEntry[] = [];
   const byRest: SettingsSearchEntry[] = [];
   for (const entry of index) {

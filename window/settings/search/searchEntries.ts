@@ -69,7 +69,7 @@ export const SETTINGS_SEARCH_ENTRIES: readonly SettingsSearchEntry[] = [
     tab: "general",
     label: "Studio theme",
     section: "Studio theme",
-    keywords: ["light", "dark", "theme", "appearance", "colour", "color", "contrast"],
+    keywords: ["light", "dark", "theme", "thema", "appearance", "colour", "color", "contrast"],
   },
   {
     id: "setting-chat-management",
