@@ -23,7 +23,11 @@ export function openOfficeFile(bytes: Uint8Array): OfficeFile {
     names,
     part: (wanted) => {
       const found = unzipSync(bytes, {
-        filter: ({ name, originalSize }) => name === wanted && originalSize < LARGEST_PART,
+        filter: ({ name, originalSize }) => {
+          if (name !== wanted) return false;
+          if (originalSize < LARGEST_PART) return true;
+          throw new Error(`The document is too large: ${name} alone takes ${originalSize} bytes.`);
+        },
       });
       return found[wanted] ? strFromU8(found[wanted]) : "";
     },

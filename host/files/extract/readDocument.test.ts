@@ -97,6 +97,8 @@ it("says what it can't read instead of giving nothing as the text", async () => 
   await expect(readDocument(strToU8("no document"), "pdf")).rejects.toThrow();
   await expect(readDocument(new Uint8Array([0, 1, 2]), "txt")).rejects.toThrow();
   expect((await readDocument(strToU8("a,b"), "csv")).text).toBe("a,b");
+  const large = office({ "word/document.xml": " ".repeat(100 * 1024 * 1024) });
+  await expect(readDocument(large, "docx")).rejects.toThrow("The document is too large");
 });
 
 it("makes a picture of each page of a PDF, also of one that brings its own font", async () => {
