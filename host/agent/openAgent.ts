@@ -13,7 +13,7 @@
  * its own.
  */
 
-import { isRecord, type RecordedCalls } from "../../contract";
+import type { RecordedCalls } from "../../contract";
 import { appBuildingVariables } from "../apps/shippedFiles";
 import type { Chats } from "../chats/chats";
 import type { FileChanges } from "../fileChanges/fileChanges";
