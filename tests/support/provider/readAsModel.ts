@@ -24,6 +24,8 @@ export function createModelReader(windowOf: (model: string) => number | undefine
   /** results that some answered request held whole */
   const read = new Set<string>();
   const thoughts = new Set<string>();
+  /** thoughts that the model has said as well, for instance when it quoted a file that held them */
+  const saidAloud = new Set<string>();
   const problems: string[] = [];
 
   return {
@@ -49,7 +51,7 @@ export function createModelReader(windowOf: (model: string) => number | undefine
 
       for (const { role, text } of messages)
         for (const thought of thoughts)
-          if (role === "assistant" && text.includes(thought))
+          if (role === "assistant" && text.includes(thought) && !saidAloud.has(thought))
             note(`a thought is told as said: ${thought.slice(0, 80)}`);
 
       // Two chats can have had the same answer.
@@ -69,6 +71,7 @@ export function createModelReader(windowOf: (model: string) => number | undefine
       const key = keyOf(answer);
       if (turn) turns.set(key, [...(turns.get(key) ?? []).filter((one) => one !== turn), turn as Turn]);
       if (thought.length >= LEAST_THOUGHT) thoughts.add(thought.trim());
+      for (const known of thoughts) if (answer.text.includes(known)) saidAloud.add(known);
     },
   };
 }
