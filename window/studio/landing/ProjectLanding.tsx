@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { openFolderAsProject, type RecentProject } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, FolderIcon, zIndexLayers } from "../../kit";
+import { CheckIcon, FolderIcon, Spinner, zIndexLayers } from "../../kit";
 import { formatAgeShort, pathFolderName, shortenHomePath } from "../pathTexts";
 import { findStart } from "./findStart";
 import styles from "./ProjectLanding.module.css";
@@ -20,6 +20,13 @@ interface ProjectLandingProps {
 export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }: ProjectLandingProps) {
   const { t } = useTranslation();
   const [recents, setRecents] = useState<RecentProject[]>();
+  const [isOpening, setIsOpening] = useState(false);
+
+  // The first look at a copied folder takes a while when many chats came with it.
+  const open = async (path: string) => {
+    setIsOpening(true);
+    await openFolderAsProject(path).finally(() => setIsOpening(false));
+  };
 
   useEffect(() => {
     let isOver = false;
@@ -35,12 +42,17 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
 
   const openFolder = async () => {
     const path = await openFolderDialog();
-    if (path) await openFolderAsProject(path);
+    if (path) await open(path);
   };
 
   return (
     <div className={styles.landing} style={{ zIndex: zIndexLayers.landingSurface }}>
-      {recents && (
+      {isOpening && (
+        <div className={styles.opening}>
+          <Spinner size={20} label={t("common:accessibility.loading")} />
+        </div>
+      )}
+      {recents && !isOpening && (
         <main className={styles.column}>
           <h1 className={styles.title}>{t("common:app.landingTitle")}</h1>
           <p className={styles.tagline}>{t("common:app.landingTagline")}</p>
@@ -73,9 +85,7 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
                 <span className={styles.detail}>{t("common:app.createNewWorkspaceHint")}</span>
               </button>
             )}
-            {recents.length > 0 && (
-              <RecentRows recents={recents} onOpen={(path) => void openFolderAsProject(path)} />
-            )}
+            {recents.length > 0 && <RecentRows recents={recents} onOpen={(path) => void open(path)} />}
             <button type="button" className={styles.row} onClick={() => void openFolder()}>
               <FolderIcon />
               <span>{t("common:app.openFolderRow")}</span>
