@@ -47,7 +47,9 @@ function createHandle(editor: LexicalEditor): ChatInputEditorHandle {
       if (last && caret !== undefined) placeCaret(last, caret);
     });
   return {
-    focus: () => void setTimeout(() => editor.focus()),
+    // The editor only sets its caret, which doesn't take the keyboard from an app's page.
+    focus: () =>
+      void setTimeout(() => editor.focus(() => editor.getRootElement()?.focus({ preventScroll: true }))),
     focusEnd: () => {
       editor.getRootElement()?.focus();
       editor.update(() => void $getRoot().selectEnd());
