@@ -29,8 +29,14 @@ function placesOf(control: Element): Place[] {
   return places;
 }
 
-/** What stands in the place of a control that went, else what stood before it. */
-function findHeir(places: readonly Place[], asked: Element | null): HTMLElement | undefined {
+const nameOf = (control: Element) => control.getAttribute("aria-label") ?? control.textContent;
+
+/**
+ * What stands in the place of a control that went, else what stood before it. In a row of several controls it's
+ * the one of the same name: who removes one row after the other mustn't set off something else.
+ */
+function findHeir(places: readonly Place[], pressed: Element): HTMLElement | undefined {
+  const asked = pressed.closest("[data-asks]");
   for (const [area, before] of places) {
     if (!area.isConnected) continue;
     const controls = [...area.querySelectorAll<HTMLElement>(REACHABLE)].filter(
@@ -42,33 +48,44 @@ function findHeir(places: readonly Place[], asked: Element | null): HTMLElement 
       (!before.contains(control) &&
         (before.compareDocumentPosition(control) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0);
     const heir = controls.find(isNext) ?? controls.at(-1);
-    if (heir) return heir;
+    const row = [...area.children].find((child) => child.contains(heir ?? null));
+    if (heir)
+      return controls.find((other) => row?.contains(other) && nameOf(other) === nameOf(pressed)) ?? heir;
   }
 }
 
 /** Whoever presses a control away by keyboard goes on beside it, not at the beginning of the window. */
 export function keepFocus(): void {
   let timers: ReturnType<typeof setTimeout>[] = [];
+  /** The newest first: a menu and a dialog go whole, and what led to them may have gone with their answer. */
+  let lastPlaces: Place[][] = [];
   const forget = () => {
     for (const timer of timers) clearTimeout(timer);
     timers = [];
   };
-  window.addEventListener("pointerdown", forget, true);
+  window.addEventListener(
+    "pointerdown",
+    () => {
+      forget();
+      lastPlaces = [];
+    },
+    true,
+  );
   window.addEventListener(
     "keydown",
     ({ key }) => {
       forget();
       const pressed = document.activeElement;
       if (!PRESSES.includes(key) || !(pressed instanceof HTMLElement)) return;
-      const places = placesOf(pressed);
-      const asked = pressed.closest("[data-asks]");
+      lastPlaces = [placesOf(pressed), ...lastPlaces].slice(0, 3);
+      const places = lastPlaces.flat();
       // A field that is left by Escape has let go of the focus itself.
       const isField = pressed.matches("input, textarea, [contenteditable]");
       const check = () => {
         if (!isFocusLost()) return;
         const isBack = pressed.isConnected && isReachable(pressed) && !pressed.matches(":disabled");
         if (isBack ? isField : document.activeElement === stopgap) return;
-        const heir = isBack ? pressed : findHeir(places, asked);
+        const heir = isBack ? pressed : findHeir(places, pressed);
         stopgap = isBack ? undefined : heir;
         heir?.focus({ preventScroll: true });
       };
