@@ -73,6 +73,11 @@ describe("an app made from the kit", () => {
     await page.keyboard.press("Control+,");
     await page.getByRole("dialog", { name: "Settings" }).waitFor();
     await page.keyboard.press("Escape");
+    await frame().getByLabel("New note").click();
+    await page.keyboard.press("Control+t");
+    await page.locator('[data-testid="chat-input"]:focus').waitFor();
+    await page.keyboard.press("Control+w");
+    await page.getByRole("tab", { name: "Apps" }).click();
 
     const { asked, results } = await callTools(
       testbed,

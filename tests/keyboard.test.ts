@@ -167,3 +167,20 @@ it("a question that is out of view takes no key, and leads to itself", async () 
   await page.getByText("It is done.").waitFor();
   expect(existsSync(inProject("done"))).toBe(true);
 });
+
+it("a question that is taller than the chat takes a key once all of it was seen", async () => {
+  await page.setViewportSize({ width: 1000, height: 380 });
+  provider.nextRound(run(`cat > done <<'EOF'\n${"A line\n".repeat(40)}EOF`));
+  provider.nextRound("It is done.");
+  await send("Begin");
+  await yes().focus();
+  // To its beginning, and to its end.
+  for (const _ of ["start", "end"]) {
+    await pause(500);
+    await page.keyboard.press("Enter");
+  }
+  await pause(500);
+  expect(existsSync(inProject("done"))).toBe(false);
+  await page.keyboard.press("Enter");
+  await page.getByText("It is done.").waitFor();
+});

@@ -84,6 +84,11 @@ it("leads from a question about a row that went to the same control of the next 
     vi.advanceTimersByTime(200);
   }
   expect(document.activeElement).toBe(screen.getByTestId("c"));
+  const again = () => fireEvent.keyDown(screen.getByTestId("c"), { key: "Enter" });
+  // The second half of a double press isn't meant for this row.
+  expect(again()).toBe(false);
+  vi.advanceTimersByTime(500);
+  expect(again()).toBe(true);
 });
 
 it("leaves alone who went elsewhere, and a field that was left", () => {

@@ -8,6 +8,11 @@ const PRESSES = ["Enter", " ", "Escape", "Delete", "Backspace"];
 
 /** Has the focus until something better takes it. */
 let stopgap: Element | undefined;
+/** 0 once the user has pressed another key there */
+let passedAt = 0;
+
+/** A second press that was meant for the control that went mustn't remove the next row as well. */
+const SETTLING_MS = 400;
 
 /** Whether nothing has the focus, or only what stands in for a control that went. */
 export function isFocusLost(): boolean {
@@ -73,9 +78,17 @@ export function keepFocus(): void {
   );
   window.addEventListener(
     "keydown",
-    ({ key }) => {
-      forget();
+    (event) => {
+      const { key } = event;
       const pressed = document.activeElement;
+      const isLeftOver = passedAt > 0 && (event.repeat || Date.now() - passedAt < SETTLING_MS);
+      if ((key === "Enter" || key === " ") && pressed === stopgap && isLeftOver) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+        return;
+      }
+      passedAt = 0;
+      forget();
       if (!PRESSES.includes(key) || !(pressed instanceof HTMLElement)) return;
       lastPlaces = [placesOf(pressed), ...lastPlaces].slice(0, 3);
       const places = lastPlaces.flat();
@@ -87,6 +100,7 @@ export function keepFocus(): void {
         if (isBack ? isField : document.activeElement === stopgap) return;
         const heir = isBack ? pressed : findHeir(places, pressed);
         stopgap = isBack ? undefined : heir;
+        passedAt = Date.now();
         heir?.focus({ preventScroll: true });
       };
       if (places.length) timers = CHECKS_MS.map((delay) => setTimeout(check, delay));

@@ -1,12 +1,26 @@
-/** Whether no scrolled area and no edge of the window cuts anything off. */
-export function isWhollyInView(element: HTMLElement | null): boolean {
-  if (!element?.checkVisibility({ visibilityProperty: true })) return false;
+/** What of an element no scrolled area and no edge of the window cuts off. */
+interface View {
+  start: boolean;
+  end: boolean;
+  /** there is no room for the whole of it */
+  isTooTall: boolean;
+}
+
+export function viewOf(element: HTMLElement | null): View {
+  if (!element?.checkVisibility({ visibilityProperty: true }))
+    return { start: false, end: false, isTooTall: false };
+  const view = { start: true, end: true, isTooTall: false };
   const { top, bottom } = element.getBoundingClientRect();
-  const isWithin = (from: number, to: number) => top >= from - 1 && bottom <= to + 1;
+  const cutAt = (from: number, to: number) => {
+    view.start &&= top >= from - 1 && top < to;
+    view.end &&= bottom <= to + 1 && bottom > from;
+    view.isTooTall ||= bottom - top > to - from + 1;
+  };
   for (let area = element.parentElement; area; area = area.parentElement) {
     if (getComputedStyle(area).overflowY === "visible") continue;
     const edges = area.getBoundingClientRect();
-    if (!isWithin(edges.top, edges.bottom)) return false;
+    cutAt(edges.top, edges.bottom);
   }
-  return isWithin(0, window.innerHeight);
+  cutAt(0, window.innerHeight);
+  return view;
 }
