@@ -25,6 +25,9 @@ export function createConnectionNotice(): (state: ConnectionState) => void {
     clearTimeout(timer);
     remove();
     remove = () => {};
+    // What is written here now would reach nobody.
+    const root = document.getElementById("root");
+    if (root) root.inert = state === "replaced" || state === "taken-over";
     if (state === "connected") return;
     // The new start has a window of its own. An ordinary tab can't close itself, and says so.
     if (state === "replaced") closePage(NEW_WINDOW_OPENS_MS);
