@@ -105,3 +105,19 @@ it.each(Object.entries(cases))(
     expect(told()).toHaveLength(1);
   },
 );
+
+it("a stopped chat doesn't go on by itself with news that came before the stop", async () => {
+  await beginTask();
+  testbed.provider.nextRound("I am thinking", { silence: true });
+  await send("Go on");
+  await page.getByText("I am thinking").waitFor();
+  await endTask();
+  await page.getByTestId("stop-button").click();
+  await page.getByText(/^Stopped/i).waitFor();
+  await new Promise((resolve) => setTimeout(resolve, 2000));
+  expect(told()).toEqual([]);
+  testbed.provider.nextRound("It has finished.");
+  await send("And now?");
+  await page.getByText("It has finished.").waitFor();
+  expect(JSON.stringify(testbed.provider.requests.at(-1)?.messages)).toContain("<task-notification>");
+});

@@ -67,6 +67,23 @@ test.each([
   expect(wake).not.toHaveBeenCalled();
 });
 
+test("a stopped chat goes on with what comes after the stop, not with what waited then", async () => {
+  const { updateChatState } = chatStore.getState();
+  updateChatState({ isGenerating: true, activeBranchPath: ["a1"] }, "chat");
+  notify("1");
+  await vi.advanceTimersByTimeAsync(1000);
+  const reply = { id: "a1", messageData: { stopReason: "user_stop" } };
+  chatStore.getState()._messagesBySession.set("chat", [reply as never]);
+  updateChatState({ isGenerating: false }, "chat");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(wake).not.toHaveBeenCalled();
+  notify("2");
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(wake).toHaveBeenCalledTimes(1);
+  chatStore.getState()._messagesBySession.delete("chat");
+  updateChatState({ activeBranchPath: undefined }, "chat");
+});
+
 test("a wake waits for the chat's other tasks, but not for ever", async () => {
   const tasks = vi.spyOn(useTaskRegistryStore.getState(), "getTasksBySession");
   tasks.mockReturnValue([{ status: "running" }] as never);

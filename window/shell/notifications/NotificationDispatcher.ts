@@ -68,20 +68,21 @@ export class NotificationDispatcher {
 
   /**
    * Whatever has kept a chat from its news may be over with any change: its turn, the user's writing, or that it
-   * wasn't open here. Mostly nothing waits, so this costs nothing.
+   * wasn't open here. Mostly nothing waits, so this costs nothing. Only what comes after a stop, or the user, has a
+   * stopped chat go on.
    */
   private readonly lookAgain = (): void => {
     for (const chatId of useNotificationQueueStore.getState()._cacheBySession.keys())
       if (!this.pendingTimers.has(chatId) && !this.hardTimers.has(chatId) && mayListen(chatId))
-        this.scheduleDispatch(chatId);
+        this.scheduleDispatch(chatId, () => !wasStopped(chatId));
   };
 
   /** A burst of notifications makes one attempt, shortly after the last of them. */
-  private scheduleDispatch(chatId: string): void {
+  private scheduleDispatch(chatId: string, isWanted = () => true): void {
     clear(this.pendingTimers, chatId);
     const timer = setTimeout(() => {
       this.pendingTimers.delete(chatId);
-      void this.tryDispatch(chatId);
+      if (isWanted()) void this.tryDispatch(chatId);
     }, DEBOUNCE_MS);
     this.pendingTimers.set(chatId, timer);
   }
@@ -169,6 +170,16 @@ function mayListen(chatId: string): boolean {
     images.length === 0 &&
     attachments.length === 0 &&
     pendingCount(chatId) > 0
+  );
+}
+
+/** The stored reply says so, the same in all windows. */
+function wasStopped(chatId: string): boolean {
+  const { _messagesBySession, getChatStateBySession } = chatStore.getState();
+  const last = getChatStateBySession(chatId)?.activeBranchPath?.at(-1);
+  const reply = _messagesBySession.get(chatId)?.findLast(({ id }) => id === last);
+  return (
+    reply !== undefined && "stopReason" in reply.messageData && reply.messageData.stopReason === "user_stop"
   );
 }
 
