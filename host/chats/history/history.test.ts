@@ -70,6 +70,17 @@ it("keeps a copy of a file that is damaged in the middle", async () => {
   expect((await readdir(folder)).some((name) => name.includes(".damaged-"))).toBe(true);
 });
 
+it("doesn't take a chat for a new one in which nothing can be read any more", async () => {
+  await histories().use(folder, (history) => append(history, message("u1", null)));
+  const file = join(folder, "history.jsonl");
+  const damaged = `x${await readFile(file, "utf8")}{"revision":2,"change":{"fields":{}}}\n`;
+  await writeFile(file, damaged);
+  const open = histories();
+  for (const _try of [1, 2]) await expect(read(open)).rejects.toThrow("no message in it can be read");
+  expect(await readFile(file, "utf8")).toBe(damaged);
+  expect(await readdir(folder)).toEqual(["history.jsonl"]);
+});
+
 it.each([
   ["a message", "the second question", ["u1", "a1", "u2"]],
   ["a message's place", '"id":"a1"', ["u1", "a1", "u2"]],

@@ -98,8 +98,9 @@ export class HistoryFile {
       } catch {
         this.hasTornEnd = true;
         if (end === 0 || end === file.length) break;
-        await this.keepDamaged();
+        // Nothing is copied or changed when nothing can be read: such a chat must not pass for a new one.
         if (start === 0) history = await this.salvage(file);
+        await this.keepDamaged();
         break;
       }
       await pause();
@@ -163,7 +164,7 @@ export class HistoryFile {
       }
       await pause();
     }
-    if (messages.length === 0) return EMPTY_HISTORY;
+    if (messages.length === 0) throw new Error(`${this.path} is damaged, and no message in it can be read.`);
     this.bytes = this.messageBytes = file.length;
     this.hasTornEnd = false;
     this.mustBeRewritten();
