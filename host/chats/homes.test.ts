@@ -76,6 +76,15 @@ it("leaves the chats of a moved folder who they are, and of its copy only one ke
   expect(await chats.settle(at("moved"))).toBe(null);
 });
 
+it("takes a moved folder with a link in its old place for moved", async () => {
+  const ids = await makeChats();
+  await rename(at("app"), at("moved"));
+  await symlink(at("moved"), at("app"));
+  start();
+  expect(await chats.settle(at("app"))).toBe(at("app"));
+  expect(await idsOf("moved")).toEqual(ids);
+});
+
 it("knows one history, whatever path leads to its project", async () => {
   const [id] = await makeChats();
   await symlink(root, at("link"));

@@ -6,6 +6,7 @@ import { isRecord } from "../../contract";
 import { createQueues } from "../files/disk/inOrder";
 import { createSaver } from "../storage/createSaver";
 import { readRecordFile } from "../storage/readRecordFile";
+import { realFolder } from "../storage/realFolder";
 import { replaceFile } from "../storage/replaceFile";
 import type { Seal } from "../storage/seals";
 import { changeHistory } from "./history/copyHistory";
@@ -65,8 +66,9 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
       /** the copied chats, each with the project that has it too */
       const copied = new Map<string, string>();
       for (const other of projects.keys()) {
-        if (!existsSync(other)) projects.delete(other);
-        if (other === project || ids.length === 0) continue;
+        // A link in a moved folder's old place leads to the same chats, not to others.
+        if (!existsSync(other) || isOldPathOf(other, project)) projects.delete(other);
+        if (!projects.has(other) || other === project || ids.length === 0) continue;
         const others = new Set(await idsIn(join(other, relative(project, chats))));
         for (const id of ids) if (others.has(id)) copied.set(id, other);
       }
@@ -74,7 +76,11 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
         const from = before && before !== project ? before : [...copied.values()][0];
         await giveNewIds(chats, [...copied.keys()], { from, to: project });
       }
-      const isMoved = before && before !== project && ids.length > copied.size && !existsSync(before);
+      const isMoved =
+        before &&
+        before !== project &&
+        ids.length > copied.size &&
+        (!existsSync(before) || isOldPathOf(before, project));
       if (isMoved) await renameIn(layoutsIn(chats), inPlaceOf(before, project));
       // A new project in a place that was left has nothing to do with the one that was there.
       for (const [other, former] of projects) if (former === project) projects.set(other, "");
@@ -118,6 +124,8 @@ export async function openHomes({ path, seal, recent, links, reportDamage }: Hom
   // One after the other, or two copies could both take the other one for the original.
   return { settle: (project, chats) => inOrder("", () => settle(project, chats)) };
 }
+
+const isOldPathOf = (path: string, project: string) => path !== project && realFolder(path) === project;
 
 const layoutsIn = (chats: string) => ["layout.json", "layout-studio.json"].map((name) => join(chats, name));
 
