@@ -117,7 +117,7 @@ export interface TurnEvents {
   /** for the page that runs the chat's turn, when somebody else has stopped the chat */
   "chat:stopped"(stop: { chatId: string; keepBackgroundTasks: boolean }): void;
   /** the chat isn't in this project any more */
-  "chat:removed"(change: { projectPath: string; chatId: string }): void;
+  "chat:removed"(change: { projectPath: string; chatId: string; why: "deleted" | "moved" | "unsent" }): void;
   "chat:turn-outcome-committed"(outcome: TurnOutcome): void;
   "remote-session:event"(record: SessionEventRecord): void;
   "remote-session:sessions-changed"(change: { projectPath: string }): void;

@@ -40,6 +40,8 @@ export interface ChatChange {
   /** the list of the project's chats is another one now */
   isListChanged?: boolean;
   isRemoved?: boolean;
+  /** nothing was ever sent in the removed chat */
+  isUnsent?: boolean;
   /** it was taken to another project, and stays who it is */
   isMoved?: boolean;
 }

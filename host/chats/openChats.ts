@@ -230,7 +230,7 @@ export class OpenChats implements Chats {
       if (isUnsent) await records.remove(chatId, true);
       return isUnsent;
     });
-    if (isUnsent) this.tell({ project, chatId, by, isListChanged: true, isRemoved: true });
+    if (isUnsent) this.tell({ project, chatId, by, isListChanged: true, isRemoved: true, isUnsent });
     return isUnsent;
   }
 

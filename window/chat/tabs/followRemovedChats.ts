@@ -7,15 +7,15 @@ import { isSameProjectPath } from "../persistence/projectPath";
 import { chatStore } from "../store/chatStore";
 import { tabStoresOfChat } from "./liveTabStores";
 
-/** A chat that was deleted elsewhere loses its tabs here, and its user is told why. */
+/** A chat that was deleted or moved elsewhere loses its tabs here. */
 export const followRemovedChats = (): void =>
-  void hostAPI().onChatRemoved?.(({ projectPath, chatId }) => {
+  void hostAPI().onChatRemoved?.(({ projectPath, chatId, why }) => {
     const stores = tabStoresOfChat(chatId).filter(({ currentPath }) =>
       isSameProjectPath(currentPath, projectPath),
     );
     const title = stores[0]?.tabs.find(({ id }) => id === chatId)?.title ?? "";
     // Somebody closed it unsent, and perhaps it's being written here.
-    if (!chatStore.getState()._messagesBySession.get(chatId)?.length) {
+    if (why === "unsent") {
       if (stores.length === 0) return;
       setEphemeralChat(projectPath, chatId, title);
       // A draft needs its chat.
@@ -25,7 +25,7 @@ export const followRemovedChats = (): void =>
     }
     for (const { removeTab } of stores) removeTab(chatId);
     chatStore.getState().purgeSession(chatId);
-    if (stores.length > 0)
+    if (stores.length > 0 && why === "deleted")
       useNotificationQueueStore
         .getState()
         .showTransientToast(i18n.t("chat:errors.deletedElsewhere", { title }), "info");
