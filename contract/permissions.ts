@@ -58,7 +58,13 @@ export type PermissionInfo =
     }
   | { type: "screenshot"; description: string }
   | { type: "routine"; description: string; destructive?: boolean }
-  | { type: "browser_script"; scriptDescription: string; scriptPreview: string };
+  | {
+      type: "browser_script";
+      scriptDescription: string;
+      scriptPreview: string;
+      /** what the question is about, where it can be allowed for the rest of the chat: all pages of this origin */
+      site?: string;
+    };
 
 export interface QuestionItem {
   question: string;

@@ -19,6 +19,11 @@ beforeAll(async () => {
     openTestbed({ env: (HOME) => ({ HOME, DISPLAY: "", WAYLAND_DISPLAY: "" }) }),
     startPracticeSite(),
   ]);
+  const { client } = testbed;
+  client.on("llm:permission-request", ({ requestId, permissionInfo: info }) => {
+    if (info.type === "browser_script" && info.site === site.address)
+      client.send("llm:permission-response", { requestId, approved: true });
+  });
 });
 afterAll(async () => {
   site?.stop();
@@ -155,6 +160,7 @@ it("asks before it acts with the user's sign-ins, and only looks in a chat that 
       run.events().flatMap(({ toolCall }) => (toolCall?.permissionRequired ? toolCall.permissionInfo : [])),
     )
     .toMatchObject([
+      { type: "browser_script", site: site.address },
       { type: "browser_script", scriptDescription: `click button "Inside" (${site.address})` },
     ]);
   await testbed.client.request("llm:abort", run.id);
@@ -172,7 +178,7 @@ it("saves what a page downloads by itself only in a chat that may write anywhere
   await writeFile(join(project.path, "drop.html"), `<iframe src="${site.address}/report"></iframe>`);
   const ended = () => client.events("browser:download-ended");
   const cases: [PermissionMode, Step][] = [
-    [PermissionMode.ReadOnly, open("/report")],
+    [PermissionMode.EditFreely, open("/report")],
     [PermissionMode.EverythingYes, open("/report")],
     [PermissionMode.EverythingYes, ["OpenBrowserTab", { url: "drop.html" }]],
   ];

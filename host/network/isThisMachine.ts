@@ -1,2 +1,26 @@
+import { lookup } from "node:dns/promises";
+import { isIP } from "node:net";
+import { hostname as machineName, networkInterfaces } from "node:os";
+
 export const isThisMachine = ({ hostname }: URL): boolean =>
   /^((.+\.)?localhost\.?|127(\.\d+){3}|0\.0\.0\.0|\[::1?\]|\[::ffff:7f\w\w:\w+\])$/.test(hostname);
+
+/** Without the brackets of a number and the closing dot of a name. */
+export const bareHost = ({ hostname }: URL): string => hostname.replace(/^\[|[\].]$/g, "");
+
+export const isOwnAddress = (host: string): boolean =>
+  isIP(host)
+    ? Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === host))
+    : host === machineName().toLowerCase();
+
+/** Whether a server of this machine answers there. Anybody can own a name that leads to it. */
+export async function leadsToThisMachine(url: URL): Promise<boolean> {
+  const host = bareHost(url);
+  if (isThisMachine(url) || isOwnAddress(host)) return true;
+  if (isIP(host)) return false;
+  const found = await lookup(host, { all: true }).catch(() => []);
+  return found.some(
+    ({ address, family }) =>
+      isOwnAddress(address) || isThisMachine(new URL(`http://${family === 6 ? `[${address}]` : address}`)),
+  );
+}

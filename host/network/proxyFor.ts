@@ -1,6 +1,5 @@
 import { BlockList, isIP } from "node:net";
-import { hostname as machineName, networkInterfaces } from "node:os";
-import { isThisMachine } from "./isThisMachine";
+import { bareHost, isOwnAddress, isThisMachine } from "./isThisMachine";
 
 const variable = (name: string): string =>
   (process.env[name] || process.env[name.toUpperCase()] || "").trim();
@@ -16,14 +15,6 @@ export function proxyFor(url: URL): string {
   // A password may hold a "%" that escapes nothing.
   return (proxy.includes("://") ? proxy : `http://${proxy}`).replace(/%(?![0-9a-f]{2})/gi, "%25");
 }
-
-/** Without the brackets of a number and the closing dot of a name. */
-export const bareHost = ({ hostname }: URL): string => hostname.replace(/^\[|[\].]$/g, "");
-
-const isOwnAddress = (host: string): boolean =>
-  isIP(host)
-    ? Object.values(networkInterfaces()).some((own) => own?.some(({ address }) => address === host))
-    : host === machineName().toLowerCase();
 
 /** An entry is "*", a range of numbers, or a name with everything below it and perhaps a port. */
 function covers(entry: string, url: URL): boolean {

@@ -5,7 +5,8 @@ import { finished, pipeline, type Readable, type Transform } from "node:stream";
 import { checkServerIdentity } from "node:tls";
 import { createBrotliDecompress, createUnzip } from "node:zlib";
 import { agentFor, proxyError } from "./agentFor";
-import { bareHost, proxyFor } from "./proxyFor";
+import { bareHost } from "./isThisMachine";
+import { proxyFor } from "./proxyFor";
 
 export interface Outgoing {
   method: string;

@@ -118,10 +118,14 @@ export function denial({ denialReason }: GivenAnswer): Extract<Decision, { kind:
 }
 
 /** Names no place: where a link leads is already more than the chat may know. */
-const refusalOf = (info: PermissionInfo): string =>
-  info.type === "directory"
-    ? "That lies outside the project, and this chat may only read inside it. The user can choose another mode for the chat."
-    : "This chat may only read: it changes no files and runs no commands. The user can choose another mode for the chat.";
+function refusalOf(info: PermissionInfo): string {
+  const canChange = "The user can choose another mode for the chat.";
+  if (info.type === "directory")
+    return `That lies outside the project, and this chat may only read inside it. ${canChange}`;
+  if (info.type === "browser_script" && info.site)
+    return `This chat may only read, so it doesn't open pages of this machine's servers. Once the user has opened one beside the chat, you can look at it. ${canChange}`;
+  return `This chat may only read: it changes no files and runs no commands. ${canChange}`;
+}
 
 function answersText(
   info: Extract<PermissionInfo, { type: "question" }>,

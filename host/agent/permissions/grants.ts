@@ -29,6 +29,8 @@ export function isGranted(info: PermissionInfo, { project, commands, chat }: Gra
       return has("tool", info.toolName);
     case "screenshot":
       return project.screenshotAllowed;
+    case "browser_script":
+      return info.site !== undefined && has("site", info.site);
     default:
       return false;
   }
@@ -53,6 +55,8 @@ export function grantsOf(
       return [{ kind: "directory", value: info.directory }];
     case "read_only":
       return [{ kind: "tool", value: info.toolName }];
+    case "browser_script":
+      return info.site ? [{ kind: "site", value: info.site }] : [];
     default:
       return [];
   }

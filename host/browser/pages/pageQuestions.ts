@@ -17,6 +17,7 @@ export class PageQuestions {
   constructor(
     private readonly transfers: string,
     private readonly emit: (event: WebViewEvent) => void,
+    private readonly mayLoad: (url: string) => Promise<boolean>,
   ) {}
 
   follow(session: Session): Promise<unknown> {
@@ -28,8 +29,12 @@ export class PageQuestions {
     );
     session.on("Page.javascriptDialogClosed", () => this.forgetDialog());
     // A challenge is only told of for requests that are held up; those for documents are few.
-    session.on("Fetch.requestPaused", ({ requestId }) =>
-      unheeded(session.send("Fetch.continueRequest", { requestId })),
+    session.on("Fetch.requestPaused", async ({ requestId, request: { url } }) =>
+      unheeded(
+        (await this.mayLoad(url))
+          ? session.send("Fetch.continueRequest", { requestId })
+          : session.send("Fetch.failRequest", { requestId, errorReason: "AccessDenied" }),
+      ),
     );
     session.on("Fetch.authRequired", ({ requestId, authChallenge: { origin, realm } }) =>
       this.ask(

@@ -67,7 +67,7 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
   function maySave(frameId: string): boolean {
     const all = [...pages.values()];
     const page = pages.get(frameId) ?? all.find(({ frameIds }) => frameIds.has(frameId));
-    return (page ? [page] : all).every(({ savesDownloads }) => savesDownloads);
+    return (page ? [page] : all).every(({ actsFreely }) => actsFreely);
   }
 
   /** New pages wait until they are set up, so that nothing they do at once is missed. */

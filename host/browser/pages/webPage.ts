@@ -3,6 +3,7 @@ import { setTimeout as sleep } from "node:timers/promises";
 import { BLANK_PAGE, type PageArea, type Viewport, type WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import type { Chromium } from "../../chromium/startChromium";
+import { leadsToThisMachine } from "../../network/isThisMachine";
 import { LoadError } from "../addresses";
 import type { Backstage } from "./backstage";
 import { ConsoleLog } from "./consoleLog";
@@ -30,6 +31,9 @@ const LOAD_WAIT_MS = 15_000;
 export const HUNG_MS = 5000;
 const PULSE_MS = 500;
 
+const isOfThisMachine = async (url: string): Promise<boolean> =>
+  /^https?:/.test(url) && leadsToThisMachine(new URL(url));
+
 /** One page of the shared browser, whether a tab shows it or not. */
 export class WebPage {
   readonly ready: Promise<unknown>;
@@ -43,8 +47,12 @@ export class WebPage {
   readonly popups = new Map<string, WebPage>();
   /** of all frames inside it */
   readonly frameIds = new Set<string>();
-  /** Off in a page that an agent opened unasked, until the user works it or allows an act. */
-  savesDownloads = true;
+  /**
+   * Off in a page that an agent opened, until the user works it or allows an act. Until then it saves no downloads,
+   * and doesn't lead on to the servers of this machine: opening one of those asks the user.
+   */
+  actsFreely = true;
+  private isOfThisMachine = false;
   title = "";
   favicon: string | null = null;
   /** in CSS pixels */
@@ -64,7 +72,7 @@ export class WebPage {
   ) {
     const emit = (event: WebViewEvent) => this.emit(event);
     this.navigation = new Navigation(session, targetId, emit, around.withoutKeys);
-    this.questions = new PageQuestions(around.transfers, emit);
+    this.questions = new PageQuestions(around.transfers, emit, this.mayLoad);
     session.on("Inspector.targetCrashed", () => this.end("crashed"));
     // A browser that has died doesn't answer this.
     void session.ended.then(() =>
@@ -141,8 +149,12 @@ export class WebPage {
     for (const listener of [...this.listeners]) listener(event);
   }
 
+  private mayLoad = async (url: string): Promise<boolean> =>
+    this.actsFreely || this.isOfThisMachine || !(await isOfThisMachine(url));
+
   addPopup(popup: WebPage): void {
-    popup.savesDownloads = this.savesDownloads;
+    popup.actsFreely = this.actsFreely;
+    popup.isOfThisMachine = this.isOfThisMachine;
     const correlationId = randomUUID();
     this.popups.set(correlationId, popup);
     void popup.session.ended.then(() => this.popups.delete(correlationId));
@@ -158,6 +170,7 @@ export class WebPage {
   /** Fails with a `LoadError`. Ends early when the old page asks whether it may be left; the answer decides the rest. */
   async load(address: string): Promise<void> {
     await this.questions.answer({ accept: false });
+    this.isOfThisMachine = await isOfThisMachine(address);
     const navigating = this.session.send("Page.navigate", { url: address });
     await this.until(() => this.asksToStay(), navigating);
     if (this.asksToStay()) return;

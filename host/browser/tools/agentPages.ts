@@ -17,7 +17,7 @@ interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
 const WINDOW_ANSWERS_MS = 10_000;
 
 /** A download is a write outside the project. */
-export const savesDownloads = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
+export const actsFreely = ({ mode }: Actor): boolean => mode() === PermissionMode.EverythingYes;
 
 /** Which page a chat's tools work on: that of its tab, or one without a tab where no window shows the chat. */
 export function createAgentPages({ windows, projects, content, browser, views }: Needs) {
@@ -100,10 +100,10 @@ export function createAgentPages({ windows, projects, content, browser, views }:
           sourceProjectDir: projectDir,
         });
       const claim =
-        windowOf(actor) && (await handovers.expect(correlationId, WINDOW_ANSWERS_MS, savesDownloads(actor)));
+        windowOf(actor) && (await handovers.expect(correlationId, WINDOW_ANSWERS_MS, actsFreely(actor)));
       if (claim) return claim.loading;
       const page = await browser.openPage();
-      page.savesDownloads = savesDownloads(actor);
+      page.actsFreely = actsFreely(actor);
       handovers.offer(correlationId, page);
       follow(chatId, page);
       await page.load(address);

@@ -20,7 +20,7 @@ export function askForScript(
     run: async () => {
       if (siteOf(page) !== site)
         throw new ToolError(`The page has left ${site}, so nothing was done.\n${describePage(page)}`);
-      page.savesDownloads = true;
+      page.actsFreely = true;
       return { raw: page.around.withoutKeys(await work()) };
     },
   };

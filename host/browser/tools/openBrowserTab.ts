@@ -1,17 +1,18 @@
 import { readFile, realpath, stat } from "node:fs/promises";
 import { pathToFileURL } from "node:url";
-import { classifyAddressInput, planSeedOf } from "../../../contract";
+import { classifyAddressInput, type PermissionInfo, planSeedOf } from "../../../contract";
 import { endsWithin } from "../../agent/loop/linkedAbort";
 import { isInside } from "../../agent/paths/chatPaths";
 import { showPlan } from "../../agent/tools/showPlan";
 import { type Tool, type ToolContext, ToolError, type ToolResult } from "../../agent/tools/tool";
+import { leadsToThisMachine } from "../../network/isThisMachine";
 import { contentType } from "../../server/contentType";
 import { LoadError, localFileOf } from "../addresses";
 import type { BrowserTabs } from "../openBrowserTabs";
 import { ERROR } from "../pages/consoleLog";
 import { ABORTED } from "../pages/netErrors";
 import { endsInTime } from "../pages/waiting";
-import { savesDownloads } from "./agentPages";
+import { actsFreely } from "./agentPages";
 import { consoleText } from "./noteChanges";
 import { describePage, TIME_LIMIT_MS } from "./workOnPage";
 
@@ -41,16 +42,7 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
       : readAddress(written);
     const source = file && (await sourceOfPage(file));
     return {
-      // A file that runs scripts was written for this, by the agent or by whoever made the project. They act with the
-      // user's sign-ins, and reach the servers of this machine.
-      consent:
-        source === undefined
-          ? { type: "read_only", toolName: "OpenBrowserTab", description: url }
-          : {
-              type: "browser_script",
-              scriptDescription: `open the page ${context.paths.label(file as string)} with its scripts`,
-              scriptPreview: source,
-            },
+      consent: file ? askForFile(context.paths.label(file), url, source) : await askForAddress(url),
       run: async () => {
         if (file && (await sourceOfPage(file)) !== source)
           throw new ToolError(`${written} has changed since the user was asked, so it wasn't opened.`);
@@ -58,6 +50,38 @@ export const openBrowserTab = (tabs: BrowserTabs): Tool => ({
       },
     };
   },
+});
+
+/**
+ * A file that runs scripts was written for this, by the agent or by whoever made the project. They act with the user's
+ * sign-ins, and reach the servers of this machine.
+ */
+const askForFile = (name: string, url: string, source: string | undefined): PermissionInfo =>
+  source === undefined
+    ? justLook(url)
+    : {
+        type: "browser_script",
+        scriptDescription: `open the page ${name} with its scripts`,
+        scriptPreview: source,
+      };
+
+/** A server of this machine can show the same files, and whatever else the agent has just written. */
+async function askForAddress(url: string): Promise<PermissionInfo> {
+  const address = new URL(url);
+  if (!(await leadsToThisMachine(address))) return justLook(url);
+  const { origin } = address;
+  return {
+    type: "browser_script",
+    scriptDescription: `open pages of ${origin}, whose scripts can act with your sign-ins`,
+    scriptPreview: url,
+    site: origin,
+  };
+}
+
+const justLook = (url: string): PermissionInfo => ({
+  type: "read_only",
+  toolName: "OpenBrowserTab",
+  description: url,
 });
 
 /** The text of a file that can run scripts. A link is shown as what it leads to, whatever its own name says. */
@@ -133,7 +157,7 @@ async function showPage(
     if (!(error instanceof LoadError)) throw error;
     if (error.message === ABORTED)
       throw new ToolError(
-        `${url} gave no page: it's a download, or the load was broken off.${savesDownloads(context) ? "" : " In this chat's mode no download is saved unasked."}`,
+        `${url} gave no page: it's a download, or the load was broken off.${actsFreely(context) ? "" : " In this chat's mode no download is saved unasked."}`,
       );
     throw new ToolError(`${url} failed to load: ${error.message}`);
   }

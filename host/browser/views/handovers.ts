@@ -10,7 +10,7 @@ export function createHandovers() {
   const offered = new Map<string, { page: WebPage; timer: NodeJS.Timeout }>();
   const expected = new Map<
     string,
-    { resolve(claim: { loading: Promise<WebPage> }): void; savesDownloads: boolean }
+    { resolve(claim: { loading: Promise<WebPage> }): void; actsFreely: boolean }
   >();
 
   function take(correlationId: string): WebPage | undefined {
@@ -32,14 +32,14 @@ export function createHandovers() {
     keepLonger: (page: WebPage): void => void offerOf(page)?.timer.refresh(),
     isUntaken: (page: WebPage): boolean => offerOf(page) !== undefined,
     /** The load that a view begins with this id; nothing when none does in time. */
-    expect: (correlationId: string, ms: number, savesDownloads: boolean) =>
+    expect: (correlationId: string, ms: number, actsFreely: boolean) =>
       new Promise<{ loading: Promise<WebPage> } | undefined>((resolve) => {
-        expected.set(correlationId, { resolve, savesDownloads });
+        expected.set(correlationId, { resolve, actsFreely });
         setTimeout(resolve, ms, undefined).unref();
       }).finally(() => expected.delete(correlationId)),
     /** Nothing for a load that nobody asked a window for. */
-    savesDownloads: (correlationId: string): boolean | undefined =>
-      correlationId ? (expected.get(correlationId)?.savesDownloads ?? false) : undefined,
+    actsFreely: (correlationId: string): boolean | undefined =>
+      correlationId ? (expected.get(correlationId)?.actsFreely ?? false) : undefined,
     claim: (correlationId: string, loading: Promise<WebPage>): void =>
       expected.get(correlationId)?.resolve({ loading }),
   };

@@ -62,7 +62,7 @@ export class View {
     if (handed) return this.adopt(handed);
     // In a page that is there, the user goes on. A tab that is drawn anew loads by itself.
     const isUsers = this.hasPage() || !this.needs.isUnworked();
-    const loading = this.navigate(url, handovers.savesDownloads(correlationId) ?? isUsers);
+    const loading = this.navigate(url, handovers.actsFreely(correlationId) ?? isUsers);
     handovers.claim(correlationId, loading);
     try {
       await loading;
@@ -74,14 +74,14 @@ export class View {
     }
   }
 
-  private async navigate(url: string, savesDownloads: boolean): Promise<WebPage> {
+  private async navigate(url: string, actsFreely: boolean): Promise<WebPage> {
     this.unloaded = url;
     const address = this.needs.loadableAddress(url);
     const page = await this.usablePage();
     if (this.unloaded !== url) throw new LoadError(ABORTED);
     this.unloaded = undefined;
-    page.savesDownloads = savesDownloads;
-    this.needs.markUnworked(!savesDownloads);
+    page.actsFreely = actsFreely;
+    this.needs.markUnworked(!actsFreely);
     await page.load(address);
     return page;
   }
@@ -112,7 +112,7 @@ export class View {
     const { report } = this.needs;
     void this.dropPage();
     this.show(page);
-    this.needs.markUnworked(!page.savesDownloads);
+    this.needs.markUnworked(!page.actsFreely);
     const { navigation, title, favicon, questions, isGone } = page;
     report(navigation.failure ?? { type: "did-navigate", url: navigation.url });
     if (title) report({ type: "title", title });
@@ -179,7 +179,7 @@ export class View {
     const { page } = this;
     if (!page) return;
     if (input.type === "mousePressed" || input.type === "key") {
-      page.savesDownloads = true;
+      page.actsFreely = true;
       this.needs.markUnworked(false);
     }
     this.pictures?.hurry();

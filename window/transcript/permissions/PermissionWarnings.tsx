@@ -10,7 +10,9 @@ export const isDangerous = (info: PermissionInfo): boolean =>
 
 /** Whether "always" means anything for it. */
 export const canBeAllowedForGood = (info: PermissionInfo): boolean =>
-  !isDangerous(info) && !["routine", "question", "screenshot", "browser_script"].includes(info.type);
+  !isDangerous(info) &&
+  !["routine", "question", "screenshot"].includes(info.type) &&
+  (info.type !== "browser_script" || info.site !== undefined);
 
 export const isOutsideProject = (info: PermissionInfo): boolean =>
   (info.type === "file_editing" || info.type === "directory") && info.isExternal === true;
