@@ -143,6 +143,8 @@ export interface SkillRequests {
   "skill:invoke"(call: {
     name: string;
     chatId: string;
+    /** the chat's, where the window shows another */
+    project?: string;
   }): { skillContent: { version?: string }; wrappedBlock: string } | SkillRefusal;
   "skill:delete"(query: { name: string }): { ok: true } | SkillRefusal;
   "skill:fork-to-user"(query: { name: string }): { filePath: string } | SkillRefusal;

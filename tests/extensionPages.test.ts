@@ -221,3 +221,33 @@ it("takes the picked one of a command and a skill with one name, else the skill,
   await type("/Weather Desk/args-prompt Oslo");
   expect(await send()).toContain("weather in Oslo");
 });
+
+it("brings the skill that a new chat's first prompt names, and the one of an edited message", async () => {
+  await writeFiles(testbed.project.path, {
+    ".claude/skills/fix/SKILL.md": skillText("fix", "Mend $ARGUMENTS."),
+  });
+  await vi.waitFor(async () =>
+    expect(await page.evaluate(() => window.hostAPI.skills.getAll())).toContainEqual(
+      expect.objectContaining({ name: "fix" }),
+    ),
+  );
+  const asked = () => lastRound()?.messages.findLast(({ role, text }) => role === "user" && text)?.text;
+  testbed.provider.nextRound("Mended the door.");
+  await page.evaluate(() =>
+    window.dispatchEvent(
+      new CustomEvent("chat:start-new", {
+        detail: { title: "Mend", prompt: "/fix the door", autoSend: true },
+      }),
+    ),
+  );
+  await shown("Mended the door.");
+  expect(asked()).toContain("Mend the door.");
+
+  testbed.provider.nextRound("Mended the roof.");
+  await page.getByRole("button", { name: "Edit message" }).click();
+  await page.getByRole("textbox", { name: "Edit message text" }).fill("/fix the roof");
+  await page.keyboard.press("ControlOrMeta+Enter");
+  await shown("Mended the roof.");
+  expect(asked()).toContain("Mend the roof.");
+  expect(asked()).not.toContain("door");
+});

@@ -1,5 +1,5 @@
 import type { LocalPrewarmState, ModelPreset, WarmPrompt } from "../../contract";
-import { forModel } from "../agent/loop/runToolLoop";
+import { forModel, notesOn, withNotes } from "../agent/loop/runToolLoop";
 import { agentModelsOf } from "../agent/tasks/agentModels";
 import type { ToolTable } from "../agent/tools/toolTable";
 import type { Chats } from "../chats/chats";
@@ -47,10 +47,13 @@ export function createWarming({ tools, chats, callModel, onChange }: WarmingServ
     });
     const parts = callModel({
       preset,
-      messages: [
-        { role: "system", content: prompt },
-        { role: "user", content: "Hello" },
-      ],
+      messages: withNotes(
+        [
+          { role: "system", content: prompt },
+          { role: "user", content: "Hello" },
+        ],
+        notesOn(offered),
+      ),
       tools: offered.map(forModel),
       maxOutputTokens: 1,
       signal,

@@ -1,4 +1,5 @@
 import type { McpRoot, McpServer } from "../../contract";
+import { pause } from "../agent/loop/linkedAbort";
 import type { Failure, Reached } from "./client/reachServer";
 import type { Offers, ServerTool } from "./client/session";
 import { type FilledConfig, faultOf, fillConfig } from "./config/fillConfig";
@@ -9,6 +10,7 @@ import { reachInThread } from "./reachInThread";
 
 const NO_OFFERS: Offers = { tools: [], resources: [], resourceTemplates: [], prompts: [] };
 const LONGEST_ERROR = 300;
+const PATIENCE_MS = 5000;
 
 export interface ConnectionNeeds {
   store: ServerStore;
@@ -40,8 +42,10 @@ export class Connection {
   private answered = Promise.resolve();
   private ending: Promise<unknown> = Promise.resolve();
   private isWantedByUser = false;
-  /** false once an attempt has failed or kept a turn waiting for nothing, until the server was ready again */
-  canStart = true;
+  /** it was ready when it failed, and hasn't failed again since */
+  isLost = false;
+  /** how long turns still wait for it: one that never does any work uses it up */
+  private patience = PATIENCE_MS;
   private lastListing = 0;
   private shownListing = 0;
 
@@ -56,6 +60,13 @@ export class Connection {
   /** Resolves when the server is no longer on its way, for better or worse. */
   settled(): Promise<void> {
     return this.answered;
+  }
+
+  /** The same for a run, which gives up when it has waited for long enough. */
+  async settledFor(run: AbortSignal): Promise<void> {
+    const start = Date.now();
+    await Promise.race([this.settled(), pause(this.patience, run).catch(() => {})]);
+    this.patience = Math.max(0, this.patience - (Date.now() - start));
   }
 
   /** Joins an attempt that is under way. Only the user's own wish may open a browser. */
@@ -135,7 +146,9 @@ export class Connection {
       if (!session)
         throw new Error(`The MCP server "${record.name}" isn't connected. ${record.error ?? ""}`.trim());
       try {
-        return await session.request<Answer>(method, params, signal);
+        const answer = await session.request<Answer>(method, params, signal);
+        this.patience = PATIENCE_MS;
+        return answer;
       } catch (error) {
         const verdict = session.judge(error);
         if (verdict === "restarted" && !isRepeated) {
@@ -172,7 +185,7 @@ export class Connection {
     const mask = this.filled.maskFailure;
     const whole = mask(errorDetail ?? error);
     const short = mask(error).slice(0, LONGEST_ERROR);
-    this.canStart = this.record.status === "ready";
+    this.isLost = this.record.status === "ready";
     this.stop();
     this.show({
       status: "error",

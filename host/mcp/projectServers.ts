@@ -63,7 +63,7 @@ export class ProjectServers {
    * Answers which.
    */
   tryAgain({ onlyLost = false } = {}): Connection[] {
-    const failed = this.all().filter((one) => one.record.status === "error" && (one.canStart || !onlyLost));
+    const failed = this.all().filter((one) => one.record.status === "error" && (one.isLost || !onlyLost));
     for (const one of failed) one.connect();
     return failed;
   }

@@ -65,9 +65,11 @@ export function skillsChannels({ dataDir, skills, projects, picker, ending, ...o
         bundledFiles: await bundledFiles(skill.baseDir),
       };
     },
-    "skill:invoke": (caller, { name }) =>
-      listed(caller, name)
+    "skill:invoke": (caller, { name, project }) =>
+      skills
+        .winner(project ?? projectOf(caller), name)
         .then(async (skill) => {
+          if (!skill) throw notInstalled();
           if (!skill.enabled) throw new Error("That skill is switched off.");
           return { skillContent: { version: skill.version }, wrappedBlock: await wrapSkill(skill) };
         })

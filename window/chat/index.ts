@@ -14,7 +14,6 @@ export { isEditOrWriteTool } from "../../contract";
 export { filterCommands } from "./commands/commandRanking";
 export {
   expandSlashCommand,
-  expandSlashCommandAsync,
   findInvokedSlashCommand,
   formatExpandedCommand,
   isBuiltinCommand,

@@ -51,10 +51,14 @@ interface EditServices {
   resetReviewScroll(chatId: string): void;
 }
 
-interface FirstMessage {
-  sessionId: string;
+interface PromptOfTurn {
   userText: string;
+  /** what the model reads in its place */
   llmTextOverride?: string;
+}
+
+interface FirstMessage extends PromptOfTurn {
+  sessionId: string;
   currentPath: string;
   workflowMode: "agentic" | "manual";
   fileEditingAllowed: boolean;
@@ -77,6 +81,8 @@ interface GroupNamingAgent {
 
 /** From `window/engine`: the turns of chats and their agents. */
 interface EngineServices {
+  /** expands what the text names with a slash */
+  readPrompt(chatId: string, text: string, place: { project: string }): Promise<PromptOfTurn>;
   handleUserMessage(message: FirstMessage): Promise<unknown>;
   /** of the chat's running workflow; nothing happens without one */
   updatePermissionModeForSession(chatId: string, mode: PermissionMode): void;

@@ -20,8 +20,9 @@ export { executeMainPrompt } from "./outside/executeMainPrompt";
 export { type FileViewMode, getFileViewMode, setFileViewMode } from "./outside/fileViewModes";
 export { buildAgenticSystemPrompt } from "./prompts/buildAgenticSystemPrompt";
 export { forgetCompanionName } from "./prompts/companionName";
+export { expandPrompt, type InvokedCommand, readPrompt } from "./prompts/expandPrompt";
 export { buildProjectInstructionsSection } from "./prompts/projectInstructions";
-
+export { SendRefusal } from "./prompts/stageSkills";
 export { isStudioPromptKey, systemPromptKeyFor } from "./prompts/systemPromptKeyFor";
 export { PhoneChatOfferBanner } from "./remote/PhoneChatOfferBanner";
 export { RemoteTurnPanel } from "./remote/RemoteTurnPanel";

@@ -12,4 +12,10 @@ export {
   useEnabledSkillNames,
   useSkillsStore,
 } from "./skills/skillsStore";
+export {
+  commandsByRank,
+  readSlashCommands,
+  slashCommandsLoaded,
+  useSlashCommandList,
+} from "./slashCommands";
 export * from "./views";

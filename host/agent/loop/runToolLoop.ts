@@ -105,11 +105,11 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
   }
 
   /** Sends the conversation, and sends it again as long as a refusal for its length makes it shorter. */
-  async function ask(tools: ModelTool[]): Promise<Answer> {
+  async function ask(tools: ModelTool[], notes: string): Promise<Answer> {
     const { callModel, helper } = loop;
     for (;;) {
       await fitContext(conversation, preset, { callModel, helper, usage, emit, signal, keepText });
-      const { messages } = conversation;
+      const messages = withNotes(conversation.messages, notes);
       try {
         return await steered((signal) => askModel({ callModel, preset, messages, tools, alive, signal }));
       } catch (error) {
@@ -134,11 +134,12 @@ export async function runToolLoop(loop: ToolLoop): Promise<LoopEnd> {
       const tools = new Map((await loop.tools()).map((tool) => [tool.name, tool]));
       if (signal.aborted) break;
       const offered = [...tools.values()].map(forModel);
-      conversation.setOverhead(textTokens(JSON.stringify(offered)));
+      const notes = notesOn([...tools.values()]);
+      conversation.setOverhead(textTokens(JSON.stringify(offered)) + textTokens(notes));
       await takeInjections();
       rounds++;
       if (offered.length) loop.warmUp();
-      const answer = await ask(offered);
+      const answer = await ask(offered, notes);
       last = answer;
       if (answer.text) text = answer.text;
       countUsage(answer, conversation, usage, preset);
@@ -210,6 +211,17 @@ export const forModel = ({ name, description, parameters }: Tool): ModelTool => 
   description,
   parameters: parameters as unknown as Record<string, unknown>,
 });
+
+/** What the givers of tools say about them. */
+export const notesOn = (tools: readonly Tool[]): string =>
+  [...new Set(tools.flatMap(({ notes }) => notes ?? []))].join("\n\n");
+
+/** They follow the instructions, so that a conversation begins alike in every round. */
+export function withNotes(messages: ModelMessage[], notes: string): ModelMessage[] {
+  if (!notes) return messages;
+  const first = messages.findIndex(({ role }) => role !== "system");
+  return messages.toSpliced(first < 0 ? messages.length : first, 0, { role: "system", content: notes });
+}
 
 function addAnswer(answer: Answer, conversation: Conversation): void {
   const message = answer.message();

@@ -21,6 +21,8 @@ export interface Tool {
   inReadOnlyChats?: boolean;
   /** the run owes a call of it: said once to a model that ends without */
   reminder?: string;
+  /** what its giver says about this tool and others, which share the text; the model reads it once */
+  notes?: string;
   /**
    * Checks the arguments and says what the call would do. Nothing has happened when it answers, and what it
    * throws reaches the model without a question.

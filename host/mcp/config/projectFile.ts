@@ -1,5 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { join } from "node:path";
+import type { Node } from "jsonc-parser";
 import { isRecord } from "../../../contract";
 import { staysInside } from "../../files/disk/followLinks";
 import { writeProjectFile } from "../../files/disk/writeFile";
@@ -45,15 +46,21 @@ export async function writeProjectEntry(project: string, name: string, entry: un
   const path = projectFileOf(project);
   const text = await readText(project);
   await serversIn(text, path);
-  const { applyEdits, modify } = await import("jsonc-parser");
+  const { applyEdits, findNodeAtLocation, modify, parseTree } = await import("jsonc-parser");
   const indent = /^[ \t]+/m.exec(text)?.[0] ?? "  ";
   const formattingOptions = {
     insertSpaces: indent[0] === " ",
     tabSize: indent[0] === " " ? indent.length : 2,
   };
-  const before = text.trim() ? text : "{}\n";
-  await writeProjectFile(
-    path,
-    applyEdits(before, modify(before, ["mcpServers", name], entry, { formattingOptions })),
-  );
+  const place = ["mcpServers", name];
+  const change = (before: string, value: unknown) =>
+    applyEdits(before, modify(before, place, value, { formattingOptions }));
+  const entriesIn = (whole: string) =>
+    findNodeAtLocation(parseTree(whole) as Node, place.slice(0, 1))?.children?.filter(
+      ({ children }) => children?.[0].value === name,
+    ) ?? [];
+  let before = text.trim() ? text : "{}\n";
+  // Of entries with one name the last counts, but a change would go to the first.
+  while (entriesIn(before).length > 1) before = change(before, undefined);
+  await writeProjectFile(path, change(before, entry));
 }

@@ -1,5 +1,4 @@
 import type { McpToolAnswer } from "../../../contract";
-import { pause } from "../../agent/loop/linkedAbort";
 import { textTokens } from "../../agent/loop/tokenSize";
 import type { McpRules } from "../../agent/permissions/mcpRules";
 import { rankByWords } from "../../agent/tools/rankByWords";
@@ -12,9 +11,6 @@ import type { Mcp } from "../openMcp";
 import { repairTools } from "./repairTools";
 import { serverTool } from "./serverTool";
 
-const WAIT_FOR_SERVER_MS = 5000;
-/** for one that couldn't be started before, or is known to take longer */
-const SHORT_WAIT_MS = 1000;
 /** of the model's window */
 const LARGEST_SHARE = 0.1;
 const MOST_FOUND = 5;
@@ -57,6 +53,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
       {
         name: server,
         id,
+        instructions: connection.record.instructions,
         // Looked up anew: a question may have stood open for longer than that connection lived.
         call: async (name, input, { projectDir, signal }) => {
           const current = (await mcp.forAgent(projectDir)).get(server);
@@ -85,19 +82,7 @@ function createServerToolSource(mcp: Mcp, rules: McpRules): ToolSource {
     turns.add(run);
     const again = servers.tryAgain({ onlyLost: !isNewTurn });
     const awaited = isNewTurn ? servers.all().filter(({ record }) => record.status === "connecting") : again;
-    await Promise.all(
-      awaited.map((one) =>
-        Promise.race([
-          one.settled(),
-          pause(one.canStart ? WAIT_FOR_SERVER_MS : SHORT_WAIT_MS, run).then(
-            () => {
-              one.canStart = false;
-            },
-            () => {},
-          ),
-        ]),
-      ),
-    );
+    await Promise.all(awaited.map((one) => one.settledFor(run)));
     return servers.all();
   }
 

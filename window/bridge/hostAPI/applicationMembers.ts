@@ -48,7 +48,8 @@ export function applicationMembers({ request, subscription }: Channels) {
       getFailed: request("skill:get-failed"),
       toggle: (name: string, scope: SkillScope, enabled: boolean) =>
         request("skill:toggle")({ name, scope, enabled }),
-      invoke: (name: string, chatId: string) => request("skill:invoke")({ name, chatId }),
+      invoke: (name: string, chatId: string, project?: string) =>
+        request("skill:invoke")({ name, chatId, project }),
       delete: (name: string) => request("skill:delete")({ name }),
       forkToUser: (name: string) => request("skill:fork-to-user")({ name }),
       install: (source: SkillSource, scope: SkillInstallScope, options?: { force?: boolean }) =>

@@ -1,14 +1,6 @@
-// @vitest-environment happy-dom
 import { describe, expect, it } from "vitest";
-import { createBridge } from "../../bridge/createBridge";
-import { createFakeTransport } from "../../bridge/fakeTransport";
 import { damerauLevenshteinDistance, filterCommands } from "./commandRanking";
-import {
-  expandCommand,
-  expandSlashCommandAsync,
-  findInvokedSlashCommand,
-  parseSlashInput,
-} from "./expandCommand";
+import { expandCommand, findInvokedSlashCommand, parseSlashInput } from "./expandCommand";
 import { getPartialCommandAtCursor } from "./partialCommand";
 import {
   argumentsOf,
@@ -73,29 +65,15 @@ describe("expansion", () => {
     expect(parseSlashInput("/")).toEqual({ commandName: "", args: [] });
     expect(parseSlashInput("x")).toBeNull();
   });
-
-  it("asks the host for its commands, and sends the text as typed when it can't be expanded", async () => {
-    const transport = createFakeTransport();
-    Object.assign(window, createBridge(transport, { isDictationWindow: false, isExecutorWindow: false }));
-    expect(await expandSlashCommandAsync("/review x")).toBe("/review x");
-    transport.answer("slashcommand:get-commands", () => [
-      { name: "review", type: "template", content: "Look at $1." },
-      { name: "clear", type: "builtin", content: "no" },
-    ]);
-    expect(await expandSlashCommandAsync("/clear")).toBe("/clear");
-    const lines = (await expandSlashCommandAsync("/Review x")).split("\n");
-    expect([lines[0], lines[3], lines.at(-1)]).toEqual([
-      "/Review x",
-      "**[ACTIVE COMMAND: /Review]**",
-      "Look at x.",
-    ]);
-  });
 });
 
 it.each([
   ["/fix 12 on main", "fix", "12 on main"],
   ["/fix 12 /lint it", "fix", "12"],
-  ["/fix 12 /lint it", "lint", "12 it"],
+  ["/fix 12 /lint it", "lint", "it"],
+  ["/fix 7, and /lint 8 and 9", "fix", "7"],
+  ["/fix 7, and /lint 8 and 9", "lint", "8 and 9"],
+  ["/fix 12 and /lint", "lint", "12"],
   ["look at 12 with /fix now", "fix", "look at 12 with now"],
 ])("gives of %j to the skill %s %j", (text, name, args) => {
   const mentions = findInlineSkillMentions(text, new Set(["fix", "lint"]));

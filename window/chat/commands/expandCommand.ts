@@ -1,5 +1,4 @@
 import type { SlashCommand } from "../../../contract";
-import { hostAPI } from "../hostAPI";
 
 export const isBuiltinCommand = ({ type }: Pick<SlashCommand, "type">): boolean => type === "builtin";
 export const isMcpPromptCommand = ({ type }: Pick<SlashCommand, "type">): boolean => type === "mcp_prompt";
@@ -58,18 +57,3 @@ export const formatExpandedCommand = (text: string, commandName: string, expande
     "",
     expanded,
   ].join("\n");
-
-/** The text to send. Whatever can't be expanded goes as it was typed. */
-export async function expandSlashCommandAsync(text: string): Promise<string> {
-  const commandName = parseSlashInput(text)?.commandName;
-  if (!commandName) return text;
-  try {
-    const commands = (await hostAPI().slashCommands?.getCommands()) ?? [];
-    const command = findInvokedSlashCommand(text, commands);
-    if (!command || isBuiltinCommand(command) || isMcpPromptCommand(command)) return text;
-    const expanded = expandSlashCommand(text, commands);
-    return expanded ? formatExpandedCommand(text, commandName, expanded) : text;
-  } catch {
-    return text;
-  }
-}

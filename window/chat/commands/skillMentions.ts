@@ -23,12 +23,23 @@ export function stripInlineSkillMentions(text: string, mentions: readonly SkillM
   return (rest + text.slice(at)).replace(/\s{2,}/g, " ").trim();
 }
 
-/** What follows the name that the message begins with, up to the next one. For a skill named elsewhere, all of it. */
+/** The end of "7, and" when another call follows. */
+const JOINT =
+  /(?:^|\s)(?:and|then|and then|und|dann|und dann|et|puis|et puis|y|luego|y luego|e|poi|e poi|と|そして|[&+])$/i;
+
+const withoutJoint = (words: string): string => words.trim().replace(JOINT, "").replace(/[,;]$/, "");
+
+/**
+ * The words of a skill's call. A message that begins with one is a row of calls, and each goes up to the next.
+ * A skill that is named elsewhere, or has no words of its own, gets the whole text.
+ */
 export function argumentsOf(name: string, text: string, mentions: readonly SkillMention[]): string {
-  const [first, next] = mentions;
-  const isCalled = first.name === name && text.slice(0, first.start).trim() === "";
-  const following = isCalled ? text.slice(first.end, next?.start).trim() : "";
-  return following || stripInlineSkillMentions(text, mentions);
+  const isRow = text.slice(0, mentions[0].start).trim() === "";
+  const index = mentions.findIndex((mention) => mention.name === name);
+  const next = mentions[index + 1];
+  const following = text.slice(mentions[index].end, next?.start);
+  const own = isRow && (next ? withoutJoint(following) : following.trim());
+  return own || withoutJoint(stripInlineSkillMentions(text, mentions));
 }
 
 /** Only $ARGUMENTS: a $1 in a skill mostly belongs to a script. */

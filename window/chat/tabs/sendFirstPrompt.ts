@@ -2,7 +2,6 @@ import { getHostErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { useNotificationQueueStore } from "../../notices";
 import { attemptStep } from "../attempt";
-import { expandSlashCommandAsync } from "../commands/expandCommand";
 import { hostAPI } from "../hostAPI";
 import { createPromptInput, effectiveWorkflowMode, type PromptInput } from "../input/promptInput";
 import { promptInputStore } from "../input/promptInputStore";
@@ -43,11 +42,12 @@ export async function sendFirstPrompt(
   }
   logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
   try {
-    const userText = await expandSlashCommandAsync(prompt);
-    if (userText !== prompt)
+    const message = await needs.readPrompt(chatId, prompt, { project: projectPath });
+    const { userText, llmTextOverride = userText } = message;
+    if (llmTextOverride !== prompt)
       logger.info(
         LogCategory.CHAT,
-        `TabStore: Expanded slash command: ${prompt.split(/\s/, 1)[0]} -> ${userText.length} chars`,
+        `TabStore: Expanded slash command: ${prompt.split(/\s/, 1)[0]} -> ${llmTextOverride.length} chars`,
       );
     if (sourceSessionId) {
       chatStore.getState().cloneMessagesIntoSession(sourceSessionId, chatId);
@@ -60,8 +60,8 @@ export async function sendFirstPrompt(
     if (userText === prompt) await keepPrompt(chatId, projectPath, token, draft);
     await needs.handleUserMessage({
       sessionId: chatId,
-      userText,
-      ...(sourceChatId && { llmTextOverride: `${parentChatNote(sourceChatId)}\n\n${userText}` }),
+      ...message,
+      ...(sourceChatId && { llmTextOverride: `${parentChatNote(sourceChatId)}\n\n${llmTextOverride}` }),
       currentPath: projectPath,
       workflowMode: effectiveWorkflowMode(mode, workspaceMode),
       fileEditingAllowed: autoAcceptEdits,

@@ -2,7 +2,7 @@ import { useEffect, useMemo, useState } from "react";
 import type { SlashCommand } from "../../../contract";
 import { filterCommands, getPartialCommandAtCursor, isMcpPromptCommand } from "../../chat";
 import { useEnableMcpPromptSlashCommands } from "../../core";
-import { useSlashCommandList } from "../commands/slashCommandList";
+import { useSlashCommandList } from "../../extensions";
 import { SlashCommandDropdown } from "../dropdowns/SlashCommandDropdown";
 import { UnifiedMentionDropdown } from "../dropdowns/UnifiedMentionDropdown";
 import { handleMentionSelect } from "../intake/handleMentionSelect";

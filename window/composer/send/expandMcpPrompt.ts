@@ -1,7 +1,7 @@
 import { isRecord } from "../../../contract";
 import { LogCategory, logger, useGlobalStore } from "../../core";
+import { SendRefusal } from "../../engine";
 import { i18n, type TextKey } from "../../i18n";
-import { SendRefusal } from "./sendRefusal";
 
 const refuse = (key: TextKey, values?: Record<string, unknown>): never => {
   throw new SendRefusal(i18n.t(key, values));

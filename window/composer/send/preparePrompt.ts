@@ -2,19 +2,18 @@ import type { FileAttachment } from "../../../contract";
 import {
   expandSlashCommand,
   findInvokedSlashCommand,
-  formatExpandedCommand,
   isBuiltinCommand,
   isMcpPromptCommand,
   parseSlashInput,
 } from "../../chat";
 import type { InlineSkillActivation } from "../../context";
 import { LogCategory, logger } from "../../core";
+import { expandPrompt, type InvokedCommand } from "../../engine";
 import { ingestionContextFor } from "../attachments/attachmentList";
 import { moveLargeTextToAttachment } from "../attachments/moveLargeTextToAttachment";
 import { toAttachmentPayload } from "../attachments/toAttachmentPayload";
 import { buildContextBlocks } from "./contextBlocks";
 import { expandMcpPrompt } from "./expandMcpPrompt";
-import { stageInlineSkills } from "./stageInlineSkills";
 import type { Submission } from "./submission";
 
 export interface PreparedPrompt {
@@ -29,14 +28,14 @@ export interface PreparedPrompt {
 
 /** Makes of the message what the model reads. Throws a `SendRefusal` when a part of it can't be had. */
 export async function preparePrompt(submission: Submission): Promise<PreparedPrompt> {
-  const { chatId, input } = submission;
-  const command = await expandCommandOf(submission);
-  // A command takes the name that the message begins with, also where a skill is called the same.
-  const skills = await stageInlineSkills(chatId, input.text, command ? 1 : 0);
-  const message = skills?.finalPrompt ?? input.text;
-  const prepared =
-    (command ? formatExpandedCommand(message, command.name, command.content) : message) +
-    buildContextBlocks(submission);
+  const { chatId, input, projectPath } = submission;
+  const expanded = await expandPrompt(
+    chatId,
+    projectPath ?? undefined,
+    input.text,
+    await findCommand(submission),
+  );
+  const prepared = expanded.text + buildContextBlocks(submission);
 
   const context = ingestionContextFor(chatId);
   const { text, attachment } = context?.media
@@ -44,17 +43,14 @@ export async function preparePrompt(submission: Submission): Promise<PreparedPro
     : { text: prepared, attachment: undefined };
   return {
     text,
-    userText: skills ? input.text : text,
+    userText: expanded.activations ? input.text : text,
     fileAttachments: [...input.attachments, ...(attachment ? [attachment] : [])].map(toAttachmentPayload),
-    activations: skills?.activations,
+    activations: expanded.activations,
   };
 }
 
 /** The instructions of the command that the message begins with. */
-async function expandCommandOf({
-  input: { text },
-  commands,
-}: Submission): Promise<{ name: string; content: string } | undefined> {
+async function findCommand({ input: { text }, commands }: Submission): Promise<InvokedCommand | undefined> {
   const command = findInvokedSlashCommand(text, commands);
   if (!command || isBuiltinCommand(command) || command.type === "skill") return undefined;
   const isMcpPrompt = isMcpPromptCommand(command);

@@ -2,9 +2,9 @@ import type { SlashCommand } from "../../../contract";
 import { chatStore, type PromptInput, promptInputStore } from "../../chat";
 import { queuedDrafts } from "../../context";
 import { getProjectStoreState } from "../../core";
+import { commandsByRank } from "../../extensions";
 import { type CodeReference, useFileBrowserStore } from "../../files";
 import { getComposerState } from "../chatInput/composerStore";
-import { commandsByRank } from "../commands/slashCommandList";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { type ChatModels, readChatModels } from "../models/chatModels";
 

@@ -1,6 +1,8 @@
 import { promptInputStore } from "../../chat";
 import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
+import { SendRefusal } from "../../engine";
+import { slashCommandsLoaded } from "../../extensions";
 import {
   changeComposer,
   getComposerState,
@@ -8,7 +10,6 @@ import {
   showComposerError,
 } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
-import { slashCommandsLoaded } from "../commands/slashCommandList";
 import { markSteerableSubmission } from "../dock/markSteerableSubmission";
 import { sendWaitingNow } from "../dock/steerWaiting";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
@@ -18,7 +19,6 @@ import { clearComposerForSend } from "./clearComposer";
 import { preparePrompt } from "./preparePrompt";
 import { reserveTurn } from "./reserveTurn";
 import { runCommandHere } from "./runCommandHere";
-import { SendRefusal } from "./sendRefusal";
 import { dropSent, keepSent } from "./sentMessages";
 import { startTurn } from "./startTurn";
 import { hasContent, readSubmission, type Submission } from "./submission";

@@ -22,7 +22,7 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
       parentId: userMessageId,
       ...(isRerun && { parentVariantSnapshot: { text, llmTextOverride, images, fileAttachments } }),
     },
-    isRerun ? [] : inlineSkillActivations,
+    inlineSkillActivations,
   );
   const [context, earlier] = await Promise.all([
     buildAgentContext(chatId, projectPath, request),

@@ -18,7 +18,7 @@ export async function runManualTurn(turn: PreparedTurn): Promise<string> {
       parentId: userMessageId,
       ...(isRerun && { parentVariantSnapshot: { text, llmTextOverride, images, fileAttachments } }),
     },
-    isRerun ? [] : request.inlineSkillActivations,
+    request.inlineSkillActivations,
   );
   if (turn.preparing.isStopRequested) return turn.endStopped(replyId);
   let failure: string | undefined;

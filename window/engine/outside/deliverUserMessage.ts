@@ -6,6 +6,7 @@ import { continueWorkflow } from "../orchestration/continueWorkflow";
 import { handleUserMessage } from "../orchestration/handleUserMessage";
 import { watchForStop } from "../orchestration/stops";
 import { reportQueuedSubmissionFailure } from "../orchestration/turnMark";
+import { readPrompt } from "../prompts/expandPrompt";
 import { failureText } from "../stream/readFailure";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 
@@ -53,11 +54,12 @@ async function dispatchUserMessage(
 ): Promise<void> {
   const { permissionMode, activeWorkflowRunId } = chatStore.getState().getChatStateBySession(chatId) ?? {};
   const { workflowMode } = promptInputStore.getState().turnModesOf(chatId);
+  const message = await readPrompt(chatId, text);
   const run = workflowMode === "manual" ? undefined : orchestratorEngine.getWorkflow(activeWorkflowRunId);
   if (run) {
     const wasStopped = watchForStop(chatId);
     try {
-      return await continueWorkflow(run.runId, text, { permissionMode, admission });
+      return await continueWorkflow(run.runId, message.userText, { ...message, permissionMode, admission });
     } catch (error) {
       if (wasStopped()) return;
       logger.warn(
@@ -69,7 +71,7 @@ async function dispatchUserMessage(
   }
   await handleUserMessage({
     sessionId: chatId,
-    userText: text,
+    ...message,
     workflowMode,
     permissionMode,
     fileEditingAllowed: permissionMode !== undefined && allowsFileWrites(permissionMode),

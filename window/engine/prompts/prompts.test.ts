@@ -5,6 +5,7 @@ import { createFakeTransport } from "../../bridge/fakeTransport";
 import { promptInputStore } from "../../chat";
 import { useGlobalStore } from "../../core";
 import { buildAgenticSystemPrompt } from "./buildAgenticSystemPrompt";
+import { readPrompt } from "./expandPrompt";
 import { buildProjectInstructionsSection } from "./projectInstructions";
 import { buildProjectShelf } from "./projectShelf";
 
@@ -97,4 +98,43 @@ it("lists the project's shelf, or says how to look", async () => {
   expect(shelf).toContain("(0):\n- (none)");
   host.answer("studio:list-context", () => Promise.reject(new Error("gone")));
   expect(await buildProjectShelf(projectPath)).toContain("could not be listed");
+});
+
+describe("a prompt from elsewhere than the composer", () => {
+  const skill = (name: string, enabled = true) => ({ name, description: name, enabled });
+  beforeEach(() => {
+    host.answer("slashcommand:get-commands", () => [
+      { name: "review", type: "template", content: "Look at $1." },
+      { name: "fix", type: "template", content: "The program's own fix." },
+      { name: "clear", type: "builtin", content: "no" },
+    ]);
+    host.answer("skill:get-all", () => [skill("fix"), skill("lint"), skill("off", false), skill("gone")]);
+    host.answer("skill:invoke", ({ name, project }: { name: string; project: string }) =>
+      name === "gone"
+        ? { error: "It isn't there." }
+        : { skillContent: {}, wrappedBlock: `<${name} of ${project}> Do $ARGUMENTS.` },
+    );
+  });
+  const read = (text: string, context?: string) =>
+    readPrompt("chat", text, { project: projectPath, context });
+
+  it.each([
+    ["/fix 12", "<fix of /work/app> Do 12.\n\n12"],
+    ["Go through it with /lint", "<lint of /work/app> Do Go through it with.\n\nGo through it with"],
+    ["/fix 7 and /lint 8", "<fix of /work/app> Do 7.\n\n<lint of /work/app> Do 8.\n\n/fix 7 and /lint 8"],
+  ])("brings the skills that %j names", async (text, modelText) => {
+    const prompt = await read(text, "\n[Files]");
+    expect(prompt).toMatchObject({ userText: `${text}\n[Files]`, llmTextOverride: `${modelText}\n[Files]` });
+    expect(prompt.inlineSkillActivations?.length).toBe(text.match(/\//g)?.length);
+  });
+
+  it("brings the command that it begins with", async () => {
+    const { userText, llmTextOverride } = await read("/Review x");
+    expect(userText).toMatch(/^\/Review x\n[\s\S]*ACTIVE COMMAND: \/review\][\s\S]*\nLook at x\.$/);
+    expect(llmTextOverride).toBeUndefined();
+  });
+
+  it.each(["/clear", "/off now", "/gone now", "a /review"])("sends %j as it is", async (text) => {
+    expect(await read(text)).toEqual({ userText: text });
+  });
 });

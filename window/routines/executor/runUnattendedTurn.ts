@@ -1,10 +1,11 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
-import { chatStore, expandSlashCommandAsync, getCurrentTabStoreActions } from "../../chat";
+import { chatStore, getCurrentTabStoreActions } from "../../chat";
 import { LogCategory, logger, readKeptDescription, sleep } from "../../core";
 import {
   buildProjectInstructionsSection,
   isStudioPromptKey,
   orchestrationService,
+  readPrompt,
   systemPromptKeyFor,
 } from "../../engine";
 import { fetchSkills } from "../../extensions";
@@ -50,15 +51,15 @@ async function send(turn: UnattendedTurn): Promise<"ended"> {
   const { chatId, prompt, mode, targetProject, signal } = turn;
   // The page may have loaded a moment ago, and the prompt lists the skills.
   await fetchSkills();
-  const userText = await expandSlashCommandAsync(prompt);
   const systemPreamble = await preambleOf(turn);
   const currentPath = targetProject ?? getCurrentTabStoreActions()?.getState().currentPath ?? undefined;
+  const message = await readPrompt(chatId, prompt, { project: currentPath });
   const described = turn.project ?? currentPath;
   const appDescription = described && (await readKeptDescription(described));
   if (signal.aborted) return "ended";
   await orchestrationService.handleUserMessage({
     sessionId: chatId,
-    userText,
+    ...message,
     systemPreamble,
     currentPath,
     appDescription,

@@ -75,7 +75,8 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
   const save = () =>
     editing.save((edited) =>
       saveEditedMessage(chatId, messageId, {
-        text: edited.trim() + keptContext(stored, edited),
+        text: edited,
+        context: keptContext(stored, edited),
         images: images.filter((src) => !removedImages.has(src)),
         fileAttachments: fileAttachments.filter((file) => !removedFiles.has(attachmentKey(file))),
       }),

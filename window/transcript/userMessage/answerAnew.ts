@@ -2,13 +2,15 @@ import type { ChatMessage, FileAttachment, UserMessageData } from "../../../cont
 import { findPresetModel, isInstalledLocalModel } from "../../catalogue";
 import { chatStore, promptInputStore, streamRegistry } from "../../chat";
 import { getActiveMainPreset, getProjectStoreState, useGlobalStore } from "../../core";
-import { orchestrationService } from "../../engine";
+import { orchestrationService, readPrompt } from "../../engine";
 import { i18n } from "../../i18n";
 
 /** Further replies to a message that was sent before. */
 
 export interface EditedMessage {
   text: string;
+  /** what stands behind the text, for the model */
+  context: string;
   images: string[];
   fileAttachments: FileAttachment[];
 }
@@ -48,13 +50,15 @@ function storedTextOf({ variants }: UserMessageData, replyId: string): string {
 export async function saveEditedMessage(
   chatId: string,
   messageId: string,
-  { text, images, fileAttachments }: EditedMessage,
+  { text, context, images, fileAttachments }: EditedMessage,
 ): Promise<boolean> {
   const turn = turnFor(chatId);
-  const userText = text.trim();
-  const isEmpty = !userText && images.length === 0 && fileAttachments.length === 0;
+  const typed = text.trim();
+  const isEmpty = !typed && images.length === 0 && fileAttachments.length === 0;
   if (isGenerating(chatId)) throw new Error(i18n.t("chat:message.editWhileAnswering"));
   if (!turn || isEmpty) return false;
+  const prompt = await readPrompt(chatId, typed, { project: turn.currentPath, context });
+  const { userText } = prompt;
   const { getMessage, updateUserMessage, addUserMessageVariant } = chatStore.getState();
   const message = getMessage(chatId, messageId) as (ChatMessage & { messageData: UserMessageData }) | null;
   const earlier = (message?.children_id ?? []).flatMap((replyId) => {
@@ -66,7 +70,7 @@ export async function saveEditedMessage(
   void orchestrationService
     .handleUserMessage({
       ...turn,
-      userText,
+      ...prompt,
       images,
       fileAttachments,
       parentUserMessageId: messageId,

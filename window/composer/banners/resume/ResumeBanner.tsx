@@ -1,12 +1,5 @@
 import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
-import {
-  expandSlashCommandAsync,
-  type TabActions,
-  useChatStore,
-  useTabActions,
-  useTabStore,
-  useTabStoreContext,
-} from "../../../chat";
+import { type TabActions, useChatStore, useTabActions, useTabStore, useTabStoreContext } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { deliverUserMessage } from "../../../engine";
 import { i18n, useTranslation } from "../../../i18n";
@@ -86,7 +79,7 @@ function useOfferAction(chatId: string) {
     isRunning.current = true;
     setSending(true);
     try {
-      await deliverUserMessage(chatId, await expandSlashCommandAsync(command));
+      await deliverUserMessage(chatId, command);
     } catch (error) {
       logger.error(LogCategory.CHAT, "[ResumeBanner] command dispatch failed: {}", String(error));
     }

@@ -10,28 +10,27 @@ import {
 } from "../../chat";
 import { type InlineSkillActivation, PromptBuilder } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
-import { useSkillsStore } from "../../extensions";
+import { skillsOf } from "../../extensions";
 import { i18n } from "../../i18n";
-import { SendRefusal } from "./sendRefusal";
 
-export interface StagedSkills {
-  /** the skills' instructions and the message without their names */
+/** Why a message can't be sent, in the user's words. */
+export class SendRefusal extends Error {}
+
+interface StagedSkills {
+  /** the skills' instructions and the message */
   finalPrompt: string;
   activations: InlineSkillActivation[];
 }
 
 /** Loads the skills that a message names from a place on; null when it names none. */
-export async function stageInlineSkills(
+export async function stageSkills(
   chatId: string,
+  project: string | undefined,
   prompt: string,
   from: number,
 ): Promise<StagedSkills | null> {
-  const callable = new Set(
-    useSkillsStore
-      .getState()
-      .skills.filter(isCallableSkill)
-      .map(({ name }) => name),
-  );
+  const skills = await skillsOf(project);
+  const callable = new Set(skills.filter(isCallableSkill).map(({ name }) => name));
   const mentions = findInlineSkillMentions(prompt, callable).filter(({ start }) => start >= from);
   if (mentions.length === 0) return null;
 
@@ -39,7 +38,7 @@ export async function stageInlineSkills(
   const activations: InlineSkillActivation[] = [];
   const loaded = collectLoadedSkillNames(chatId);
   for (const name of names) {
-    const skill = await loadSkill(name, chatId);
+    const skill = await loadSkill(name, chatId, project);
     const wrappedBlock = fillSkillArguments(skill.wrappedBlock, argumentsOf(name, prompt, mentions));
     // With other arguments it says something new.
     if (wrappedBlock !== skill.wrappedBlock) loaded.delete(name);
@@ -53,14 +52,20 @@ export async function stageInlineSkills(
     activations.length - blocks.length,
     names.join(", "),
   );
-  const body = stripInlineSkillMentions(prompt, mentions) || buildSkillPlaceholderText(names);
+  const words = stripInlineSkillMentions(prompt, mentions);
+  // Without the names, nothing would tell which of the words are meant for which skill.
+  const body = words && names.length > 1 ? prompt.trim() : words || buildSkillPlaceholderText(names);
   return { finalPrompt: [...blocks, body].join("\n\n"), activations };
 }
 
-async function loadSkill(name: string, chatId: string): Promise<InlineSkillActivation> {
+async function loadSkill(
+  name: string,
+  chatId: string,
+  project: string | undefined,
+): Promise<InlineSkillActivation> {
   const invoke = window.hostAPI?.skills?.invoke;
   if (!invoke) throw new SendRefusal(i18n.t("chat:skill.unavailable"));
-  const answer = await invoke(name, chatId).catch((error) => {
+  const answer = await invoke(name, chatId, project).catch((error) => {
     logger.error(LogCategory.RENDERER, "[skillActivation] skills.invoke threw: {}", String(error));
     throw new SendRefusal(i18n.t("chat:skill.invokeFailed", { error: getErrorMessage(error) }));
   });

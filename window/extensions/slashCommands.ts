@@ -1,9 +1,9 @@
 import { useEffect, useMemo } from "react";
 import { create } from "zustand";
-import { isCallableSkill, type Skill, type SlashCommand } from "../../../contract";
-import { isBuiltinCommand } from "../../chat";
-import { LogCategory, logger } from "../../core";
-import { useSkillsStore } from "../../extensions";
+import { isCallableSkill, type Skill, type SlashCommand } from "../../contract";
+import { isBuiltinCommand } from "../chat";
+import { LogCategory, logger } from "../core";
+import { useSkillsStore } from "./skills/skillsStore";
 
 const useHostCommands = create<{ commands: readonly SlashCommand[] }>()(() => ({ commands: [] }));
 let firstLoad: Promise<void> | undefined;
@@ -18,6 +18,9 @@ async function load(read: "getCommands" | "reloadCommands"): Promise<void> {
     logger.warn(LogCategory.RENDERER, "[SlashCommands] loading failed: {}", String(error));
   }
 }
+
+/** The host's commands as they are now. */
+export const readSlashCommands = (): Promise<void> => load("getCommands");
 
 /** Who sends a command before the list is there would send it to the model. */
 export const slashCommandsLoaded = (): Promise<void> => {
@@ -46,8 +49,11 @@ const isSkill = ({ type }: SlashCommand) => type === "skill";
  * First the one that was picked from the list, then what the program carries out itself. The user's skills stand
  * before the other commands, which come with the program too.
  */
-export function commandsByRank(picked: SlashCommand | null): SlashCommand[] {
-  const all = merge(useHostCommands.getState().commands, useSkillsStore.getState().skills);
+export function commandsByRank(
+  picked: SlashCommand | null,
+  skills = useSkillsStore.getState().skills,
+): SlashCommand[] {
+  const all = merge(useHostCommands.getState().commands, skills);
   const isPicked = ({ name, type }: SlashCommand) => name === picked?.name && type === picked.type;
   const rankOf = (command: SlashCommand) =>
     isPicked(command) ? 0 : isBuiltinCommand(command) ? 1 : isSkill(command) ? 2 : 3;
