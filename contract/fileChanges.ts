@@ -55,7 +55,7 @@ export interface ReviewedText {
 /** Takes one file back to before an action of the review. */
 export interface ReviewUndo {
   filePath: string;
-  /** null when there was no file; nothing for the very bytes that a revert replaced */
+  /** null when there was no file; nothing for what the host has: the file before a revert, or undecided */
   previousOnDiskContent?: string | null;
   previousMapping: AcceptedMap;
   knownDecisions: AcceptedMap;
@@ -73,6 +73,18 @@ export interface RevertResult {
   /** null when the file was gone */
   previousOnDiskContent: string | null;
   deletedRow?: DeletedSnapshotRow;
+}
+
+/** A file that was taken back, as any window can undo it. */
+export interface RevertedFile {
+  filePath: string;
+  snapshotId: string;
+  /** when; files that were reverted at once have the same time */
+  at: number;
+  /** those that held before */
+  decisions: AcceptedMap;
+  /** nobody has written the file since */
+  isUntouched: boolean;
 }
 
 /** A change of the chat that the user has taken back or put back since the model was last told. */
@@ -96,6 +108,7 @@ export interface FileChangeRequests {
   "fcs:revertFile"(request: ChatFile): RevertResult;
   /** `isUnseen`: the user doesn't have the changes before them */
   "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean }): RevertResult[];
+  "fcs:reverts"(request: ChatFiles): RevertedFile[];
   /** each is answered once */
   "fcs:takeNews"(request: ChatFiles): ReviewNews[];
   /** writes what the user chose of a call's edit, as a change of the chat; null removes the file */

@@ -75,9 +75,9 @@ it("reviews what an agent changed: part of a file, a whole file, everything, and
   const chatId = "agent-edits";
   await (await runAgent(client, "Edit", { projectDir: project.path, chatId })).end();
 
-  const { getReviewSession } = await import("../window/edits/review/reviewSessions");
+  const { disposeReviewSession, getReviewSession } = await import("../window/edits/review/reviewSessions");
   const { useReviewChangesStore } = await import("../window/edits/review/reviewChangesStore");
-  const session = getReviewSession(chatId);
+  let session = getReviewSession(chatId);
   const load = async () => {
     await useReviewChangesStore.getState().loadForChat(chatId);
     const { byChatId, knownPathsByChatId } = useReviewChangesStore.getState();
@@ -114,6 +114,11 @@ it("reviews what an agent changed: part of a file, a whole file, everything, and
   for (const [name, text] of Object.entries(files))
     expect([name, await bytes(name)]).toEqual([name, Buffer.from(text)]);
   expect(existsSync(at("made.txt"))).toBe(false);
+  // A window that knows nothing of the revert can undo it too.
+  disposeReviewSession(chatId);
+  session = getReviewSession(chatId);
+  await load();
+  await vi.waitFor(() => expect(session.canUndo()).toBe(true));
   await session.undoLastAction();
   for (const [path, content] of Object.entries(after))
     expect([path, await readFile(path)]).toEqual([path, content]);

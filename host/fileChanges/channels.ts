@@ -4,7 +4,7 @@ import type { Windows } from "../windows/windows";
 import type { FileChanges } from "./fileChanges";
 import { listChanges, sumChanges } from "./listChanges";
 import { restoreSnapshot } from "./restoreSnapshot";
-import { revertAll, revertFile } from "./revertFile";
+import { listReverts, revertAll, revertFile } from "./revertFile";
 import { clearCompleted, setCompleted, undoReview, writeAllReviewed, writeReviewed } from "./writeReviewed";
 
 type Channel =
@@ -13,6 +13,7 @@ type Channel =
   | "fcs:delete-chat"
   | "fcs:revertFile"
   | "fcs:revertAll"
+  | "fcs:reverts"
   | "fcs:takeNews"
   | "fcs:writeSelection"
   | "fcs:clearCompleted"
@@ -47,6 +48,7 @@ export function fileChangesChannels({
       "fcs:revertFile": (_caller, { chatId, filePath }) =>
         review(chatId, (chat) => revertFile(chat, filePath)),
       "fcs:revertAll": (_caller, { chatId, isUnseen }) => review(chatId, (chat) => revertAll(chat, isUnseen)),
+      "fcs:reverts": (_caller, { chatId }) => review(chatId, listReverts),
       "fcs:takeNews": (_caller, { chatId }) => review(chatId, ({ snapshots }) => snapshots.takeNews()),
       "fcs:writeSelection": async (_caller, { chatId, filePath, content }) => {
         const write = await fileChanges.beginWrite({ chatId, filePath });

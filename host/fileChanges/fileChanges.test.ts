@@ -232,9 +232,9 @@ it("keeps what was decided for every window, and refuses what another hasn't see
   start();
   const [entry] = await list();
   expect(entry).toMatchObject({ currentContent: "one\n2\nthree\n", decisions: { 0: false } });
-  const undo = { filePath: at("a.txt"), previousOnDiskContent: "one\n2\nthree\n", previousMapping: {} };
-  const items = [{ ...undo, knownDecisions: { 0: false } }];
+  const items = [{ filePath: at("a.txt"), previousMapping: {}, knownDecisions: { 0: false } }];
   expect(await fcs["fcs:undoReview"](CALLER, { chatId, items })).toMatchObject([{ restored: true }]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("one\n2\nthree\n");
   expect(await list()).toMatchObject([{ decisions: {}, added: 2 }]);
   await write("1\n2\nthree\n", { 0: false }, {});
   await chatWrites("a.txt", "1\n2\n3\n4\n");
@@ -331,6 +331,37 @@ it("undoes a revert also after a restart, but not over what was written since", 
   expect(await readFile(at("a.txt"), "utf8")).toBe("2\r\n");
   expect(await readFile(at("b.txt"), "utf8")).toBe("mine\n");
   expect(await list()).toMatchObject([{ filePath: at("a.txt"), baselineContent: "1\r\n" }]);
+});
+
+it("can undo a revert that a killed host had just written", async () => {
+  const listPath = join(folder, "data/file-changes", chatId, "snapshots.json");
+  await writeFile(at("a.txt"), "1\n");
+  await chatWrites("a.txt", "2\n");
+  await list();
+  const saved: string[] = [];
+  await changes.review(chatId, async ({ snapshots }) => {
+    const { save } = snapshots;
+    snapshots.save = async () => {
+      await save();
+      saved.push(await readFile(listPath, "utf8"));
+    };
+  });
+  await fcs["fcs:revertFile"](CALLER, { chatId, filePath: at("a.txt") });
+  const [beforeWrite] = saved;
+  await writeFile(listPath, beforeWrite);
+  start();
+  expect(await list()).toEqual([]);
+  const [{ filePath, snapshotId, isUntouched }] = await fcs["fcs:reverts"](CALLER, { chatId });
+  expect(isUntouched).toBe(true);
+  const items = [{ filePath, snapshotId, previousMapping: {}, knownDecisions: {} }];
+  await fcs["fcs:undoReview"](CALLER, { chatId, items });
+  expect(await readFile(at("a.txt"), "utf8")).toBe("2\n");
+  expect(await fcs["fcs:reverts"](CALLER, { chatId })).toEqual([]);
+
+  // Had the host ended before the write, the change would still be there to decide on.
+  await writeFile(listPath, beforeWrite);
+  start();
+  expect(await list()).toMatchObject([{ added: 1, removed: 1 }]);
 });
 
 it("tells a watching window of others' changes, once", async () => {

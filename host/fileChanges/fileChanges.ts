@@ -16,6 +16,7 @@ import { openRows, type ReviewedChat } from "./reviewedChat";
 import { noteWorkBesideCommand, setAside, setOthersAside } from "./setOthersAside";
 import { openSnapshots, type Snapshot } from "./snapshots";
 import { createFolderSetWatcher } from "./watchFolders";
+import { settleWrites } from "./writeNoted";
 
 /** Keeps what files were before a chat changed them, so that every change can be reviewed and taken back. */
 export interface FileChanges {
@@ -79,7 +80,7 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
   async function openChat(chatId: string): Promise<ReviewedChat> {
     if (!isFileName(chatId)) throw new Error(`"${chatId}" can't name a chat.`);
     const snapshots = await openSnapshots(join(dataDir, "file-changes", chatId), reportDamage);
-    return {
+    const chat: ReviewedChat = {
       snapshots,
       fileCaptured: (filePath, reason) => {
         for (const row of snapshots.rows)
@@ -92,6 +93,8 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       runningCommands: 0,
       beingWritten: new Set(),
     };
+    await settleWrites(chat);
+    return chat;
   }
 
   const review: FileChanges["review"] = (chatId, work) =>

@@ -75,7 +75,7 @@ async function compare(chat: ReviewedChat, row: Snapshot): Promise<Comparison> {
 }
 
 /** The chat's text of the file, before any decision on it. */
-const readShown = async ({ snapshots }: ReviewedChat, row: Snapshot, current: Content | null) =>
+export const readShown = async ({ snapshots }: ReviewedChat, row: Snapshot, current: Content | null) =>
   row.decisions ? readContent(snapshots.pathOf(row.snapshotId, "proposed")) : current;
 
 const versionOf = (baseline: Content | null, shown: Content | null): string =>

@@ -1,7 +1,7 @@
-import { writeProjectFile } from "../files/disk/writeFile";
 import { readContent } from "./readContent";
 import { type ReviewedChat, readUntouched } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
+import { writeNoted } from "./writeNoted";
 
 interface Restoring {
   filePath: string;
@@ -36,9 +36,7 @@ export async function putBack(
   const wanted = previousOnDiskContent === undefined ? (kept?.text ?? null) : previousOnDiskContent;
   // The kept bytes are the file's own; the text that went through a window may not be.
   const content = kept && kept.text === wanted ? await snapshots.read(snapshotId, "reverted") : wanted;
-  await writeProjectFile(filePath, content, { mode });
-
-  row.reverted = undefined;
+  await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;
   await noteOwnWrite(chat, row);
   snapshots.noteReview(filePath, true);

@@ -28,6 +28,8 @@ export interface Snapshot {
   reverted?: { existed: boolean; mode?: number /** when */; at?: number };
   /** the user's, on the changes from the baseline to the "proposed" text; the file has them */
   decisions?: AcceptedMap;
+  /** the review is writing the file: what the snapshot becomes when the file has this hash */
+  underWay?: Pick<Snapshot, "decisions" | "reverted"> & { hash: string | null };
 }
 
 /**

@@ -1,15 +1,15 @@
 import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewUndo, ReviewWriteResult } from "../../contract";
-import { writeProjectFile } from "../files/disk/writeFile";
-import { readVersion } from "./listChanges";
-import { removeMadeFolders } from "./madeFolders";
+import { readShown, readVersion } from "./listChanges";
+import { readContent } from "./readContent";
 import { putBack } from "./restoreSnapshot";
 import { type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
+import { writeNoted } from "./writeNoted";
 
-const isDecided = (decisions: AcceptedMap = {}) => Object.keys(decisions).length > 0;
+const storedOf = (decisions: AcceptedMap) => (Object.keys(decisions).length > 0 ? decisions : undefined);
 
 /** Writes the text that the user's decisions leave of a file. */
 export async function writeReviewed(chat: ReviewedChat, reviewed: ReviewedText): Promise<ReviewWriteResult> {
@@ -34,7 +34,8 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     throw new Error(`${basename(filePath)} has changed meanwhile, so it was left as it is.`);
   }
   const previousOnDiskContent = current?.text ?? null;
-  if (isDecided(decisions) && !row.decisions)
+  const decided = decisions ? storedOf(decisions) : row.decisions;
+  if (decided && !row.decisions)
     await (current
       ? snapshots.keep(row.snapshotId, "proposed", filePath)
       : snapshots.discard(row.snapshotId, "proposed"));
@@ -43,14 +44,15 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
       throw new Error(`${basename(filePath)} isn't plain UTF-8 text; it can only be kept or put back whole.`);
     // Nothing is left of a file that the chat made, or that wasn't there when the review last wrote it.
     const isGone = content === "" && (!row.baselineExisted || row.wasMissing);
-    await writeProjectFile(filePath, isGone ? null : content, {
+    await writeNoted(chat, row, {
+      content: isGone ? null : content,
       mode: current ? undefined : row.baselineMode,
+      becomes: { decisions: decided, reverted: undefined },
     });
-    if (isGone) await removeMadeFolders(row);
     row.wasMissing = current === null;
     await noteOwnWrite(chat, row);
   }
-  if (decisions) row.decisions = isDecided(decisions) ? decisions : undefined;
+  row.decisions = decided;
   return { written: true, filePath, previousOnDiskContent };
 }
 
@@ -86,12 +88,15 @@ export async function undoReview(
       else
         await write(chat, {
           filePath,
-          content: previousOnDiskContent ?? "",
+          content:
+            (previousOnDiskContent === undefined
+              ? await readUndecided(chat, filePath)
+              : previousOnDiskContent) ?? "",
           decisions: previousMapping,
           knownDecisions,
         });
       const row = rowOf(chat, filePath);
-      row.decisions = isDecided(previousMapping) ? previousMapping : undefined;
+      row.decisions = storedOf(previousMapping);
       row.completed = false;
       results.push({ filePath, restored: true });
     } catch (error) {
@@ -101,6 +106,10 @@ export async function undoReview(
   await chat.snapshots.save();
   chat.changed();
   return results;
+}
+
+async function readUndecided(chat: ReviewedChat, filePath: string): Promise<string | undefined> {
+  return (await readShown(chat, rowOf(chat, filePath), await readContent(filePath)))?.text;
 }
 
 export async function setCompleted(chat: ReviewedChat, filePath: string, completed: boolean): Promise<void> {

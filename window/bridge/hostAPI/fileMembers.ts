@@ -123,6 +123,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
       deleteForChat: request("fcs:delete-chat"),
       revertFile: request("fcs:revertFile"),
       revertAll: request("fcs:revertAll"),
+      reverts: request("fcs:reverts"),
       takeNews: request("fcs:takeNews"),
       writeSelection: request("fcs:writeSelection"),
       clearCompleted: request("fcs:clearCompleted"),

@@ -4,6 +4,10 @@ import type { ChatDiffs, FileDiff, FileDiffId, MessageDiffState } from "./types"
 export const isOfTool = ({ toolCallId }: Pick<FileDiffId, "toolCallId">): boolean =>
   Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
 
+/** Several edits that a reply proposed as text are decided on together, by a bar of their own. */
+export const areProposedTogether = (diffs: readonly FileDiff[] = []): boolean =>
+  diffs.length > 1 && diffs.every(({ status, diffId }) => status === "done" && !isOfTool(diffId));
+
 /** By the path, or by the one that the model gave for it. */
 export const hasPath = ({ diffId, askedFilepath }: FileDiff, filepath: string): boolean =>
   diffId.filepath === filepath || askedFilepath === filepath;

@@ -1,4 +1,4 @@
-import type { RevertResult, ReviewSnapshotEntry } from "../../../contract";
+import type { RevertedFile, RevertResult, ReviewSnapshotEntry } from "../../../contract";
 import { chatStore } from "../../chat";
 import {
   type DiffConfig,
@@ -25,7 +25,13 @@ import { undoFile, undoLastAction } from "./actions/undo";
 import { writeMerged } from "./actions/writeMerged";
 import { createSignal } from "./signal";
 import { errorText, logReview, snapshotHost } from "./snapshotHost";
-import { countRevertedHunks, type ReviewUndoEntry, type ReviewUndoItem, withoutFile } from "./undoStack";
+import {
+  countRevertedHunks,
+  joinReverts,
+  type ReviewUndoEntry,
+  type ReviewUndoItem,
+  withoutFile,
+} from "./undoStack";
 
 export interface DecisionCounts {
   accepted: number;
@@ -184,6 +190,11 @@ export class ReviewSession implements SaveManager {
   pushUndo(entry: ReviewUndoEntry): void {
     this.setUndoStack([...this.undoStack, entry]);
   }
+  /** What was reverted in another window, or in this one before it was closed, can be undone here too. */
+  followReverts(reverts: readonly RevertedFile[]): void {
+    const stack = joinReverts(this.undoStack, reverts);
+    if (stack !== this.undoStack) this.setUndoStack(stack);
+  }
   notifyUndoApplied(applied: { filePath: string; previousMapping: AcceptedMap }): void {
     this.undoAppliedSignal.emit(applied);
   }
@@ -291,13 +302,18 @@ export class ReviewSession implements SaveManager {
     this.storeCompletion(path, false);
     this.notifyComplete();
   }
-  /** What was finished here counts, also where the host hasn't heard of it. */
+  /**
+   * What was finished here counts, also where the host hasn't heard of it. A file without a decision was
+   * opened again in another window.
+   */
   reconcileCompleteByPath(entries: readonly ReviewSnapshotEntry[]): void {
     this.markFilesCompleteLocally(
       entries.filter(({ completed }) => completed).map(({ filePath }) => filePath),
     );
-    for (const { filePath, completed } of entries)
-      if (!completed && this.completeByPath.has(filePath)) this.storeCompletion(filePath, true);
+    const open = entries.filter(({ filePath, completed }) => !completed && this.completeByPath.has(filePath));
+    const isUndecided = ({ decisions }: ReviewSnapshotEntry) => isSameValue(decisions, {});
+    this.markFilesOpenLocally(open.filter(isUndecided).map(({ filePath }) => filePath));
+    for (const entry of open) if (!isUndecided(entry)) this.storeCompletion(entry.filePath, true);
   }
   private notifyComplete(): void {
     this.completeSignal.emit(new Set(this.completeByPath));

@@ -40,6 +40,16 @@ const requestFor = (chatId: string) => ({
   projectDir: chatStore.getState().getSessionProject(chatId) ?? undefined,
 });
 
+/** What can be undone is asked for beside the changes: a chat without a review has nobody to tell. */
+function followReverts(chatId: string): void {
+  const session = findReviewSession(chatId);
+  if (!session) return;
+  snapshotHost()
+    ?.reverts?.(requestFor(chatId))
+    .then((reverts) => session.followReverts(reverts))
+    .catch((error) => logReview("warn", `followReverts failed chat=${chatId} err=${errorText(error)}`));
+}
+
 /** requests under way, by chat */
 const lists = new Map<string, Promise<void>>();
 const totals = new Map<string, Promise<void>>();
@@ -71,6 +81,7 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
         try {
           const { entries, knownPaths } = await list(requestFor(chatId));
           findReviewSession(chatId)?.followDecisions(entries);
+          followReverts(chatId);
           set((state) => ({
             byChatId: new Map(state.byChatId).set(chatId, entries),
             knownPathsByChatId: new Map(state.knownPathsByChatId).set(chatId, knownPaths),
@@ -94,6 +105,7 @@ export const useReviewChangesStore = create<ReviewChangesStore>()((set, get) => 
         const update: Partial<ReviewChangesStore> = {};
         try {
           const stats = await askStats(requestFor(chatId));
+          followReverts(chatId);
           update.statsByChatId = new Map(get().statsByChatId).set(chatId, stats);
         } catch (error) {
           logReview("warn", `store loadStatsForChat failed chat=${chatId} err=${errorText(error)}`);

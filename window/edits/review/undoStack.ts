@@ -1,4 +1,4 @@
-import type { DeletedSnapshotRow } from "../../../contract";
+import type { DeletedSnapshotRow, RevertedFile } from "../../../contract";
 import type { AcceptedMap } from "../diffParts/diffParts";
 
 /** What an action on one file of the review replaced. */
@@ -24,12 +24,46 @@ export const itemsOf = (entry: ReviewUndoEntry): ReviewUndoItem[] =>
 export const itemsOfFile = (stack: readonly ReviewUndoEntry[], filePath: string): ReviewUndoItem[] =>
   stack.flatMap(itemsOf).filter((item) => item.filePath === filePath);
 
-export const withoutFile = (stack: readonly ReviewUndoEntry[], filePath: string): ReviewUndoEntry[] =>
+const keepItems = (
+  stack: readonly ReviewUndoEntry[],
+  isKept: (item: ReviewUndoItem) => boolean,
+): ReviewUndoEntry[] =>
   stack.flatMap((entry): ReviewUndoEntry[] => {
-    if (entry.kind === "single") return entry.filePath === filePath ? [] : [entry];
-    const items = entry.items.filter((item) => item.filePath !== filePath);
-    return items.length ? [{ ...entry, items }] : [];
+    if (itemsOf(entry).every(isKept)) return [entry];
+    const items = itemsOf(entry).filter(isKept);
+    return entry.kind === "bulk" && items.length ? [{ ...entry, items }] : [];
   });
+
+export const withoutFile = (stack: readonly ReviewUndoEntry[], filePath: string): ReviewUndoEntry[] =>
+  keepItems(stack, (item) => item.filePath !== filePath);
+
+/** The stack with the reverts that the host can undo, and without those that were undone elsewhere. */
+export function joinReverts(
+  stack: readonly ReviewUndoEntry[],
+  reverts: readonly RevertedFile[],
+): readonly ReviewUndoEntry[] {
+  const listed = new Set(reverts.map(({ snapshotId }) => snapshotId));
+  const held = stack.flatMap(itemsOf).flatMap(({ deletedSnapshot }) => deletedSnapshot?.snapshotId ?? []);
+  const missing = reverts.filter(({ snapshotId, isUntouched }) => isUntouched && !held.includes(snapshotId));
+  if (!missing.length && held.every((id) => listed.has(id))) return stack;
+  const times = [...new Set(missing.map(({ at }) => at))].sort((a, b) => a - b);
+  return [
+    ...keepItems(stack, ({ deletedSnapshot }) => !deletedSnapshot || listed.has(deletedSnapshot.snapshotId)),
+    ...times.map(
+      (time): ReviewUndoEntry => ({
+        kind: "bulk",
+        action: "revertAll",
+        items: missing
+          .filter(({ at }) => at === time)
+          .map(({ filePath, snapshotId, decisions }) => ({
+            filePath,
+            previousMapping: decisions,
+            deletedSnapshot: { snapshotId },
+          })),
+      }),
+    ),
+  ];
+}
 
 /** The changes that reverts on the stack took back. */
 export const countRevertedHunks = (stack: readonly ReviewUndoEntry[]): number =>

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from "react";
-import { passFocusOn, useIsNearView } from "../../kit";
+import { passFocusOn, useIsNearView, useSubscribed } from "../../kit";
 import { countDiffLineChanges } from "../diffParts/countDiffLineChanges";
 import type { AcceptedMap } from "../diffParts/diffParts";
 import type { ReviewFileBlock } from "../editView/types";
@@ -32,7 +32,7 @@ export interface ReviewCallbacks {
 
 interface ReviewBlockProps extends ReviewCallbacks {
   block: ReviewFileBlock;
-  session: Pick<ReviewSession, "setFileComplete">;
+  session: Pick<ReviewSession, "setFileComplete" | "completeByPath" | "subscribeToCompleteByPath">;
   saveFileStates: Readonly<Record<string, AcceptedMap>>;
   diffStyle: DiffStyle;
   wordWrap: boolean;
@@ -64,13 +64,17 @@ export function ReviewBlock(props: ReviewBlockProps) {
     const { added, removed } = countDiffLineChanges(diff.parts);
     return { count: changes, height: (added + removed + changes * LINES_AROUND) * LINE_HEIGHT };
   }, [originalContent, result, filename]);
-  const allDecisionsSet = !undecidedHunkIndices(count, decisions).length;
+  const completeByPath = useSubscribed(session.subscribeToCompleteByPath, session.completeByPath);
+  // An empty new file has no change to decide on, only itself.
+  const allDecisionsSet = count
+    ? !undecidedHunkIndices(count, decisions).length
+    : completeByPath.has(filename);
   const wasDecided = useRef(false);
   useEffect(() => {
     // A file may be finished without decisions of this window, so only a change takes that back.
-    if (allDecisionsSet !== wasDecided.current) session.setFileComplete(filename, allDecisionsSet);
+    if (count && allDecisionsSet !== wasDecided.current) session.setFileComplete(filename, allDecisionsSet);
     wasDecided.current = allDecisionsSet;
-  }, [session, filename, allDecisionsSet]);
+  }, [session, filename, count, allDecisionsSet]);
 
   /** The buttons go with what they decide on. The keyboard goes on to that change, or to the file's name. */
   const keepFocus = (change?: number, action?: string) => {

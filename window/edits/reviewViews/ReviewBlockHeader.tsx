@@ -78,6 +78,7 @@ export function ReviewBlockHeader(props: ReviewBlockHeaderProps) {
         oldContent={block.originalContent ?? ""}
         newContent={block.result ?? ""}
         acceptedMapping={decisions}
+        isDecided={allDecisionsSet}
       />
       <FileActions {...props} />
     </div>

@@ -2,18 +2,30 @@ import { useEffect, useRef, useState } from "react";
 import { getCurrentTabStoreActions } from "../../chat";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, DiffIcon, UndoIcon, useArmedAction, useSubscribed } from "../../kit";
+import { areProposedTogether } from "../fileDiffs/chatDiffs";
+import { fileStateStore } from "../fileDiffs/fileStateStore";
 import { NO_STATS, useReviewChangesStore } from "../review/reviewChangesStore";
 import { getReviewSession } from "../review/reviewSessions";
 import { logReview } from "../review/snapshotHost";
 import { DiffAccept, DiffNeutral, DiffRevert } from "./ReviewActionButtons";
 import styles from "./ReviewChangesButton.module.css";
 
+interface ReviewChangesButtonProps {
+  chatId: string;
+  /** the reply under which it stands */
+  messageId: string;
+}
+
 /** The way from a chat to the review of its changes, with the actions on all of them. */
-export function ReviewChangesButton({ chatId }: { chatId: string }) {
+export function ReviewChangesButton({ chatId, messageId }: ReviewChangesButtonProps) {
   const { t } = useTranslation();
   const stats = useReviewChangesStore(({ statsByChatId }) => statsByChatId.get(chatId) ?? NO_STATS);
   const { totalAdded, totalRemoved, visible, pendingVisible } = stats;
   const isAccepted = visible > 0 && pendingVisible === 0;
+  // Of two buttons for "all", nobody could tell which is about what.
+  const hasOtherBar = fileStateStore(({ getDiffStateByMessage }) =>
+    areProposedTogether(getDiffStateByMessage(chatId, messageId)?.fileDiffs),
+  );
   const isShown = Boolean(chatId) && visible > 0;
   const session = getReviewSession(chatId);
   const canUndo = useSubscribed(session.subscribeToCanUndo, session.canUndo());
@@ -84,7 +96,7 @@ export function ReviewChangesButton({ chatId }: { chatId: string }) {
         )}
       </button>
       {(isAccepted || canUndo) && <UndoLast chatId={chatId} isBusy={isBusy} />}
-      {!isAccepted && (
+      {!isAccepted && !hasOtherBar && (
         <div className={styles.actions}>
           <DiffRevert
             muted={!revertAll.isArmed}

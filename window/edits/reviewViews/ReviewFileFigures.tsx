@@ -1,11 +1,6 @@
 import { useTranslation } from "../../i18n";
 import type { AcceptedMap } from "../diffParts/diffParts";
-import {
-  countChangeBlocks,
-  parseReviewFileDiff,
-  reviewDiffStats,
-  undecidedHunkIndices,
-} from "../review/reviewDecisions";
+import { reviewDiffStats } from "../review/reviewDecisions";
 import styles from "./ReviewFileFigures.module.css";
 
 interface ReviewFileFiguresProps {
@@ -13,6 +8,7 @@ interface ReviewFileFiguresProps {
   oldContent: string;
   newContent: string;
   acceptedMapping: AcceptedMap;
+  isDecided: boolean;
 }
 
 /** How many lines of a reviewed file are still to be decided. */
@@ -21,10 +17,9 @@ export function ReviewFileFigures({
   oldContent,
   newContent,
   acceptedMapping,
+  isDecided,
 }: ReviewFileFiguresProps) {
   const { t } = useTranslation();
-  const count = countChangeBlocks(parseReviewFileDiff(oldContent, newContent, filePath));
-  const isDecided = !undecidedHunkIndices(count, acceptedMapping).length;
   const { added, removed } = reviewDiffStats(oldContent, newContent, acceptedMapping, filePath);
   return (
     <span className={styles.figures}>

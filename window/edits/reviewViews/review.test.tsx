@@ -120,6 +120,19 @@ test("a file whose last change is decided is finished, and open again after an u
   await waitFor(() => expect(session.completeByPath.size).toBe(0));
 });
 
+test("an empty new file waits for its decision like any other", async () => {
+  const empty = { baselineContent: "", baselineExisted: false, currentContent: "" };
+  disk = { "/empty": "" };
+  const entry = { filePath: "/empty", ...empty, decisions: {}, added: 0, removed: 0, completed: false };
+  session.reconcileFrozen([entry], ["/empty"]);
+  render(<Review onRequestFileAccept={(path) => session.acceptFile(path)} />);
+  expect(session.completeByPath.size).toBe(0);
+  fireEvent.click(screen.getByRole("button", { name: "Accept File" }));
+  await waitFor(() => expect(session.completeByPath.size).toBe(1));
+  session.reconcileFrozen([entry], ["/empty"]);
+  expect(session.completeByPath.size).toBe(0);
+});
+
 test("Escape first gives up the chosen file, then leaves; a hidden review hears no keys", () => {
   session.setSelectedPath("/a");
   const { rerender } = render(<Review isActive={false} />);

@@ -1,7 +1,8 @@
 import { useEffect, useMemo, useRef, useState } from "react";
-import { chatStore, type FileEditOutcome, fileDiffKey, isLegacyToolCallId } from "../../chat";
+import { chatStore, type FileEditOutcome, fileDiffKey } from "../../chat";
 import { isSameValue, LogCategory, logger, useGlobalStore } from "../../core";
 import { countDiffLineChanges, type LineChanges } from "../diffParts/countDiffLineChanges";
+import { isOfTool } from "../fileDiffs/chatDiffs";
 import { fileStateStore } from "../fileDiffs/fileStateStore";
 import type { FileDiff, MessageDiffState } from "../fileDiffs/types";
 import { type ExpandedFiles, expansionOf, readExpandedFiles, writeExpandedFiles } from "./expandedFiles";
@@ -96,13 +97,11 @@ export function useFileStatusDisplay(inputs: FileStatusInputs): FileStatusDispla
   const done = diffs.filter(({ status }) => status === "done");
   const areAllDone = (outcome: FileEditOutcome) =>
     done.length > 0 && done.every(({ diffId }) => fileActionStates[diffId.filepath] === outcome);
-  const isOfToolCall = ({ diffId: { toolCallId } }: FileDiff) =>
-    Boolean(toolCallId) && !isLegacyToolCallId(toolCallId);
   const showBulkActions =
     isLatestMessage &&
     !isGenerating &&
     diffs.length > 0 &&
-    diffs.every((diff) => SETTLED.includes(diff.status) && !isOfToolCall(diff));
+    diffs.every((diff) => SETTLED.includes(diff.status) && !isOfTool(diff.diffId));
 
   return {
     ...expansion,

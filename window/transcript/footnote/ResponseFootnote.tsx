@@ -76,7 +76,7 @@ export function ResponseFootnote(props: ResponseFootnoteProps) {
   }
   return (
     <div className={styles.footnote} {...marks}>
-      {isLatest && <ReviewChangesButton chatId={sessionId} />}
+      {isLatest && <ReviewChangesButton chatId={sessionId} messageId={messageId} />}
       <div className={styles.row}>
         <div
           className={styles.summary}

@@ -58,7 +58,9 @@ const isBridged = (operation: Operation): boolean => {
 
 export async function undoFile(session: ReviewSession, filePath: string): Promise<void> {
   const items = itemsOfFile(session.undoStack, filePath);
-  const oldest = items[0];
+  // What another window decided, or this one before it was closed, the host alone can undo.
+  const isDecided = session.completeByPath.has(filePath) || filePath in session.saveFileStates;
+  const oldest = items[0] ?? (isDecided && { filePath, previousMapping: {} });
   if (!oldest || !isBridged("undoFile")) return;
   // A later revert may have taken the snapshot away; it must be back before the file can be written.
   const deletedSnapshot = items.findLast((item) => item.deletedSnapshot)?.deletedSnapshot;
