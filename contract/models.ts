@@ -168,7 +168,12 @@ export interface ModelRequests {
     apiKey?: string;
     apiEndpoint?: string;
   }): KeyCheckResult;
-  "provider:discover-models"(request: { endpoint: string; apiKey?: string }): DiscoveryResult;
+  "provider:discover-models"(request: {
+    endpoint: string;
+    apiKey?: string;
+    /** the user connects the server by this, whoever runs it */
+    isUsers?: boolean;
+  }): DiscoveryResult;
   /** a gateway's own list of prices and windows, which the page couldn't read itself; null without one */
   "provider:model-info"(request: { endpoint: string; apiKey?: string }): unknown;
   "probe-local-models"(): LocalModelsFound;

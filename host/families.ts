@@ -22,7 +22,9 @@ import { laterFamilies } from "./laterFamilies";
 import type { Mcp } from "./mcp/openMcp";
 import { modelsChannels } from "./models/channels";
 import { createHostModels, type HostModels } from "./models/hostModels";
+import type { LocalServers } from "./models/localServers";
 import type { CallModel } from "./models/modelCall";
+import type { ModelNotes } from "./models/openModelNotes";
 import { routinesChannels } from "./routines/channels";
 import type { Routines } from "./routines/openRoutines";
 import { settingsChannels } from "./settings/channels";
@@ -74,6 +76,8 @@ export interface Services {
   picker: FolderPicker;
   routines: Routines;
   callModel: CallModel;
+  modelNotes: ModelNotes;
+  localServers: LocalServers;
   speech: Speech;
   studio: StudioProjects;
   apps: FirstUse<Apps>;

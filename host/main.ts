@@ -22,7 +22,9 @@ import { openHooks } from "./hooks/openHooks";
 import { announce, type OpenRequest, takeDataFolder } from "./instance";
 import { openMcp } from "./mcp/openMcp";
 import { expectModelCall } from "./models/answerFromThread";
-import type { CallModel } from "./models/modelCall";
+import { createLocalServers } from "./models/localServers";
+import { type CallModel, ModelCallError } from "./models/modelCall";
+import { openModelNotes } from "./models/openModelNotes";
 import { type Options, readOptions, USAGE } from "./options";
 import { openRoutines } from "./routines/openRoutines";
 import { startContentServer } from "./server/contentServer";
@@ -99,7 +101,11 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
       (providerId) => (vault.failure ? undefined : vault.providerKey(providerId)),
     ),
   );
+  const modelNotes = openModelNotes(join(dataDir, "models.json"), console.error);
+  const localServers = createLocalServers(modelNotes);
   const callModel: CallModel = async function* (call) {
+    const refusal = await localServers.refusal(call.preset.apiEndpoint);
+    if (refusal) throw new ModelCallError(refusal);
     yield* (await models())(call);
   };
   // The window still has to write the request, and meanwhile the thread loads.
@@ -216,9 +222,11 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     picker: createFolderPicker(windows),
     routines,
     callModel,
+    modelNotes,
+    localServers,
     studio,
     apps,
-    speech: createSpeech(settings, vault),
+    speech: createSpeech(settings, vault, localServers),
     profile: firstUse(async () =>
       (await import("./voice/profile/openProfile")).openProfile(join(dataDir, "profile.json"), tellUser),
     ),

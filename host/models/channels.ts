@@ -1,24 +1,23 @@
-import { join } from "node:path";
-import { isLocalEndpoint, normalizeEndpointUrl } from "../../contract";
 import type { RequestHandlers } from "../channels";
-import { ownerOf } from "../network/ownerOf";
 import type { Settings } from "../settings/openSettings";
 import { customProviders, type HostModels } from "./hostModels";
 import { checkKey } from "./listing/checkKey";
 import { discoverModels } from "./listing/discoverModels";
 import { probeLocalModels } from "./listing/probeLocalModels";
 import { readModelInfo } from "./listing/readModelInfo";
-import { openModelNotes } from "./openModelNotes";
+import { type LocalServers, localPortOf } from "./localServers";
+import type { ModelNotes } from "./openModelNotes";
 
 interface ModelServices {
-  dataDir: string;
+  modelNotes: ModelNotes;
+  localServers: LocalServers;
   settings: Settings;
   hostModels: HostModels;
 }
 
-export function modelsChannels({ dataDir, settings, hostModels }: ModelServices) {
-  const notes = openModelNotes(join(dataDir, "models.json"), console.error);
-  const takenPorts = () => localPorts(customProviders(settings).map(({ apiEndpoint }) => apiEndpoint));
+export function modelsChannels({ modelNotes: notes, localServers, settings, hostModels }: ModelServices) {
+  const takenPorts = () =>
+    customProviders(settings).flatMap(({ apiEndpoint }) => localPortOf(apiEndpoint) ?? []);
   const requests = {
     "providers:get": () => customProviders(settings),
     "providers:set": (_caller, providers) =>
@@ -28,25 +27,24 @@ export function modelsChannels({ dataDir, settings, hostModels }: ModelServices)
       ),
     "on-provider-load": (_caller, providers) => hostModels.setCheckedProviders(providers),
     "on-merge-model-update": (caller, preset, project) => hostModels.setHelper(caller, preset, project),
-    "provider:list-models": (_caller, { provider, apiEndpoint, apiKey }) =>
-      checkKey(provider, apiEndpoint, apiKey),
-    "provider:discover-models": async (_caller, { endpoint, apiKey }) => {
+    "provider:list-models": async (_caller, { provider, apiEndpoint, apiKey }) => {
+      const error = await localServers.refusal(apiEndpoint);
+      return error ? { ok: false, error } : checkKey(provider, apiEndpoint, apiKey);
+    },
+    "provider:discover-models": async (_caller, { endpoint, apiKey, isUsers }) => {
+      if (isUsers) await localServers.connect(endpoint);
+      const error = await localServers.refusal(endpoint);
+      if (error) return { ok: false, models: [], endpoint, error };
       const result = await discoverModels(endpoint, apiKey);
-      const [port] = result.ok ? localPorts([result.endpoint]) : [];
-      if (port && !takenPorts().includes(port))
-        notes.setLocalServer({ port, owner: await ownerOf(port) }).catch(console.error);
+      const port = result.ok ? localPortOf(result.endpoint) : undefined;
+      if (port && !takenPorts().includes(port)) notes.setLocalServer(port).catch(console.error);
       return result;
     },
-    "provider:model-info": (_caller, { endpoint, apiKey }) => readModelInfo(endpoint, apiKey),
+    "provider:model-info": async (_caller, { endpoint, apiKey }) =>
+      (await localServers.refusal(endpoint)) ? null : readModelInfo(endpoint, apiKey),
     "probe-local-models": async () => probeLocalModels(await notes.localServer(), takenPorts()),
     "project:set-merge-model": (_caller, project, selection) => notes.setHelperModel(project, selection),
     "project:get-merge-model": (_caller, project) => notes.helperModel(project),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
 }
-
-const localPorts = (endpoints: string[]): number[] =>
-  endpoints
-    .map((endpoint) => normalizeEndpointUrl(endpoint))
-    .filter((endpoint) => URL.canParse(endpoint) && isLocalEndpoint(endpoint))
-    .map((endpoint) => Number(new URL(endpoint).port || 80));

@@ -8,7 +8,10 @@ import type { KnownServer } from "./listing/probeLocalModels";
 export interface ModelNotes {
   /** the last server of this machine that listed models */
   localServer(): Promise<KnownServer | undefined>;
-  setLocalServer(server: KnownServer): Promise<void>;
+  setLocalServer(port: number): Promise<void>;
+  /** under which account the server on a port of this machine ran when the user connected it */
+  ownerOf(port: number): Promise<number | undefined>;
+  setOwner(port: number, owner: number): Promise<void>;
   /** the model for the small tasks of one project */
   helperModel(project: string): Promise<ModelSelection | null>;
   setHelperModel(project: string, selection: ModelSelection | null): Promise<void>;
@@ -16,7 +19,7 @@ export interface ModelNotes {
 
 interface Notes {
   localPort?: number;
-  localOwner?: number;
+  owners?: Record<string, number>;
   helperModels?: Record<string, ModelSelection>;
 }
 
@@ -27,7 +30,7 @@ export function openModelNotes(path: string, reportDamage: (what: string) => voi
   const open = () => {
     opened ??= readRecordFile(path, reportDamage, {
       localPort: "number",
-      localOwner: "number",
+      owners: { "*": "number" },
       helperModels: { "*": {} },
     }).then((record) => {
       notes = record as Notes;
@@ -39,14 +42,19 @@ export function openModelNotes(path: string, reportDamage: (what: string) => voi
 
   return {
     localServer: async () => {
-      const { localPort, localOwner } = await open();
-      return localPort === undefined ? undefined : { port: localPort, owner: localOwner };
+      const { localPort: port, owners } = await open();
+      return port === undefined ? undefined : { port, owner: owners?.[port] };
     },
-    setLocalServer: async ({ port, owner }) => {
-      const { localPort, localOwner } = await open();
-      if (localPort === port && localOwner === owner) return;
+    setLocalServer: async (port) => {
+      if ((await open()).localPort === port) return;
       notes.localPort = port;
-      notes.localOwner = owner;
+      await save();
+    },
+    ownerOf: async (port) => (await open()).owners?.[port],
+    setOwner: async (port, owner) => {
+      const { owners } = await open();
+      if (owners?.[port] === owner) return;
+      notes.owners = { ...owners, [port]: owner };
       await save();
     },
     helperModel: async (project) => (await open()).helperModels?.[resolve(project)] ?? null,

@@ -6,10 +6,10 @@ const LISTENS = "0A";
 const NO_SINGLE_ONE = -1;
 
 /**
- * The account under which everything runs that listens on this port; any account of the machine can take a free one.
+ * The accounts under which programs listen on this port; any account of the machine can take a free one.
  * Nothing where the system doesn't tell, as on all but Linux.
  */
-export async function ownerOf(port: number): Promise<number | undefined> {
+async function ownersOf(port: number): Promise<number[] | undefined> {
   const tables = await Promise.all(TABLES.map((path) => readFile(path, "utf8").catch(() => "")));
   if (!tables.some(Boolean)) return undefined;
   const hexPort = port.toString(16).toUpperCase().padStart(4, "0");
@@ -19,11 +19,26 @@ export async function ownerOf(port: number): Promise<number | undefined> {
       return state === LISTENS && local.endsWith(`:${hexPort}`) ? [Number(owner)] : [];
     }),
   );
-  return new Set(owners).size === 1 ? owners[0] : NO_SINGLE_ONE;
+  return [...new Set(owners)];
 }
 
-/** Whether another account has the port. The system's own counts as the user's, since containers listen under it. */
+/** The one account that has the port. */
+export async function ownerOf(port: number): Promise<number | undefined> {
+  const owners = await ownersOf(port);
+  return owners?.length === 1 ? owners[0] : owners && NO_SINGLE_ONE;
+}
+
+/** The system's own account counts as the user's, since containers listen under it. */
+const isUsers = (owner: number): boolean => owner === 0 || owner === process.getuid?.();
+
+/** Whether another account has the port. */
 export async function isForeign(port: number): Promise<boolean> {
   const owner = await ownerOf(port);
-  return owner !== undefined && owner !== 0 && owner !== process.getuid?.();
+  return owner !== undefined && !isUsers(owner);
+}
+
+/** Whether somebody has the port who is neither the user nor this account. */
+export async function isTakenFrom(known: number, port: number): Promise<boolean> {
+  const owners = (await ownersOf(port)) ?? [];
+  return owners.some((owner) => owner !== known && !isUsers(owner));
 }

@@ -4,7 +4,8 @@
  * take turns in one thread: loading that once more would take longer than they do, and much memory.
  *
  * What is `apart` reads pictures and documents, which can come from anywhere, with libraries that end their whole
- * process over some of them. So it gets a process of its own, with a limit for its memory.
+ * process over some of them. So it gets a process of its own, with a limit for its memory. What is quick doesn't wait
+ * there for what is slow.
  */
 export const tasks = {
   countTokens: {
@@ -23,7 +24,7 @@ export const tasks = {
   readDocument: {
     load: () => import("../files/extract/readDocument").then((code) => code.readDocument),
     limitMs: 120_000,
-    apart: true,
+    apart: "by size",
   },
   countFileTokens: {
     load: () => import("../files/tokens/countFileTokens").then((code) => code.countFileTokens),
@@ -45,12 +46,12 @@ export const tasks = {
   renderPdfPages: {
     load: () => import("../files/extract/renderPdfPages").then((code) => code.renderPdfPages),
     limitMs: 120_000,
-    apart: true,
+    apart: "slow",
   },
   toPng: {
     load: () => import("../files/media/toPng").then((code) => code.toPng),
     limitMs: 30_000,
-    apart: true,
+    apart: "quick",
   },
   countChangedLines: {
     load: () => import("../fileChanges/countChangedLines").then((code) => code.countChangedLines),

@@ -1,3 +1,7 @@
+import { execFileSync } from "node:child_process";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, expect, it, onTestFinished, vi } from "vitest";
 import { startTaskProcess } from "./startWorker";
 import { createThreads } from "./threads";
@@ -32,4 +36,14 @@ it("reads documents in a process that ends when it takes too much memory", async
   expect(await threads.run("readDocument", Buffer.from("Hello"), "txt")).toMatchObject({ text: "Hello" });
   const greedy = startTaskProcess(1024);
   await new Promise<void>((resolve) => greedy.on("exit", resolve));
+});
+
+it.skipIf(process.platform === "win32")("lets no short document wait for long ones", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "threads-"));
+  onTestFinished(() => rm(folder, { recursive: true }));
+  // Whoever reads it waits for ever.
+  const endless = join(folder, "endless");
+  execFileSync("mkfifo", [endless]);
+  for (let nth = 0; nth < 3; nth++) threads.run("renderPdfPages", endless).catch(() => {});
+  expect(await threads.run("readDocument", Buffer.from("Hello"), "txt")).toMatchObject({ text: "Hello" });
 });

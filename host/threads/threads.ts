@@ -1,3 +1,4 @@
+import { stat } from "node:fs/promises";
 import { availableParallelism } from "node:os";
 import { REST_MS, startTaskProcess, startWorker, type TaskRunner } from "./startWorker";
 import { type Task, type TaskName, tasks } from "./tasks";
@@ -27,17 +28,34 @@ interface Thread {
 
 const loadsOf = ({ name }: Job) => (tasks[name] as { loads?: string }).loads;
 
-/** Each may take much memory. */
+/** Of each kind, since every one may take much memory. */
 const MOST_PROCESSES = 2;
+const LARGE_BYTES = 1024 ** 2;
 
 export function createThreads(size = Math.max(1, Math.min(4, availableParallelism() - 1))): Threads {
   const threads = createPool(size, () => startWorker("taskWorker"));
-  const processes = createPool(MOST_PROCESSES, () => startTaskProcess());
+  const quick = createPool(MOST_PROCESSES, () => startTaskProcess());
+  const slow = createPool(MOST_PROCESSES, () => startTaskProcess());
+  async function poolFor(name: TaskName, source: unknown): Promise<Threads> {
+    const { apart } = tasks[name] as { apart?: "quick" | "slow" | "by size" };
+    if (!apart) return threads;
+    const isSlow = apart === "slow" || (apart === "by size" && (await sizeOf(source)) > LARGE_BYTES);
+    return isSlow ? slow : quick;
+  }
   return {
-    run: (name, ...args) => ("apart" in tasks[name] ? processes : threads).run(name, ...args),
-    close: async () => void (await Promise.all([threads.close(), processes.close()])),
+    run: (name, ...args) => poolFor(name, args[0]).then((pool) => pool.run(name, ...args)),
+    close: async () => void (await Promise.all([threads, quick, slow].map((pool) => pool.close()))),
   };
 }
+
+/** Of a file, by its path, or of bytes. What can't be read fails where it's tried. */
+const sizeOf = async (source: unknown): Promise<number> =>
+  typeof source === "string"
+    ? stat(source).then(
+        ({ size }) => size,
+        () => 0,
+      )
+    : (source as Uint8Array).byteLength;
 
 function createPool(size: number, startRunner: () => TaskRunner): Threads {
   const waiting: Job[] = [];

@@ -1,7 +1,13 @@
 import { spawn } from "node:child_process";
 import { once } from "node:events";
+import { mkdtemp, rm } from "node:fs/promises";
+import { type AddressInfo, createServer } from "node:net";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished } from "vitest";
 import { type ScriptedProvider, startProvider } from "../../../tests/support/provider";
+import { createLocalServers } from "../localServers";
+import { openModelNotes } from "../openModelNotes";
 import { checkKey } from "./checkKey";
 import { discoverModels } from "./discoverModels";
 import { probeLocalModels } from "./probeLocalModels";
@@ -94,6 +100,31 @@ it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
       // The user had connected that one.
       if (port === 0) expect((await probeLocalModels({ port: taken, owner: 65534 })).port).toBe(taken);
     }
+  },
+);
+
+it.runIf(process.platform === "linux" && process.getuid?.() === 0)(
+  "tells nothing to another account that has taken the port of a connected server, until the user connects it",
+  async () => {
+    const folder = await mkdtemp(join(tmpdir(), "servers-"));
+    onTestFinished(() => rm(folder, { recursive: true }));
+    const servers = createLocalServers(openModelNotes(join(folder, "models.json"), expect.fail));
+    const own = createServer().listen(0, "127.0.0.1");
+    await once(own, "listening");
+    const { port } = own.address() as AddressInfo;
+    const endpoint = `localhost:${port}/v1`;
+    await servers.connect(endpoint);
+    own.close();
+    await once(own, "close");
+    expect(await servers.refusal(endpoint)).toBeUndefined();
+    const foreign = spawn(process.execPath, ["-e", FOREIGN_SERVER, `${port}`, "127.0.0.1"]);
+    onTestFinished(() => void foreign.kill());
+    await once(foreign.stdout, "data");
+    const afterRestart = createLocalServers(openModelNotes(join(folder, "models.json"), expect.fail));
+    for (const known of [servers, afterRestart])
+      expect(await known.refusal(endpoint)).toContain(`port ${port}`);
+    await servers.connect(endpoint);
+    expect(await servers.refusal(endpoint)).toBeUndefined();
   },
 );
 

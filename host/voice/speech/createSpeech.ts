@@ -1,8 +1,15 @@
-import { SPEECH_SAMPLE_RATE, type SpeakRequest, type SpeechStatus, VoiceErrorCode } from "../../../contract";
+import {
+  SPEECH_SAMPLE_RATE,
+  type SpeakRequest,
+  type SpeechStatus,
+  type SpeechUse,
+  VoiceErrorCode,
+} from "../../../contract";
+import type { LocalServers } from "../../models/localServers";
 import type { Settings } from "../../settings/openSettings";
 import type { Vault } from "../../settings/openVault";
 import { askForAudio, askForText, SpeechError } from "./audioServer";
-import { chooseService, speechConfig } from "./chooseService";
+import { chooseService, type SpeechService, speechConfig } from "./chooseService";
 import { type Pcm, resample, spokenPart } from "./pcm";
 import { systemVoice } from "./systemVoice";
 import { readWav, writeWav } from "./wav";
@@ -30,7 +37,22 @@ const SERVICE_SETTINGS = ["speechConfig", "customProviders", "selectedModelPrese
 export const noSpeechService = () =>
   new SpeechError("No speech service is set up. Choose one in Settings → Voice.", VoiceErrorCode.INVALID_KEY);
 
-export function createSpeech(settings: Settings, vault: Vault): Speech {
+export function createSpeech(settings: Settings, vault: Vault, localServers: LocalServers): Speech {
+  // Whoever chooses a server anew connects it.
+  settings.onChange(({ key }) => {
+    if (key !== "speechConfig") return;
+    for (const use of ["listen", "speak"] as const)
+      localServers.connect(chooseService(use, settings, vault)?.server?.base).catch(console.error);
+  });
+
+  async function serviceFor(use: SpeechUse): Promise<SpeechService> {
+    const service = chooseService(use, settings, vault);
+    if (!service) throw noSpeechService();
+    const refusal = await localServers.refusal(service.server?.base);
+    if (refusal) throw new SpeechError(refusal, VoiceErrorCode.GATEWAY_REJECTED);
+    return service;
+  }
+
   function status(): SpeechStatus {
     const listen = chooseService("listen", settings, vault)?.info ?? null;
     const speak = chooseService("speak", settings, vault)?.info ?? null;
@@ -52,15 +74,13 @@ export function createSpeech(settings: Settings, vault: Vault): Speech {
     async transcribe(pcm, signal) {
       const spoken = spokenPart(pcm);
       if (!spoken) return "";
-      const server = chooseService("listen", settings, vault)?.server;
+      const { server } = await serviceFor("listen");
       if (!server) throw noSpeechService();
       const wav = writeWav(await resample(spoken, SPEECH_SAMPLE_RATE, RECOGNITION_RATE), RECOGNITION_RATE);
       return (await askForText(server, wav, signal)).replace(MARKS, " ").replace(/\s+/g, " ").trim();
     },
     async synthesise(text, wanted, signal, manner) {
-      const service = chooseService("speak", settings, vault);
-      if (!service) throw noSpeechService();
-      const { server } = service;
+      const { server } = await serviceFor("speak");
       // Local servers have voices of their own, and none knows the companion's default one.
       const voice = server?.voice || (wanted && wanted !== "jess" ? wanted : "alloy");
       const wav = server

@@ -3,6 +3,8 @@ import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { needsProgram } from "../../../tests/support/programs";
 import { type ScriptedProvider, startProvider } from "../../../tests/support/provider";
 import { makeFolder } from "../../../tests/support/vantre";
+import { createLocalServers } from "../../models/localServers";
+import { openModelNotes } from "../../models/openModelNotes";
 import { openSettings, type Settings } from "../../settings/openSettings";
 import { openVault, type Vault } from "../../settings/openVault";
 import { createPieceCutter } from "../sessions/pieceCutter";
@@ -25,7 +27,8 @@ describe("the speech services", () => {
     vi.stubEnv("VANTRE_PROVIDER_HOSTS", provider.env.VANTRE_PROVIDER_HOSTS);
     settings = await openSettings(join(folder.path, "settings.json"), () => {});
     vault = await openVault(join(folder.path, "keys"));
-    speech = createSpeech(settings, vault);
+    const notes = openModelNotes(join(folder.path, "models.json"), () => {});
+    speech = createSpeech(settings, vault, createLocalServers(notes));
     await vault.setProviderKey("2", "openai-key");
   });
   afterEach(async () => {

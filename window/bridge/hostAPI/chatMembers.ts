@@ -160,8 +160,8 @@ export function modelMembers(channels: Channels, transport: Transport) {
     onMergeModelUpdate: request("on-merge-model-update"),
     listModels: (provider: string, apiKey?: string, apiEndpoint?: string) =>
       request("provider:list-models")({ provider, apiKey, apiEndpoint }),
-    discoverModels: (endpoint: string, apiKey?: string) =>
-      request("provider:discover-models")({ endpoint, apiKey }),
+    discoverModels: (endpoint: string, apiKey?: string, isUsers?: boolean) =>
+      request("provider:discover-models")({ endpoint, apiKey, isUsers }),
     readModelInfo: (endpoint: string, apiKey?: string) =>
       request("provider:model-info")({ endpoint, apiKey }),
     probeLocalModels: request("probe-local-models"),

@@ -14,11 +14,18 @@ class ModelDiscoveryError extends Error {
   }
 }
 
-/** Asks the host for the models behind an address. Each carries the address that really answered. */
-export async function discoverProviderModels(endpoint: string, apiKey?: string): Promise<ProviderModel[]> {
+/**
+ * Asks the host for the models behind an address. Each carries the address that really answered. Where the user asks,
+ * a server of this machine is connected whoever runs it.
+ */
+export async function discoverProviderModels(
+  endpoint: string,
+  apiKey?: string,
+  isUsers?: boolean,
+): Promise<ProviderModel[]> {
   const discover = window.hostAPI?.discoverModels;
   if (!discover) throw new Error("Model discovery is unavailable");
-  const answer = await discover(endpoint, apiKey);
+  const answer = await discover(endpoint, apiKey, isUsers);
   if (!answer.ok) throw new ModelDiscoveryError(answer);
   return (answer.models ?? []).map((model) => toProviderModel(model, answer.endpoint));
 }

@@ -36,14 +36,18 @@ const pending = new Map<string, Promise<ProviderModel[]>>();
 /** Whoever asks for the same list at the same time shares one discovery. Nothing when no model is listed. */
 export async function refreshProviderModels(
   provider: ModelProvider,
+  isUsers = false,
 ): Promise<ModelRefreshResult | undefined> {
   const target = modelRefreshTarget(provider);
   if (!target) return undefined;
   const key = modelRefreshKey(provider.id, target.endpoint, target.apiKey);
-  let discovery = pending.get(key);
+  const asked = `${isUsers} ${key}`;
+  let discovery = pending.get(asked);
   if (!discovery) {
-    discovery = discoverProviderModels(target.endpoint, target.apiKey).finally(() => pending.delete(key));
-    pending.set(key, discovery);
+    discovery = discoverProviderModels(target.endpoint, target.apiKey, isUsers).finally(() =>
+      pending.delete(asked),
+    );
+    pending.set(asked, discovery);
   }
   const discovered = await discovery;
   // Its list only proves that address and key work.

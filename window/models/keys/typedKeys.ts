@@ -60,7 +60,7 @@ async function loadModels(
   const showsLoading = provider.models.length === 0 || provider.id === "vantre";
   if (showsLoading) setState(provider.id, { status: "loading" });
   try {
-    const result = await refreshProviderModels(provider);
+    const result = await refreshProviderModels(provider, true);
     if (!isNewest()) return undefined;
     if (!result?.discovered.length)
       return {

@@ -49,7 +49,7 @@ export async function connectLocalServer(
   tell({ isFetching: true });
   const place = { providerId: provider.id, endpoint };
   try {
-    const discovered = await discoverProviderModels(endpoint);
+    const discovered = await discoverProviderModels(endpoint, undefined, true);
     if (attempt !== newestAttempt) throw new Error("Another server was chosen meanwhile");
     if (discovered.length === 0) throw new Error("No models found");
     const models = storeLocalModels(discovered, served);

@@ -1,0 +1,35 @@
+import { normalizeEndpointUrl } from "../../contract";
+import { isThisMachine } from "../network/isThisMachine";
+import { isTakenFrom, ownerOf } from "../network/ownerOf";
+import type { ModelNotes } from "./openModelNotes";
+
+/** The port that an endpoint names on this machine. */
+export function localPortOf(endpoint = ""): number | undefined {
+  const address = normalizeEndpointUrl(endpoint);
+  const url = URL.canParse(address) ? new URL(address) : undefined;
+  return url && isThisMachine(url) ? Number(url.port || (url.protocol === "https:" ? 443 : 80)) : undefined;
+}
+
+export type LocalServers = ReturnType<typeof createLocalServers>;
+
+/**
+ * When a model server of this machine ends, any account can take its port, and would get the next request. So a server
+ * that runs under another account than the one that was connected is told nothing until the user connects it again.
+ */
+export const createLocalServers = (notes: ModelNotes) => ({
+  /** Why nothing may be sent there. */
+  async refusal(endpoint: string | undefined): Promise<string | undefined> {
+    const port = localPortOf(endpoint);
+    if (port === undefined) return undefined;
+    const known = await notes.ownerOf(port);
+    if (known === undefined) await this.connect(endpoint);
+    else if (await isTakenFrom(known, port))
+      return `Another account of this machine now has port ${port}, so nothing was sent there. If that server is yours, connect it again in the settings.`;
+    return undefined;
+  },
+  async connect(endpoint: string | undefined): Promise<void> {
+    const port = localPortOf(endpoint);
+    const owner = port === undefined ? undefined : await ownerOf(port);
+    if (port !== undefined && owner !== undefined && owner >= 0) await notes.setOwner(port, owner);
+  },
+});
