@@ -372,7 +372,13 @@ it("keeps nothing malformed that a client sends", async () => {
 it("signs in at the user's wish only, and keeps the sign-in over a restart", async () => {
   const server = await startGuardedServer();
   onTestFinished(server.stop);
-  const opened = () => vi.waitFor(async () => new URL(await readFile(inProject("opened"), "utf8")));
+  // Other accounts can read the opener's command line, so it names a file that leads on.
+  const opened = () =>
+    vi.waitFor(async () => {
+      const lead = (await readFile(inProject("opened"), "utf8")).trim();
+      const [, address] = /url=([^"]+)/.exec(await readFile(lead, "utf8")) ?? [];
+      return new URL(address.replaceAll("&amp;", "&"));
+    });
   await add("guarded", { url: server.url });
   await becomes("guarded", { status: "authenticating", requiresAuth: true });
   await opened();

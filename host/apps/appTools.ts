@@ -31,7 +31,7 @@ export function createAppToolSource(store: AppStore, servers: AppServers, rules:
         // An app has no sign-in.
         vault: { read: async () => ({}), write: async () => {} },
         maySignIn: async () => false,
-        onSigningIn: () => {},
+        onSigningIn: async () => {},
         roots: async () => [],
         onListChanged: () => {},
         onClosed: () => {},

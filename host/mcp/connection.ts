@@ -16,6 +16,7 @@ export interface ConnectionNeeds {
   store: ServerStore;
   neutralDir: string;
   roots(): Promise<McpRoot[]>;
+  openSignIn(address: string): Promise<void>;
   changed(connection: Connection): void;
 }
 
@@ -105,9 +106,10 @@ export class Connection {
       signal,
       roots: needs.roots,
       maySignIn: async () => this.isWantedByUser,
-      onSigningIn: () => {
+      onSigningIn: (address) => {
         this.show({ status: "authenticating", requiresAuth: true });
         answer();
+        return needs.openSignIn(address);
       },
       // A failure leaves the lists as they were; a server that is gone says so by closing.
       onListChanged: () => void (signal.aborted || this.refresh().catch(() => {})),

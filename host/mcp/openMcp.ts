@@ -11,6 +11,7 @@ import { filesNamedIn } from "../agent/paths/filesNamedIn";
 import type { McpRules } from "../agent/permissions/mcpRules";
 import type { ProjectGrants } from "../agent/permissions/projectPermissions";
 import type { Vault } from "../settings/openVault";
+import { openPrivately } from "../windows/openPrivately";
 import { tellProject, workingPages } from "../windows/tellProject";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
@@ -51,6 +52,7 @@ export async function openMcp(needs: McpNeeds) {
       new ProjectServers(project, {
         store,
         neutralDir: join(dataDir, "mcp-work"),
+        openSignIn: (address) => openPrivately(address, join(dataDir, "browser"), "sign-in"),
         allowedDirectories: async (folder) => (await projectGrants.load(folder)).allowedDirectories,
         tell: tellProject(windows, projects, project),
       });

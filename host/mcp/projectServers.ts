@@ -11,6 +11,7 @@ export interface ProjectServerNeeds {
   store: ServerStore;
   /** a working folder into which no project brings files */
   neutralDir: string;
+  openSignIn(address: string): Promise<void>;
   /** the project's own folder, and those that the user allowed beside it */
   allowedDirectories(project: string): Promise<string[]>;
   /** to the windows of the project; answers whether there is one */
@@ -77,11 +78,12 @@ export class ProjectServers {
   private async load(restart?: string): Promise<void> {
     await this.readFile();
     if (this.isClosed) return;
-    const { store, neutralDir, tell } = this.needs;
+    const { store, neutralDir, openSignIn, tell } = this.needs;
     const old = this.connections;
     const needs = {
       store,
       neutralDir,
+      openSignIn,
       roots: () => this.roots(),
       changed: (one: Connection) => this.changed(one),
     };

@@ -25,7 +25,7 @@ function serve(port: MessagePort) {
         vault: { read: host.readSignIn, write: host.writeSignIn },
         roots: host.roots,
         maySignIn: host.maySignIn,
-        onSigningIn: () => tell(host.onSigningIn()),
+        onSigningIn: host.onSigningIn,
         onListChanged: () => tell(host.onListChanged()),
         onClosed: () => reached && tell(host.onClosed(reached.lastWords())),
       });

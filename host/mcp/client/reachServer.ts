@@ -1,6 +1,5 @@
 import type { McpServerConfig } from "../../../contract";
 import { socketFetch } from "../../apps/server/socketRequests";
-import { openWithSystem } from "../../system/openWithSystem";
 import { openSession, type Session, type SessionEvents } from "./session";
 import { createSignIn, type SignInVault } from "./signIn";
 import { StdioTransport } from "./stdioTransport";
@@ -18,7 +17,8 @@ export interface Reach extends SessionEvents {
   signal: AbortSignal;
   /** asked when the server wants a sign-in; a browser opens only at the user's wish */
   maySignIn(): Promise<boolean>;
-  onSigningIn(): void;
+  /** opens the page where the user agrees */
+  onSigningIn(address: string): Promise<void>;
 }
 
 export interface Failure {
@@ -127,8 +127,7 @@ async function callAddress(reach: Reach): Promise<Reached | Failure> {
         if (!needsSignIn(error)) throw error;
         const address = signIn.address();
         signal.throwIfAborted();
-        reach.onSigningIn();
-        const opened = openWithSystem(address).catch((failure) => {
+        const opened = reach.onSigningIn(address).catch((failure) => {
           throw new Error(`No browser could be opened for the sign-in (${messageOf(failure)}).`);
         });
         const code = await Promise.race([listener.code, opened.then(() => listener.code)]);
