@@ -170,6 +170,7 @@ export * from "./planLinks";
 export * from "./preferences";
 export * from "./profile";
 export * from "./projectFolderName";
+export * from "./providerList";
 export type * from "./providerMessages";
 export * from "./railWidths";
 export * from "./records";

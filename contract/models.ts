@@ -1,3 +1,5 @@
+import type { ProviderChanges } from "./providerList";
+
 /** Providers, their models, and a model ready to call. */
 
 export type ReasoningEffort = "max" | "xhigh" | "high" | "medium" | "low" | "none" | "on" | "off";
@@ -15,6 +17,8 @@ export interface ModelProvider {
   isVantreProvider?: boolean;
   isLocal?: boolean;
   models: ProviderModel[];
+  /** what the user has set on listed models, by their names; it outlasts the times when they aren't listed */
+  modelSettings?: Record<string, Partial<ProviderModel> | undefined>;
   modelsRefreshedAt?: number;
 }
 
@@ -117,6 +121,8 @@ export interface ModelLadderEntry {
 
 export interface KeyCheckResult {
   ok: boolean;
+  /** the provider doesn't take this key; any other failure tells nothing of it */
+  isRefused?: boolean;
   error?: string;
   message?: string;
   unsupported?: boolean;
@@ -145,6 +151,8 @@ export interface DiscoveryResult {
   models: DiscoveredModel[];
   /** the base address that answered, without a trailing slash */
   endpoint: string;
+  /** the provider doesn't take this key; any other failure tells nothing of it */
+  isRefused?: boolean;
   error?: string;
   status?: number;
   url?: string;
@@ -159,6 +167,8 @@ export interface LocalModelsFound {
 export interface ModelRequests {
   "providers:get"(): ModelProvider[];
   "providers:set"(providers: ModelProvider[]): void;
+  /** lays what a window has changed over the stored list, which then goes to every window */
+  "providers:change"(changes: ProviderChanges): void;
   /** the usable providers with their keys; kept in memory only */
   "on-provider-load"(providers: ModelProvider[]): void;
   /** `project`: the one that the window shows, which may have a helper model of its own */

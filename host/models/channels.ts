@@ -1,6 +1,7 @@
+import { type ModelProvider, withChanges } from "../../contract";
 import type { RequestHandlers } from "../channels";
 import type { Settings } from "../settings/openSettings";
-import { customProviders, type HostModels } from "./hostModels";
+import { customProviders, type HostModels, storedProviders } from "./hostModels";
 import { checkKey } from "./listing/checkKey";
 import { discoverModels } from "./listing/discoverModels";
 import { probeLocalModels } from "./listing/probeLocalModels";
@@ -18,13 +19,16 @@ interface ModelServices {
 export function modelsChannels({ modelNotes: notes, localServers, settings, hostModels }: ModelServices) {
   const takenPorts = () =>
     customProviders(settings).flatMap(({ apiEndpoint }) => localPortOf(apiEndpoint) ?? []);
+  const store = (providers: ModelProvider[]) => settings.set("customProviders", providers);
+  forgetServedModels(settings);
   const requests = {
     "providers:get": () => customProviders(settings),
     "providers:set": (_caller, providers) =>
-      settings.set(
-        "customProviders",
-        providers.filter(({ isPredefined, isVantreProvider }) => !isPredefined && !isVantreProvider),
-      ),
+      store([
+        ...storedProviders(settings).filter(({ isPredefined }) => isPredefined),
+        ...providers.filter(({ isPredefined, isVantreProvider }) => !isPredefined && !isVantreProvider),
+      ]),
+    "providers:change": (_caller, changes) => store(withChanges(storedProviders(settings), changes)),
     "on-provider-load": (_caller, providers) => hostModels.setCheckedProviders(providers),
     "on-merge-model-update": (caller, preset, project) => hostModels.setHelper(caller, preset, project),
     "provider:list-models": async (_caller, { provider, apiEndpoint, apiKey }) => {
@@ -47,4 +51,18 @@ export function modelsChannels({ modelNotes: notes, localServers, settings, host
     "project:get-merge-model": (_caller, project) => notes.helperModel(project),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: {} };
+}
+
+/** What the server on this machine listed holds while it's known to run. The windows will look for it again. */
+function forgetServedModels(settings: Settings): void {
+  const stored = storedProviders(settings);
+  const isServed = ({ isPredefined, models }: ModelProvider) =>
+    isPredefined && models.some(({ isManual }) => isManual === false);
+  if (!stored.some(isServed)) return;
+  const left = stored.map((provider) =>
+    isServed(provider)
+      ? { ...provider, models: provider.models.filter(({ isManual }) => isManual !== false) }
+      : provider,
+  );
+  settings.set("customProviders", left).catch(console.error);
 }

@@ -1,5 +1,5 @@
 import { resolve } from "node:path";
-import type { ModelPreset, ModelProvider } from "../../contract";
+import { type ModelPreset, type ModelProvider, readProviders } from "../../contract";
 import type { Caller } from "../channels";
 import type { Settings } from "../settings/openSettings";
 import type { Vault } from "../settings/openVault";
@@ -61,6 +61,9 @@ export function createHostModels({
   };
 }
 
-/** As stored, without keys. */
+/** Without keys. The stored list also tells what the user has set for the server on this machine. */
 export const customProviders = (settings: Settings): ModelProvider[] =>
-  (settings.get("customProviders") as ModelProvider[] | undefined) ?? [];
+  storedProviders(settings).filter(({ isPredefined }) => !isPredefined);
+
+export const storedProviders = (settings: Settings): ModelProvider[] =>
+  readProviders(settings.get("customProviders"));

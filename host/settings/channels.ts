@@ -14,7 +14,8 @@ interface SettingsServices {
 }
 
 export function settingsChannels({ settings, vault, windows, startCommand }: SettingsServices) {
-  settings.onChange((change) => windows.broadcast("store:changed", change));
+  // Never older than what a window was told of its own writes meanwhile.
+  settings.onChange(({ key }) => windows.broadcast("store:changed", { key, value: settings.get(key) }));
   // A key never travels in an event; windows read the vault again.
   vault.onChange((key) => windows.broadcast("store:changed", { key, value: undefined }));
 

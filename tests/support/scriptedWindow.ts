@@ -1,5 +1,5 @@
 import { vi } from "vitest";
-import type { SettingsSnapshot } from "../../contract";
+import { type ProviderChanges, readProviders, type SettingsSnapshot, withChanges } from "../../contract";
 import { createBridge } from "../../window/bridge";
 import { createFakeTransport } from "../../window/bridge/fakeTransport";
 // Prepared once, so that no test waits for it.
@@ -24,6 +24,10 @@ export async function openScriptedWindow(stored: Partial<SettingsSnapshot> = {})
   });
   host.answer("store:merge", (key: string, fields: object) => {
     store[key] = { ...(store[key] as object), ...fields };
+  });
+  host.answer("providers:change", (changes: ProviderChanges) => {
+    const changed = withChanges(readProviders(store.customProviders), changes);
+    store.customProviders = changed.map(({ apiKey: _, ...provider }) => provider);
   });
   host.answer("store:getAllApiKeys", () => vault);
   host.answer("store:hasServiceApiKey", () => false);

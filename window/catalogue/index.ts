@@ -11,6 +11,7 @@ export * from "./localModels";
 export * from "./modelInfo";
 export * from "./modelListings";
 export * from "./modelRefs";
+export * from "./modelSettings";
 export * from "./modelTiers";
 export { PREDEFINED_PROVIDERS } from "./predefined";
 export * from "./predefined/capabilities";

@@ -156,6 +156,7 @@ export function modelMembers(channels: Channels, transport: Transport) {
 
     getProviders: request("providers:get"),
     setProviders: request("providers:set"),
+    changeProviders: request("providers:change"),
     onProviderLoad: request("on-provider-load"),
     onMergeModelUpdate: request("on-merge-model-update"),
     listModels: (provider: string, apiKey?: string, apiEndpoint?: string) =>

@@ -6,15 +6,15 @@ import { attachApiKeys } from "./providers/apiKeys";
 import { readStoredKeyValidation } from "./providers/keyValidation";
 import type { GlobalState, LocalServerConnectionState } from "./state";
 import { readSharedFlag } from "./sync/sharedFlags";
+import { withStoredProviders } from "./sync/storedProviders";
 
 /** What the window knows while it loads: the settings that came with the page, and local storage. */
 export function createInitialState(): GlobalState {
   const stored = initialSettings();
   const providerApiKeys = isRecord(stored.providerApiKeys) ? { ...stored.providerApiKeys } : {};
-  const customProviders = Array.isArray(stored.customProviders) ? stored.customProviders : [];
   const modelListings = readModelListings(stored.modelListings);
   const providers = attachApiKeys(
-    [...withModelListings(PREDEFINED_PROVIDERS, modelListings), ...customProviders],
+    withStoredProviders(withModelListings(PREDEFINED_PROVIDERS, modelListings)),
     providerApiKeys,
   );
   return {

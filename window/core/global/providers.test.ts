@@ -63,7 +63,7 @@ test("a loaded list keeps what the user has set, and the providers that it lacks
 
 test("custom providers are written when the changes pause, every two seconds while they go on, and at the end", async () => {
   const { host, global } = await openScriptedWindow();
-  const writes = () => host.sent.filter(([, key]) => key === "customProviders").length;
+  const writes = () => host.sent.filter(([channel]) => channel === "providers:change").length;
   for (let change = 0; change < 20; change++) {
     global().addProvider(mine({ id: `p${change}` }));
     await settle(250);
@@ -117,22 +117,26 @@ test("a key that another window has stored meanwhile stays in the vault", async 
   expect(vault).toEqual({ "1": "a", "3": "c" });
 });
 
-test("only verdicts are stored, and an own write's echo is passed over", async () => {
+test("only verdicts are stored, each by itself, and news of them changes nothing else", async () => {
   const { core, host, store, global } = await openScriptedWindow();
   const { unmount } = renderHook(() => core.useStoreSync());
   global().updateApiKeyValidationStatus("1", { status: "invalid", message: "refused" });
   global().updateApiKeyValidationStatus("2", { status: "loading" });
   await settle();
-  const echo = { key: "apiKeyValidationStatus", value: store.apiKeyValidationStatus };
-  expect(echo.value).toEqual({
+  const verdicts = store.apiKeyValidationStatus as object;
+  expect(verdicts).toEqual({
     "1": { valid: false, checkedAt: expect.any(String), errorMessage: "refused" },
   });
-  core.useGlobalStore.setState({ apiKeyValidationStatus: {} });
-  host.emit("store:changed", echo);
-  host.emit("store:changed", echo);
-  expect(global().apiKeyValidationStatus).toEqual({});
-  host.emit("store:changed", echo);
-  expect(global().apiKeyValidationStatus).toMatchObject({ "1": { status: "invalid" } });
+  const tell = (value: object) => host.emit("store:changed", { key: "apiKeyValidationStatus", value });
+  global().updateApiKeyValidationStatus("1", { status: "loading" });
+  tell({ ...verdicts, "9": { valid: true } });
+  expect(global().apiKeyValidationStatus).toEqual({
+    "1": { status: "loading" },
+    "2": { status: "loading" },
+    "9": { status: "valid" },
+  });
+  tell(verdicts);
+  expect(global().apiKeyValidationStatus["9"]).toEqual({ status: "idle" });
   unmount();
 });
 

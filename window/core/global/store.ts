@@ -14,6 +14,7 @@ import { createVoiceActions } from "./actions/voiceActions";
 import { createWebSearchKeyActions } from "./actions/webSearchKeyActions";
 import { createInitialState } from "./initialState";
 import type { GlobalStore, StoreAccess } from "./state";
+import { storeProviders } from "./sync/storedProviders";
 
 /**
  * The window's settings. An action changes the state at once and then starts the write to the host; a write
@@ -38,6 +39,10 @@ export const useGlobalStore = create<GlobalStore>()(
     };
   }),
 );
+
+useGlobalStore.subscribe(({ providers }, before) => {
+  if (providers !== before.providers) storeProviders(providers);
+});
 
 // The account's tier decides which hosted model is the default.
 useAuthStore.subscribe((account, before) => {

@@ -1,7 +1,7 @@
 import type { ModelProvider } from "../../../contract";
-import { hasCustomEndpoint } from "../../catalogue";
+import { hasCustomEndpoint, isManualModel, withListedModels } from "../../catalogue";
 import { LogCategory, logger, useGlobalStore } from "../../core";
-import { isManualModel, mergeDiscoveredModels, sortModelsByName } from "./mergeDiscoveredModels";
+import { sortModelsByName, withKnownIds } from "./listedModels";
 import { currentRefreshKey, type ModelRefreshResult } from "./refreshProviderModels";
 
 /** By provider id. */
@@ -46,7 +46,7 @@ function withResult(
   return {
     ...provider,
     apiEndpoint,
-    models: mergeDiscoveredModels(provider.models, models),
+    ...withListedModels(provider, withKnownIds(provider.models, models)),
     modelsRefreshedAt: now,
   };
 }

@@ -1,7 +1,7 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
 import { canFetchModels } from "../../catalogue";
 import { discoverProviderModels } from "./discoverProviderModels";
-import { hostedCatalogueModels } from "./mergeDiscoveredModels";
+import { hostedCatalogueModels } from "./listedModels";
 
 export interface ModelRefreshResult {
   /** tells later whether the provider still is what was asked */

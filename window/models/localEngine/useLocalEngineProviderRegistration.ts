@@ -1,7 +1,7 @@
 import { useEffect } from "react";
 import type { LocalEngineState } from "../../../contract";
+import { isManualModel } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
-import { isManualModel } from "../discovery/mergeDiscoveredModels";
 import { connectLocalServer } from "../localServer/connectLocalServer";
 import { disconnectLocalServer } from "../localServer/disconnectLocalServer";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";

@@ -1,8 +1,7 @@
 import { type ModelProvider, normalizeEndpointUrl, type ProviderModel } from "../../../contract";
-import { localModelId } from "../../catalogue";
+import { localModelId, withListedModels } from "../../catalogue";
 import { getErrorMessage, type LocalServerConnectionState, useGlobalStore } from "../../core";
 import { discoverProviderModels } from "../discovery/discoverProviderModels";
-import { isManualModel } from "../discovery/mergeDiscoveredModels";
 import { useLocalEngineStore } from "../localEngine/localEngineStore";
 import { findLocalEngineProvider } from "./findLocalEngineProvider";
 import { isSameLocalEndpoint } from "./localEndpoints";
@@ -79,12 +78,12 @@ function storeLocalModels(discovered: ProviderModel[], served: ServedModel): Pro
   const { updateProviderFields, setProviders } = useGlobalStore.getState();
   const provider = findLocalProvider();
   if (!provider) return [];
-  const models = mergeLocalModels(provider, discovered, served);
+  const merged = mergeLocalModels(provider, discovered, served);
   // Taking a list in would keep the address that a model of the same name had on another server.
-  updateProviderFields(provider.id, { models });
+  updateProviderFields(provider.id, merged);
   // Choices that waited for their model find it now.
   setProviders(useGlobalStore.getState().providers);
-  return models;
+  return merged.models;
 }
 
 /** The models that a server lists, known ones with the user's names, then those that the user has added. */
@@ -92,27 +91,22 @@ export function mergeLocalModels(
   provider: ModelProvider,
   discovered: readonly ProviderModel[],
   { displayName, contextSize }: ServedModel = {},
-): ProviderModel[] {
+): ReturnType<typeof withListedModels> {
   const isOnly = discovered.length === 1;
-  const listed = new Set(discovered.map(({ name }) => name));
   const taken = new Set<string>();
-  return [
-    ...discovered.map((model, position) => {
-      const id = localModelId(provider.id, model.name);
-      const known = provider.models.find(({ name }) => name === model.name);
-      const userName =
-        known?.displayName !== model.name && known?.displayName !== model.displayName && known?.displayName;
-      const isTaken = taken.has(id);
-      taken.add(id);
-      return {
-        ...known,
-        ...model,
-        id: isTaken ? `${id}-${position}` : id,
-        displayName: userName || (isOnly && displayName) || model.displayName,
-        ...(isOnly && contextSize ? { max_tokens: contextSize } : {}),
-        reasoning_effort: known?.reasoning_effort ?? model.reasoning_effort,
-      };
-    }),
-    ...provider.models.filter((model) => !listed.has(model.name) && isManualModel(model)),
-  ];
+  const listed = discovered.map((model, position) => {
+    const id = localModelId(provider.id, model.name);
+    const known = provider.models.find(({ name }) => name === model.name);
+    const userName =
+      known?.displayName !== model.name && known?.displayName !== model.displayName && known?.displayName;
+    const isTaken = taken.has(id);
+    taken.add(id);
+    return {
+      ...model,
+      id: isTaken ? `${id}-${position}` : id,
+      displayName: userName || (isOnly && displayName) || model.displayName,
+      ...(isOnly && contextSize ? { max_tokens: contextSize } : {}),
+    };
+  });
+  return withListedModels(provider, listed);
 }

@@ -1,5 +1,5 @@
+import { isManualModel } from "../../catalogue";
 import { useGlobalStore } from "../../core";
-import { isManualModel } from "../discovery/mergeDiscoveredModels";
 import { findLocalEngineProvider } from "./findLocalEngineProvider";
 import { isSameLocalServer, localServerOrigin } from "./localEndpoints";
 

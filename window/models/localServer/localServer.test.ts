@@ -87,12 +87,12 @@ test("known models keep what the user called them; the only one takes what the e
     models: [model("a", "My model"), { ...model("own"), isManual: true }],
   };
   const engine = { displayName: "Qwen3 8B", contextSize: 32_768 };
-  expect(mergeLocalModels(provider, [model("a")], engine)).toMatchObject([
+  expect(mergeLocalModels(provider, [model("a")], engine).models).toMatchObject([
     { displayName: "My model", max_tokens: 32_768 },
     { name: "own" },
   ]);
-  expect(mergeLocalModels(LOCAL_PROVIDER, [model("a")], engine)[0].displayName).toBe("Qwen3 8B");
-  const ids = mergeLocalModels(LOCAL_PROVIDER, [model("a"), model("b"), model("a")], engine).map(
+  expect(mergeLocalModels(LOCAL_PROVIDER, [model("a")], engine).models[0].displayName).toBe("Qwen3 8B");
+  const ids = mergeLocalModels(LOCAL_PROVIDER, [model("a"), model("b"), model("a")], engine).models.map(
     ({ id }) => id,
   );
   expect(ids[2]).toBe(`${ids[0]}-2`);

@@ -5,6 +5,7 @@ import {
   type ModelListing,
   type ModelListings,
   withModelListings,
+  withModelSettings,
 } from "../../../catalogue";
 import { useAuthStore } from "../../account/accountStore";
 import { stripApiKey } from "../../media/mediaCapabilities";
@@ -16,9 +17,8 @@ import { attachApiKeys, collectApiKeys, isBlank } from "../providers/apiKeys";
 import { scheduleBudgetPush } from "../providers/liveBudgets";
 import { mergeProviderLists } from "../providers/mergeProviders";
 import type { StoreAccess } from "../state";
-import { isCustomProvider, persistCustomProviders } from "../sync/customProviders";
 
-/** The list of providers and their models. */
+/** The list of providers and their models. The store sees to it that the host hears of each change. */
 export interface ProviderActions {
   addProvider(provider: ModelProvider): void;
   removeProvider(providerId: string): void;
@@ -36,10 +36,6 @@ export interface ProviderActions {
 const DEFAULT_NAME = "Custom Provider";
 
 export function createProviderActions({ get, set }: StoreAccess): ProviderActions {
-  const setAndPersist = (providers: ModelProvider[]): void => {
-    set({ providers });
-    persistCustomProviders(providers);
-  };
   const withChanged = (changed: ModelProvider): ModelProvider[] =>
     get().providers.map((provider) => (provider.id === changed.id ? changed : provider));
 
@@ -63,10 +59,10 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
       const { providers } = get();
       const number = providers.filter(({ isPredefined }) => !isPredefined).length + 1;
       const name = provider.name?.trim() ? provider.name : `${DEFAULT_NAME} ${number}`;
-      setAndPersist([...providers, { ...provider, name }]);
+      set({ providers: [...providers, { ...provider, name }] });
     },
 
-    removeProvider: (providerId) => setAndPersist(get().providers.filter(({ id }) => id !== providerId)),
+    removeProvider: (providerId) => set({ providers: get().providers.filter(({ id }) => id !== providerId) }),
 
     setProviders: (incoming) => {
       const state = get();
@@ -75,7 +71,6 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
       const providers = attachApiKeys(merged, providerApiKeys);
       const presets = reconcilePresets(state, providers, useAuthStore.getState().unlimitedTier);
       set({ providers, providerApiKeys, ...presets });
-      persistCustomProviders(providers);
       persistReconciledPresets(state, presets);
 
       const vault = getStoreApi();
@@ -106,9 +101,7 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
             : model,
         );
       if (isSameValue(changed, provider)) return;
-      const providers = withChanged(changed);
-      set({ providers });
-      if (isCustomProvider(changed)) persistCustomProviders(providers);
+      set({ providers: withChanged(changed) });
     },
 
     updateModelOnProvider: (providerId, modelId, patch) => {
@@ -118,14 +111,13 @@ export function createProviderActions({ get, set }: StoreAccess): ProviderAction
       const changed = { ...model, ...patch };
       if (isSameValue(changed, model)) return;
       const models = provider.models.map((known) => (known === model ? changed : known));
-      const providers = withChanged({ ...provider, models });
+      const providers = withChanged({ ...withModelSettings(provider, model, patch), models });
       const merge = get().selectedMergeModelPreset;
       if (merge && isSamePresetIdentity(merge, { provider_id: providerId, model_id: modelId })) {
         const selectedMergeModelPreset = withChangedModel(merge, providers, patch.reasoning_effort);
         set({ providers, selectedMergeModelPreset });
         void persistMergeModelPreset(selectedMergeModelPreset);
       } else set({ providers });
-      if (isCustomProvider(provider)) persistCustomProviders(providers);
 
       if (
         changed.max_tokens !== model.max_tokens ||

@@ -1,13 +1,11 @@
-import type { ModelProvider } from "../../../../contract";
-import { PREDEFINED_PROVIDERS, readModelListings, toModelRef, toPreset } from "../../../catalogue";
+import { readModelListings, toModelRef, toPreset } from "../../../catalogue";
 import { LogCategory, logger } from "../../../logger";
 import { stripApiKey } from "../../media/mediaCapabilities";
 import { getProjectStoreState } from "../../project/currentProject";
 import { getStoreApi } from "../../settings/host";
 import { WEB_SEARCH_SERVICE } from "../actions/webSearchKeyActions";
-import { keyValidationEchoes } from "../providers/keyValidation";
 import { useGlobalStore } from "../store";
-import { customProvidersEchoes, isCustomProvider } from "../sync/customProviders";
+import { takeStoredProviders } from "../sync/storedProviders";
 import {
   applyCompanionConfig,
   applyKeyValidation,
@@ -28,12 +26,11 @@ const appliers: Record<string, (value: unknown) => void | Promise<void>> = {
   uiState: applyUiState,
   serviceApiKeys: refreshWebSearchKey,
   providerApiKeys: refreshProviderApiKeys,
-  apiKeyValidationStatus: (value) => {
-    if (!keyValidationEchoes.consume(value)) applyKeyValidation(value);
-  },
+  apiKeyValidationStatus: applyKeyValidation,
   modelListings: (value) => useGlobalStore.getState().applyModelListings(readModelListings(value)),
   customProviders: (value) => {
-    if (!customProvidersEchoes.consume(value)) applyCustomProviders(value);
+    const { providers, applyProvidersFromSync } = useGlobalStore.getState();
+    applyProvidersFromSync(takeStoredProviders(value, providers));
   },
   selectedModelPreset: (value) => {
     if (value === null) useGlobalStore.setState({ defaultMainModelPreset: null });
@@ -67,15 +64,6 @@ async function refreshWebSearchKey(): Promise<void> {
   } catch (error) {
     logger.warn(LogCategory.STORE_SYNC, "Failed to check Brave Search API key status: {}", String(error));
   }
-}
-
-function applyCustomProviders(value: unknown): void {
-  const custom = (Array.isArray(value) ? value : []) as ModelProvider[];
-  const { providers, applyProvidersFromSync } = useGlobalStore.getState();
-  const builtIn = providers.filter(
-    (provider) => !isCustomProvider(provider) && !custom.some(({ id }) => id === provider.id),
-  );
-  applyProvidersFromSync([...(builtIn.length > 0 ? builtIn : PREDEFINED_PROVIDERS), ...custom]);
 }
 
 /** The event tells the choice for all projects; the open project may have its own. */

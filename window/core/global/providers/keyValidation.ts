@@ -1,7 +1,6 @@
 import { isRecord, type ModelProvider } from "../../../../contract";
-import { canFetchModels, type KeyValidationStates } from "../../../catalogue";
+import { type ApiKeyValidationState, canFetchModels, type KeyValidationStates } from "../../../catalogue";
 import { getStoreApi } from "../../settings/host";
-import { createWriteEchoRecorder } from "../sync/writeEchoes";
 
 /** A verdict as the settings store keeps it. */
 interface StoredKeyVerdict {
@@ -11,40 +10,67 @@ interface StoredKeyVerdict {
   errorMessage?: string;
 }
 
-export const keyValidationEchoes = createWriteEchoRecorder();
+type Verdict = Pick<StoredKeyVerdict, "valid" | "errorMessage"> | null;
+
+/** by provider id, as this window knows the stored ones */
+const known = new Map<string, Verdict>();
+
+const isSame = (a: Verdict | undefined, b: Verdict | undefined): boolean =>
+  (a?.valid ?? null) === (b?.valid ?? null) && (a?.errorMessage ?? "") === (b?.errorMessage ?? "");
 
 /**
- * A provider that can be asked for its models is checked again anyway, so that its old failure, which may
- * have been an outage, doesn't stick.
+ * The states of keys whose stored verdict has changed. A provider that can be asked for its models is checked
+ * again anyway, so that its old refusal doesn't stick.
  */
 export function readStoredKeyValidation(
   stored: unknown,
   providers: readonly ModelProvider[],
 ): KeyValidationStates {
+  const verdicts = isRecord(stored) ? stored : {};
   const states: KeyValidationStates = {};
-  for (const [id, verdict] of Object.entries(isRecord(stored) ? stored : {})) {
-    if (!isRecord(verdict)) continue;
+  for (const id of new Set([...known.keys(), ...Object.keys(verdicts)])) {
+    const verdict = Object.hasOwn(verdicts, id) ? readVerdict(verdicts[id]) : null;
+    if (isSame(verdict, known.get(id))) continue;
+    known.set(id, verdict);
     const provider = providers.find((provider) => provider.id === id);
-    const failed = provider && canFetchModels(provider) ? "idle" : "invalid";
-    states[id] = {
-      status: verdict.valid === true ? "valid" : failed,
-      ...(typeof verdict.errorMessage === "string" ? { message: verdict.errorMessage } : {}),
-    };
+    const refused = provider && canFetchModels(provider) ? "idle" : "invalid";
+    states[id] = verdict
+      ? {
+          status: verdict.valid ? "valid" : refused,
+          ...(verdict.errorMessage ? { message: verdict.errorMessage } : {}),
+        }
+      : { status: "idle" };
   }
   return states;
 }
 
-/** Stores what is settled: "valid" and "invalid". */
+const readVerdict = (stored: unknown): Verdict =>
+  isRecord(stored)
+    ? {
+        valid: stored.valid === true,
+        ...(typeof stored.errorMessage === "string" ? { errorMessage: stored.errorMessage } : {}),
+      }
+    : null;
+
+/** Stores the verdicts that have changed: "valid" and "invalid". A check that is under way changes none. */
 export function persistApiKeyValidationStatus(states: KeyValidationStates): void {
   const checkedAt = new Date().toISOString();
-  const verdicts: Record<string, StoredKeyVerdict> = {};
-  for (const [id, { status, message, severity }] of Object.entries(states)) {
-    if (status !== "valid" && status !== "invalid") continue;
-    const errorMessage = severity === "info" ? undefined : message;
-    verdicts[id] = { valid: status === "valid", checkedAt, ...(errorMessage ? { errorMessage } : {}) };
+  const changed: Record<string, StoredKeyVerdict | null> = {};
+  for (const id of new Set([...known.keys(), ...Object.keys(states)])) {
+    if (states[id]?.status === "loading") continue;
+    const verdict = verdictOf(states[id]);
+    if (isSame(verdict, known.get(id))) continue;
+    known.set(id, verdict);
+    changed[id] = verdict && { ...verdict, checkedAt };
   }
-  keyValidationEchoes.record(verdicts);
-  getStoreApi()
-    ?.set("apiKeyValidationStatus", verdicts)
-    .catch(() => {});
+  if (Object.keys(changed).length > 0)
+    getStoreApi()
+      ?.merge("apiKeyValidationStatus", changed)
+      .catch(() => {});
+}
+
+function verdictOf(state: ApiKeyValidationState | undefined): Verdict {
+  if (state?.status !== "valid" && state?.status !== "invalid") return null;
+  const errorMessage = state.severity === "info" ? undefined : state.message;
+  return { valid: state.status === "valid", ...(errorMessage ? { errorMessage } : {}) };
 }

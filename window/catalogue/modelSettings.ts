@@ -1,0 +1,70 @@
+import type { ModelProvider, ProviderModel } from "../../contract";
+
+/** What the user can set on a model that its provider lists. */
+const SETTINGS = [
+  "max_tokens",
+  "max_completion_tokens",
+  "temperature",
+  "reasoning_effort",
+  "apiCompatibility",
+  "apiCompatibilitySource",
+] as const satisfies (keyof ProviderModel)[];
+
+type Setting = (typeof SETTINGS)[number];
+type Settings = Partial<ProviderModel>;
+
+const settingsIn = (fields: Settings): Settings =>
+  Object.fromEntries(SETTINGS.flatMap((name) => (fields[name] === undefined ? [] : [[name, fields[name]]])));
+
+/** The user's own models, which no refresh takes away. A discovered one without a name is being filled in. */
+export const isManualModel = ({ isManual, name }: ProviderModel): boolean =>
+  isManual !== false || !name?.trim();
+
+/** Notes what the user sets on a listed model apart from what its provider tells of it. */
+export function withModelSettings(
+  provider: ModelProvider,
+  model: ProviderModel,
+  patch: Settings,
+): ModelProvider {
+  const isSetting = SETTINGS.some((name) => Object.hasOwn(patch, name));
+  const isListed = (!provider.isPredefined || provider.isLocal) && !isManualModel(model);
+  if (!isSetting || !isListed) return provider;
+  const modelSettings = { ...(provider.modelSettings ?? settingsOfAll(provider)) };
+  const set = Object.hasOwn(modelSettings, model.name) ? modelSettings[model.name] : undefined;
+  return {
+    ...provider,
+    modelSettings: { ...modelSettings, [model.name]: settingsIn({ ...set, ...patch }) },
+  };
+}
+
+/** An earlier version kept them with the models alone, beside what the provider had told. */
+const settingsOfAll = ({ models }: ModelProvider): ModelProvider["modelSettings"] =>
+  Object.fromEntries(
+    models.filter((model) => !isManualModel(model)).map((model) => [model.name, settingsIn(model)]),
+  );
+
+/**
+ * The models that a provider lists now, with the user's settings, then the user's own. A field that was emptied
+ * takes the provider's word again.
+ */
+export function withListedModels(
+  provider: ModelProvider,
+  listed: readonly ProviderModel[],
+): Pick<ModelProvider, "models" | "modelSettings"> {
+  const names = new Set(listed.map(({ name }) => name));
+  const knownByName = new Map(provider.models.map((model) => [model.name, model]));
+  const settings = new Map(Object.entries(provider.modelSettings ?? {}));
+  for (const told of listed) {
+    const known = knownByName.get(told.name);
+    if (!known || (provider.modelSettings && !isManualModel(known))) continue;
+    const own = Object.entries(settingsIn(known)).filter(([name, value]) => value !== told[name as Setting]);
+    if (own.length > 0) settings.set(told.name, Object.fromEntries(own));
+  }
+  return {
+    models: [
+      ...listed.map((told) => ({ ...told, ...settings.get(told.name) })),
+      ...provider.models.filter((model) => !names.has(model.name) && isManualModel(model)),
+    ],
+    modelSettings: Object.fromEntries(settings),
+  };
+}

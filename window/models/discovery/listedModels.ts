@@ -1,0 +1,27 @@
+import type { ModelProvider, ProviderModel } from "../../../contract";
+import { PREDEFINED_PROVIDERS } from "../../catalogue";
+
+/** A model that was known keeps its id, which chats refer to. */
+export function withKnownIds(
+  known: readonly ProviderModel[],
+  listed: readonly ProviderModel[],
+): ProviderModel[] {
+  const ids = new Map(known.toReversed().map(({ name, id }) => [name, id]));
+  return listed.map((model) => {
+    const id = ids.get(model.name) ?? model.id;
+    ids.delete(model.name);
+    return { ...model, id };
+  });
+}
+
+/** By name, "model-2" before "model-10". */
+export const sortModelsByName = (models: readonly ProviderModel[]): ProviderModel[] =>
+  [...models].sort((a, b) => byName.compare(a.name ?? "", b.name ?? ""));
+
+const byName = new Intl.Collator(undefined, { numeric: true, sensitivity: "base" });
+
+/** The hosted service's models as the catalogue describes them, whatever its own list tells. */
+export function hostedCatalogueModels(provider: ModelProvider): ProviderModel[] {
+  const models = PREDEFINED_PROVIDERS.find(({ id }) => id === provider.id)?.models ?? [];
+  return (models.length > 0 ? models : provider.models).map((model) => ({ ...model }));
+}
