@@ -30,13 +30,13 @@ export const isLoopbackHost = (host: string): boolean =>
   LOOPBACK.test(host.toLowerCase().replace(/^\[|\]$/g, ""));
 
 /** Machines on the user's own network rarely offer an encrypted connection. */
-function defaultSchemeForHost(hostName: string, hasPort: boolean): "http" | "https" {
+export function defaultSchemeForHost(hostName: string, hasPort: boolean): "http" | "https" {
   const host = hostName.toLowerCase();
   const isNear =
     isLoopbackHost(host) ||
     host === "0.0.0.0" ||
-    /\.local(?:host)?$/.test(host) ||
+    /\.(?:local(?:host)?|lan|internal|home\.arpa)$/.test(host) ||
     PRIVATE_ADDRESS.test(host) ||
-    /^\[?fe80:/.test(host);
+    /^\[?(?:fe80|f[cd]..):/.test(host);
   return isNear || (hasPort && !host.includes(".")) ? "http" : "https";
 }

@@ -71,6 +71,8 @@ export const ANSWER_CUT = "Output cut off by max_tokens";
 export const ANSWER_MISSING = "The model stopped without an answer";
 /** What answered isn't a provider, such as the sign-in page of a network. */
 export const ANSWER_IS_PAGE = "A web page came in place of an answer";
+/** Begins the error of a server that isn't reached in the protocol that the user has set, which follows. */
+export const PROTOCOL_REFUSED = "The server doesn't answer in the protocol that is set: ";
 /** Begins the error of a prompt that can't be made shorter; a `WindowNeeds` follows as JSON. */
 export const WINDOW_TOO_SMALL = "The model's window is too small: ";
 

@@ -1,9 +1,13 @@
+import { defaultSchemeForHost } from "./addressInput";
+
 /** How a provider's address is read, the same wherever a request to it is made. */
 
+/** Without a scheme only a server nearby is asked unencrypted: a key goes with the request. */
 export function normalizeEndpointUrl(text: string): string {
-  const trimmed = text.trim();
-  if (!trimmed) return trimmed;
-  return (/^https?:\/\//i.test(trimmed) ? trimmed : `http://${trimmed}`).replace(/\/+$/, "");
+  const address = text.trim().replace(/\/+$/, "");
+  if (!address || /^https?:\/\//i.test(address)) return address;
+  const { hostname = "", port = "" } = URL.canParse(`http://${address}`) ? new URL(`http://${address}`) : {};
+  return `${defaultSchemeForHost(hostname, port !== "")}://${address}`;
 }
 
 const API_PATH = /\/(?:model\/info|models|chat\/completions|completions|messages|responses|embeddings)$/i;

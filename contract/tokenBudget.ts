@@ -12,6 +12,13 @@ export function defaultCompletionReserve(window: number | undefined): number | u
   return Math.min(LARGEST_DEFAULT_RESERVE, Math.floor(window / 4)) || undefined;
 }
 
+/**
+ * How long an answer a model is asked for: as long as its record says, unless that would leave no room for the
+ * question.
+ */
+export const answerLimit = ({ max_tokens: window, max_completion_tokens: limit = 0 }: TokenBudget) =>
+  limit > 0 && !(window && limit >= window) ? limit : defaultCompletionReserve(window);
+
 /** How many tokens a prompt may have. 0 means that the budget tells nothing useful. */
 export function getUsableInputWindow({ max_tokens, max_completion_tokens }: TokenBudget): number {
   if (!max_tokens || max_tokens < 0) return 0;

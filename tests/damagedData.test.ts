@@ -47,7 +47,7 @@ it("starts with what is sound in files of the wrong shape, and keeps each as it 
     await testbed.restart();
     const { client } = testbed;
     expect(await client.request("routines:list")).toMatchObject({ routines: [{ id }] });
-    expect(await client.request("providers:get")).toEqual([provider]);
+    expect(await client.request("providers:get")).toMatchObject([provider]);
     expect((await client.request("project:loadPermissions", project.path)).allowedCommands).toEqual([]);
     await client.request("skill:get-all");
     for (const [path, text] of files) expect(await keptOf(path), path).toEqual([text]);

@@ -4,7 +4,7 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterAll, afterEach, beforeAll, beforeEach, describe, expect, it, onTestFinished } from "vitest";
-import type { ContentBlock, ModelPreset } from "../../contract";
+import { type ContentBlock, type ModelPreset, PROTOCOL_REFUSED } from "../../contract";
 import { type Part, type ScriptedProvider, startProvider } from "../../tests/support/provider";
 import { createCallModel } from "./callModel";
 import type { ModelCall, ModelCallError, ModelMessage, ModelPart, ModelTool } from "./modelCall";
@@ -335,10 +335,15 @@ describe("a server that the user added", () => {
       type: "protocol-found",
       apiCompatibility: "anthropic-messages",
     });
-    expect((await run({ preset: model }))[0].type).not.toBe("protocol-found");
-    expect(provider.requests.map(({ path }) => path)).toEqual(Array(2).fill("/anthropic/v1/messages"));
+    // Told as long as the preset doesn't know: whoever asked first may not have passed it on.
+    expect((await run({ preset: model }))[0].type).toBe("protocol-found");
+    const informed = { ...model, apiCompatibility: "anthropic-messages" } as const;
+    expect((await run({ preset: informed }))[0].type).not.toBe("protocol-found");
+    expect(provider.requests.map(({ path }) => path)).toEqual(Array(3).fill("/anthropic/v1/messages"));
     const pinned = { apiCompatibility: "openai-responses", apiCompatibilitySource: "user" } as const;
-    expect((await failure({ preset: { ...model, ...pinned } })).details.status).toBe(404);
+    expect((await failure({ preset: { ...model, ...pinned } })).message).toBe(
+      `${PROTOCOL_REFUSED}openai-responses`,
+    );
   });
 
   /** Labels every answer as JSON, with status 200. */
@@ -397,10 +402,21 @@ describe("a server that the user added", () => {
     ]);
   });
 
-  it("is asked for no longer an answer than its credit covers", async () => {
-    provider.next({ refuse: 402, message: "You requested up to 25000 tokens, but can only afford 2000." });
+  it.each([
+    [402, "You requested up to 25000 tokens, but can only afford 2000.", 1800],
+    [400, "max_tokens: 25000 > 8192, which is the maximum allowed number of output tokens for m", 8192],
+    [400, "max_tokens is too large: 25000. This model supports at most 16384 completion tokens.", 16_384],
+  ])("is asked for no longer an answer than it gives: %i %s", async (refuse, message, accepted) => {
+    provider.next({ refuse, message });
     await run();
-    expect(provider.requests.map(({ body }) => body.max_tokens)).toEqual([expect.any(Number), 1800]);
+    expect(provider.requests.map(({ body }) => body.max_tokens)).toEqual([25_000, accepted]);
+  });
+
+  it("can write a whole file when nothing is known of it, in each protocol", async () => {
+    const unknown = preset({ max_tokens: undefined });
+    await run({ preset: unknown });
+    await run({ preset: { ...unknown, apiCompatibility: "anthropic-messages" } });
+    expect(provider.requests.map(({ body }) => body.max_tokens)).toEqual([undefined, 32_000]);
   });
 
   it.each<[string, Part, string]>([

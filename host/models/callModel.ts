@@ -6,11 +6,12 @@
  */
 
 import type { LanguageModelV3FunctionTool } from "@ai-sdk/provider";
+import { PROTOCOL_REFUSED } from "../../contract";
 import { answerFromThread } from "./answerFromThread";
 import { callFailure } from "./callFailure";
 import { callOptions } from "./callOptions";
-import { affordableLimit, type Extra, refusedExtra } from "./extras";
-import type { CallModel, ModelCall, ModelCallError, ModelPart, ModelTool } from "./modelCall";
+import { acceptedLimit, type Extra, refusedExtra } from "./extras";
+import { type CallModel, type ModelCall, ModelCallError, type ModelPart, type ModelTool } from "./modelCall";
 import { createBuildPrompt } from "./prompt/buildPrompt";
 import { readerOf } from "./prompt/reader";
 import type { MediaFolder } from "./prompt/readMedia";
@@ -97,19 +98,21 @@ export function createCallModel(
         // a later history may fit again
         refused.delete("thoughts");
         learnt.set(place, { route: at > 0 ? route : known?.route, refused });
-        return { parts, found: at > 0 && route.protocol !== expected ? route.protocol : undefined };
+        return { parts, found: route.protocol === expected ? undefined : route.protocol };
       } catch (error) {
         const failure = callFailure(error, preset.apiKey);
         const { status } = failure.details;
         const extra = refusedExtra(status, failure.message, request.holds);
-        const affordable = affordableLimit(status, failure.message);
+        const accepted = acceptedLimit(status, failure.message);
         if (extra) refused.add(extra);
-        else if (affordable && affordable < request.limit) maxOutputTokens = affordable;
+        else if (accepted && accepted < request.limit) maxOutputTokens = accepted;
         else if (refusesRoute(status, failure.message)) at++;
         else throw failure;
         firstFailure ??= failure;
       }
     }
+    if (preset.apiCompatibilitySource === "user" && firstFailure)
+      throw new ModelCallError(`${PROTOCOL_REFUSED}${expected}`);
     throw firstFailure;
   }
 

@@ -1,5 +1,5 @@
 import type { LanguageModelV3CallOptions, LanguageModelV3Prompt } from "@ai-sdk/provider";
-import { defaultCompletionReserve, type ModelPreset } from "../../contract";
+import { answerLimit, type ModelPreset } from "../../contract";
 import type { Extra } from "./extras";
 import type { Protocol } from "./protocol";
 import { reasoningOptions } from "./reasoningOptions";
@@ -17,7 +17,7 @@ export interface Asked {
 }
 
 /** The limit, sampling and reasoning of a call. */
-export function callOptions(asked: Asked, maxOutputTokens = outputLimit(asked.preset)): Options {
+export function callOptions(asked: Asked, maxOutputTokens = limitOf(asked)): Options {
   const { preset, protocol, refused } = asked;
   const { options, budget = 0 } = reasoningOptions(asked, maxOutputTokens);
   return {
@@ -42,16 +42,15 @@ const OPTION_KEYS: Record<Protocol, string> = {
   google: "google",
 };
 
-/** `max_tokens` is the context window; an answer that could fill it would leave no room for the question. */
-function outputLimit({
-  max_tokens: window,
-  max_completion_tokens: limit = 0,
-}: ModelPreset): number | undefined {
-  return limit > 0 && !(window && limit >= window) ? limit : defaultCompletionReserve(window);
-}
+/** This protocol wants a limit; without one its package asks for answers too short for a file. */
+const UNKNOWN_LIMIT = 32_000;
+
+const limitOf = ({ preset, protocol }: Asked): number | undefined =>
+  answerLimit(preset) ??
+  (protocol === "anthropic-messages" && preset.provider_id !== "1" ? UNKNOWN_LIMIT : undefined);
 
 /** With room for a little thought before a title or the like. */
-export const shortAnswerLimit = (preset: ModelPreset): number => Math.min(outputLimit(preset) ?? 4096, 4096);
+export const shortAnswerLimit = (preset: ModelPreset): number => Math.min(answerLimit(preset) ?? 4096, 4096);
 
 /** OpenAI's reasoning models refuse sampling settings, wherever they are served. */
 export const isOpenAIReasoningModel = (model: string): boolean =>

@@ -35,8 +35,15 @@ export function refusedExtra(
 /** Below this an answer would end before it has said anything. */
 const SHORTEST_ANSWER = 256;
 
-/** A gateway holds the whole limit of an answer against the credit, and tells which it would take. */
-export function affordableLimit(status: number | undefined, text: string): number | undefined {
+/**
+ * A shorter answer that the server would give. A gateway holds the whole limit against the credit; others refuse one
+ * that their model can't reach. Both tell which they would take.
+ */
+export function acceptedLimit(status: number | undefined, text: string): number | undefined {
+  if (status === 400 && /max(_completion|_output)?_tokens/.test(text)) {
+    const most = Number(/(?:\d > |at most |less than or equal to )(\d+)\b(?! -)/.exec(text)?.[1]);
+    return most >= SHORTEST_ANSWER ? most : undefined;
+  }
   const afforded = status === 402 ? Number(/can only afford (\d+)/i.exec(text)?.[1]) : 0;
   // The credit shrinks while other requests run.
   return afforded >= SHORTEST_ANSWER ? Math.floor(afforded * 0.9) : undefined;

@@ -8,9 +8,15 @@ export interface ApiKeyValidationState {
   severity?: "info";
   /** the provider's own words behind the hint */
   detail?: string;
+  /** the provider couldn't be asked; the key counts as good unless it was refused before */
+  isOutage?: true;
   /** the key that was checked; never stored */
   lastValidatedKey?: string;
 }
+
+/** Whether work may begin with the key: it was found good, or couldn't be checked. */
+export const countsAsGood = (state: ApiKeyValidationState | undefined): boolean =>
+  state?.status === "valid" || (state?.status !== "invalid" && state?.isOutage === true);
 
 /** By provider id. */
 export type KeyValidationStates = Record<string, ApiKeyValidationState>;

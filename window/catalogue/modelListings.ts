@@ -23,9 +23,15 @@ export type ModelListings = Record<string, ModelListing | undefined>;
 export function readModelListings(stored: unknown): ModelListings {
   const entries = Object.entries(isRecord(stored) ? stored : {});
   return Object.fromEntries(
-    entries.filter(([, one]) => isRecord(one) && Array.isArray(one.retired) && Array.isArray(one.added)),
+    entries.flatMap(([id, one]) => {
+      if (!isRecord(one) || !Array.isArray(one.retired) || !Array.isArray(one.added)) return [];
+      const added = one.added.filter((model) => isRecord(model) && isText(model.id) && isText(model.name));
+      return [[id, { ...one, retired: one.retired.filter(isText), added }]];
+    }),
   ) as ModelListings;
 }
+
+const isText = (value: unknown): value is string => typeof value === "string";
 
 const catalogueOf = (providerId: string): ProviderModel[] =>
   PREDEFINED_PROVIDERS.find(({ id }) => id === providerId)?.models ?? [];

@@ -1,4 +1,5 @@
-import { type ComponentProps, useState } from "react";
+import type { ComponentProps } from "react";
+import { useTypedText } from "./hooks/useTypedText";
 import { NumberInputNoArrows } from "./layout";
 
 interface NumberFieldProps extends Omit<ComponentProps<"input">, "value" | "onChange" | "type"> {
@@ -7,20 +8,18 @@ interface NumberFieldProps extends Omit<ComponentProps<"input">, "value" | "onCh
   onChange: (value: number | undefined) => void;
 }
 
-/** Shows what is typed while it's being typed, and what became of it afterwards. */
 export function NumberField({ value, onChange, ...input }: NumberFieldProps) {
-  const [typed, setTyped] = useState<string>();
+  const { field, setTyped } = useTypedText(value ?? "");
   return (
     <NumberInputNoArrows
       {...input}
-      value={typed ?? value ?? ""}
+      {...field}
       onChange={(event) => {
         const text = event.target.value;
         setTyped(text);
         const number = Number.parseFloat(text);
         onChange(Number.isNaN(number) ? undefined : number);
       }}
-      onBlur={() => setTyped(undefined)}
       // Scrolling the page must not change a number under the pointer.
       onWheel={(event) => event.currentTarget.blur()}
     />

@@ -54,6 +54,7 @@ export { readGfm } from "./readGfm";
 export { SearchBox } from "./SearchBox";
 export { Segmented } from "./Segmented";
 export { Select } from "./Select";
+export { SettingInput } from "./SettingInput";
 export { SettingsEditableField } from "./SettingsEditableField";
 export { Spinner } from "./Spinner";
 export { SwitchSetting } from "./SwitchSetting";

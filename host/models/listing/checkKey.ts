@@ -1,4 +1,3 @@
-import { setTimeout as wait } from "node:timers/promises";
 import {
   type DiscoveredModel,
   isRecord,
@@ -9,6 +8,7 @@ import type { ModelCallError } from "../modelCall";
 import { anthropicHeaders } from "./anthropicHeaders";
 import { askForJson } from "./askForJson";
 import { readModelList } from "./readModelList";
+import { refusesKey } from "./refusesKey";
 
 interface Question {
   url: string;
@@ -35,27 +35,24 @@ function question(provider: string, endpoint: string, apiKey: string): Question 
 }
 
 const ANSWER_MS = 10_000;
-const PAUSES_MS = [0, 500, 1500];
 
-/** An "invalid" is kept and never checked again by itself, so a mere outage gets more than one chance. */
 export async function checkKey(provider: string, endpoint = "", apiKey = ""): Promise<KeyCheckResult> {
   if (!endpoint.trim()) return { ok: false, error: "This provider has no address yet." };
   const { url, headers, listUrl } = question(provider, endpoint, apiKey);
   const ask = (url: string) => askForJson({ url, headers, apiKey, signal: AbortSignal.timeout(ANSWER_MS) });
-  let failure: ModelCallError | undefined;
-  for (const pause of PAUSES_MS) {
-    await wait(pause);
-    try {
-      const answer = await ask(url);
-      return { ok: true, models: completeList(listUrl ? await ask(listUrl).catch(() => undefined) : answer) };
-    } catch (error) {
-      failure = error as ModelCallError;
-      const { status = 0 } = failure.details;
-      if (status === 404 || status === 405) return { ok: false, unsupported: true, error: failure.message };
-      if (status >= 400 && status < 500 && status !== 429) break;
-    }
+  try {
+    const answer = await ask(url);
+    return { ok: true, models: completeList(listUrl ? await ask(listUrl).catch(() => undefined) : answer) };
+  } catch (thrown) {
+    const failure = thrown as ModelCallError;
+    const { status } = failure.details;
+    return {
+      ok: false,
+      isRefused: refusesKey(failure),
+      unsupported: status === 404 || status === 405,
+      error: failure.message,
+    };
   }
-  return { ok: false, error: failure?.message };
 }
 
 /** Nothing for a first page: what it lacks may still be there. */

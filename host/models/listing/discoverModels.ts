@@ -3,6 +3,7 @@ import { ModelCallError } from "../modelCall";
 import { anthropicHeaders } from "./anthropicHeaders";
 import { askForJson } from "./askForJson";
 import { readModelList } from "./readModelList";
+import { refusesKey } from "./refusesKey";
 
 const WHOLE_SEARCH_MS = 10_000;
 
@@ -22,7 +23,13 @@ export async function discoverModels(endpoint: string, apiKey = ""): Promise<Dis
       const { message, details } = error as ModelCallError;
       failure = { error: message, status: details.status, url };
       if (details.status !== 404 && details.status !== 405)
-        return { ok: false, models: [], endpoint, ...failure };
+        return {
+          ok: false,
+          models: [],
+          endpoint,
+          isRefused: refusesKey(error as ModelCallError),
+          ...failure,
+        };
     }
   }
   return { ok: false, models: [], endpoint, unsupported: true, ...failure };

@@ -1,5 +1,5 @@
 import type { ModelProvider } from "../../../contract";
-import type { KeyValidationStates } from "../keyValidation";
+import { countsAsGood, type KeyValidationStates } from "../keyValidation";
 import { hasCustomEndpoint } from "../providers";
 
 /** A local server with a model that can be called. */
@@ -16,16 +16,15 @@ export function isProviderValid(states: KeyValidationStates, provider: ModelProv
   return Boolean(provider.apiKey?.trim());
 }
 
-/** Whether the user can work with any model at all: here only a key that was found good counts. */
+/** Whether the user can work with any model at all: a key that is still being typed doesn't count. */
 export const hasUsableProvider = (
   providers: readonly ModelProvider[],
   states: KeyValidationStates,
   isEntitledToHosted: boolean,
 ): boolean =>
   providers.some((provider) => {
-    const isValid = states[provider.id]?.status === "valid";
+    const isValid = countsAsGood(states[provider.id]);
     if (provider.id === "vantre") return isEntitledToHosted || isValid;
-    if (provider.isLocal)
-      return isValid && provider.models.some(({ name, apiEndpoint }) => Boolean(name && apiEndpoint));
+    if (provider.isLocal) return isEndpointBacked(provider);
     return hasCustomEndpoint(provider) ? provider.models.length > 0 : isValid;
   });

@@ -14,7 +14,8 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
   const providers = useProviders();
   const chosenProvider = providers.find(({ id }) => id === intendedPreset?.provider_id);
   // Nobody can tell what a server has that doesn't run.
-  const isServerDown = chosenProvider?.isLocal && chosenProvider.models.length === 0;
+  const isUnknown =
+    unavailabilityReason === "model_not_found" && chosenProvider?.isLocal && !chosenProvider.models.length;
   return (
     <div className={styles.place} data-unavailable={isUnavailable || undefined}>
       <ModelSelector
@@ -23,7 +24,7 @@ export function ModelPlace({ tokenCircle }: { tokenCircle: ReactNode }) {
         condensed={isCondensed}
         isUnavailable={isUnavailable}
         unavailableModelName={intendedPreset && getDisplayName(intendedPreset, providers)}
-        unavailabilityReason={isServerDown ? null : unavailabilityReason}
+        unavailabilityReason={isUnknown ? null : unavailabilityReason}
         tokenCircle={tokenCircle}
         takesShortcut={isActivePane}
       />

@@ -8,9 +8,12 @@ class ModelDiscoveryError extends Error {
   /** the provider answers, but doesn't offer a list */
   readonly unsupported?: boolean;
 
-  constructor({ error, status, url, unsupported }: Partial<DiscoveryResult>) {
+  /** the provider doesn't take the key */
+  readonly isRefused?: boolean;
+
+  constructor({ error, status, url, unsupported, isRefused }: Partial<DiscoveryResult>) {
     super(error || "Model discovery failed");
-    Object.assign(this, { status, url, unsupported });
+    Object.assign(this, { status, url, unsupported, isRefused });
   }
 }
 

@@ -1,12 +1,13 @@
 import type { ModelProvider } from "../../../contract";
-import { type ApiKeyValidationState, canFetchModels } from "../../catalogue";
+import { type ApiKeyValidationState, canFetchModels, countsAsGood } from "../../catalogue";
 import { getErrorMessage, LogCategory, logger, useGlobalStore } from "../../core";
 import { i18n } from "../../i18n";
 import { storeModelRefreshResults } from "../discovery/applyModelRefreshResults";
 import { refreshProviderModels } from "../discovery/refreshProviderModels";
 import { connectLocalServer } from "../localServer/connectLocalServer";
 import { askForKeyCheck } from "./askForKeyCheck";
-import { toKeyValidationState } from "./toKeyValidationState";
+import { stopTrying, tryAgainLater } from "./outages";
+import { verdictOf } from "./verdict";
 
 /** Checks of what the user types, each with the key and address that the provider has by then. */
 
@@ -25,6 +26,7 @@ const setState = (providerId: string, state: ApiKeyValidationState): void =>
 export function debouncedValidateApiKey(providerId: string): void {
   newest.delete(providerId);
   clearTimeout(timers.get(providerId));
+  stopTrying(providerId);
   const provider = findProvider(providerId);
   if (!provider) return;
   if (provider.apiKey.trim() || canFetchModels(provider))
@@ -43,22 +45,41 @@ export async function validateApiKey(providerId: string): Promise<void> {
   if (provider.isLocal) return void (await connectLocalServer(provider.apiEndpoint));
   const check = Symbol(providerId);
   newest.set(providerId, check);
-  const isNewest = () => newest.get(providerId) === check;
-  const state = await (canFetchModels(provider) ? loadModels(provider, isNewest) : checkKey(provider));
+  const isNewest = () =>
+    newest.get(providerId) === check && findProvider(providerId)?.apiKey === provider.apiKey;
+  const before = stateBefore(providerId);
+  const state = await (canFetchModels(provider)
+    ? loadModels(provider, before, isNewest)
+    : checkKey(provider, before));
   if (!state || !isNewest()) return;
   newest.delete(providerId);
   setState(providerId, state);
+  if (state.isOutage) tryAgainLater(providerId, () => void validateApiKey(providerId));
+  else stopTrying(providerId);
   if (state.status === "valid") window.dispatchEvent(new CustomEvent("apiKeyValid"));
 }
+
+const settled = new Map<string, ApiKeyValidationState>();
+
+/** What was known before this check, and before one that it takes the place of. */
+function stateBefore(providerId: string): ApiKeyValidationState {
+  const state = useGlobalStore.getState().apiKeyValidationStatus[providerId] ?? { status: "idle" };
+  if (state.status !== "loading") settled.set(providerId, state);
+  return settled.get(providerId) ?? state;
+}
+
+const showLoading = (providerId: string, before: ApiKeyValidationState): void =>
+  setState(providerId, { status: "loading", ...(countsAsGood(before) ? { isOutage: true } : {}) });
 
 /** Nothing when the state stays as it is. */
 async function loadModels(
   provider: ModelProvider,
+  before: ApiKeyValidationState,
   isNewest: () => boolean,
 ): Promise<ApiKeyValidationState | undefined> {
   // Models that are there already stay usable meanwhile.
   const showsLoading = provider.models.length === 0 || provider.id === "vantre";
-  if (showsLoading) setState(provider.id, { status: "loading" });
+  if (showsLoading) showLoading(provider.id, before);
   try {
     const result = await refreshProviderModels(provider, true);
     if (!isNewest()) return undefined;
@@ -72,24 +93,21 @@ async function loadModels(
     return showsLoading ? { status: "idle" } : undefined;
   } catch (error) {
     logFailure(`Provider validation failed for provider ${provider.id}`, error);
-    return toKeyValidationState(error, {
-      unsupported: i18n.t("settings:models.provider.hint.modelListingUnsupported"),
-      failed: "Connection failed",
-    });
+    return verdictOf(error, before);
   }
 }
 
-async function checkKey(provider: ModelProvider): Promise<ApiKeyValidationState> {
-  const { id, apiKey } = provider;
-  if (!apiKey.trim()) return { status: "idle" };
-  setState(id, { status: "loading" });
-  if (!window.hostAPI?.listModels) return { status: "invalid", message: "API unavailable" };
+async function checkKey(
+  provider: ModelProvider,
+  before: ApiKeyValidationState,
+): Promise<ApiKeyValidationState> {
+  if (!provider.apiKey.trim()) return { status: "idle" };
+  showLoading(provider.id, before);
   try {
-    const { ok, error } = await askForKeyCheck(provider);
-    return ok ? { status: "valid" } : { status: "invalid", message: error || "Validation failed" };
+    return verdictOf(await askForKeyCheck(provider), before);
   } catch (error) {
-    logFailure(`API Key validation (listModels) failed for provider ${id}`, error);
-    return { status: "invalid", message: getErrorMessage(error) || "Validation failed" };
+    logFailure(`API Key validation (listModels) failed for provider ${provider.id}`, error);
+    return verdictOf(error, before);
   }
 }
 

@@ -1,7 +1,9 @@
 import { type ModelProvider, normalizeEndpointUrl, type ProviderModel } from "../../../contract";
-import { localModelId, withListedModels } from "../../catalogue";
+import { LOCAL_PROVIDER, localModelId, withListedModels } from "../../catalogue";
 import { getErrorMessage, type LocalServerConnectionState, useGlobalStore } from "../../core";
 import { discoverProviderModels } from "../discovery/discoverProviderModels";
+import { failureText } from "../failureText";
+import { stopTrying, tryAgainLater } from "../keys/outages";
 import { useLocalEngineStore } from "../localEngine/localEngineStore";
 import { findLocalEngineProvider } from "./findLocalEngineProvider";
 import { isSameLocalEndpoint } from "./localEndpoints";
@@ -24,10 +26,19 @@ const NOTHING = { providerId: null, endpoint: null, models: [], error: null };
 
 let newestAttempt = 0;
 
-/** Points the local provider at a server and takes over the models that it lists. Only the newest attempt counts. */
-export async function connectLocalServer(
+/**
+ * Points the local provider at a server and takes over the models that it lists. Only the newest attempt counts,
+ * and one that fails is made again by itself.
+ */
+export async function connectLocalServer(address: string, served?: ServedModel): Promise<LocalConnection> {
+  stopTrying(LOCAL_PROVIDER.id);
+  return connect(address, served);
+}
+
+async function connect(
   address: string,
   served: ServedModel = servedByEngine(address),
+  isRepeated = false,
 ): Promise<LocalConnection> {
   newestAttempt += 1;
   const attempt = newestAttempt;
@@ -45,7 +56,7 @@ export async function connectLocalServer(
     ? provider.apiEndpoint
     : normalizeEndpointUrl(address);
   store.updateProviderFields(provider.id, { apiEndpoint: endpoint });
-  tell({ isFetching: true });
+  if (!isRepeated) tell({ isFetching: true });
   const place = { providerId: provider.id, endpoint };
   try {
     const discovered = await discoverProviderModels(endpoint, undefined, true);
@@ -54,12 +65,15 @@ export async function connectLocalServer(
     const models = storeLocalModels(discovered, served);
     store.updateApiKeyValidationStatus(provider.id, { status: "valid" });
     tell({ isFetching: false });
+    stopTrying(provider.id);
     return { status: "connected", ...place, models, error: null };
   } catch (failure) {
     const error = getErrorMessage(failure) || "Connection failed";
     if (attempt === newestAttempt) {
-      store.updateApiKeyValidationStatus(provider.id, { status: "invalid", message: error });
-      tell({ isFetching: false, errorMessage: error });
+      const errorMessage = failureText(error);
+      store.updateApiKeyValidationStatus(provider.id, { status: "invalid", message: errorMessage });
+      tell({ isFetching: false, errorMessage });
+      tryAgainLater(provider.id, () => void connect(endpoint, undefined, true));
     }
     return { status: "failed", ...place, models: [], error };
   }

@@ -1,5 +1,6 @@
 import { isManualModel } from "../../catalogue";
 import { useGlobalStore } from "../../core";
+import { stopTrying } from "../keys/outages";
 import { findLocalEngineProvider } from "./findLocalEngineProvider";
 import { isSameLocalServer, localServerOrigin } from "./localEndpoints";
 
@@ -25,6 +26,9 @@ export function disconnectLocalServer(address: string): LocalDisconnection {
   const isPointedThere = isSameLocalServer(apiEndpoint, address);
   if (removed === 0 && !isPointedThere) return { status: "not-connected", providerId, removed };
   if (removed > 0) updateProviderFields(providerId, { models });
-  if (isPointedThere) updateApiKeyValidationStatus(providerId, { status: "idle" });
+  if (isPointedThere) {
+    stopTrying(providerId);
+    updateApiKeyValidationStatus(providerId, { status: "idle" });
+  }
   return { status: "disconnected", providerId, removed };
 }

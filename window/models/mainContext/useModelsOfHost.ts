@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef } from "react";
 import type { ModelPreset, ModelProvider } from "../../../contract";
+import { countsAsGood } from "../../catalogue";
 import {
   debounceLatest,
   getActiveMergePreset,
@@ -29,7 +30,7 @@ export function useModelsOfHost(isHelperRead: boolean): void {
   );
   useEffect(() => tellUsable.cancel, [tellUsable]);
   useEffect(() => {
-    tellUsable(providers.filter(({ id }) => states[id]?.status === "valid"));
+    tellUsable(providers.filter(({ id }) => countsAsGood(states[id])));
   }, [tellUsable, providers, states]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the helper in force follows from all three

@@ -1,8 +1,6 @@
 import type { ModelProvider, ProviderModel } from "../../../contract";
 import { useGlobalStore } from "../../core";
 
-const UNKNOWN_WINDOW = 8192;
-
 /** Adds a provider of the user's own, still without an address, and answers its id. */
 export function addCustomProvider(): string {
   const id = crypto.randomUUID();
@@ -45,8 +43,6 @@ export function addModel(provider: ModelProvider): void {
       name: "",
       displayName: "",
       ...(provider.isLocal ? { apiEndpoint: provider.apiEndpoint, temperature: 0 } : {}),
-      max_tokens: UNKNOWN_WINDOW,
-      max_completion_tokens: UNKNOWN_WINDOW,
       reasoning_effort: "high",
       isPredefined: false,
       isManual: true,

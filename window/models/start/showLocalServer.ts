@@ -1,4 +1,6 @@
+import { LOCAL_PROVIDER } from "../../catalogue";
 import { useGlobalStore } from "../../core";
+import { tryAgainLater } from "../keys/outages";
 import { connectLocalServer } from "../localServer/connectLocalServer";
 import { findLocalEngineProvider } from "../localServer/findLocalEngineProvider";
 
@@ -13,4 +15,6 @@ export async function showLocalServer(): Promise<void> {
   // What is known of the connection comes from an earlier run.
   updateApiKeyValidationStatus(provider.id, { status: "idle" });
   updateLocalServerConnectionState(provider.id, { isFetching: false });
+  const wasUsed = provider.apiEndpoint !== LOCAL_PROVIDER.apiEndpoint;
+  if (wasUsed) tryAgainLater(provider.id, () => void showLocalServer().catch(() => {}));
 }

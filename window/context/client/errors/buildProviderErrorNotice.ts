@@ -1,4 +1,4 @@
-import { ANSWER_IS_PAGE, ANSWER_MISSING, PROVIDER_DECLINED } from "../../../../contract";
+import { ANSWER_IS_PAGE, ANSWER_MISSING, PROTOCOL_REFUSED, PROVIDER_DECLINED } from "../../../../contract";
 import { formatNumber, i18n } from "../../../i18n";
 import {
   classifySubscriptionError,
@@ -44,6 +44,7 @@ export function buildProviderErrorNotice(
   if (isVerbatimErrorText(errorText)) return i18n.t("chat:errors.notice.modelNotSelected");
   if (errorText === ANSWER_MISSING) return i18n.t("chat:errors.notice.stoppedSilently");
   if (errorText === ANSWER_IS_PAGE) return i18n.t("chat:errors.notice.webPage");
+  if (errorText.startsWith(PROTOCOL_REFUSED)) return noticeOfProtocol(errorText);
   if (/timed out: no output for/.test(errorText)) return i18n.t("chat:errors.notice.silentProvider");
   const { message, attempts } = splitAttemptsSuffix(errorText);
   const status = statusCodeInText(message);
@@ -55,6 +56,16 @@ export function buildProviderErrorNotice(
     noticeOfRequest(errorText, status) ??
     noticeOfStatus(status, options)
   );
+}
+
+function noticeOfProtocol(errorText: string): string {
+  const names: Record<string, string> = {
+    "openai-chat-completions": i18n.t("settings:models.table.api.chatCompletions"),
+    "openai-responses": i18n.t("settings:models.table.api.responses"),
+    "anthropic-messages": i18n.t("settings:models.table.api.anthropic"),
+  };
+  const protocol = errorText.slice(PROTOCOL_REFUSED.length);
+  return i18n.t("chat:errors.notice.protocolRefused", { protocol: names[protocol] ?? protocol });
 }
 
 const withReason = (notice: string, reason: string): string =>

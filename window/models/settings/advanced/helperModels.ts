@@ -2,6 +2,7 @@ import type { ModelPreset, ModelProvider, ProviderModel } from "../../../../cont
 import { isLegacyModelName } from "../../../../contract";
 import {
   buildPreset,
+  countsAsGood,
   hasCustomEndpoint,
   isChatModel,
   isEndpointBacked,
@@ -17,9 +18,7 @@ export const findHelperModels = (
   states: KeyValidationStates,
 ): OfferedByProvider[] =>
   providers
-    .filter((provider) =>
-      provider.isLocal ? isEndpointBacked(provider) : states[provider.id]?.status === "valid",
-    )
+    .filter((provider) => (provider.isLocal ? isEndpointBacked(provider) : countsAsGood(states[provider.id])))
     .map((provider) => ({ provider, models: provider.models.filter((model) => suits(provider, model)) }))
     .filter(({ models }) => models.length > 0);
 

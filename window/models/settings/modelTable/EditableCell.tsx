@@ -1,8 +1,8 @@
-import type { ApiCompatibility, ProviderModel } from "../../../../contract";
+import { type ApiCompatibility, answerLimit, type ProviderModel } from "../../../../contract";
 import { defaultCompletionReserve } from "../../../catalogue";
 import { useGlobalStore } from "../../../core";
-import { type TextKey, useTranslation } from "../../../i18n";
-import { IconButton, Input, NumberField, Select, TrashIcon } from "../../../kit";
+import { formatNumber, type TextKey, useTranslation } from "../../../i18n";
+import { IconButton, NumberField, Select, SettingInput, TrashIcon } from "../../../kit";
 import { debouncedValidateApiKey } from "../../keys/typedKeys";
 import { deleteModel } from "../providerActions";
 import type { Column } from "./columns";
@@ -63,14 +63,13 @@ export function EditableCell({ column, providerId, model, isNew, isDuplicate }: 
       );
     case "endpoint":
       return (
-        <Input
+        <SettingInput
           aria-label={t("settings:models.table.header.baseAddress")}
           placeholder={t("settings:models.table.placeholder.endpointUrl")}
           className={styles.text}
           spellCheck={false}
           value={model.apiEndpoint ?? ""}
-          onChange={(event) => {
-            const apiEndpoint = event.target.value;
+          onChange={(apiEndpoint) => {
             write({ apiEndpoint });
             updateProviderFields(providerId, { apiEndpoint });
             debouncedValidateApiKey(providerId);
@@ -81,7 +80,10 @@ export function EditableCell({ column, providerId, model, isNew, isDuplicate }: 
     case "context":
     case "maxOutput": {
       const { field, label, placeholder } = NUMBERS[column];
+      const value = model[field] || undefined;
       const reserve = defaultCompletionReserve(model.max_tokens);
+      const asked = answerLimit(model);
+      const isRefused = column === "maxOutput" && (value ?? asked) !== asked;
       return (
         <NumberField
           min={0}
@@ -89,6 +91,12 @@ export function EditableCell({ column, providerId, model, isNew, isDuplicate }: 
           aria-label={t(label)}
           placeholder={placeholder ? t(placeholder) : String(reserve ?? "")}
           className={styles.text}
+          aria-invalid={isRefused}
+          title={
+            isRefused
+              ? t("settings:models.table.tooltip.noRoom", { tokens: formatNumber(asked ?? 0) })
+              : undefined
+          }
           value={model[field]}
           onChange={(value) => write({ [field]: value })}
         />

@@ -1,6 +1,6 @@
 import { useEffect, useRef } from "react";
 import { useTranslation } from "../../../i18n";
-import { ErrorIcon, Input } from "../../../kit";
+import { ErrorIcon, SettingInput } from "../../../kit";
 import styles from "./ModelNameField.module.css";
 
 interface ModelNameFieldProps {
@@ -22,7 +22,7 @@ export function ModelNameField({ name, isNew, isDuplicate, onChange }: ModelName
     : !name.trim() && t("settings:models.table.tooltip.modelNameRequired");
   return (
     <span className={styles.name}>
-      <Input
+      <SettingInput
         ref={field}
         aria-label={t("settings:models.table.header.modelName")}
         placeholder={t("settings:models.table.header.modelName")}
@@ -30,7 +30,7 @@ export function ModelNameField({ name, isNew, isDuplicate, onChange }: ModelName
         className={isDuplicate ? styles.duplicate : undefined}
         spellCheck={false}
         value={name}
-        onChange={(event) => onChange(event.target.value)}
+        onChange={onChange}
       />
       {problem && (
         <span role="img" aria-label={problem} title={problem} className={styles.problem}>

@@ -2,7 +2,7 @@ import type { ModelProvider } from "../../../../contract";
 import { type ApiKeyValidationState, hasCustomEndpoint } from "../../../catalogue";
 import { useGlobalStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { cleanKey, IconButton, Input, RefreshIcon } from "../../../kit";
+import { cleanKey, IconButton, RefreshIcon, SettingInput } from "../../../kit";
 import { debouncedValidateApiKey, validateApiKey } from "../../keys/typedKeys";
 import { KeyMark } from "./KeyMark";
 import styles from "./ProviderCard.module.css";
@@ -21,7 +21,7 @@ export function KeyField({ provider, state }: KeyFieldProps) {
   return (
     <>
       <div className={styles.line}>
-        <Input
+        <SettingInput
           type="password"
           autoComplete="off"
           spellCheck={false}
@@ -30,8 +30,8 @@ export function KeyField({ provider, state }: KeyFieldProps) {
           aria-invalid={kind === "invalid"}
           className={styles.field}
           value={provider.apiKey}
-          onChange={(event) => {
-            useGlobalStore.getState().updateProviderApiKey(provider.id, cleanKey(event.target.value));
+          onChange={(text) => {
+            useGlobalStore.getState().updateProviderApiKey(provider.id, cleanKey(text));
             debouncedValidateApiKey(provider.id);
           }}
         />

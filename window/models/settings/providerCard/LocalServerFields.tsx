@@ -3,7 +3,7 @@ import type { ModelProvider } from "../../../../contract";
 import type { ApiKeyValidationState } from "../../../catalogue";
 import { useLocalServerConnectionState, useUpdateProviderFields } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Button, ErrorText, Input, Spinner } from "../../../kit";
+import { Button, ErrorText, SettingInput, Spinner } from "../../../kit";
 import { LocalModelInstallPanel } from "../../localEngine/panel/LocalModelInstallPanel";
 import { connectLocalServer } from "../../localServer/connectLocalServer";
 import { KeyMark } from "./KeyMark";
@@ -40,13 +40,13 @@ export function LocalServerFields({ provider, state }: LocalServerFieldsProps) {
       <div className={styles.line}>
         <span className={styles.port}>
           <label htmlFor={portId}>{t("settings:models.provider.label.localhost")}</label>
-          <Input
+          <SettingInput
             id={portId}
             inputMode="numeric"
             className={styles.field}
             placeholder={t("settings:models.provider.placeholder.enterPort")}
             value={portOf(provider.apiEndpoint)}
-            onChange={(event) => changePort(event.target.value)}
+            onChange={changePort}
           />
         </span>
         {isFetching ? <Spinner size={14} /> : <ConnectionMark state={state} />}

@@ -2,7 +2,7 @@ import { useId } from "react";
 import type { ModelProvider } from "../../../../contract";
 import { useGlobalStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Input } from "../../../kit";
+import { SettingInput } from "../../../kit";
 import { debouncedValidateApiKey } from "../../keys/typedKeys";
 import styles from "./ProviderCard.module.css";
 
@@ -20,7 +20,7 @@ export function UrlField({ provider, autoFocus }: UrlFieldProps) {
       <label htmlFor={id} className={styles.label}>
         {t("settings:mcp.dialog.urlLabel")}
       </label>
-      <Input
+      <SettingInput
         id={id}
         type="url"
         spellCheck={false}
@@ -28,8 +28,8 @@ export function UrlField({ provider, autoFocus }: UrlFieldProps) {
         className={styles.field}
         placeholder={t("settings:models.provider.placeholder.urlExample")}
         value={provider.apiEndpoint}
-        onChange={(event) => {
-          useGlobalStore.getState().updateProviderFields(provider.id, { apiEndpoint: event.target.value });
+        onChange={(apiEndpoint) => {
+          useGlobalStore.getState().updateProviderFields(provider.id, { apiEndpoint });
           debouncedValidateApiKey(provider.id);
         }}
       />

@@ -22,17 +22,25 @@ const invalid = (text: string | undefined): KeyIndicator => ({
   message: text ? { tone: "error", text } : undefined,
 });
 
+/** The provider couldn't be asked, which says nothing of the key. */
+const unchecked = (tone: "error" | "info", text: string): KeyIndicator => ({
+  kind: "unverified",
+  tooltip: "settings:models.provider.tooltip.notChecked",
+  message: { tone, text },
+});
+
 export function providerKeyIndicator(
   { models, apiEndpoint }: ModelProvider,
-  { status, severity, message }: ApiKeyValidationState,
+  { status, severity, message, isOutage }: ApiKeyValidationState,
   typedKey: string,
 ): KeyIndicator {
   if (status === "loading") return VALIDATING;
   const hint = severity === "info" ? message : undefined;
   if (models.length > 0) {
-    if (status === "valid") return VALID;
+    if (status === "valid") return hint ? { ...VALID, message: { tone: "info", text: hint } } : VALID;
     if (status === "invalid") return invalid(message);
     if (!hint) return NONE;
+    if (isOutage) return unchecked("info", hint);
     return {
       kind: "unverified",
       tooltip: "settings:models.provider.tooltip.connectionUnverified",
@@ -41,6 +49,7 @@ export function providerKeyIndicator(
   }
   if (!typedKey.trim() && !apiEndpoint.trim()) return NONE;
   if (status === "invalid" && message) return invalid(message);
+  if (isOutage && hint) return unchecked("error", hint);
   return {
     kind: "needsModel",
     tooltip: "settings:models.provider.tooltip.needsModel",

@@ -1,0 +1,24 @@
+import type { ComponentProps } from "react";
+import { useTypedText } from "./hooks/useTypedText";
+import { Input } from "./layout";
+
+interface SettingInputProps extends Omit<ComponentProps<"input">, "value" | "onChange"> {
+  value: string;
+  /** hears of each change */
+  onChange: (text: string) => void;
+}
+
+/** A text that is kept while it's being typed, and that the program or another window may change too. */
+export function SettingInput({ value, onChange, ...input }: SettingInputProps) {
+  const { field, setTyped } = useTypedText(value);
+  return (
+    <Input
+      {...input}
+      {...field}
+      onChange={(event) => {
+        setTyped(event.target.value);
+        onChange(event.target.value);
+      }}
+    />
+  );
+}

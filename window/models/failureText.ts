@@ -1,0 +1,21 @@
+import { i18n } from "../i18n";
+
+/** The system's words for a server that can't be reached, and what they mean to the user. */
+const OUTAGES = [
+  [/ECONNREFUSED (\S+:\d+)/, "settings:models.provider.failure.nothingAnswers"],
+  [/(?:ENOTFOUND|EAI_AGAIN) (\S+)/, "settings:models.provider.failure.unknownHost"],
+  [
+    /(?:ETIMEDOUT|EHOSTUNREACH|ENETUNREACH) (\S+)|(\S+) timed out/,
+    "settings:models.provider.failure.noAnswer",
+  ],
+] as const;
+
+/** Why a server couldn't be asked, in the user's language where the cause is a usual one. */
+export function failureText(words = i18n.t("settings:models.provider.error.connectionFailed")): string {
+  for (const [pattern, key] of OUTAGES) {
+    const [, ...found] = pattern.exec(words) ?? [];
+    const place = found.find(Boolean)?.replace(/^(127\.0\.0\.1|::1)(?=:\d)/, "localhost");
+    if (place) return i18n.t(key, { place });
+  }
+  return words;
+}
