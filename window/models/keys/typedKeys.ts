@@ -37,8 +37,11 @@ export function debouncedValidateApiKey(providerId: string): void {
   else setState(providerId, { status: "idle" });
 }
 
-/** Checks a provider at once: by loading its models where it lists them, else by its key alone. */
-export async function validateApiKey(providerId: string): Promise<void> {
+/**
+ * Checks a provider at once: by loading its models where it lists them, else by its key alone. A check that the user
+ * didn't ask for tells nothing to a server that another account has replaced.
+ */
+export async function validateApiKey(providerId: string, isUsers = true): Promise<void> {
   clearTimeout(timers.get(providerId));
   const provider = findProvider(providerId);
   if (!provider) return;
@@ -49,12 +52,12 @@ export async function validateApiKey(providerId: string): Promise<void> {
     newest.get(providerId) === check && findProvider(providerId)?.apiKey === provider.apiKey;
   const before = stateBefore(providerId);
   const state = await (canFetchModels(provider)
-    ? loadModels(provider, before, isNewest)
+    ? loadModels(provider, before, isNewest, isUsers)
     : checkKey(provider, before));
   if (!state || !isNewest()) return;
   newest.delete(providerId);
   setState(providerId, state);
-  if (state.isOutage) tryAgainLater(providerId, () => void validateApiKey(providerId));
+  if (state.isOutage) tryAgainLater(providerId, () => void validateApiKey(providerId, false));
   else stopTrying(providerId);
   if (state.status === "valid") window.dispatchEvent(new CustomEvent("apiKeyValid"));
 }
@@ -76,12 +79,13 @@ async function loadModels(
   provider: ModelProvider,
   before: ApiKeyValidationState,
   isNewest: () => boolean,
+  isUsers: boolean,
 ): Promise<ApiKeyValidationState | undefined> {
   // Models that are there already stay usable meanwhile.
   const showsLoading = provider.models.length === 0 || provider.id === "vantre";
   if (showsLoading) showLoading(provider.id, before);
   try {
-    const result = await refreshProviderModels(provider, true);
+    const result = await refreshProviderModels(provider, isUsers);
     if (!isNewest()) return undefined;
     if (!result?.discovered.length)
       return {

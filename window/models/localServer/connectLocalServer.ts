@@ -59,7 +59,7 @@ async function connect(
   if (!isRepeated) tell({ isFetching: true });
   const place = { providerId: provider.id, endpoint };
   try {
-    const discovered = await discoverProviderModels(endpoint, undefined, true);
+    const discovered = await discoverProviderModels(endpoint, undefined, !isRepeated);
     if (attempt !== newestAttempt) throw new Error("Another server was chosen meanwhile");
     if (discovered.length === 0) throw new Error("No models found");
     const models = storeLocalModels(discovered, served);
