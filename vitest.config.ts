@@ -5,7 +5,7 @@ export default defineConfig({
   plugins: [react()],
   test: {
     globalSetup: ["tests/support/fallbackBrowser.ts"],
-    setupFiles: ["tests/support/patience.ts"],
+    setupFiles: ["tests/support/patience.ts", "tests/support/checkProviders.ts"],
     expect: { poll: { timeout: 15_000 } },
     projects: [
       {

@@ -91,6 +91,8 @@ export interface RevertedFile {
 export interface ReviewNews {
   filePath: string;
   isPutBack: boolean;
+  /** only some of the chat's changes to the file were */
+  isPartial?: true;
 }
 
 export interface ReviewWriteResult {

@@ -90,7 +90,6 @@ it.each(WINDOWS.flatMap((window) => [1, 2, 3].map((seed) => ({ window, seed })))
     const last = provider.requests.findLast(({ tools }) => tools.length > 0);
     const words = last?.messages.flatMap(({ texts }) => texts) ?? [];
     expect(words.filter((text) => text === task || text === steer)).toEqual([task, steer]);
-    expect(provider.problems()).toEqual([]);
   },
 );
 

@@ -47,7 +47,6 @@ afterEach(async () => {
   await vantre.stop("SIGKILL");
   await provider.stop();
   await folder.remove();
-  expect(provider.problems()).toEqual([]);
 });
 
 async function say(where: Page, text: string, answer: string): Promise<void> {

@@ -260,5 +260,4 @@ it("carries a whole day's work, finds it again, and leaves no process behind", {
   await shown(`Finished ${prompt}`);
   await runInTerminal("sleep 4242 & echo behind-$((1+1))", "behind-2");
   await expectNothingLeft(() => vantre.stop("SIGKILL"));
-  expect(provider.problems()).toEqual([]);
 });

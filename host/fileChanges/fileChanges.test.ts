@@ -141,6 +141,23 @@ it("tells once what was taken back or put back, unless the chat has written it a
   expect(await fcs["fcs:takeNews"](CALLER, { chatId })).toEqual([]);
 });
 
+it("tells what the review leaves of a file, and nothing when all is as the model knows it", async () => {
+  await writeFile(at("a.txt"), "1\n2\n");
+  await chatWrites("a.txt", "one\ntwo\n");
+  const newsAfter = async (...contents: string[]) => {
+    for (const content of contents) {
+      await list();
+      await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("a.txt"), content });
+    }
+    return fcs["fcs:takeNews"](CALLER, { chatId });
+  };
+  const partly = { filePath: at("a.txt"), isPutBack: false, isPartial: true };
+  expect(await newsAfter("one\n2\n")).toEqual([partly]);
+  expect(await newsAfter("one\ntwo\n", "one\n2\n")).toEqual([]);
+  expect(await newsAfter("1\n2\n")).toEqual([{ filePath: at("a.txt"), isPutBack: false }]);
+  expect(await newsAfter("one\n2\n")).toEqual([{ filePath: at("a.txt"), isPutBack: true }, partly]);
+});
+
 it("never writes over what somebody else changed", async () => {
   await writeFile(at("a.txt"), "1\n");
   await chatWrites("a.txt", "2\n");

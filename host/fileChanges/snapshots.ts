@@ -48,6 +48,8 @@ export interface ChatSnapshots {
   save(): Promise<void>;
   /** Notes for the model that the user has taken a file's changes back, or has put them back. */
   noteReview(filePath: string, isPutBack: boolean): void;
+  /** Notes that the review has left some of a file's changes; both are hashes of its text. */
+  notePartialReview(filePath: string, before: string | null, after: string | null): void;
   /** The model has written the file anew, so it knows. */
   dropNews(filePath: string): void;
   /** Answers what the model hasn't been told yet, once. */
@@ -67,16 +69,34 @@ export async function openSnapshots(
   reportDamage: (what: string) => void,
 ): Promise<ChatSnapshots> {
   const listPath = join(folder, "snapshots.json");
-  const { rows: stored, news: untold } = await readRecordFile(listPath, reportDamage, {
+  const {
+    rows: stored,
+    news: untold,
+    believed: storedBeliefs,
+  } = await readRecordFile(listPath, reportDamage, {
     rows: [{ snapshotId: "string", filePath: "string", baselineExisted: "boolean" }],
     news: [{ filePath: "string", isPutBack: "boolean" }],
+    believed: [{ filePath: "string" }],
   });
   const rows = (stored ?? []) as Snapshot[];
   const news = new Map(
     ((untold ?? []) as ReviewNews[]).map(({ filePath, isPutBack }) => [filePath, isPutBack]),
   );
+  /** what the model believes of files that were reviewed in part */
+  const believed = new Map(
+    ((storedBeliefs ?? []) as { filePath: string; hash?: string }[]).map(({ filePath, hash }) => [
+      filePath,
+      hash ?? null,
+    ]),
+  );
   const listNews = () => [...news].map(([filePath, isPutBack]) => ({ filePath, isPutBack }));
-  const save = createSaver(listPath, () => JSON.stringify({ rows, news: listNews() }), { flush: true });
+  const listBeliefs = () =>
+    [...believed].map(([filePath, hash]) => ({ filePath, ...(hash !== null && { hash }) }));
+  const save = createSaver(
+    listPath,
+    () => JSON.stringify({ rows, news: listNews(), believed: listBeliefs() }),
+    { flush: true },
+  );
   const pathOf = (snapshotId: string, part: Part) => join(folder, `${snapshotId}.${part}`);
 
   const discard = (snapshotId: string, part: Part) => rm(pathOf(snapshotId, part), { force: true });
@@ -102,10 +122,22 @@ export async function openSnapshots(
       if (news.has(filePath)) news.delete(filePath);
       else news.set(filePath, isPutBack);
     },
-    dropNews: (filePath) => void news.delete(filePath),
+    notePartialReview: (filePath, before, after) => {
+      if (!believed.has(filePath)) believed.set(filePath, before);
+      else if (believed.get(filePath) === after) believed.delete(filePath);
+    },
+    dropNews: (filePath) => {
+      news.delete(filePath);
+      believed.delete(filePath);
+    },
     takeNews: async () => {
-      const untold = listNews();
+      const partial = [...believed.keys()].filter((filePath) => news.get(filePath) !== false);
+      const untold = [
+        ...listNews(),
+        ...partial.map((filePath) => ({ filePath, isPutBack: false, isPartial: true as const })),
+      ];
       news.clear();
+      believed.clear();
       if (untold.length) await save();
       return untold;
     },
@@ -129,6 +161,7 @@ export async function openSnapshots(
     removeAll: async () => {
       rows.length = 0;
       news.clear();
+      believed.clear();
       await rm(folder, { recursive: true, force: true });
     },
   };

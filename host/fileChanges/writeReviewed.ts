@@ -1,10 +1,10 @@
 import { basename } from "node:path";
 import { isDeepStrictEqual } from "node:util";
 import type { AcceptedMap, ReviewedText, ReviewUndo, ReviewWriteResult } from "../../contract";
-import { readShown, readVersion } from "./listChanges";
+import { readBaseline, readShown, readVersion } from "./listChanges";
 import { readContent } from "./readContent";
 import { putBack } from "./restoreSnapshot";
-import { type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
+import { hashOf, type ReviewedChat, readUntouched, rowOf } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
 import type { Snapshot } from "./snapshots";
 import { writeNoted } from "./writeNoted";
@@ -51,6 +51,11 @@ async function write(chat: ReviewedChat, reviewed: ReviewedText): Promise<Review
     });
     row.wasMissing = current === null;
     await noteOwnWrite(chat, row);
+    const baseline = (await readBaseline(chat, row))?.text;
+    const wasTakenBack = current?.text === baseline;
+    const isTakenBack = (isGone ? undefined : content) === baseline;
+    if (wasTakenBack !== isTakenBack) snapshots.noteReview(filePath, wasTakenBack);
+    snapshots.notePartialReview(filePath, hashOf(current), row.lastSeen);
   }
   row.decisions = decided;
   return { written: true, filePath, previousOnDiskContent };

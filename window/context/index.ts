@@ -38,6 +38,7 @@ export {
   statusCodeInText,
 } from "./client/errors/providerWords";
 export type * from "./client/errors/types";
+export { smallWindowWarning } from "./client/errors/windowNotice";
 export * from "./client/inlineSkillEvents";
 export { useRemoteSessionStore } from "./client/remoteSession/remoteSessionStore";
 export type * from "./client/remoteSession/types";
@@ -78,7 +79,7 @@ export { extractedAttachmentText } from "./prompt/attachments/extractedText";
 export { imageDataUrlToBlock } from "./prompt/attachments/imageBlocks";
 export type * from "./prompt/attachments/types";
 export { type DbConnectionSettings, type DbState, useDbSettingsStore } from "./prompt/dbSettingsStore";
-export { isReminderHeld } from "./prompt/history/heldReminder";
+export { isKindHeld, isReminderHeld, LEADING_REMINDERS } from "./prompt/history/heldReminder";
 export { asRequest, openRequestIds } from "./prompt/history/openRequests";
 export { PromptBuilder } from "./prompt/PromptBuilder";
 export { buildDocsIndexSection } from "./prompt/system/docsIndexSection";

@@ -6,6 +6,7 @@ import { play, promptTokens } from "./play";
 import { createModelReader } from "./readAsModel";
 import type { Part, Script, SeenRequest } from "./script";
 import { createScriptedSpeech, type ScriptedSpeech } from "./speech";
+import { started } from "./started";
 import { type Vendor, vendorAt } from "./vendors";
 import { anthropicMessages } from "./wire/anthropicMessages";
 import { chatCompletions } from "./wire/chatCompletions";
@@ -42,7 +43,7 @@ export interface ScriptedProvider {
   env: { VANTRE_PROVIDER_HOSTS: string };
   /** in order of arrival, refused ones too */
   requests: SeenRequest[];
-  /** what real providers would refuse, and what would mislead the model; expect it to be empty */
+  /** what real providers would refuse, and what would mislead the model; each test file fails for them at its end */
   problems(): string[];
   /** answers the next request, whatever it is; several calls queue up */
   next(...parts: Part[]): void;
@@ -138,7 +139,7 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
   });
   const address = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 
-  return {
+  const provider: ScriptedProvider = {
     address,
     env: { VANTRE_PROVIDER_HOSTS: `*=${address}` },
     requests,
@@ -167,6 +168,8 @@ export async function startProvider(options: ProviderOptions = {}): Promise<Scri
         server.closeAllConnections();
       }),
   };
+  started.push(provider);
+  return provider;
 }
 
 const defaultKeyRule = (key: string, host: string): boolean =>

@@ -6,6 +6,7 @@ import { ComposerDock } from "../dock/ComposerDock";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { useChatModels } from "../models/chatModels";
 import { ChatLocalEngineNotice } from "../notices/ChatLocalEngineNotice";
+import { SmallWindowNotice } from "../notices/SmallWindowNotice";
 import { usePermissionMenu } from "../permissionMode/usePermissionMenu";
 import { usePermissionMode } from "../permissionMode/usePermissionMode";
 import { takeBackSent } from "../send/sentMessages";
@@ -13,6 +14,7 @@ import { useEscapeKey } from "../stop/useEscapeKey";
 import { FileStrip } from "../strips/FileStrip";
 import { ImageStrip } from "../strips/ImageStrip";
 import { SelectedFilePill } from "../strips/SelectedFilePill";
+import { PromptTokensProvider } from "../tokens/promptTokens";
 import styles from "./Composer.module.css";
 import { ComposerContext } from "./composerContext";
 import { EditorArea } from "./EditorArea";
@@ -64,14 +66,17 @@ export function Composer({ chatId }: { chatId: string }) {
         <FileStrip />
         <SelectedFilePill />
         <ChatLocalEngineNotice />
-        <div className={styles.frame}>
-          <ComposerDock sessionId={chatId} />
-          <EditorArea
-            onKeyDown={(event) => !passingBack.goesOn(event) && handleComposerKeyDown(event, place, menu)}
-            onMissingModel={highlightModel}
-          />
-          <ControlsRow mode={permissionMode} menu={menu} />
-        </div>
+        <PromptTokensProvider>
+          <SmallWindowNotice />
+          <div className={styles.frame}>
+            <ComposerDock sessionId={chatId} />
+            <EditorArea
+              onKeyDown={(event) => !passingBack.goesOn(event) && handleComposerKeyDown(event, place, menu)}
+              onMissingModel={highlightModel}
+            />
+            <ControlsRow mode={permissionMode} menu={menu} />
+          </div>
+        </PromptTokensProvider>
       </div>
     </ComposerContext>
   );

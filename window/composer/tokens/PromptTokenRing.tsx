@@ -1,13 +1,12 @@
 import { useTranslation } from "../../i18n";
-import { useComposer } from "../chatInput/composerContext";
+import { usePromptTokens } from "./promptTokens";
 import { TokenCircle } from "./TokenCircle";
-import { usePromptTokenTracker } from "./usePromptTokenTracker";
 
 /** How full the model's window will be with the composer's message. */
 export function PromptTokenRing() {
   const { t } = useTranslation();
   const { mainPromptTokenCount, contextWindowTokens, mainPromptTokenDetails, lastRoundCacheStats } =
-    usePromptTokenTracker(useComposer().chatId);
+    usePromptTokens();
   const share = mainPromptTokenCount / contextWindowTokens;
   return (
     <TokenCircle

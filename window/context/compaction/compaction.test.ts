@@ -16,6 +16,7 @@ import { evaluateIntraTurnGate } from "./intraTurn/intraTurnGate";
 import { runInterTurnCompaction } from "./runners/runInterTurnCompaction";
 import { runIntraTurnCompaction } from "./runners/runIntraTurnCompaction";
 import { stopCompacting } from "./runners/whileCompacting";
+import { buildConversationSummaryBlock } from "./summaryText/conversationSummaryBlock";
 
 const preset = testPreset();
 let host: ReturnType<typeof openFakeHost>;
@@ -33,6 +34,24 @@ const load = (messages: ChatMessage[], chatId = "c") => {
 };
 const stored = (id: string) =>
   useChatStore.getState().getMessage("c", id)?.messageData as AssistantMessageData;
+
+it("names a call once in the record of a summary, and its result only where there is one", () => {
+  const entry = (args: object, result: string) => ({
+    toolName: "Bash",
+    toolCallId: "a",
+    args: JSON.stringify(args),
+    result,
+  });
+  const command = "npm test";
+  const record = buildConversationSummaryBlock("What was.", [
+    entry({ command }, `[Bash: ${command} — not shown: 1 KB, 9 lines omitted; full output: /o.txt]`),
+    entry({ command }, "ok"),
+  ]);
+  expect(record.split("\n").slice(-2)).toEqual([
+    "- Bash(npm test) → [not shown: 1 KB, 9 lines omitted; full output: /o.txt]",
+    "- Bash(npm test) → ok",
+  ]);
+});
 
 const skill = (name: string) => used(name, "invoke_skill", { args: { name }, raw: "Do it so." });
 it.each<[string, ChatMessage[], object, string]>([

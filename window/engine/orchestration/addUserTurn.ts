@@ -1,4 +1,4 @@
-import type { ChatMessage } from "../../../contract";
+import type { ChatMessage, PermissionMode } from "../../../contract";
 import { chatStore } from "../../chat";
 import { modelLabelForSession } from "../../context";
 import { clearCompletedReviewSnapshots } from "../../edits";
@@ -12,7 +12,7 @@ import type { UserTurnRequest } from "./types";
 export async function addUserTurn(
   request: UserTurnRequest,
   input: TurnInput,
-  { projectPath, turnToken }: { projectPath: string; turnToken: string },
+  { projectPath, turnToken, mode }: { projectPath: string; turnToken: string; mode?: PermissionMode },
 ): Promise<{ messageId: string; modelText: string }> {
   const { sessionId: chatId, isHidden, toolResultForCallId, sendsTextAlone } = request;
   const { updateChatState, addUserMessage, getBranchMessages } = chatStore.getState();
@@ -24,7 +24,7 @@ export async function addUserTurn(
   const text = input.llmTextOverride || input.text;
   const modelText =
     isVisible && !sendsTextAlone
-      ? await withReminders(chatId, projectPath, text, getBranchMessages(chatId))
+      ? await withReminders(chatId, projectPath, text, getBranchMessages(chatId), mode)
       : text;
   const message: ChatMessage = await addUserMessage(chatId, {
     ...input,

@@ -46,7 +46,13 @@ export async function continueWorkflow(
     const given = llmTextOverride || text;
     const modelText = isHidden
       ? given
-      : await withReminders(chatId, projectPath, given, getBranchMessages(chatId));
+      : await withReminders(
+          chatId,
+          projectPath,
+          given,
+          getBranchMessages(chatId),
+          run.context.additionalContext.permissionMode,
+        );
     const message = await addUserMessage(chatId, {
       text,
       llmTextOverride: modelText === text ? undefined : modelText,

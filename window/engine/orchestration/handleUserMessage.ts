@@ -107,10 +107,11 @@ async function prepareTurn(
     await _restoreChatState(chatId);
   if (!getChatStateBySession(chatId)) throw new Error("This chat is missing a chatState");
 
-  const input = parentUserMessageId ? await readRerun(request, given, place.projectPath) : given;
+  const mode = request.workflowMode === "manual" ? undefined : permissionMode;
+  const input = parentUserMessageId ? await readRerun(request, given, place.projectPath, mode) : given;
   const { messageId, modelText } = parentUserMessageId
     ? { messageId: parentUserMessageId, modelText: input.llmTextOverride || input.text }
-    : await addUserTurn(request, input, place);
+    : await addUserTurn(request, input, { ...place, mode });
   return {
     ...place,
     request,
@@ -130,6 +131,7 @@ async function readRerun(
   request: UserTurnRequest,
   given: TurnInput,
   projectPath: string,
+  mode: PermissionMode | undefined,
 ): Promise<TurnInput> {
   const { sessionId: chatId, parentUserMessageId } = request;
   const input = resolveRerunUserInput(request, given);
@@ -142,7 +144,7 @@ async function readRerun(
       branch.findIndex(({ id }) => id === parentUserMessageId),
     ),
   );
-  const text = await withReminders(chatId, projectPath, input.llmTextOverride || input.text, earlier);
+  const text = await withReminders(chatId, projectPath, input.llmTextOverride || input.text, earlier, mode);
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }
 

@@ -145,15 +145,25 @@ describe("a turn", () => {
     chat.transport.answer("fcs:takeNews", () => [
       { filePath: "/work/app/plan.md", isPutBack: false },
       { filePath: "/work/app/src/a.ts", isPutBack: true },
+      { filePath: "/work/app/b.ts", isPutBack: false, isPartial: true },
     ]);
     const requests = playModel(chat.transport, ["Yes."], ["Yes."]);
     await send();
     chat.transport.answer("fcs:takeNews", () => []);
     await send({ userText: "And now?" });
     expect(lastWords(requests[0])).toMatch(
-      /taken back[^\n]*: `plan\.md`\.\n.*put[^\n]*back in place: `src\/a\.ts`\.\n.*\n\nDo it$/s,
+      /taken back[^\n]*: `plan\.md`\.\n.*put[^\n]*back in place: `src\/a\.ts`\.\n[^\n]*which of your changes[^\n]*: `b\.ts`\.\n.*\n\nDo it$/s,
     );
     expect(lastWords(requests[1])).toBe("And now?");
+  });
+
+  it("tells the model once what the chat's mode forbids, and when that is over", async () => {
+    const requests = playModel(chat.transport, ...Array.from({ length: 5 }, () => ["Yes."]));
+    for (const permissionMode of [2, 0, 0, 3, 3] as const) await send({ permissionMode });
+    const [asking, chatting, still, writing, later] = requests.map(lastWords);
+    expect([asking, still, later]).toEqual(["Do it", "Do it", "Do it"]);
+    expect(chatting).toMatch(/"Chat" now: you can read, but neither write.*\n\nDo it$/s);
+    expect(writing).toMatch(/write files and run commands again.*\n\nDo it$/s);
   });
 
   it("answers a message anew beside the first answer", async () => {

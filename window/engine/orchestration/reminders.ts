@@ -1,32 +1,46 @@
-import type { ChatMessage } from "../../../contract";
+import { type ChatMessage, PermissionMode } from "../../../contract";
 import { chatStore } from "../../chat";
-import { describeReview, isReminderHeld } from "../../context";
+import { describeReview, isKindHeld, isReminderHeld, LEADING_REMINDERS } from "../../context";
 import { LogCategory, logger } from "../../core";
-
-/** Leading reminders that an earlier answer to the same message was given. */
-const OLD_REMINDERS = /^(?:<system-reminder>\n[\s\S]*?\n<\/system-reminder>\n\n)+/;
+import { i18n } from "../../i18n";
 
 /**
- * The message's text with what the model must know before it: what the project's memory holds, unless
- * `earlier` messages say so, and which of its changes the user took back.
+ * The message's text with what the model must know before it: what the project's memory holds and what the
+ * chat's mode forbids, unless `earlier` messages say so, and which of its changes the user took back.
  */
 export async function withReminders(
   chatId: string,
   projectPath: string,
   text: string,
   earlier: readonly ChatMessage[],
+  /** unless the turn has no tools anyway */
+  mode?: PermissionMode,
 ): Promise<string> {
   const selections = chatStore.getState().getBranchSelections(chatId);
   const [memory, news] = await Promise.all([
     lookUp(() => window.memoryAPI?.getReminderState(projectPath)),
     lookUp(() => window.hostAPI.fileChangeSnapshots.takeNews({ chatId })),
   ]);
+  const modeRules = mode === undefined ? "" : describeMode(mode);
+  const isModeNews = mode === PermissionMode.ReadOnly || isKindHeld(earlier, selections, modeRules);
   const reminders = [
     memory && !isReminderHeld(earlier, selections, memory) ? memory : "",
+    modeRules && isModeNews && !isReminderHeld(earlier, selections, modeRules) ? modeRules : "",
     describeReview(news ?? [], projectPath),
   ];
-  return [...reminders.filter(Boolean), text.replace(OLD_REMINDERS, "")].join("\n\n");
+  return [...reminders.filter(Boolean), text.replace(LEADING_REMINDERS, "")].join("\n\n");
 }
+
+/** A model that is asked to run commands, and has no tool for it, must be able to say what the user can do. */
+const describeMode = (mode: PermissionMode): string =>
+  [
+    "<system-reminder>",
+    "How much you may do is up to the chat's permission mode, which the user chooses below the message field.",
+    mode === PermissionMode.ReadOnly
+      ? `It is "${i18n.t("common:permissionMode.labels.0")}" now: you can read, but neither write files nor run commands, and have no tools for that. Where the task needs them, tell the user to choose another mode.`
+      : "It lets you write files and run commands again.",
+    "</system-reminder>",
+  ].join("\n");
 
 /** A turn doesn't fail for want of a reminder. */
 async function lookUp<Found>(look: () => Promise<Found> | undefined): Promise<Found | undefined> {

@@ -15,7 +15,7 @@ import { isStudioPromptKey, systemPromptKeyFor } from "./systemPromptKeyFor";
 import { loadSystemPromptTemplate, type PromptKey } from "./systemPromptTable";
 
 const REMINDERS_NOTE =
-  'Messages wrapped in "<system-reminder>" tags carry system-generated notices about finished background tasks. Take them in as context before you answer the user\'s message.';
+  "Messages wrapped in \"<system-reminder>\" tags carry system-generated notices: about finished background tasks, the project's memory, the chat's permission mode, and changes that the user took back. Take them in as context before you answer the user's message.";
 
 const LONGEST_USUAL_PROMPT = 50_000;
 

@@ -1,4 +1,4 @@
-import type { ConversationSnapshot } from "../../../contract";
+import type { ChatMessage, ConversationSnapshot } from "../../../contract";
 import { chatStore, isSameProjectPath, peekChatRegistryStore } from "../../chat";
 import { useRemoteSessionStore } from "../../context";
 import { LogCategory, logger } from "../../core";
@@ -72,7 +72,8 @@ function accept(chatId: string, snapshot: ConversationSnapshot): void {
   const path = getChatStateBySession(chatId)?.activeBranchPath ?? [];
   const newest = path.findLast((id) => !isMirroredId(id));
   acceptConversationSnapshot(chatId, snapshot);
-  if (newest && !snapshot.activeBranchPath.includes(newest))
-    useRemoteSessionStore.getState().noteBranchMoved(chatId);
+  // One that the host doesn't know has only just been written here, or was taken away.
+  const isOnOtherBranch = ({ id }: ChatMessage) => id === newest && !snapshot.activeBranchPath.includes(id);
+  if (snapshot.messages.some(isOnOtherBranch)) useRemoteSessionStore.getState().noteBranchMoved(chatId);
   showLiveReply(chatId);
 }

@@ -1,7 +1,7 @@
 // @vitest-environment happy-dom
 import { cleanup, fireEvent, render, screen } from "@testing-library/react";
 import { afterEach, beforeAll, beforeEach, expect, it, vi } from "vitest";
-import type { AssistantMessageData, PermissionRequest, SessionEvent } from "../../../contract";
+import type { AssistantMessageData, ChatMessage, PermissionRequest, SessionEvent } from "../../../contract";
 import { chatStore } from "../../chat";
 import { openTurn } from "../testing/openTurn";
 import { openPhoneChat } from "./openPhoneChat";
@@ -115,6 +115,27 @@ it("shows what is about to run in one line, and only questions that ask somethin
   expect(readQuestions({ type: "question", questions: [], question: "Tea?" })).toEqual([
     { question: "Tea?" },
   ]);
+});
+
+it("tells that the chat was taken to another branch, and not that its newest message is still on its way", async () => {
+  const known = chatStore.getState().getBranchMessages(turn.chatId);
+  const { historyRevision = 0 } = chatStore.getState().getChatStateBySession(turn.chatId) ?? {};
+  const other = { ...known[1], id: "other" };
+  const hear = async (revision: number, messages: ChatMessage[]) => {
+    const activeBranchPath = [known[0].id, "other"];
+    turn.transport.answer("chat:get-conversation-history", () => ({ messages, activeBranchPath, revision }));
+    tell({ kind: "meta", data: { historyRevision: revision } });
+    await vi.advanceTimersByTimeAsync(0);
+    return render(<RemoteTurnPanel sessionId={turn.chatId} />).container.textContent;
+  };
+  tell(begin("desktop"), { kind: "turn-end", data: { status: "done" } });
+  expect(await hear(historyRevision + 1, [known[0], other])).toBe("");
+  chatStore.getState().acceptConversationSnapshot(turn.chatId, {
+    messages: known,
+    activeBranchPath: known.map(({ id }) => id),
+    revision: historyRevision + 2,
+  });
+  expect(await hear(historyRevision + 3, [...known, other])).toContain("different branch in another window");
 });
 
 it("offers chats of other projects, five at most and each once", () => {

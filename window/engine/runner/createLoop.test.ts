@@ -148,11 +148,17 @@ it.each([
   expect(requests[1].messages.at(-1)?.content).toContain(correction);
 });
 
-it("leaves a corrupted token alone where the user has switched its correction off", async () => {
-  turn.transport.answer("get-env-var", () => " TRUE ");
-  const requests = playModel(turn.transport, ["]<]minimax[>["]);
-  await run();
-  expect(requests).toHaveLength(1);
+it.each([
+  ["that no correction mends", null, 4],
+  ["whose correction the user has switched off", " TRUE ", 1],
+])("fails with a corrupted call %s, and shows nothing of it", async (_what, isOff, count) => {
+  turn.transport.answer("get-env-var", () => isOff);
+  const requests = playModel(turn.transport, ...Array(4).fill(["Now I read it. ]<]minimax[>[</invoke>"]));
+  expect(await run()).toEqual(new Error(ANSWER_MISSING));
+  expect(requests).toHaveLength(count);
+  expect(turn.replyData().responseContent.map(({ content }) => content)).toEqual(
+    Array(count).fill("Now I read it. "),
+  );
 });
 
 describe("a prompt that has outgrown the model's window", () => {

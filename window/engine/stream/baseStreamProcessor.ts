@@ -49,6 +49,9 @@ export abstract class BaseStreamProcessor {
     if (!this.isStopped) this.watch();
   }
 
+  /** Takes off what the last words end with, if they do. */
+  async cutEnd(_pattern: RegExp): Promise<void> {}
+
   /** Ends this reply while its turn goes on in another. */
   async handOver(): Promise<void> {
     this.dispose();

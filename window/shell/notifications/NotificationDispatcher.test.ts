@@ -84,13 +84,16 @@ test("a stopped chat goes on with what comes after the stop, not with what waite
   updateChatState({ activeBranchPath: undefined }, "chat");
 });
 
-test("a wake waits for the chat's other tasks, but not for ever", async () => {
+test.each([
+  ["other agents", "agent", 60_000],
+  ["commands, which can be servers,", "process", 5000],
+])("a wake waits for the chat's %s, but not for ever", async (_what, type, limit) => {
   const tasks = vi.spyOn(useTaskRegistryStore.getState(), "getTasksBySession");
-  tasks.mockReturnValue([{ status: "running" }] as never);
+  tasks.mockReturnValue([{ type, status: "running" }] as never);
   notify("1");
-  await vi.advanceTimersByTimeAsync(30_000);
+  await vi.advanceTimersByTimeAsync(limit / 2);
   notify("2");
-  await vi.advanceTimersByTimeAsync(30_100);
+  await vi.advanceTimersByTimeAsync(limit / 2 + 100);
   expect(wake).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(200);
   expect(wake).toHaveBeenCalledTimes(1);

@@ -6,6 +6,8 @@ import { useNotificationQueueStore } from "../../notices";
 
 const DEBOUNCE_MS = 200;
 const HOLD_LIMIT_MS = 60_000;
+/** A command that still runs is often a server, which never ends. */
+const HOLD_FOR_COMMANDS_MS = 5000;
 const MOST_FAILURES = 3;
 
 type Timer = ReturnType<typeof setTimeout>;
@@ -88,12 +90,12 @@ export class NotificationDispatcher {
   }
 
   /** The limit counts from the first hold. */
-  private holdForSiblings(chatId: string): void {
+  private holdForSiblings(chatId: string, limit: number): void {
     if (this.hardTimers.has(chatId)) return;
     const timer = setTimeout(() => {
       this.hardTimers.delete(chatId);
       void this.tryDispatch(chatId, { force: true });
-    }, HOLD_LIMIT_MS);
+    }, limit);
     this.hardTimers.set(chatId, timer);
   }
 
@@ -101,7 +103,11 @@ export class NotificationDispatcher {
     const failures = this.wakeFailures.get(chatId) ?? 0;
     if (this.inFlight.has(chatId) || !mayListen(chatId) || isWrittenElsewhere(chatId)) return;
     if (failures >= MOST_FAILURES) return;
-    if (!force && hasRunningSiblings(chatId)) return this.holdForSiblings(chatId);
+    const siblings = force ? [] : runningTasks(chatId);
+    if (siblings.length) {
+      const areCommands = siblings.every(({ type }) => type === "process");
+      return this.holdForSiblings(chatId, areCommands ? HOLD_FOR_COMMANDS_MS : HOLD_LIMIT_MS);
+    }
 
     clear(this.hardTimers, chatId);
     this.inFlight.add(chatId);
@@ -147,11 +153,11 @@ function clear(timers: Map<string, Timer>, chatId: string): void {
 
 const pendingCount = (chatId: string): number => useNotificationQueueStore.getState().getPendingCount(chatId);
 
-const hasRunningSiblings = (chatId: string): boolean =>
+const runningTasks = (chatId: string) =>
   useTaskRegistryStore
     .getState()
     .getTasksBySession(chatId)
-    .some(({ status }) => status === "running");
+    .filter(({ status }) => status === "running");
 
 /**
  * The chat rests, and the user isn't about to write into it. A page has a state for every chat that has had a turn

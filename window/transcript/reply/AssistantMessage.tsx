@@ -9,6 +9,7 @@ import { ResponseFootnote } from "../footnote/ResponseFootnote";
 import { ResponseProcessingDropdown } from "../status/ResponseProcessingDropdown";
 import styles from "./AssistantMessage.module.css";
 import { ResponseContentDisplay } from "./ResponseContentDisplay";
+import { WakeSign } from "./WakeSign";
 
 interface AssistantMessageProps {
   chatId: string;
@@ -34,6 +35,7 @@ export const AssistantMessage = memo(({ chatId, messageId }: AssistantMessagePro
   };
   return (
     <div className={styles.message}>
+      <WakeSign chatId={chatId} messageId={messageId} />
       {!showsThoughts && <ResponseProcessingDropdown chatId={chatId} messageId={messageId} />}
       <ResponseContentDisplay sessionId={chatId} messageId={messageId} />
       {!isReadOnly && (

@@ -1,4 +1,9 @@
-import { WINDOW_TOO_SMALL, type WindowNeeds } from "../../../../contract";
+import {
+  getUsableInputWindow,
+  type TokenBudget,
+  WINDOW_TOO_SMALL,
+  type WindowNeeds,
+} from "../../../../contract";
 import { formatNumber, i18n } from "../../../i18n";
 
 /** When so much of the window is taken before anyone says a word, no shorter message helps. */
@@ -9,12 +14,34 @@ export function windowNotice(errorText: string): string | undefined {
   if (!errorText.startsWith(WINDOW_TOO_SMALL)) return undefined;
   const needs: WindowNeeds = JSON.parse(errorText.slice(WINDOW_TOO_SMALL.length));
   if (needs.isGuessed) return i18n.t("chat:errors.contextWindowIrreducible");
-  const isFixed = needs.fixed > needs.window * ALMOST_ALL;
+  const isFixed = isAlmostAll(needs);
   const key = !isFixed
     ? "windowTooSmallForMessage"
     : needs.hasTools
       ? "windowTooSmallForAgent"
       : "windowTooSmallForProject";
+  return describe(key, needs);
+}
+
+/** The same before anything is sent: `fixed` is what instructions and tools take. */
+export function smallWindowWarning(
+  model: TokenBudget,
+  { fixed, hasTools }: Pick<WindowNeeds, "fixed" | "hasTools">,
+): string | undefined {
+  const { max_tokens: window = 0 } = model;
+  const usable = getUsableInputWindow(model) || getUsableInputWindow({ max_tokens: window });
+  const needed = fixed + window - usable;
+  if (!usable || !isAlmostAll({ fixed: needed, window })) return undefined;
+  return describe(hasTools ? "windowTooSmallForAgent" : "windowTooSmallForProject", { needed, window });
+}
+
+const isAlmostAll = ({ fixed, window }: Pick<WindowNeeds, "fixed" | "window">): boolean =>
+  fixed > window * ALMOST_ALL;
+
+function describe(
+  key: "windowTooSmallForAgent" | "windowTooSmallForProject" | "windowTooSmallForMessage",
+  needs: Pick<WindowNeeds, "needed" | "window">,
+): string {
   const needed = Math.ceil(Math.max(needs.needed, needs.window + 1) / 1000) * 1000;
   return i18n.t(`chat:errors.notice.${key}`, {
     window: formatNumber(needs.window),

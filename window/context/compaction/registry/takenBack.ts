@@ -7,16 +7,30 @@ const TAKEN_BACK =
   "The user has taken back your changes to these files, which are again as they were before:";
 const PUT_BACK = "The user has put your changes to these files back in place:";
 
+const PARTLY_TAKEN_BACK =
+  "The user has chosen which of your changes to these files stay, so read them again before you edit them:";
+
 const listOf = (start: string, paths: readonly string[]): string =>
   paths.length ? `${start} ${paths.map((path) => `\`${path}\``).join(", ")}.` : "";
 
 /** Empty when there is nothing to tell. */
 export function describeReview(news: readonly ReviewNews[], projectRoot: string): string {
-  const paths = (isPutBack: boolean) =>
-    news
-      .filter((one) => one.isPutBack === isPutBack)
-      .map(({ filePath }) => toRegistryPath(filePath, projectRoot));
-  const lines = [listOf(TAKEN_BACK, paths(false)), listOf(PUT_BACK, paths(true))].filter(Boolean);
+  const paths = (fits: (one: ReviewNews) => boolean | undefined) =>
+    news.filter(fits).map(({ filePath }) => toRegistryPath(filePath, projectRoot));
+  const lines = [
+    listOf(
+      TAKEN_BACK,
+      paths(({ isPutBack, isPartial }) => !isPutBack && !isPartial),
+    ),
+    listOf(
+      PUT_BACK,
+      paths(({ isPutBack }) => isPutBack),
+    ),
+    listOf(
+      PARTLY_TAKEN_BACK,
+      paths(({ isPartial }) => isPartial),
+    ),
+  ].filter(Boolean);
   return lines.length ? ["<system-reminder>", ...lines, "</system-reminder>"].join("\n") : "";
 }
 

@@ -3,6 +3,7 @@ import {
   type CondensedTranscriptEntry,
   summarizeToolArgs,
 } from "../../../../contract";
+import { describeCallAndResult } from "./toolCallSummaries";
 import { DEFAULT_TRANSCRIPT_CHAR_BUDGET, resolveTranscriptCharBudget } from "./transcriptBudget";
 
 /** A summary as the model reads it, with a line for each of the newest tool calls that it stands for. */
@@ -27,10 +28,8 @@ function describeArgs({ toolName, args }: CondensedTranscriptEntry): string {
   }
 }
 
-function formatTranscriptLine(entry: CondensedTranscriptEntry): string {
-  const args = describeArgs(entry);
-  return `- ${entry.toolName}${args && `(${args})`} → ${entry.result}`;
-}
+const formatTranscriptLine = (entry: CondensedTranscriptEntry): string =>
+  describeCallAndResult(entry.toolName, describeArgs(entry), entry.result);
 
 type TranscriptBudget = number | { maxEntries?: number; maxBytes?: number };
 

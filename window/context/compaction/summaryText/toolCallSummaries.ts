@@ -1,4 +1,9 @@
-import { buildEvictionStubIfShorter, buildReadEvictionStub, isReadTool } from "../../../../contract";
+import {
+  baseToolName,
+  buildEvictionStubIfShorter,
+  buildReadEvictionStub,
+  isReadTool,
+} from "../../../../contract";
 import { isFileWriteToolName, touchedPathsOfWriteTools } from "../../tools/touchedPaths";
 import { TOOL_SUMMARY_MAX_CHARS, truncateMiddle } from "../../tools/truncateMiddle";
 
@@ -19,6 +24,13 @@ export function summarizeToolInput(name: string, args: unknown): string {
   } catch {
     return "{}";
   }
+}
+
+/** A call in one line. What stands in a result's place names the call too, which is said once. */
+export function describeCallAndResult(name: string, args: string, result: string): string {
+  const named = `[${baseToolName(name)}: ${args}`;
+  const rest = args && result.startsWith(named) ? result.indexOf(" — ", named.length) : -1;
+  return `- ${name}${args && `(${args})`} → ${rest < 0 ? result : `[${result.slice(rest + 3)}`}`;
 }
 
 export function summarizeToolResult(

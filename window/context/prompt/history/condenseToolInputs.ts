@@ -1,5 +1,5 @@
 import { isRecord, type ProviderMessage, summarizeToolArgs } from "../../../../contract";
-import { summarizeToolResult } from "../../compaction/summaryText/toolCallSummaries";
+import { describeCallAndResult, summarizeToolResult } from "../../compaction/summaryText/toolCallSummaries";
 import { jsonLength } from "../../tools/jsonLength";
 import { jsonText } from "../../tools/jsonText";
 import { isFileWriteToolName } from "../../tools/touchedPaths";
@@ -60,10 +60,13 @@ function withNotes(
 }
 
 function describeCalls(calls: readonly ToolUseBlock[], results: ReadonlyMap<string, string>): string {
-  const lines = calls.map(({ id, name, input }) => {
-    const args = summarizeToolArgs(name, input);
-    return `- ${name}${args && `(${args})`} → ${summarizeToolResult(name, input, results.get(id) ?? "")}`;
-  });
+  const lines = calls.map(({ id, name, input }) =>
+    describeCallAndResult(
+      name,
+      summarizeToolArgs(name, input),
+      summarizeToolResult(name, input, results.get(id) ?? ""),
+    ),
+  );
   const what = calls.length === 1 ? "tool call" : "tool calls";
   return `[Vantre removed ${calls.length} earlier ${what} and their results to save context:\n${lines.join("\n")}]`;
 }

@@ -4,6 +4,9 @@ import { getChatTextContent } from "../text/messageText";
 import type { BranchSelections } from "../types";
 import { readBranch } from "./readBranch";
 
+/** What stands before a message's own text. */
+export const LEADING_REMINDERS = /^(?:<system-reminder>\n[\s\S]*?\n<\/system-reminder>\n\n)+/;
+
 /** Up to its second line, all reminders of one kind are the same. */
 const kindOf = (reminder: string): string => reminder.split("\n", 2).join("\n");
 
@@ -13,13 +16,26 @@ export function isReminderHeld(
   selected: BranchSelections | undefined,
   reminder: string,
 ): boolean {
+  return lastOfKind(messages, selected, reminder)?.startsWith(reminder) ?? false;
+}
+
+/** Whether the next prompt holds a reminder of the same kind, whatever it says. */
+export const isKindHeld = (...held: Parameters<typeof isReminderHeld>): boolean =>
+  lastOfKind(...held) !== undefined;
+
+function lastOfKind(
+  messages: readonly ChatMessage[],
+  selected: BranchSelections | undefined,
+  reminder: string,
+): string | undefined {
   const selections = selected ?? {};
   const { root, kept } = readBranch(messages, selections);
   const sent = [...(root && !kept.includes(root) ? [root] : []), ...kept.filter(isUserMessage)];
-  return (
-    sent
-      .map((message) => getChatTextContent(message, selections))
-      .findLast((text) => text.startsWith(kindOf(reminder)))
-      ?.startsWith(reminder) ?? false
-  );
+  const kind = kindOf(reminder);
+  for (const message of sent.reverse()) {
+    const text = getChatTextContent(message, selections);
+    const at = text.startsWith(kind) ? 0 : (LEADING_REMINDERS.exec(text)?.[0].indexOf(kind) ?? -1);
+    if (at >= 0) return text.slice(at);
+  }
+  return undefined;
 }

@@ -1,4 +1,4 @@
-import type { ResponseContentItem } from "../../../../contract";
+import { ANSWER_MISSING, type ResponseContentItem } from "../../../../contract";
 import { hasUnmatchedToolCall, segmentText, trailingSegmentsText } from "../../../context";
 import { LogCategory, logger } from "../../../core";
 import { failureText } from "../../stream/readFailure";
@@ -37,10 +37,15 @@ export async function reissueCorruptedToolCall(call: TurnCall): Promise<void> {
         call.log("MiniMax corrupted tool-call token present mid-response — turn completed normally");
       return;
     }
-    if (corrections === MOST_CORRECTIONS)
-      return call.log(`MiniMax corrupted tool-call token still present after ${corrections} continuations`);
-    if (await isSwitchedOff())
-      return call.log(`MiniMax corrupted tool-call token detected but ${SWITCH} disables its correction`);
+    // The remains mean nothing to the user, nor to the model.
+    await call.processor.cutEnd(MINIMAX_TRAILING_MARKER_PATTERN);
+    const isHopeless = corrections === MOST_CORRECTIONS;
+    if (isHopeless || (await isSwitchedOff())) {
+      const reason = isHopeless ? `still present after ${corrections} continuations` : `left by ${SWITCH}`;
+      call.log(`MiniMax corrupted tool-call token ${reason}`);
+      // What the model was about to do hasn't happened.
+      return call.fail(new Error(ANSWER_MISSING));
+    }
     const attempt = await continueReply(call, {
       reason: `MiniMax corrupted tool-call token (${corrections + 1}/${MOST_CORRECTIONS})`,
       message:

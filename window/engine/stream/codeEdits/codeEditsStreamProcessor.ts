@@ -58,6 +58,15 @@ export class CodeEditsStreamProcessor extends BaseStreamProcessor {
     this.watch();
   }
 
+  override async cutEnd(pattern: RegExp): Promise<void> {
+    this.reasoning.end();
+    this.text.split();
+    const last = this.blocks.all.findLast(({ content }) => content?.trim());
+    if (last?.type !== "raw" && last?.type !== "reasoning") return;
+    this.blocks.replace(last, { ...last, content: last.content?.replace(pattern, "") ?? "" });
+    await this.flushPartial();
+  }
+
   protected handleDelta({ type, text }: StreamDelta): void {
     if (type === "content") {
       this.reasoning.endByText(text.length);
