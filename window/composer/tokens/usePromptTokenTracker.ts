@@ -26,12 +26,15 @@ import { MEASURE_DELAY_MS, useMeasured } from "./useMeasured";
 export interface PromptTokens {
   mainPromptTokenDetails: MainPromptTokens;
   mainPromptTokenCount: number;
+  /** what goes with every request, whatever is said */
+  instructions: { fixed: number; hasTools: boolean };
   contextWindowTokens: number;
   lastRoundCacheStats: CacheStats | null;
 }
 
 const NO_SELECTIONS: Record<string, string> = {};
 const CHARS_PER_TOKEN = 3.5;
+const NO_INSTRUCTIONS = { fixed: 0, hasTools: false };
 const NOTHING_ATTACHED = { textTokens: 0, imageTokens: 0 };
 
 /** How much of the model's window the chat's next request will take, and what takes it. */
@@ -42,7 +45,7 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
   const textTokens = useMemo(() => estimateTokensForProvider(text, preset?.provider), [text, preset]);
   const attached = useAttachedTokens(chatId);
   const reminder = useMemoryReminderTokens(chatId);
-  const template = useTemplateTokens(chatId);
+  const instructions = useInstructions(chatId);
   const dbTables = useDbTableTokens(preset?.provider);
   const history = useHistory(chatId);
   const lastReported = useChatStore((state) => state._stateBySession.get(chatId)?.lastApiPromptTokens);
@@ -57,18 +60,19 @@ export function usePromptTokenTracker(chatId: string): PromptTokens {
       prompt: textTokens,
       memoryReminder: reminder,
       images: attached.imageTokens,
-      template,
+      template: instructions.fixed,
     };
     // What the provider counted is the whole prompt, so the conversation is what the rest leaves of it.
     const chatHistory =
       reported === null ? history.estimatedTokens : Math.max(0, reported - sumTokenBreakdown(parts));
     return { ...parts, chatHistory };
-  }, [projectDescription, preset, dbTables, attached, textTokens, reminder, template, reported, history]);
+  }, [projectDescription, preset, dbTables, attached, textTokens, reminder, instructions, reported, history]);
   const total = reported ?? sumTokenBreakdown(details);
 
   return {
     mainPromptTokenDetails: details,
     mainPromptTokenCount: total,
+    instructions,
     contextWindowTokens: resolveMaxTokens(preset?.max_tokens, preset?.model),
     lastRoundCacheStats: history.cacheStats,
   };
@@ -138,7 +142,7 @@ function useMemoryReminderTokens(chatId: string): number {
   return useMeasured(measure, 0, [isAgentic, projectPath, messageCount]);
 }
 
-function useTemplateTokens(chatId: string): number {
+function useInstructions(chatId: string): PromptTokens["instructions"] {
   const { effectivePreset: preset } = useComposer().models;
   const projectPath = useCurrentProjectPath();
   const projectDescription = useProjectDescription() ?? "";
@@ -157,8 +161,11 @@ function useTemplateTokens(chatId: string): number {
   const [toolRevision, setToolRevision] = useState(0);
   useEffect(() => window.mcpAPI?.onToolsChanged(() => setToolRevision((revision) => revision + 1)), []);
   return useMeasured(
-    () => measureTemplate({ chatId, projectPath, projectDescription, tree, workflowMode, preset }),
-    0,
+    async () => ({
+      fixed: await measureTemplate({ chatId, projectPath, projectDescription, tree, workflowMode, preset }),
+      hasTools: workflowMode === "agentic",
+    }),
+    NO_INSTRUCTIONS,
     [chatId, projectPath, projectDescription, tree, workflowMode, studioMode, preset, settings, toolRevision],
   );
 }

@@ -25,6 +25,7 @@ export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillP
   const { t } = useTranslation();
   const { toolName, serverName, state, output } = tool;
   const { summary, filePaths, size } = facts;
+  const ending = tool.ending ?? (state === "error" ? "failed" : undefined);
   const isAutoAnswered = state === "done" && isQuestionCall(tool) && output?.includes('"autoAnswered"');
   const title = onToggle
     ? t("chat:toolCall.clickToToggleTitle", {
@@ -52,7 +53,7 @@ export function ToolPill({ tool, facts, modelType, isOpen, onToggle }: ToolPillP
       </span>
       <Summary facts={facts} />
       {state === "executing" && <HourglassIcon size={12} className={styles.running} />}
-      {tool.ending && <span className={styles.size}>{t(`chat:toolCall.ending.${tool.ending}`)}</span>}
+      {ending && <span className={styles.size}>{t(`chat:toolCall.ending.${ending}`)}</span>}
       {state === "permission_abandoned" && <span className={styles.abandoned}>—</span>}
       {isAutoAnswered && (
         <span className={styles.auto} title={t("chat:question.autoAnsweredBadge")}>
