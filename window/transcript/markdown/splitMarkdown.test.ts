@@ -37,3 +37,9 @@ it("tells what is still being written", () => {
   });
   expect(splitGrowingMarkdown("```js\na\n```\nTwo")).toMatchObject({ pieces: [], isCode: false });
 });
+
+it("leaves out the blank lines of a model that got stuck in them", () => {
+  const text = `One\n${" \n".repeat(40_000)}    two`;
+  expect(splitMarkdown(text)).toEqual(["One\n\n    two"]);
+  expect(splitGrowingMarkdown(text).tail).toBe("    two");
+});

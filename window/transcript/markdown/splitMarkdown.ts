@@ -7,6 +7,9 @@ const FRESH_START = /^(?![-*+] |\d{1,9}[.)] |[-*+]$)[^\s|<]/;
 const FOOTNOTE = /^ {0,3}\[\^[^\]\n]+\]:/m;
 const LINK_DEFINITION = /^ {0,3}\[[^\]\n]+\]:[ \t]*\S.*$/gm;
 
+/** Models get stuck in line breaks. Parsing thousands of blank lines would hold the window for seconds. */
+const withoutGulfs = (text: string): string => text.replace(/\n\s{500,}\n/g, "\n\n");
+
 interface Structure {
   /** where a piece may begin */
   starts: number[];
@@ -57,7 +60,8 @@ function cutPieces(text: string, starts: readonly number[], pieceLength: number)
 }
 
 /** Cuts a text into pieces that read the same alone, so that a long one isn't drawn anew as a whole. */
-export function splitMarkdown(text: string, pieceLength = PIECE_LENGTH): string[] {
+export function splitMarkdown(whole: string, pieceLength = PIECE_LENGTH): string[] {
+  const text = withoutGulfs(whole);
   if (text.length < pieceLength || FOOTNOTE.test(text)) return [text];
   return cutPieces(text, readStructure(text).starts, pieceLength);
 }
@@ -73,7 +77,8 @@ interface GrowingMarkdown {
 }
 
 /** A text that grows: all but its tail stays as it is. */
-export function splitGrowingMarkdown(text: string): GrowingMarkdown {
+export function splitGrowingMarkdown(whole: string): GrowingMarkdown {
+  const text = withoutGulfs(whole);
   const { lastBreak, openFence } = readStructure(text);
   const cut = openFence ?? lastBreak;
   const settled = text.slice(0, cut);
