@@ -127,6 +127,11 @@ it("reviews what an agent changed: part of a file, a whole file, everything, and
   await load();
   await session.acceptAll();
   expect(session.completeByPath.size).toBe(5);
+  disposeReviewSession(chatId);
+  session = getReviewSession(chatId);
+  await load();
+  await session.undoFile(at("bom.txt"));
+  expect([session.completeByPath.size, session.decisionsOf(at("bom.txt"))]).toEqual([4, {}]);
   await writeFile(at("made.txt"), "mine\n");
   await session.undoFile(at("made.txt"));
   expect(await readFile(at("made.txt"), "utf8")).toBe("mine\n");

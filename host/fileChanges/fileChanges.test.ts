@@ -1,4 +1,15 @@
-import { chmod, mkdir, mkdtemp, readdir, readFile, rm, stat, writeFile } from "node:fs/promises";
+import {
+  chmod,
+  lstat,
+  mkdir,
+  mkdtemp,
+  readdir,
+  readFile,
+  rm,
+  stat,
+  symlink,
+  writeFile,
+} from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -202,6 +213,17 @@ it("keeps what the user writes while a command of the chat runs", async () => {
   const answers = await fcs["fcs:revertAll"](CALLER, { chatId, isUnseen: true });
   expect(answers).toMatchObject([{ reverted: true }, { isMixed: true }]);
   expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n3\nmine\n");
+});
+
+it("takes back a file that the chat wrote by two names, and leaves the link", async () => {
+  await writeFile(at("a.txt"), "1\n2\n");
+  await symlink("a.txt", at("link.txt"));
+  await chatWrites("link.txt", "one\n2\n");
+  await chatWrites("a.txt", "one\ntwo\n");
+  expect(await list()).toMatchObject([{ added: 2, removed: 2 }]);
+  expect(await fcs["fcs:revertAll"](CALLER, { chatId })).toMatchObject([{ reverted: true }]);
+  expect(await readFile(at("a.txt"), "utf8")).toBe("1\n2\n");
+  expect((await lstat(at("link.txt"))).isSymbolicLink()).toBe(true);
 });
 
 it("reverts no file unseen in which somebody has changed the chat's own lines", async () => {

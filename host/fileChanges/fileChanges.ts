@@ -6,6 +6,7 @@
 
 import { dirname, join, resolve } from "node:path";
 import { isFileName } from "../chats/chatFolder";
+import { followLinks } from "../files/disk/followLinks";
 import { createQueues } from "../files/disk/inOrder";
 import type { Threads } from "../threads/threads";
 import type { Windows } from "../windows/windows";
@@ -68,6 +69,9 @@ interface Options {
 /** Several changes in a row ask the windows for one new list. */
 const GATHER_MS = 100;
 
+/** A file has one snapshot, also when a link gives it a second name. */
+const placeOf = (filePath: string) => followLinks(resolve(filePath)).catch(() => resolve(filePath));
+
 export function createFileChanges({ dataDir, windows, threads, reportDamage }: Options): FileChanges {
   const inOrder = createQueues();
   const countChangedLines = createLineCounter(threads);
@@ -125,7 +129,8 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
     followWrites: (follower) => void followers.push(follower),
     beginWrite: async ({ chatId, filePath }) => {
       for (const { mayWrite } of followers) await mayWrite(chatId);
-      const write = await review(chatId, (chat) => beginChatWrite(chat, resolve(filePath)));
+      const path = await placeOf(filePath);
+      const write = await review(chatId, (chat) => beginChatWrite(chat, path));
       return {
         finish: () => {
           for (const { written } of followers) written({ chatId, filePath: resolve(filePath) });
@@ -145,11 +150,12 @@ export function createFileChanges({ dataDir, windows, threads, reportDamage }: O
       });
     },
     writeForUser: async (filePath, write) => {
+      const path = await placeOf(filePath);
       const forChatsAtWork = async (work: (chat: ReviewedChat, row: Snapshot) => Promise<void>) => {
         for (const [chatId, opened] of chats) {
           if (!(await opened.catch(() => null))?.runningCommands) continue;
           await review(chatId, async (chat) => {
-            const row = openRows(chat).find((known) => known.filePath === resolve(filePath));
+            const row = openRows(chat).find((known) => known.filePath === path);
             if (row) await work(chat, row);
           }).catch(() => {});
         }

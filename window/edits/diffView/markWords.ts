@@ -20,12 +20,24 @@ function compareWords(before: string, after: string): [Range[], Range[]] {
   return marks;
 }
 
+/** By halves: whole pieces are compared much faster than characters. */
+function longestThat(longest: number, fits: (length: number) => boolean): number {
+  let [known, most] = [0, longest];
+  while (known < most) {
+    const length = Math.ceil((known + most) / 2);
+    if (fits(length)) known = length;
+    else most = length - 1;
+  }
+  return known;
+}
+
 function compareEnds(before: string, after: string): [Range[], Range[]] {
   const shorter = Math.min(before.length, after.length);
-  let start = 0;
-  while (start < shorter && before[start] === after[start]) start++;
-  let end = 0;
-  while (end < shorter - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+  const start = longestThat(shorter, (length) => before.slice(0, length) === after.slice(0, length));
+  const end = longestThat(
+    shorter - start,
+    (length) => before.slice(before.length - length) === after.slice(after.length - length),
+  );
   return [[[start, before.length - end]], [[start, after.length - end]]];
 }
 

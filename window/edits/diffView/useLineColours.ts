@@ -33,7 +33,8 @@ export function useLineColours(name: string, hunks: readonly DiffHunk[]): LineCo
       for (const { text, tokens } of sides)
         for (const [place, line] of splitLines(text).entries())
           if (tokens[place]) known.set(line, tokens[place]);
-      setColours(known);
+      // Without colours nothing needs to be drawn anew.
+      if (known.size) setColours(known);
     });
     return () => {
       isCurrent = false;

@@ -59,7 +59,7 @@ export const ReviewDiffViewer = memo((props: ReviewDiffViewerProps) => {
 /** Where each change begins: in the new text, or in the old one when it only removes lines. */
 function startLinesOf(parts: readonly DiffPart[]): number[] {
   let [oldLine, newLine] = [1, 1];
-  const count = (part?: DiffPart) => (part?.value ? splitLines(part.value).length : 0);
+  const count = (part?: DiffPart) => part?.count ?? (part?.value ? splitLines(part.value).length : 0);
   return diffSteps(parts).flatMap((step) => {
     const start = step.kind === "change" && !step.added ? oldLine : newLine;
     oldLine += count(step.kind === "change" ? step.removed : step.part);
