@@ -1,5 +1,6 @@
+import { readdirSync, readFileSync } from "node:fs";
 import react from "@vitejs/plugin-react";
-import { defineConfig } from "vite";
+import { defineConfig, type Plugin } from "vite";
 
 /**
  * A room's `index.ts` only hands names on, so each of them is loaded with whoever uses it, not at every start.
@@ -9,11 +10,26 @@ const PLAIN_DOOR = /[\\/]window[\\/](?!(?:core|kit|files|chat)[\\/])\w+[\\/]inde
 /** The kit hands it on, but only views of Markdown need the parser that it brings. */
 const MARKDOWN_PLUGIN = /[\\/]kit[\\/]readGfm\.ts$/;
 
+/** What the page itself tells when no script of the window could be loaded, in every language. */
+const stoppedTexts: Plugin = {
+  name: "stopped-texts",
+  transformIndexHtml: (page) =>
+    page.replace("<!--stopped-->", () =>
+      readdirSync("window/i18n", { withFileTypes: true })
+        .filter((entry) => entry.isDirectory())
+        .map(({ name }) => {
+          const { connection } = JSON.parse(readFileSync(`window/i18n/${name}/common.json`, "utf8"));
+          return `<p lang="${name}" role="alert">${connection.lost}</p>`;
+        })
+        .join(""),
+    ),
+};
+
 export default defineConfig({
   root: "window",
   // The page lives under an address that changes with every start, so it names its files relatively.
   base: "./",
-  plugins: [react()],
+  plugins: [react(), stoppedTexts],
   // Style sheets of different rooms share file names; the hash keeps their classes apart.
   css: { modules: { generateScopedName: "[name]__[local]_[hash:base64:4]" } },
   // The usual build tries to compile readers from text, which the page's content policy refuses aloud.

@@ -117,3 +117,20 @@ it("hands a later start over to the host itself only", async () => {
   await expect(startVantre(folder.path, ["/"])).rejects.toThrow("used by another program");
   expect(new Set(heard)).toEqual(new Set(["GET /proof"]));
 });
+
+it.each(["**/index-*.js", "**/start?role=main"])(
+  "tells when the host ends before the window has got %s",
+  async (awaited) => {
+    const folder = await makeFolder();
+    onTestFinished(folder.remove);
+    const vantre = await startVantre(folder.path);
+    const page = await browser.newPage();
+    onTestFinished(() => page.close());
+    await page.route(awaited, async (route) => {
+      await vantre.stop("SIGKILL");
+      await route.continue();
+    });
+    await page.goto(vantre.address).catch(() => {});
+    await page.getByText("Vantre has stopped.").waitFor();
+  },
+);

@@ -2,11 +2,13 @@ import { createHash } from "node:crypto";
 
 /** What a page of the window may load. Scripts come from the program only, never from what it shows. */
 export function windowPolicy(port: number, contentOrigin: string, page: string): string {
-  // The build writes into the page which content each script must have.
-  const imports = /<script type="importmap">(.*?)<\/script>/s.exec(page)?.[1] ?? "";
+  // The build wrote them into the page. One of them says which content each other script must have.
+  const own = [...page.matchAll(/<script(?: type="importmap")?>(.*?)<\/script>/gs)].map(
+    ([, script]) => ` 'sha256-${createHash("sha256").update(script).digest("base64")}'`,
+  );
   return [
     "default-src 'self'",
-    `script-src 'self' 'sha256-${createHash("sha256").update(imports).digest("base64")}'`,
+    `script-src 'self'${own.join("")}`,
     "style-src 'self' 'unsafe-inline'",
     `img-src 'self' data: blob: https: ${contentOrigin} http://*.localhost:${port}`,
     `media-src 'self' data: blob: ${contentOrigin}`,

@@ -147,13 +147,13 @@ export function startWindowServer(options: WindowServerOptions): WindowServer {
     }
     const record = { role, contentServer: content.address };
     const json = JSON.stringify(record).replaceAll("<", "\\u003c");
-    // The page is painted before its scripts run, so it is told its theme here.
-    const { theme } = normalizePreferences(
+    // The page is painted before its scripts run, so it is told its theme and language here.
+    const { theme, language } = normalizePreferences(
       options.startReads(role)["store:getInitialState-sync"].preferences,
     );
     await servePage("index.html", response, (page) =>
       page
-        .replace("<html", `<html data-theme="${theme}"`)
+        .replace('<html lang="en"', `<html lang="${language}" data-theme="${theme}"`)
         .replace("<!--start-->", () => `<script type="application/json" id="start">${json}</script>`),
     );
   }

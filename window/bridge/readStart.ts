@@ -13,5 +13,7 @@ export function askHost(role: StartRecord["role"]): Pick<StartRecord, "reads" | 
   const request = new XMLHttpRequest();
   request.open("POST", `start?role=${role}`, false);
   request.send();
+  // Another program can have the port by now; the page tells of this error as of a lost connection.
+  if (request.status !== 200) throw new DOMException("The host has ended.", "NetworkError");
   return JSON.parse(request.responseText);
 }
