@@ -1,4 +1,5 @@
-import { dirname } from "node:path";
+import { realpath, stat } from "node:fs/promises";
+import { dirname, extname } from "node:path";
 import type { OpenResult } from "../../contract";
 import { isFolder } from "../files/disk/readFile";
 import { openWithSystem } from "./openWithSystem";
@@ -10,14 +11,36 @@ const settle = (action: Promise<unknown>, failure: string): Promise<OpenResult> 
     () => ({ ok: false, error: failure }),
   );
 
-export const openPath = (path: string): Promise<OpenResult> =>
-  settle(openWithSystem(path), `The system has no program that opens ${path}.`);
+/** What some system runs, installs or takes settings from when it's to open it. */
+const PROGRAMS =
+  /^\.(action|app|appimage|application|appref-ms|bat|chm|cmd|com|command|cpl|desktop|dmg|exe|fileloc|gadget|hta|inetloc|inf|jar|jnlp|jse?|lnk|mobileconfig|ms[cip]|msix|pif|pkg|prefpane|ps1|py[wz]?|reg|run|scf|scpt|scr|settingcontent-ms|sh|terminal|tool|url|vb[es]?|webloc|workflow|ws[cfh]?)$/i;
 
-export function revealItem(path: string): Promise<OpenResult> {
-  const reveal = async () => {
-    if (process.platform === "darwin") return startProgram("open", ["-R", path]);
-    if (process.platform === "win32") return startProgram("explorer", [`/select,${path}`]);
-    return openWithSystem((await isFolder(path)) ? path : dirname(path));
-  };
-  return settle(reveal(), "The system has no file manager that could show this.");
+/** Also of a link, whatever its own name says. */
+async function isProgram(path: string): Promise<boolean> {
+  const file = await realpath(path);
+  if (PROGRAMS.test(extname(file))) return true;
+  // Some disks call every file executable, so that alone says little.
+  const { mode } = await stat(file);
+  return !extname(file) && !(await isFolder(file)) && (mode & 0o111) !== 0;
 }
+
+/**
+ * Opens a file or a folder with the program that the system has for it. What would run is only shown in its folder:
+ * a project or an agent can have put it there, and a click on its name is no consent to that.
+ */
+export async function openFile(path: string): Promise<void> {
+  if (await isProgram(path)) return reveal(path);
+  return openWithSystem(path);
+}
+
+async function reveal(path: string): Promise<void> {
+  if (process.platform === "darwin") return startProgram("open", ["-R", path]);
+  if (process.platform === "win32") return startProgram("explorer", [`/select,${path}`]);
+  return openWithSystem((await isFolder(path)) ? path : dirname(path));
+}
+
+export const openPath = (path: string): Promise<OpenResult> =>
+  settle(openFile(path), `The system has no program that opens ${path}.`);
+
+export const revealItem = (path: string): Promise<OpenResult> =>
+  settle(reveal(path), "The system has no file manager that could show this.");

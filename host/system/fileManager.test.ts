@@ -1,0 +1,27 @@
+import { chmod, mkdir, symlink, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { beforeEach, expect, it, onTestFinished, vi } from "vitest";
+import { makeFolder } from "../../tests/support/vantre";
+import { openFile } from "./fileManager";
+import { openWithSystem } from "./openWithSystem";
+
+vi.mock("./openWithSystem", () => ({ openWithSystem: vi.fn(async () => {}) }));
+beforeEach(() => vi.mocked(openWithSystem).mockClear());
+
+it.runIf(process.platform === "linux")("shows what would run in its folder, and opens the rest", async () => {
+  const folder = await makeFolder();
+  onTestFinished(folder.remove);
+  const at = (name: string) => join(folder.path, name);
+  for (const name of ["a.pdf", "invoice.pdf.desktop", "Setup.EXE", "tool"]) await writeFile(at(name), "");
+  await chmod(at("tool"), 0o755);
+  await chmod(at("a.pdf"), 0o755);
+  await symlink(at("Setup.EXE"), at("report.pdf"));
+  await mkdir(at("docs"));
+  const names = ["a.pdf", "docs", "invoice.pdf.desktop", "Setup.EXE", "tool", "report.pdf"];
+  for (const name of names) await openFile(at(name));
+  expect(vi.mocked(openWithSystem).mock.calls.flat()).toEqual([
+    at("a.pdf"),
+    at("docs"),
+    ...Array(4).fill(folder.path),
+  ]);
+});
