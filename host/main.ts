@@ -130,6 +130,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   });
   const mcp = await openMcp({
     dataDir,
+    localServers,
     windows,
     projects,
     vault,

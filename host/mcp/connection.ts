@@ -1,5 +1,6 @@
 import type { McpRoot, McpServer } from "../../contract";
 import { pause } from "../agent/loop/linkedAbort";
+import type { LocalServers } from "../models/localServers";
 import type { Failure, Reached } from "./client/reachServer";
 import type { Offers, ServerTool } from "./client/session";
 import { type FilledConfig, faultOf, fillConfig } from "./config/fillConfig";
@@ -17,6 +18,7 @@ export interface ConnectionNeeds {
   neutralDir: string;
   roots(): Promise<McpRoot[]>;
   openSignIn(address: string): Promise<void>;
+  localServers: LocalServers;
   changed(connection: Connection): void;
 }
 
@@ -97,6 +99,10 @@ export class Connection {
     this.filled = fillConfig(entry.config, needs.store.secrets(entry));
     const fault = faultOf(entry, this.filled);
     if (fault) throw new Error(fault);
+    const { url } = this.filled.config;
+    if (this.isWantedByUser) await needs.localServers.connect(url);
+    const refusal = await needs.localServers.refusal(url);
+    if (refusal) throw new Error(refusal);
     const reached = await reachInThread({
       ...(await startPlace(entry, this.filled.config, needs.neutralDir)),
       vault: {

@@ -10,6 +10,7 @@ import { type McpServerConfig, validateServerName } from "../../contract";
 import { filesNamedIn } from "../agent/paths/filesNamedIn";
 import type { McpRules } from "../agent/permissions/mcpRules";
 import type { ProjectGrants } from "../agent/permissions/projectPermissions";
+import type { LocalServers } from "../models/localServers";
 import type { Vault } from "../settings/openVault";
 import { openPrivately } from "../windows/openPrivately";
 import { tellProject, workingPages } from "../windows/tellProject";
@@ -28,6 +29,7 @@ const LINGER_MS = 15 * 60_000;
 
 interface McpNeeds {
   dataDir: string;
+  localServers: LocalServers;
   windows: Windows;
   projects: WindowProjects;
   vault: Vault;
@@ -39,7 +41,7 @@ interface McpNeeds {
 export type Mcp = Awaited<ReturnType<typeof openMcp>>;
 
 export async function openMcp(needs: McpNeeds) {
-  const { dataDir, windows, projects, vault, projectGrants, mcpRules, reportDamage } = needs;
+  const { dataDir, localServers, windows, projects, vault, projectGrants, mcpRules, reportDamage } = needs;
   const store = await openServerStore(dataDir, vault, reportDamage);
   const running = new Map<string | null, ProjectServers>();
   const usedByAgents = new Map<string | null, NodeJS.Timeout>();
@@ -53,6 +55,7 @@ export async function openMcp(needs: McpNeeds) {
         store,
         neutralDir: join(dataDir, "mcp-work"),
         openSignIn: (address) => openPrivately(address, join(dataDir, "browser"), "sign-in"),
+        localServers,
         allowedDirectories: async (folder) => (await projectGrants.load(folder)).allowedDirectories,
         tell: tellProject(windows, projects, project),
       });

@@ -1,6 +1,7 @@
 import { basename, resolve } from "node:path";
 import type { EventChannel, Events, McpRoot, McpServer } from "../../contract";
 import { expandHome } from "../agent/paths/chatPaths";
+import type { LocalServers } from "../models/localServers";
 import { createPathWatch } from "../storage/watchPaths";
 import { projectFileOf, readProjectFile } from "./config/projectFile";
 import { ownerKey, type ServerEntry } from "./config/serverEntry";
@@ -12,6 +13,7 @@ export interface ProjectServerNeeds {
   /** a working folder into which no project brings files */
   neutralDir: string;
   openSignIn(address: string): Promise<void>;
+  localServers: LocalServers;
   /** the project's own folder, and those that the user allowed beside it */
   allowedDirectories(project: string): Promise<string[]>;
   /** to the windows of the project; answers whether there is one */
@@ -78,12 +80,13 @@ export class ProjectServers {
   private async load(restart?: string): Promise<void> {
     await this.readFile();
     if (this.isClosed) return;
-    const { store, neutralDir, openSignIn, tell } = this.needs;
+    const { store, neutralDir, openSignIn, localServers, tell } = this.needs;
     const old = this.connections;
     const needs = {
       store,
       neutralDir,
       openSignIn,
+      localServers,
       roots: () => this.roots(),
       changed: (one: Connection) => this.changed(one),
     };

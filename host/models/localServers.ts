@@ -13,8 +13,9 @@ export function localPortOf(endpoint = ""): number | undefined {
 export type LocalServers = ReturnType<typeof createLocalServers>;
 
 /**
- * When a model server of this machine ends, any account can take its port, and would get the next request. So a server
- * that runs under another account than the one that was connected is told nothing until the user connects it again.
+ * When a server of this machine ends, any account can take its port, and would get what was meant for it. So a model,
+ * speech or MCP server that runs under another account than the one that was connected is told nothing until the user
+ * connects it again.
  */
 export const createLocalServers = (notes: ModelNotes) => ({
   /** Why nothing may be sent there. */
