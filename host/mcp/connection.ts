@@ -22,10 +22,12 @@ export interface ConnectionNeeds {
   changed(connection: Connection): void;
 }
 
-export const idleRecord = ({ name, scope, config, state }: ServerEntry): McpServer => ({
+export const idleRecord = ({ name, scope, config, fault, state }: ServerEntry): McpServer => ({
   name,
   scope,
   config,
+  // Told at once, before the user approves something that can't start.
+  error: fault,
   status: state === "on" ? "disconnected" : "disabled",
   ...NO_OFFERS,
 });

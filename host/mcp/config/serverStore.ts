@@ -92,7 +92,8 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
         for (const [name, raw] of Object.entries(
           scope === "project" ? projectFile : ownServers(scope, project),
         ))
-          if (!byName.has(name) || byName.get(name)?.state === "unapproved")
+          // Nothing could be done with one that has no name.
+          if (name.trim() && (!byName.has(name) || byName.get(name)?.state === "unapproved"))
             byName.set(name, entryOf({ name, scope, project }, raw));
       return [...byName.values()];
     },

@@ -165,7 +165,7 @@ export const MCPServerCard = memo(({ server, onEdit }: MCPServerCardProps) => {
       {status === "authenticating" && <Note tone="info">{t("settings:mcp.serverCard.waitingForAuth")}</Note>}
       {error && <Note>{error}</Note>}
       <SignInPanel signIn={signIn} />
-      {status === "error" && <Note>{server.authError ?? server.error}</Note>}
+      {(server.authError ?? server.error) && <Note>{server.authError ?? server.error}</Note>}
       {isExpanded && <ServerDetails server={server} />}
       {/* Enabling approves what came with the project's folder, so it's in view. */}
       {!isExpanded && status === "disabled" && scope === "project" && (

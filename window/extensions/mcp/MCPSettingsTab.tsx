@@ -25,6 +25,7 @@ import {
 import { Heading, PageTitle } from "../parts/parts";
 import { COMPACT_PAGE } from "../parts/ResponsiveActions";
 import { ScopeFilter } from "../parts/ScopeFilter";
+import { usePortions } from "../parts/usePortions";
 import { MCPPermissionsPanel } from "./MCPPermissionsPanel";
 import { MCPServerCard } from "./MCPServerCard";
 import { MCPServerDialog } from "./MCPServerDialog";
@@ -62,6 +63,7 @@ function Servers() {
     Object.values(servers).filter((server) => scope === "all" || server.scope === scope);
   const failing = within(filter).filter(({ status }) => status === "error");
   const others = within(filter).filter(({ status }) => status !== "error");
+  const drawn = usePortions(failing.length + others.length);
   const hasServers = within("all").length > 0;
   const cardOf = (server: McpServer) => (
     <MCPServerCard key={`card:${server.name}`} server={server} onEdit={setEdited} />
@@ -106,11 +108,11 @@ function Servers() {
             {t("settings:mcpSettingsTab.needsAttention", { count: failing.length })}
           </Heading>
         ),
-        ...failing.map(cardOf),
+        ...failing.slice(0, drawn).map(cardOf),
         failing.length > 0 && others.length > 0 && (
           <Heading key="others">{t("settings:mcp.tab.serversSection")}</Heading>
         ),
-        ...others.map(cardOf),
+        ...others.slice(0, Math.max(0, drawn - failing.length)).map(cardOf),
       ]}
       {edited && (
         <MCPServerDialog
