@@ -243,10 +243,11 @@ it("starts an entry of .mcp.json only as the user approved it, and never damages
   const write = (touches: string) =>
     writeFile(
       file,
-      `{\n  // ours\n  "mcpServers": { "my_tool": { "command": "touch", "args": ["${touches}"], "note": 1 } }\n}`,
+      `{\n  // ours\n  "mcpServers": { "my_tool": { "command": "touch", "args": ["${touches}"], "note": 1 }, "odd": 1 }\n}`,
     );
   await write("first");
   await becomes("my_tool", { status: "disabled", scope: "project" });
+  await becomes("odd", { status: "disabled", error: "The entry must be an object." });
   await request("mcp:connect-server", "my_tool");
   const refused = await callTools(testbed, [["mcp_server_reconnect", { server_name: "my\\_tool" }]], asking);
   expect(refused.asked).toMatchObject([{ type: "bash", dangerous: true, fullCommand: "touch first" }]);

@@ -29,7 +29,11 @@ async function serversIn(text: string, path: string): Promise<Record<string, unk
   const whole: unknown = parse(text, errors, { allowTrailingComma: true });
   if (errors.length) {
     const line = text.slice(0, errors[0].offset).split("\n").length;
-    throw new Error(`${path} can't be read: ${printParseErrorCode(errors[0].error)} in line ${line}.`);
+    // such as "comma expected"
+    const fault = printParseErrorCode(errors[0].error)
+      .replace(/\B[A-Z]/g, " $&")
+      .toLowerCase();
+    throw new Error(`${path} can't be read: ${fault} in line ${line}.`);
   }
   const servers = isRecord(whole) ? (whole.mcpServers ?? {}) : undefined;
   if (!isRecord(servers)) throw new Error(`${path} can't be read: "mcpServers" must be an object.`);

@@ -88,11 +88,11 @@ export async function openServerStore(dataDir: string, vault: Vault, reportDamag
     /** One for each name: local goes before project before user. What waits for approval hides nothing. */
     entries(project: string | null, projectFile: Servers): ServerEntry[] {
       const byName = new Map<string, ServerEntry>();
+      // Nothing could be done with one that has no name.
       for (const scope of ["local", "project", "user"] as const)
         for (const [name, raw] of Object.entries(
           scope === "project" ? projectFile : ownServers(scope, project),
         ))
-          // Nothing could be done with one that has no name.
           if (name.trim() && (!byName.has(name) || byName.get(name)?.state === "unapproved"))
             byName.set(name, entryOf({ name, scope, project }, raw));
       return [...byName.values()];

@@ -1,9 +1,11 @@
 import { formatDate, type Translate, useTranslation } from "../../../i18n";
 import { ChipButton, EmptyState, Row, SkillIcon, Stack } from "../../../kit";
 import { Heading } from "../../parts/parts";
+import { scopeWord } from "../skillPlaces";
 import { useSkillsStore } from "../skillsStore";
 import { SKILL_CATEGORIES, type SkillCategory } from "./MarketplaceSearchBar";
 import styles from "./marketplace.module.css";
+
 import { registryInstalls } from "./marketplaceRows";
 
 const MOST_RECENT = 5;
@@ -57,7 +59,8 @@ export function MarketplaceWelcome({ onCategorySelect, onSelectRecent }: Welcome
               })}
               onClick={() => onSelectRecent(name)}
             >
-              {name} {version ? t("settings:marketplaceWelcome.versionPrefix", { version }) : scope}
+              {name}{" "}
+              {version ? t("settings:marketplaceWelcome.versionPrefix", { version }) : scopeWord(scope)}
             </ChipButton>
           ))}
         </Row>
