@@ -281,7 +281,7 @@ describe("a new chat", () => {
 
   it("joins the tab it comes from and has its first prompt sent", async () => {
     const sent = vi.fn(async (_message: object) => {});
-    connectChat.some({ handleUserMessage: sent });
+    connectChat.some({ handleUserMessage: sent, readPrompt: async (_chatId, userText) => ({ userText }) });
     tabs().updateTab("b", { title: "Fix issue 42 crash" });
     const chatId = await tabs().handleAddChat({ prompt: "Go on", sourceChatId: "b", permissionMode: 0 });
     expect(tabs().tabGroups).toMatchObject([{ name: "Issue #42" }]);
