@@ -206,7 +206,7 @@ export interface NotificationRequests {
   /** a quiet one waits for the chat's next turn and wakes nobody */
   "notification:enqueue"(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): void;
   /** answers and removes in one step */
-  "notification:drain"(chatId: string): TaskNotification[];
+  "notification:drain"(chatId: string, turnToken: string): TaskNotification[];
   "notification:peek"(chatId: string): TaskNotification[];
   "notification:count"(chatId: string): number;
   "notification:clear-session"(chatId: string): void;

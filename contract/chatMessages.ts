@@ -24,6 +24,8 @@ export interface UserMessageData {
   fileMentionContext?: FileMentionContext[];
   modelLabel?: string;
   messageSummary?: MessageSummary;
+  /** the ids under which the user sent it; messages that joined one turn together become one */
+  sentAs?: string[];
 }
 
 export interface UserMessageVariant {

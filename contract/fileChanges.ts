@@ -111,8 +111,9 @@ export interface FileChangeRequests {
   /** `isUnseen`: the user doesn't have the changes before them */
   "fcs:revertAll"(request: ChatFiles & { isUnseen?: boolean }): RevertResult[];
   "fcs:reverts"(request: ChatFiles): RevertedFile[];
-  /** each is answered once */
-  "fcs:takeNews"(request: ChatFiles): ReviewNews[];
+  /** what the model hasn't been told yet; each is answered until `fcs:noteTold` says that the turn told it */
+  "fcs:takeNews"(request: ChatFiles & { turnToken: string }): ReviewNews[];
+  "fcs:noteTold"(request: ChatFiles & { turnToken: string }): void;
   /** writes what the user chose of a call's edit, as a change of the chat; null removes the file */
   "fcs:writeSelection"(request: ChatFile & { content: string | null }): void;
   /** answers the paths of the dropped rows */

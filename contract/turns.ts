@@ -72,15 +72,21 @@ export interface SentDraft {
   [part: string]: unknown;
 }
 
+export interface LeftMessages {
+  /** the stored draft that was asked about is in the chat, or on its way there */
+  isSent: boolean;
+  /** what pages that are gone had sent, and what never got into the chat; oldest first, and only once */
+  drafts: { id: string; draft: SentDraft }[];
+}
+
 export interface TurnRequests {
   /** stays pending until the turn is admitted; a withdrawn reservation rejects with "AbortError" in the message */
   "chat:prepare-turn"(reservation: TurnReservation): ConversationSnapshot;
   "chat:release-turn"(chatId: string, token: string, finalWriteFailed?: boolean): void;
   /** resolves when the host has the message, which it then keeps until it's in the chat or dropped */
-  "chat:keep-sent"(project: string, chatId: string, token: string, draft: SentDraft): void;
-  "chat:drop-sent"(project: string, chatId: string, token: string): void;
-  /** what pages that are gone had sent, and what never got into the chat; oldest first, and only once */
-  "chat:take-sent"(project: string, chatId: string): SentDraft[];
+  "chat:keep-sent"(project: string, chatId: string, id: string, draft: SentDraft): void;
+  "chat:drop-sent"(project: string, chatId: string, id: string): void;
+  "chat:take-sent"(project: string, chatId: string, storedDraftId?: string): LeftMessages;
   "chat:is-generating"(chatId: string): boolean;
   /** over all windows and routines */
   "chat:count-generating"(): number;

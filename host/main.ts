@@ -140,7 +140,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   });
   turns.onTurn({
     admitted: () => {},
-    ended: ({ chatId, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, page),
+    ended: ({ chatId, token, page }) => windows.has(page.pageId) && agent.notifications.heard(chatId, token),
   });
   const quit = createQuitExchange(windows);
   const ending = createEnding(quit, log);

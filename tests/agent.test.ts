@@ -201,8 +201,8 @@ it("lets a command and an agent end after their turn, and tells the chat", async
   const ended = news.find(({ type }) => type === "process_completed");
   expect(ended).toMatchObject({ outcome: "completed", result: "finished\n", metadata: { exitCode: 0 } });
   expect(await client.request("task:get", ended?.taskId as string)).toMatchObject({ status: "completed" });
-  expect(await client.request("notification:drain", chatId)).toHaveLength(2);
-  expect(await client.request("notification:drain", chatId)).toEqual([]);
+  expect(await client.request("notification:drain", chatId, "turn")).toHaveLength(2);
+  expect(await client.request("notification:drain", chatId, "turn")).toEqual([]);
 
   const child = (await client.request("task:list")).find(({ type }) => type === "agent")
     ?.childSessionId as string;
@@ -304,6 +304,6 @@ it("tells a page that was loaded later, and a host that was started anew, of the
   await testbed.restart();
   client = testbed.client;
   expect(await statuses(client)).toEqual(["completed", "cancelled"]);
-  const news = await client.request("notification:drain", chatId);
+  const news = await client.request("notification:drain", chatId, "turn");
   expect(news.map(({ outcome }) => outcome)).toEqual(["completed", "cancelled"]);
 });

@@ -57,6 +57,65 @@ it("gives a message and its file back that waited when the page crashed", async 
   await composer().getByText("notes.txt").first().waitFor();
 });
 
+it("keeps a short message apart from a draft that has its letters, also when both were typed alike", async () => {
+  const context = await browser.newContext();
+  await page.close();
+  page = await context.newPage();
+  await page.goto(testbed.vantre.address);
+  testbed.provider.nextRound("Working on it.", { silence: true });
+  await input().click();
+  await page.keyboard.type("Begin");
+  await page.keyboard.press("Enter");
+  await page.getByText("Working on it.").waitFor();
+  for (const text of ["yes", "yes"]) {
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+  }
+  await page.getByText("yes").nth(1).waitFor();
+  await page.keyboard.type("yesterday was fine");
+  await new Promise((resolve) => setTimeout(resolve, 600));
+  await page.goto("chrome://crash").catch(() => {});
+  page = await context.newPage();
+  await page.goto(`${testbed.vantre.address}?window=1`);
+  await expect.poll(() => input().innerText()).toMatch(/^yes\s+yes\s+yesterday was fine$/);
+});
+
+it("doesn't give a sent message back whose draft came back with the browser's storage", async () => {
+  testbed.provider.nextRound("Hello.");
+  await input().click();
+  await page.keyboard.type("Good morning");
+  const drafts = () =>
+    page.evaluate(() => Object.entries(localStorage).filter(([key]) => /:draft:/.test(key)));
+  await expect.poll(async () => (await drafts()).length).toBe(1);
+  const stored = await drafts();
+  await page.keyboard.press("Enter");
+  await page.getByText("Hello.").waitFor();
+  expect(await drafts()).toEqual([]);
+  // As after the end of a browser that hadn't written its storage yet.
+  await page.evaluate((entries) => {
+    for (const [key, value] of entries) localStorage.setItem(key, value);
+  }, stored);
+  await page.reload();
+  await page.getByText("Hello.").waitFor();
+  await expect.poll(drafts).toEqual([]);
+  expect(await input().textContent()).toBe("");
+});
+
+it("brings an unsent chat's text and file back with its closed tab", async () => {
+  await page.keyboard.press("Control+t");
+  await input().click();
+  await page.keyboard.type("half a thought");
+  await attach("notes.txt");
+  await page.keyboard.press("Control+w");
+  await composer().getByText("notes.txt").first().waitFor({ state: "detached" });
+  await page.keyboard.press("Control+Shift+t");
+  await composer().getByText("notes.txt").first().waitFor();
+  expect(await input().textContent()).toBe("half a thought");
+  await page.reload();
+  await composer().getByText("notes.txt").first().waitFor();
+  expect(await input().textContent()).toBe("half a thought");
+});
+
 it("has a message in the chat or back in the composer, however soon window and host go down", async () => {
   for (const delay of [0, 60]) {
     const text = `Message after ${delay}`;

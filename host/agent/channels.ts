@@ -40,7 +40,7 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       "task:background": (_page, taskId) => tasks.control(taskId)?.toBackground?.(),
       "task:cleanup-session": (_page, chatId) => tasks.remove(chatId),
       "notification:enqueue": (_page, notification, quiet) => notifications.add(notification, quiet),
-      "notification:drain": (page, chatId) => notifications.drain(chatId, page),
+      "notification:drain": (page, chatId, turn) => notifications.drain(chatId, turn, page),
       "notification:peek": (_page, chatId) => notifications.peek(chatId),
       "notification:count": (_page, chatId) => notifications.peek(chatId).length,
       "notification:clear-session": (_page, chatId) => notifications.clear(chatId),

@@ -23,12 +23,12 @@ import type { OpenChats } from "./openChats";
 /** The message history of a chat: read, extended by one message, or changed under its revision. */
 export function historyChannels(chats: OpenChats) {
   const append = async (by: Caller, request: AppendConversationNodeRequest) => {
-    const { projectPath, chatId, message, token } = request;
+    const { projectPath, chatId, message } = request;
     const history = await chats.edit(projectPath, chatId, (now) => appendNode(now, request), by);
     if (message.isUser) {
-      const { isHidden, variants } = message.messageData as UserMessageData;
+      const { sentAs } = message.messageData as UserMessageData;
       // Nobody waits for this: a message that is in the chat isn't handed back.
-      if (!isHidden) chats.sent.drop(projectPath, chatId, token, variants?.original?.text).catch(() => {});
+      if (sentAs) chats.sent.drop(projectPath, chatId, sentAs).catch(() => {});
     }
     return history;
   };

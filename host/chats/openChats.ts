@@ -225,8 +225,8 @@ export class OpenChats implements Chats {
     const records = await this.of(project);
     if (!records.get(chatId) || (await this.sent.isWaiting(project, chatId))) return false;
     let isUnsent = false;
-    await this.histories.end(this.folder(project, chatId).path, async ({ revision }) => {
-      isUnsent = revision === 0;
+    await this.histories.end(this.folder(project, chatId).path, async (history) => {
+      isUnsent = history?.revision === 0;
       if (isUnsent) await records.remove(chatId, true);
       return isUnsent;
     });

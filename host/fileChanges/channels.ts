@@ -15,6 +15,7 @@ type Channel =
   | "fcs:revertAll"
   | "fcs:reverts"
   | "fcs:takeNews"
+  | "fcs:noteTold"
   | "fcs:writeSelection"
   | "fcs:clearCompleted"
   | "fcs:setCompleted"
@@ -49,7 +50,10 @@ export function fileChangesChannels({
         review(chatId, (chat) => revertFile(chat, filePath)),
       "fcs:revertAll": (_caller, { chatId, isUnseen }) => review(chatId, (chat) => revertAll(chat, isUnseen)),
       "fcs:reverts": (_caller, { chatId }) => review(chatId, listReverts),
-      "fcs:takeNews": (_caller, { chatId }) => review(chatId, ({ snapshots }) => snapshots.takeNews()),
+      "fcs:takeNews": (_caller, { chatId, turnToken }) =>
+        review(chatId, ({ snapshots }) => snapshots.takeNews(turnToken)),
+      "fcs:noteTold": (_caller, { chatId, turnToken }) =>
+        review(chatId, ({ snapshots }) => snapshots.noteTold(turnToken)),
       "fcs:writeSelection": async (_caller, { chatId, filePath, content }) => {
         const write = await fileChanges.beginWrite({ chatId, filePath });
         try {

@@ -148,8 +148,13 @@ it("tells once what was taken back or put back, unless the chat has written it a
   };
   await fcs["fcs:restoreSnapshot"](CALLER, undone);
   await chatWrites("rewritten", "y\n");
-  expect(await fcs["fcs:takeNews"](CALLER, { chatId })).toEqual([{ filePath: at("kept"), isPutBack: false }]);
-  expect(await fcs["fcs:takeNews"](CALLER, { chatId })).toEqual([]);
+  const turn = { chatId, turnToken: "1" };
+  const news = [{ filePath: at("kept"), isPutBack: false }];
+  expect(await fcs["fcs:takeNews"](CALLER, turn)).toEqual(news);
+  // That turn failed before its message was in the chat.
+  expect(await fcs["fcs:takeNews"](CALLER, { ...turn, turnToken: "2" })).toEqual(news);
+  await fcs["fcs:noteTold"](CALLER, { ...turn, turnToken: "2" });
+  expect(await fcs["fcs:takeNews"](CALLER, turn)).toEqual([]);
 });
 
 it("tells what the review leaves of a file, and nothing when all is as the model knows it", async () => {
@@ -160,7 +165,10 @@ it("tells what the review leaves of a file, and nothing when all is as the model
       await list();
       await fcs["fcs:writeReviewMerged"](CALLER, { chatId, filePath: at("a.txt"), content });
     }
-    return fcs["fcs:takeNews"](CALLER, { chatId });
+    const turn = { chatId, turnToken: contents.join() };
+    const news = await fcs["fcs:takeNews"](CALLER, turn);
+    await fcs["fcs:noteTold"](CALLER, turn);
+    return news;
   };
   const partly = { filePath: at("a.txt"), isPutBack: false, isPartial: true };
   expect(await newsAfter("one\n2\n")).toEqual([partly]);

@@ -52,8 +52,10 @@ export interface ChatSnapshots {
   notePartialReview(filePath: string, before: string | null, after: string | null): void;
   /** The model has written the file anew, so it knows. */
   dropNews(filePath: string): void;
-  /** Answers what the model hasn't been told yet, once. */
-  takeNews(): Promise<ReviewNews[]>;
+  /** Answers what the model hasn't been told yet, for the turn with this token. It's kept until `noteTold`. */
+  takeNews(turnToken: string): Promise<ReviewNews[]>;
+  /** The message that tells what the turn took is in the chat. */
+  noteTold(turnToken: string): Promise<void>;
   /** Copies a file's bytes; they are on the disk when this ends. */
   keep(snapshotId: string, part: Part, path: string): Promise<void>;
   discard(snapshotId: string, part: Part): Promise<void>;
@@ -92,6 +94,10 @@ export async function openSnapshots(
   const listNews = () => [...news].map(([filePath, isPutBack]) => ({ filePath, isPutBack }));
   const listBeliefs = () =>
     [...believed].map(([filePath, hash]) => ({ filePath, ...(hash !== null && { hash }) }));
+  /** what a turn is just telling */
+  let telling:
+    | { turnToken: string; news: Map<string, boolean>; believed: Map<string, string | null> }
+    | undefined;
   const save = createSaver(
     listPath,
     () => JSON.stringify({ rows, news: listNews(), believed: listBeliefs() }),
@@ -127,19 +133,28 @@ export async function openSnapshots(
       else if (believed.get(filePath) === after) believed.delete(filePath);
     },
     dropNews: (filePath) => {
-      news.delete(filePath);
-      believed.delete(filePath);
+      for (const map of [news, believed, telling?.news, telling?.believed]) map?.delete(filePath);
     },
-    takeNews: async () => {
+    takeNews: async (turnToken) => {
       const partial = [...believed.keys()].filter((filePath) => news.get(filePath) !== false);
       const untold = [
         ...listNews(),
         ...partial.map((filePath) => ({ filePath, isPutBack: false, isPartial: true as const })),
       ];
-      news.clear();
-      believed.clear();
-      if (untold.length) await save();
+      telling = { turnToken, news: new Map(news), believed: new Map(believed) };
       return untold;
+    },
+    noteTold: async (turnToken) => {
+      if (telling?.turnToken !== turnToken) return;
+      // What was changed back meanwhile is news again.
+      for (const [filePath, isPutBack] of telling.news)
+        if (news.get(filePath) === isPutBack) news.delete(filePath);
+        else news.set(filePath, !isPutBack);
+      for (const [filePath, hash] of telling.believed)
+        if (believed.get(filePath) === hash) believed.delete(filePath);
+        else believed.set(filePath, hash);
+      telling = undefined;
+      await save();
     },
     keep: async (snapshotId, part, path) => {
       await mkdir(folder, { recursive: true, mode: 0o700 });
@@ -162,6 +177,7 @@ export async function openSnapshots(
       rows.length = 0;
       news.clear();
       believed.clear();
+      telling = undefined;
       await rm(folder, { recursive: true, force: true });
     },
   };

@@ -50,18 +50,22 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       turns.release(chatId, token);
       if (turn?.token === token) await chats.flush(turn.project, chatId);
     },
-    "chat:keep-sent": (page, project, chatId, token, draft) =>
-      chats.sent.keep(project, chatId, token, draft, page),
-    "chat:drop-sent": (_caller, project, chatId, token) => chats.sent.drop(project, chatId, token),
-    "chat:take-sent": async (_caller, project, chatId) => {
+    "chat:keep-sent": (page, project, chatId, id, draft) => chats.sent.keep(project, chatId, id, draft, page),
+    "chat:drop-sent": (_caller, project, chatId, id) => chats.sent.drop(project, chatId, [id]),
+    "chat:take-sent": async (_caller, project, chatId, storedDraftId) => {
       const left = await chats.sent.take(project, chatId, (pageId) => windows.has(pageId));
-      if (left.length === 0) return [];
-      // The host may have ended just when a message had come into the chat.
-      const { messages } = await chats.state(project, chatId);
-      const said = messages.filter(({ isUser, time }) => isUser && time >= left[0].at);
-      const isInChat = (text: string) =>
-        said.some(({ line }) => Buffer.from(line).includes(JSON.stringify(text)));
-      return left.flatMap(({ draft }) => (isInChat(draft.text) ? [] : draft));
+      if (left.length === 0 && !storedDraftId) return { isSent: false, drafts: [] };
+      // The host or the browser may have ended just when a message had come into the chat.
+      const said = (await chats.state(project, chatId)).messages.filter(({ isUser }) => isUser);
+      const isInChat = (id: string) => said.some(({ line }) => asBuffer(line).includes(JSON.stringify(id)));
+      return {
+        isSent:
+          storedDraftId !== undefined &&
+          (turns.has(chatId, storedDraftId) ||
+            isInChat(storedDraftId) ||
+            (await chats.sent.has(project, chatId, storedDraftId))),
+        drafts: left.filter(({ id }) => !isInChat(id)).map(({ id, draft }) => ({ id, draft })),
+      };
     },
     "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,
     "chat:count-generating": () => turns.runningCount,
@@ -84,3 +88,5 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
   } satisfies Partial<MessageHandlers>;
   return { requests, messages };
 }
+
+const asBuffer = ({ buffer, byteOffset, length }: Uint8Array) => Buffer.from(buffer, byteOffset, length);

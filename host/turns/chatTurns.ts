@@ -33,6 +33,11 @@ export class ChatTurns {
     return this.running === null;
   }
 
+  /** whether the turn runs or waits */
+  has(token: string): boolean {
+    return [this.running, ...this.waiting].some((known) => known?.token === token);
+  }
+
   get queue(): QueuedMessage[] {
     return this.waiting.map(({ token, prompt }) => ({ queueId: token, prompt, status: "queued" }));
   }
@@ -41,8 +46,7 @@ export class ChatTurns {
   reserve(turn: RunningTurn, prompt: string): Promise<void> {
     return new Promise((admit, withdraw) => {
       // One release would end both, or leave the chat to a turn that nobody runs.
-      if ([this.running, ...this.waiting].some((known) => known?.token === turn.token))
-        return withdraw(new Error("This turn was reserved already."));
+      if (this.has(turn.token)) return withdraw(new Error("This turn was reserved already."));
       const waiting = { ...turn, prompt, admit, withdraw };
       if (!this.running) {
         this.start(waiting);

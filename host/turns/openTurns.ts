@@ -28,6 +28,11 @@ export class OpenTurns implements Turns {
     return this.chats.get(chatId)?.running ?? null;
   }
 
+  /** whether the turn runs or waits */
+  has(chatId: string, token: string): boolean {
+    return this.chats.get(chatId)?.has(token) ?? false;
+  }
+
   isRunningIn(project: string): boolean {
     return [...this.chats.values()].some(({ running }) => running?.project === project);
   }

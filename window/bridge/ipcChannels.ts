@@ -249,6 +249,7 @@ export const INVOKABLE = [
   "fcs:revertFile",
   "fcs:revertAll",
   "fcs:takeNews",
+  "fcs:noteTold",
   "fcs:writeSelection",
   "fcs:clearCompleted",
   "fcs:setCompleted",

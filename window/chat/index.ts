@@ -23,7 +23,7 @@ export {
 export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";
 export { historyValuesEqual } from "./history/values";
-export { holdDraft, readDraft } from "./input/drafts";
+export { draftIdOf, holdDraft, readDraft } from "./input/drafts";
 export * from "./input/promptInput";
 export {
   promptInputStore,
@@ -71,7 +71,7 @@ export type { Finalisation } from "./store/finishActions";
 export type { NewAssistantStub } from "./store/stubActions";
 export { registerTurnReleaseHold } from "./store/turnRelease";
 export type * from "./store/types";
-export { updateChatPermissionMode } from "./store/updateChatPermissionMode";
+export { followPermissionModes, updateChatPermissionMode } from "./store/updateChatPermissionMode";
 export { storesForStorage } from "./storesForStorage";
 export * from "./streams/streamRegistry";
 export type { TabStore } from "./tabs/access";

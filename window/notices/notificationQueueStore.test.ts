@@ -53,7 +53,7 @@ test("a drain empties what was known before it, and keeps what arrives meanwhile
     queue("4");
     return [notification("1"), notification("2")];
   });
-  expect(await store().drainForPrompt("chat")).toHaveLength(2);
+  expect(await store().drainForPrompt("chat", "turn")).toHaveLength(2);
   expect(store().getPending("chat")).toEqual([notification("4")]);
 });
 

@@ -8,7 +8,7 @@ export interface PendingNotifications {
   getPendingCount(sessionId: string): number;
   getPending(sessionId: string): TaskNotification[];
   /** Takes the chat's notifications out of the host's queue. */
-  drainForPrompt(sessionId: string): Promise<TaskNotification[]>;
+  drainForPrompt(sessionId: string, turnToken: string): Promise<TaskNotification[]>;
   clearSession(sessionId: string): void;
   /** Follows the host's queue until the returned function is called. */
   initListener(): () => void;
@@ -45,11 +45,11 @@ export function pendingNotifications(
     _cacheBySession: new Map(),
     getPendingCount: (sessionId) => get()._cacheBySession.get(sessionId)?.length ?? 0,
     getPending: (sessionId) => [...(get()._cacheBySession.get(sessionId) ?? [])],
-    drainForPrompt: async (sessionId) => {
+    drainForPrompt: async (sessionId, turnToken) => {
       const queue = hostQueue();
       if (!queue) return [];
       const before = new Set(get().getPending(sessionId));
-      const drained = await queue.drain(sessionId);
+      const drained = await queue.drain(sessionId, turnToken);
       const taken = new Set(drained.map(({ id }) => id));
       // One that was queued while the host answered still waits there.
       const waiting = get()

@@ -12,12 +12,12 @@ export interface Notifications {
   /** a quiet one waits for the next turn and doesn't wake an idle chat */
   add(notification: Omit<TaskNotification, "id"> & { id?: string }, quiet?: boolean): Promise<void>;
   /**
-   * Answers what waits, once over all windows. The page has it in a turn of the chat before it forgets it: a page
-   * that goes in the middle of that gives everything back.
+   * Answers what waits, once over all windows, for the turn with this token. It's kept until that turn has ended: a
+   * page that goes before gives everything back.
    */
-  drain(chatId: string, page: Caller): TaskNotification[];
-  /** the page's turn has ended in good order, so the chat has taken up what went into it */
-  heard(chatId: string, page: Caller): void;
+  drain(chatId: string, turnToken: string, page: Caller): TaskNotification[];
+  /** the turn has ended in good order, so the chat has taken up what went into it */
+  heard(chatId: string, turnToken: string): void;
   peek(chatId: string): TaskNotification[];
   clear(chatId: string): void;
   /** the model has learned of this task another way */
@@ -29,8 +29,8 @@ export interface Notifications {
 interface Waiting {
   notification: TaskNotification;
   isQuiet: boolean;
-  /** the page that has it in a turn now */
-  takenBy?: string;
+  /** the turn that it's in now, and the page that runs it */
+  takenBy?: { turnToken: string; pageId: string };
 }
 
 /** On disk a quiet one says so, and stays quiet over a restart. */
@@ -82,7 +82,7 @@ export async function openNotifications(
 
   windows.onPageGone(({ pageId }) => {
     for (const waiting of [...queues.values()].flat())
-      if (waiting.takenBy === pageId) {
+      if (waiting.takenBy?.pageId === pageId) {
         waiting.takenBy = undefined;
         announce(waiting, tellEveryone);
       }
@@ -100,13 +100,13 @@ export async function openNotifications(
       await save();
       announce(waiting, tellEveryone);
     },
-    drain(chatId, { pageId }) {
+    drain(chatId, turnToken, { pageId }) {
       const taken = waitingIn(chatId);
-      for (const waiting of taken) waiting.takenBy = pageId;
+      for (const waiting of taken) waiting.takenBy = { turnToken, pageId };
       if (taken.length > 0) tellGone(chatId, taken);
       return taken.map(({ notification }) => notification);
     },
-    heard: (chatId, { pageId }) => remove(chatId, ({ takenBy }) => takenBy === pageId),
+    heard: (chatId, turnToken) => remove(chatId, ({ takenBy }) => takenBy?.turnToken === turnToken),
     peek: (chatId) => waitingIn(chatId).map(({ notification }) => notification),
     clear: (chatId) => remove(chatId, () => true),
     dropTask: (taskId) => {

@@ -82,9 +82,9 @@ it("doesn't take a chat for a new one in which nothing can be read any more", as
 });
 
 it.each([
-  ["a message", "the second question", ["u1", "a1", "u2"]],
-  ["a message's place", '"id":"a1"', ["u1", "a1", "u2"]],
-  ["the first line", '"head"', ["u1", "a1", "u2"]],
+  ["a message", "the second question", ["u1", "a1", "u2", "a2"]],
+  ["a message's place", '"id":"a1"', ["u1", "a1", "u2", "a2"]],
+  ["the first line", '"head"', ["u1", "a1", "u2", "a2"]],
 ])("shows all that is sound when %s is damaged", async (_what, text, ids) => {
   const file = join(folder, "history.jsonl");
   const asked = message("u2", "a1");
@@ -94,6 +94,10 @@ it.each([
     return history.read();
   });
   await (await new HistoryFile(file, () => {}).prepareRewrite(last)).takePlace();
+  await histories().use(folder, async (history) => {
+    await append(history, message("a2", "u2"));
+    await grow(history, "a2", "The second answer");
+  });
   const stored = await readFile(file);
   // A quote becomes something that no JSON has there.
   stored[stored.indexOf(text) - 1 + (text.startsWith('"') ? 1 : 0)] = 1;
@@ -104,12 +108,31 @@ it.each([
   expect(found.messages.map(({ id }) => id)).toEqual(ids);
   expect(found.activeBranchPath).toEqual(ids);
   expect(JSON.stringify(found.messages[0])).toContain('"u1"');
+  expect(JSON.stringify(found.messages[3])).toContain("The second answer");
   expect(damage).toEqual([expect.stringContaining("A copy of its file was kept.")]);
   await open.use(folder, async (history) => {
     await history.flush();
     while (history.isBusy) await new Promise((resolve) => setTimeout(resolve, 5));
   });
   expect(await read(histories())).toEqual(found);
+  expect(damage).toHaveLength(1);
+});
+
+it.each([0, 1, 2, 3])("shows the other messages when line %s of a young chat is damaged", async (damaged) => {
+  const file = join(folder, "history.jsonl");
+  await histories().use(folder, (history) =>
+    append(history, message("u1", null), message("a1", "u1"), message("u2", "a1"), message("a2", "u2")),
+  );
+  const lines = (await readFile(file, "utf8")).split("\n");
+  lines[damaged] = `?${lines[damaged].slice(1)}`;
+  await writeFile(file, lines.join("\n"));
+
+  const found = await read(histories());
+  const ids = ["u1", "a1", "u2", "a2"].slice(0, damaged === 3 ? 3 : 4);
+  expect(found.messages.map(({ id }) => id)).toEqual(ids);
+  expect(found.activeBranchPath).toEqual(ids);
+  expect(found.messages.map(({ isUser }) => isUser)).toEqual([true, false, true, false].slice(0, ids.length));
+  expect(JSON.stringify(found.messages).includes("was damaged on the disk")).toBe(damaged < 3);
   expect(damage).toHaveLength(1);
 });
 

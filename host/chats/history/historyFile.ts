@@ -2,7 +2,6 @@ import { constants } from "node:fs";
 import { appendFile, copyFile, open, readFile, rename, rm, stat, truncate } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { crc32 } from "node:zlib";
-import { isRecord } from "../../../contract";
 import { fromExactJson, toExactJson } from "../../../contract/exactJson";
 import type { ValueChange } from "../../../contract/valueChange";
 import { createPause, inSteps } from "../../storage/createPause";
@@ -12,7 +11,7 @@ import { joinAdjacent } from "../../windows/packParts";
 import { ignoreMissing } from "../ignoreMissing";
 import { makeFolder } from "../makeFolder";
 import { applyHistoryChange, EMPTY_HISTORY, type HistoryState, linesOf } from "./historyState";
-import { pathForSelections } from "./lineage";
+import { salvage, standIn } from "./salvage";
 import { StoredMessage, type TreeNode } from "./storedMessage";
 
 /**
@@ -42,6 +41,8 @@ interface Rewrite {
 }
 
 const LINE_END = 10;
+/** Whether this can be the first change of a new chat, cut off by a crash. */
+const isBeginning = (file: Buffer) => '{"revision":1,'.startsWith(file.toString("latin1", 0, 14));
 const MANY_CHANGES = 1000;
 const MUCH_TEXT = 500_000;
 
@@ -96,11 +97,8 @@ export class HistoryFile {
           this.bytes = end;
         }
       } catch {
-        this.hasTornEnd = true;
-        if (end === 0 || end === file.length) break;
-        // Nothing is copied or changed when nothing can be read: such a chat must not pass for a new one.
-        if (start === 0) history = await this.salvage(file);
-        await this.keepDamaged();
+        if (end === 0 && (start > 0 || isBeginning(file))) this.hasTornEnd = true;
+        else history = await this.salvage(file, start, history);
         break;
       }
       await pause();
@@ -150,26 +148,16 @@ export class HistoryFile {
     this.changes = MANY_CHANGES + 1;
   }
 
-  /** What tells where the messages are is damaged, but each of them is a line of its own. */
-  private async salvage(file: Buffer): Promise<HistoryState> {
-    const pause = createPause();
-    const messages: StoredMessage[] = [];
-    for (let start = 0, end = 0; start < file.length; start = end) {
-      end = file.indexOf(LINE_END, start) + 1 || file.length;
-      try {
-        const value = fromExactJson(file.toString("utf8", start, end));
-        if (isRecord(value) && isRecord(value.messageData)) messages.push(StoredMessage.of(value as never));
-      } catch {
-        // the damaged one
-      }
-      await pause();
-    }
-    if (messages.length === 0) throw new Error(`${this.path} is damaged, and no message in it can be read.`);
-    this.bytes = this.messageBytes = file.length;
-    this.hasTornEnd = false;
+  /** Nothing is copied or changed when nothing can be read: such a chat must not pass for a new one. */
+  private async salvage(file: Buffer, from: number, before: HistoryState): Promise<HistoryState> {
+    const history = await salvage(file, from, before);
+    if (history.messages.length === 0)
+      throw new Error(`${this.path} is damaged, and no message in it can be read.`);
+    this.bytes = this.messageBytes = file.lastIndexOf(LINE_END) + 1;
+    this.hasTornEnd = this.bytes < file.length;
+    await this.keepDamaged();
     this.mustBeRewritten();
-    const activeBranchPath = pathForSelections({ messages, activeBranchPath: [] }, {});
-    return { messages, activeBranchPath, revision: messages.length };
+    return history;
   }
 
   private nameOfCopy(why: string): string {
@@ -265,24 +253,4 @@ export class HistoryFile {
       await file.close();
     }
   }
-}
-
-const LOST = "[This message was damaged on the disk and can't be shown.]";
-
-/** Holds a damaged message's place, so that all others stay where they were. */
-function standIn({ bytes: _bytes, sum: _sum, time, ...node }: Place): StoredMessage {
-  const timestamp = new Date(time);
-  return StoredMessage.of({
-    ...node,
-    format_ver: "v2",
-    timestamp,
-    messageData: node.isUser
-      ? { variants: { original: { text: LOST, createdAt: timestamp } }, images: [] }
-      : {
-          processingTime: 0,
-          isStreaming: false,
-          stopReason: "error",
-          responseContent: [{ type: "raw_text", content: LOST }],
-        },
-  });
 }

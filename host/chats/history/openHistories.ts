@@ -70,8 +70,13 @@ export class OpenHistories {
     }
   }
 
-  /** `step` takes the folder away, or answers false; the next one who asks finds a new chat. */
-  async end(folder: string, step: (now: HistoryState) => Promise<boolean>): Promise<void> {
+  /**
+   * `step` takes the folder away, or answers false; the next one who asks finds a new chat. It gets nothing when the
+   * history can't be read.
+   */
+  async end(folder: string, step: (now: HistoryState | null) => Promise<boolean>): Promise<void> {
+    const isReadable = await this.use(folder, async () => true).catch(() => false);
+    if (!isReadable) return void (await step(null));
     await this.use(folder, (history) =>
       history.end(async (now) => {
         const isGone = await step(now);

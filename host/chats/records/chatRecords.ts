@@ -1,5 +1,5 @@
 import { readdir, readFile, rename, rm, stat } from "node:fs/promises";
-import { join } from "node:path";
+import { basename, join } from "node:path";
 import { inSteps } from "../../storage/createPause";
 import { replaceFile } from "../../storage/replaceFile";
 import { soundFields } from "../../storage/shapes";
@@ -18,6 +18,8 @@ const CHAT_FILE = "chat.json";
 const TOUCH_DELAY_MS = 1000;
 /** The answers of so many folders come in one round of the host's loop. */
 const READ_AT_ONCE = 16;
+/** The window that closed the chat can have its tab back as long as it's open. */
+const KEEP_ABANDONED_MS = 7 * 24 * 60 * 60 * 1000;
 
 /**
  * The records of a project's chats. A chat exists when its folder holds a record or a history; folders
@@ -202,15 +204,28 @@ export class ChatRecords {
     });
     const gone = listed.filter((id) => !ids.has(id) && chats.delete(id));
     let added = 0;
-    while (unknown.length)
-      for (const record of await this.find(unknown.splice(0, READ_AT_ONCE))) {
+    while (unknown.length) {
+      const asked = unknown.splice(0, READ_AT_ONCE);
+      const found = await this.find(asked);
+      for (const record of found) {
         if (this.get(record.id) || this.removed.has(record.id)) continue;
         chats.set(record.id, record);
         added++;
       }
+      for (const id of asked) if (!found.some((record) => record.id === id)) await this.clearAbandoned(id);
+    }
     if (this.content.current && gone.includes(this.content.current)) this.content.current = null;
     if (gone.length || added) await this.index.replace(this.content);
     return { added, removed: gone.length };
+  }
+
+  /** Files that were attached to a chat which was closed before its first message, and not opened again. */
+  private async clearAbandoned(chatId: string): Promise<void> {
+    const { path, media } = chatFolder(this.folder, chatId);
+    const [names, files] = await Promise.all([readdir(path), stat(media)]).catch(() => []);
+    const isAbandoned = names?.every((name) => name === basename(media) || name === "records");
+    if (!isAbandoned || !files || files.mtimeMs > Date.now() - KEEP_ABANDONED_MS) return;
+    await rm(path, { recursive: true, force: true }).catch(() => {});
   }
 
   private async recover(id: string): Promise<ChatRecord | null> {

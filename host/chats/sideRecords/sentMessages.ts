@@ -6,12 +6,10 @@ import type { ChatFolder } from "../chatFolder";
 import type { SideRecords } from "./sideRecords";
 
 interface Sent {
-  token: string;
+  id: string;
   draft: SentDraft;
   /** the page that sees to it */
   pageId: string;
-  /** milliseconds */
-  at: number;
 }
 
 interface Services {
@@ -31,20 +29,20 @@ export class SentMessages {
   constructor(private readonly services: Services) {}
 
   /** Resolves when the message is on the disk. */
-  keep(project: string, chatId: string, token: string, draft: SentDraft, { pageId }: Caller): Promise<void> {
-    return this.change(project, chatId, (list) => [...list, { token, draft, pageId, at: Date.now() }]);
+  keep(project: string, chatId: string, id: string, draft: SentDraft, { pageId }: Caller): Promise<void> {
+    return this.change(project, chatId, (list) => [...list, { id, draft, pageId }]);
   }
 
-  /**
-   * The message is in the chat, or back in its composer. One that joined another turn comes into the chat under
-   * that turn's token, with the text that the user typed.
-   */
-  async drop(project: string, chatId: string, token: string | undefined, text?: string): Promise<void> {
+  /** The messages are in the chat, or back in its composer. */
+  async drop(project: string, chatId: string, ids: readonly string[]): Promise<void> {
     if (!this.lists.has(this.pathOf(project, chatId))) return;
-    await this.change(project, chatId, (list) => {
-      const gone = list.find((one) => one.token === token) ?? list.find(({ draft }) => draft.text === text);
-      return gone ? list.filter((one) => one !== gone) : list;
-    });
+    await this.change(project, chatId, (list) =>
+      list.some(({ id }) => ids.includes(id)) ? list.filter(({ id }) => !ids.includes(id)) : list,
+    );
+  }
+
+  async has(project: string, chatId: string, id: string): Promise<boolean> {
+    return (await this.read(project, chatId)).some((one) => one.id === id);
   }
 
   async isWaiting(project: string, chatId: string): Promise<boolean> {

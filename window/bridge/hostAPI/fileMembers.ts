@@ -125,6 +125,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
       revertAll: request("fcs:revertAll"),
       reverts: request("fcs:reverts"),
       takeNews: request("fcs:takeNews"),
+      noteTold: request("fcs:noteTold"),
       writeSelection: request("fcs:writeSelection"),
       clearCompleted: request("fcs:clearCompleted"),
       setCompleted: request("fcs:setCompleted"),

@@ -12,6 +12,12 @@ export type DraftContexts = Pick<
   "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures" | "attachments"
 >;
 export type Draft = DraftContexts & Pick<PromptInput, "editorStateJSON" | "text">;
+type StoredDraft = Draft & {
+  /** the message's, from its first stored letters until it stands in the chat */
+  id: string;
+  /** it's on its way, so whatever is written now is another message */
+  isSent?: boolean;
+};
 
 const CONTEXT_FIELDS = [
   "fileMentionContexts",
@@ -35,11 +41,13 @@ export const hasContexts = (contexts: DraftContexts): boolean =>
   CONTEXT_FIELDS.some((field) => contexts[field].length > 0);
 
 /** Fields of another kind count as missing. */
-export function readDraft(projectPath: string, sessionId: string): Partial<Draft> {
+export function readDraft(projectPath: string, sessionId: string): Partial<StoredDraft> {
   const stored = getProjectStorageItem<Record<string, unknown>>(projectPath, draftKey(sessionId));
   if (typeof stored !== "object" || stored === null) return {};
-  const { editorStateJSON, text } = stored;
+  const { id, isSent, editorStateJSON, text } = stored;
   return {
+    ...(typeof id === "string" && { id }),
+    ...(isSent === true && { isSent }),
     ...(typeof editorStateJSON === "string" && { editorStateJSON }),
     ...(typeof text === "string" && { text }),
     ...Object.fromEntries(
@@ -50,34 +58,54 @@ export function readDraft(projectPath: string, sessionId: string): Partial<Draft
 
 export function writeDraft(projectPath: string, sessionId: string, draft: Draft): void {
   keepChat(projectPath, sessionId);
-  onceFree(sessionId, () => {
-    const isKept = setProjectStorageItem(projectPath, draftKey(sessionId), draft);
-    if (!isKept && !unkept.has(sessionId)) {
-      useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
-      unkept.add(sessionId);
-    } else if (isKept) unkept.delete(sessionId);
-  });
+  if (held.has(sessionId)) return void held.set(sessionId, draft);
+  const stored: StoredDraft = { ...draft, id: draftIdOf(projectPath, sessionId) };
+  const isKept = setProjectStorageItem(projectPath, draftKey(sessionId), stored);
+  if (!isKept && !unkept.has(sessionId)) {
+    useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
+    unkept.add(sessionId);
+  } else if (isKept) unkept.delete(sessionId);
 }
 
 /** the drafts for which there is no room, and whose user knows it */
 const unkept = new Set<string>();
 
-/** what is to become of the drafts that are held */
-const held = new Map<string, () => void>();
-
-/** Leaves the stored draft as it is until then: it may be the only copy of what was sent. */
-export function holdDraft(sessionId: string, until: Promise<unknown>): void {
-  held.set(sessionId, () => {});
-  const letGo = () => {
-    const change = held.get(sessionId);
-    held.delete(sessionId);
-    change?.();
-  };
-  until.then(letGo, letGo);
+export function removeDraft(projectPath: string, sessionId: string): void {
+  if (held.has(sessionId)) held.set(sessionId, undefined);
+  else removeProjectStorageItem(projectPath, draftKey(sessionId));
 }
 
-const onceFree = (sessionId: string, change: () => void): void =>
-  held.has(sessionId) ? void held.set(sessionId, change) : change();
+/** The id under which the chat's next message is sent. */
+export function draftIdOf(projectPath: string, sessionId: string): string {
+  const { id, isSent } = readDraft(projectPath, sessionId);
+  return id && !isSent ? id : crypto.randomUUID();
+}
+
+/** what the user has written since, in chats whose sent message still stands in the draft's place */
+const held = new Map<string, Draft | undefined>();
+
+/** Keeps a sent message in the draft's place until the host has it, since this may be the only copy. */
+export function holdDraft(
+  projectPath: string,
+  sessionId: string,
+  sent: Omit<StoredDraft, "isSent">,
+  until: Promise<unknown>,
+): void {
+  // One that was sent just before is there still.
+  if (held.has(sessionId)) return;
+  setProjectStorageItem(projectPath, draftKey(sessionId), { ...sent, ...contextsOf(sent), isSent: true });
+  held.set(sessionId, undefined);
+  const letGo = (isSafe: boolean) => {
+    const next = held.get(sessionId);
+    held.delete(sessionId);
+    if (isSafe && readDraft(projectPath, sessionId).id === sent.id) removeDraft(projectPath, sessionId);
+    if (next) writeDraft(projectPath, sessionId, next);
+  };
+  until.then(
+    () => letGo(true),
+    () => letGo(false),
+  );
+}
 
 const beingKept = new Set<string>();
 
@@ -90,9 +118,6 @@ function keepChat(projectPath: string, sessionId: string): void {
     `Could not keep chat ${sessionId} for its draft:`,
   ).then(() => beingKept.delete(sessionId));
 }
-
-export const removeDraft = (projectPath: string, sessionId: string): void =>
-  onceFree(sessionId, () => removeProjectStorageItem(projectPath, draftKey(sessionId)));
 
 const waiting = new Map<string, { timer: ReturnType<typeof setTimeout>; write: () => void }>();
 

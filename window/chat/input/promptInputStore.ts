@@ -93,6 +93,10 @@ export interface PromptInputStore {
    * chat's, where the window may show another project by now.
    */
   giveBack(sessionId: string, draft: ComposerDraft, projectPath?: string | null): void;
+  /** stores again what this window holds of the chat's draft */
+  storeInput(sessionId: string, projectPath: string): void;
+  /** empties the composer and forgets the draft */
+  discard(sessionId: string): void;
   announceHandoff(): void;
   requestFocus(): void;
   requestSubmit(sessionId?: string): void;
@@ -104,6 +108,7 @@ const NO_CONTEXTS: Omit<DraftContexts, "attachments"> = {
   mcpResourceMentions: [],
   terminalCaptures: [],
 };
+const EMPTY: ComposerDraft = { ...NO_CONTEXTS, text: "", images: [], attachments: [] };
 
 const workflowModeKey = (sessionId: string): string => `workflowMode:${sessionId}`;
 const studioModeKey = (sessionId: string): string => `studioMode:${sessionId}`;
@@ -191,7 +196,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       if (!projectPath) return;
       const { editorStateJSON = null, text = "" } = readDraft(projectPath, sessionId);
       const all = contextsOf(get().getInput(sessionId));
-      if (editorStateJSON || hasContexts(all))
+      if (editorStateJSON || text || hasContexts(all))
         writeDraft(projectPath, sessionId, { editorStateJSON, text, ...all });
       else removeDraft(projectPath, sessionId);
     }
@@ -300,6 +305,17 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
           terminalCaptures: [...draft.terminalCaptures, ...input.terminalCaptures],
         });
         get().writeText(sessionId, [draft.text, text].filter((part) => part.trim()).join("\n"), projectPath);
+      },
+
+      storeInput: (sessionId, projectPath) => {
+        const { editorStateJSON, text, ...input } = get().getInput(sessionId);
+        const contexts = contextsOf(input);
+        if (text.trim() || hasContexts(contexts))
+          writeDraft(projectPath, sessionId, { editorStateJSON, text, ...contexts });
+      },
+      discard: (sessionId) => {
+        setInput(sessionId, EMPTY);
+        get().persistEditorState(sessionId, null, "");
       },
 
       announceHandoff: () => set({ _handoffRevision: get()._handoffRevision + 1 }),

@@ -3,7 +3,7 @@ import { LogCategory, logger } from "../../core";
 import { attempt, attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
 import { needs } from "../needs";
-import { forgetEphemeralChat, isEphemeralChat, setEphemeralChat } from "./ephemeralChats";
+import { forgetEphemeralChat, isEphemeralChat, requestedChatIds, setEphemeralChat } from "./ephemeralChats";
 import { adoptMaterializedChat, ensureChatExists, UNTITLED_CHAT } from "./materialize";
 import { toStoragePath } from "./projectPath";
 
@@ -48,8 +48,7 @@ export class ChatStorage {
   isEphemeral = (chatId: string): boolean => isEphemeralChat(this.projectPath, chatId);
 
   /** a chat that exists only in this window until something of it is saved */
-  async createChat(title = UNTITLED_CHAT): Promise<string> {
-    const chatId = crypto.randomUUID();
+  async createChat(title = UNTITLED_CHAT, chatId: string = crypto.randomUUID()): Promise<string> {
     setEphemeralChat(this.projectPath, chatId, title);
     this.currentChatId = chatId;
     return chatId;
@@ -82,7 +81,10 @@ export class ChatStorage {
     askHost: () => Promise<boolean>,
     keepCurrent = false,
   ): Promise<boolean> {
-    const left = forgetEphemeralChat(this.projectPath, chatId) || (await askHost());
+    // Its first letter may just have had the host create it.
+    const isWithHost = !this.isEphemeral(chatId) || requestedChatIds.has(chatId);
+    forgetEphemeralChat(this.projectPath, chatId);
+    const left = !isWithHost || (await askHost());
     if (!left) {
       logger.error(LogCategory.CHAT, "Could not close or delete chat {}", chatId);
       return false;

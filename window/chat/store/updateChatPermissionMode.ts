@@ -14,6 +14,15 @@ export interface PermissionModeChange {
   remember?: boolean;
 }
 
+/** A chat gets the mode that another window gave it, whether it's shown here or not. */
+export const followPermissionModes = (): void =>
+  void hostAPI().ipc?.on("llm:permission-mode-updated", (_event, { chatId, permissionMode }) => {
+    const { getChatStateBySession, updateChatState } = chatStore.getState();
+    if (!getChatStateBySession(chatId)) return;
+    updateChatState({ permissionMode }, chatId);
+    void attemptStep(() => needs.updatePermissionModeForSession(chatId, permissionMode));
+  });
+
 /** The new mode holds at once, in the running workflow too, and is taken back when the host refuses it. */
 export async function updateChatPermissionMode({
   chatId,

@@ -26,6 +26,7 @@ interface NewUserMessage {
   mcpResourceContext?: McpResourceMention[];
   fileMentionContext?: FileMentionContext[];
   modelLabel?: string;
+  sentAs?: string[];
   /** null makes a root; absent lets the store choose */
   parentId?: string | null;
   children_id?: string[];
@@ -85,6 +86,7 @@ export function createUserMessageActions({ chats, history }: StoreParts): UserMe
         mcpResourceContext: input.mcpResourceContext,
         fileMentionContext: input.fileMentionContext,
         modelLabel: input.modelLabel,
+        sentAs: input.sentAs,
       },
       ...(workflowState && { workflowState }),
     };

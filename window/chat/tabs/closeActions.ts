@@ -1,6 +1,7 @@
 import { LogCategory, removeProjectStorageItem } from "../../core";
 import { toRelativePath } from "../../files";
 import { attemptStep } from "../attempt";
+import { cancelDraftWrite, removeDraft } from "../input/drafts";
 import { needs } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
 import { chatStore } from "../store/chatStore";
@@ -11,6 +12,14 @@ import { chatTabIds } from "./tabKinds";
 import type { ClosedTabEntry, Tab, TabActions, TabGroup } from "./types";
 
 export type CloseActions = Pick<TabActions, "handleCloseTab">;
+
+/** A chat that was kept for its draft counts too: it goes with its tab, like one that only this window knows. */
+export function isUnsentChat({ id, type }: Tab, projectPath: string): boolean {
+  if (type !== "chat") return false;
+  const { _messagesBySession, getChatStateBySession } = chatStore.getState();
+  const isEmpty = getChatStateBySession(id)?._messagesLoaded === true && !_messagesBySession.get(id)?.length;
+  return isEmpty || getChatStorage(projectPath).isEphemeral(id);
+}
 
 export function createCloseActions(tabs: TabAccess): CloseActions {
   const undock = (tab: Tab): void => {
@@ -48,13 +57,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
   }
 
   /** What a closed tab leaves behind, once the views no longer show it. */
-  async function cleanUp(
-    projectPath: string,
-    tab: Tab,
-    isOfTaskGraph: boolean,
-    wasEphemeral: boolean,
-    forgetsUnsent: boolean,
-  ) {
+  async function cleanUp(projectPath: string, tab: Tab, isOfTaskGraph: boolean, isForgotten: boolean) {
     if (tab.type === "file") {
       if (tab.filePath)
         removeProjectStorageItem(
@@ -65,7 +68,12 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
     }
     const isOpenAgain = tabs.findTab(tab.id) !== undefined;
     if (tab.type === "chat" && !isOfTaskGraph && !isOpenAgain) {
-      if (!wasEphemeral) await getChatStorage(projectPath).closeChat(tab.id, forgetsUnsent);
+      // What stood in its composer stays with this window, and comes back with the tab.
+      if (isForgotten) {
+        cancelDraftWrite(tab.id);
+        removeDraft(projectPath, tab.id);
+      }
+      await getChatStorage(projectPath).closeChat(tab.id, isForgotten);
       await attemptStep(
         () => chatStore.getState().purgeSession(tab.id),
         `TabStore: Failed to purge session for chat ${tab.id}:`,
@@ -80,7 +88,7 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
   }
 
   return {
-    handleCloseTab: async (tabId, { skipStackCapture = false } = {}) => {
+    handleCloseTab: async (tabId, { skipStackCapture = false, forgetsUnsent = !skipStackCapture } = {}) => {
       const tab = tabs.findTab(tabId);
       const { currentPath, tabGroups } = tabs.get();
       if (!tab || !currentPath) return;
@@ -89,18 +97,14 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
       if (tab.type === "review" && tab.chatId) needs.resetReviewScroll(tab.chatId);
       const group = tabGroups.find(({ id }) => id === tab.groupId);
       if (tab.type === "chat" && group) rememberGroup(currentPath, tab, group);
-      const wasEphemeral = tab.type === "chat" && getChatStorage(currentPath).isEphemeral(tabId);
-      // A chat that was kept for its draft goes with its tab, like one that only this window knows.
-      const { _messagesBySession, getChatStateBySession } = chatStore.getState();
-      const isUnsent =
-        getChatStateBySession(tabId)?._messagesLoaded === true && !_messagesBySession.get(tabId)?.length;
-      if (!skipStackCapture) pushClosed(tab, group, wasEphemeral || isUnsent);
+      const isUnsent = isUnsentChat(tab, currentPath);
+      if (!skipStackCapture) pushClosed(tab, group, isUnsent);
       needs.clearTabStatus(tabId);
       tabs.get().removeTab(tabId);
       setTimeout(
         () =>
           void attemptStep(
-            () => cleanUp(currentPath, tab, isOfTaskGraph, wasEphemeral, !skipStackCapture),
+            () => cleanUp(currentPath, tab, isOfTaskGraph, isUnsent && forgetsUnsent),
             `Error in deferred closeTab cleanup for tab ${tabId}:`,
             LogCategory.CHAT,
           ),

@@ -19,9 +19,7 @@ export const followRemovedChats = (): void =>
       if (stores.length === 0) return;
       setEphemeralChat(projectPath, chatId, title);
       // A draft needs its chat.
-      const { getInput, persistAttachments } = promptInputStore.getState();
-      persistAttachments(chatId, getInput(chatId).attachments);
-      return;
+      return promptInputStore.getState().storeInput(chatId, projectPath);
     }
     for (const { removeTab } of stores) removeTab(chatId);
     chatStore.getState().purgeSession(chatId);

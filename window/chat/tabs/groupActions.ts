@@ -1,5 +1,6 @@
 import { getChatStorage } from "../persistence/chatStorage";
 import type { TabAccess } from "./access";
+import { isUnsentChat } from "./closeActions";
 import { closedCopy, pushClosedTabEntry } from "./closedTabs";
 import { paneOf, timedId } from "./tabKinds";
 import { orderTabIdsByGroups, withoutEmptyGroups } from "./tabOrder";
@@ -151,10 +152,7 @@ export function createGroupActions(tabs: TabAccess): GroupActions {
       const { tabGroups, currentPath, closedTabStack, handleCloseTab } = tabs.get();
       const group = tabGroups.find(({ id }) => id === groupId);
       if (group && currentPath && members.length > 0) {
-        const storage = getChatStorage(currentPath);
-        const ephemeralTabIds = members.flatMap(({ id, type }) =>
-          type === "chat" && storage.isEphemeral(id) ? id : [],
-        );
+        const ephemeralTabIds = members.flatMap((tab) => (isUnsentChat(tab, currentPath) ? tab.id : []));
         const entry = {
           kind: "group" as const,
           group: { ...group },
@@ -169,7 +167,7 @@ export function createGroupActions(tabs: TabAccess): GroupActions {
           ),
         });
       }
-      for (const { id } of members) await handleCloseTab(id, { skipStackCapture: true });
+      for (const { id } of members) await handleCloseTab(id, { skipStackCapture: true, forgetsUnsent: true });
       tabs.write({ tabGroups: tabs.get().tabGroups.filter(({ id }) => id !== groupId) });
       save();
     },

@@ -1,5 +1,6 @@
 import { LogCategory, logger } from "../../core";
 import { hostAPI } from "../hostAPI";
+import { promptInputStore } from "../input/promptInputStore";
 import { getChatStorage } from "../persistence/chatStorage";
 import type { TabAccess } from "./access";
 import { closedEntryKey } from "./closedTabs";
@@ -36,7 +37,7 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
       closedTabStack: tabs.get().closedTabStack.filter((entry) => !keys.has(closedEntryKey(entry))),
     });
 
-  /** The tab as it can be opened again: a chat that existed only in memory comes back empty, under a new id. */
+  /** The tab as it can be opened again: a chat that was never sent comes back with what stood in its composer. */
   async function revive(
     tab: Tab,
     projectPath: string,
@@ -52,9 +53,10 @@ export function createReopenActions(tabs: TabAccess): ReopenActions {
     }
     const inGroup = groupName ? ` in group ${groupName}` : "";
     try {
-      const id = await getChatStorage(projectPath).createChat(tab.title);
-      recordChatProject(id, projectPath);
-      return { ...tab, id, chatId: id };
+      await getChatStorage(projectPath).createChat(tab.title, tab.id);
+      recordChatProject(tab.id, projectPath);
+      promptInputStore.getState().storeInput(tab.id, projectPath);
+      return tab;
     } catch (error) {
       logger.warn(
         LogCategory.CHAT,

@@ -5,6 +5,7 @@ import { attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
 import { createPromptInput, effectiveWorkflowMode, type PromptInput } from "../input/promptInput";
 import { promptInputStore } from "../input/promptInputStore";
+import { wasSentInto } from "../messages/messageKinds";
 import { needs } from "../needs";
 import { ensureChatExists } from "../persistence/materialize";
 import { chatStore } from "../store/chatStore";
@@ -30,10 +31,10 @@ export async function sendFirstPrompt(
 ): Promise<void> {
   /** It comes back into the new chat's composer, where it can be sent again. */
   const draft = { ...createPromptInput(), text: prompt };
-  const token = crypto.randomUUID();
+  const id = crypto.randomUUID();
   const giveBack = (reason: string) => {
     promptInputStore.getState().giveBack(chatId, draft, projectPath);
-    void attemptStep(() => hostAPI().chatDropSent?.(projectPath, chatId, token));
+    void attemptStep(() => hostAPI().chatDropSent?.(projectPath, chatId, id));
     useNotificationQueueStore.getState().showTransientError(reason);
   };
   if (!(await tabAppears(tabs, chatId))) {
@@ -42,6 +43,7 @@ export async function sendFirstPrompt(
   }
   logger.info(LogCategory.CHAT, "TabStore: Sending prompt to new chat: {}", prompt.slice(0, 50));
   try {
+    await keepPrompt(chatId, projectPath, id, draft);
     const message = await needs.readPrompt(chatId, prompt, { project: projectPath });
     const { userText, llmTextOverride = userText } = message;
     if (llmTextOverride !== prompt)
@@ -57,10 +59,10 @@ export async function sendFirstPrompt(
     const source = sourceChatId && turnModesOf(sourceChatId).workspaceMode;
     const workspaceMode = source || tabs.get().workspaceMode;
     settleIn(chatId, workspaceMode);
-    if (userText === prompt) await keepPrompt(chatId, projectPath, token, draft);
     await needs.handleUserMessage({
       sessionId: chatId,
       ...message,
+      sentAs: id,
       ...(sourceChatId && { llmTextOverride: `${parentChatNote(sourceChatId)}\n\n${llmTextOverride}` }),
       currentPath: projectPath,
       workflowMode: effectiveWorkflowMode(mode, workspaceMode),
@@ -70,7 +72,8 @@ export async function sendFirstPrompt(
   } catch (error) {
     logger.error(LogCategory.CHAT, "TabStore: Failed to send prompt to new chat: {}", String(error));
     // What got into the chat tells there what went wrong.
-    if (!chatStore.getState()._messagesBySession.get(chatId)?.length) giveBack(getHostErrorMessage(error));
+    const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
+    if (!wasSentInto(messages, id)) giveBack(getHostErrorMessage(error));
   }
 }
 
@@ -78,12 +81,12 @@ export async function sendFirstPrompt(
 async function keepPrompt(
   chatId: string,
   projectPath: string,
-  token: string,
+  id: string,
   draft: PromptInput,
 ): Promise<void> {
   await attemptStep(() => ensureChatExists(projectPath, chatId));
   await attemptStep(() =>
-    hostAPI().chatKeepSent?.(projectPath, chatId, token, { ...draft, editorStateJSON: null }),
+    hostAPI().chatKeepSent?.(projectPath, chatId, id, { ...draft, editorStateJSON: null }),
   );
 }
 

@@ -5,6 +5,7 @@ import { createBridge } from "../../bridge/createBridge";
 import { createFakeTransport, type FakeTransport } from "../../bridge/fakeTransport";
 import { usePaneLayoutStore } from "../../core";
 import { type WebView, webviewRegistry } from "../../webViews";
+import { readDraft } from "../input/drafts";
 import { promptInputStore } from "../input/promptInputStore";
 import { connectChat } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
@@ -252,15 +253,18 @@ describe("closed tabs", () => {
     expect(await tabs().reopenLastClosedTab()).toBe(false);
   });
 
-  it("bring their group back, and a chat that was never saved under a new id", async () => {
+  it("bring their group back, and what stood in the composer of a chat that was never sent", async () => {
     const chatId = (await tabs().handleAddChat({ title: "Draft", ungrouped: true })) as string;
     const groupId = tabs().createGroup("Mine", "#123456", [chatId]);
+    const input = promptInputStore.getState();
+    input.writeText(chatId, "half a thought", tabs().currentPath ?? "");
     await close(chatId);
     expect(tabs().tabGroups).toEqual([]);
+    expect(readDraft(tabs().currentPath ?? "", chatId)).toEqual({});
     await tabs().reopenLastClosedTab();
     expect(tabs().tabGroups).toMatchObject([{ id: groupId, name: "Mine", color: "#123456" }]);
     expect(tabs().tabs.at(-1)).toMatchObject({ title: "Draft", groupId });
-    expect(tabs().tabs.at(-1)?.id).not.toBe(chatId);
+    expect(readDraft(tabs().currentPath ?? "", chatId).text).toBe("half a thought");
   });
 
   it("leave the chat of a running task graph alone", async () => {

@@ -140,7 +140,11 @@ export interface TabActions {
   handleAddChat(options?: AddChatOptions): Promise<string | undefined>;
   promoteToTab(request: PromoteToTabRequest): void;
   handleSelectTab(tabId: string, options?: { moveToActivePane?: boolean }): void;
-  handleCloseTab(tabId: string, options?: { skipStackCapture?: boolean }): Promise<void>;
+  /** An unsent chat goes with its tab, unless the tab is closed without a trace. */
+  handleCloseTab(
+    tabId: string,
+    options?: { skipStackCapture?: boolean; forgetsUnsent?: boolean },
+  ): Promise<void>;
   reopenLastClosedTab(): Promise<boolean>;
   handleFileOpened(path: string, sourceChatId?: string | null, options?: OpenFileOptions): Promise<void>;
   /** answers the new tab's id, and nothing when an open tab went to the address */

@@ -31,20 +31,13 @@ export function usePermissionMode(chatId: string, projectPath: string | null) {
     };
   }, [chatId, projectPath, reloads]);
 
-  useEffect(() => {
-    const { ipc } = window.hostAPI;
-    const stops = [
-      ipc.on("llm:permission-mode-updated", (_event, change) => {
-        if (change.chatId === chatId) storeMode(chatId, change.permissionMode, false);
-      }),
-      ipc.on("llm:file-editing-permission-updated", (_event, change) => {
+  useEffect(
+    () =>
+      window.hostAPI.ipc.on("llm:file-editing-permission-updated", (_event, change) => {
         if (change.chatId === chatId) setReloads((count) => count + 1);
       }),
-    ];
-    return () => {
-      for (const stop of stops) stop();
-    };
-  }, [chatId]);
+    [chatId],
+  );
 
   const setPermissionMode = useCallback(
     (mode: PermissionMode) => changeMode(projectPath, chatId, mode),

@@ -1,19 +1,10 @@
-import { type PromptInput, promptInputStore } from "../../chat";
+import { promptInputStore } from "../../chat";
 import { useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
 import { dictationController } from "../../voice";
 import { changeComposer, showComposerError } from "../chatInput/composerStore";
 import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";
 import type { Submission } from "./submission";
-
-const EMPTY = {
-  text: "",
-  images: [],
-  attachments: [],
-  fileMentionContexts: [],
-  mcpResourceMentions: [],
-  terminalCaptures: [],
-} satisfies Partial<PromptInput>;
 
 /** Speech that still arrives belongs to the message that has gone. */
 export function discardDictation(chatId: string): void {
@@ -32,9 +23,8 @@ export function clearComposerForSend({ chatId, projectPath, projectDescription, 
       })
       .catch(() => {});
   discardDictation(chatId);
-  const { setInput, persistEditorState, requestFocus } = promptInputStore.getState();
-  setInput(chatId, EMPTY);
-  persistEditorState(chatId, null, "");
+  const { discard, requestFocus } = promptInputStore.getState();
+  discard(chatId);
   requestFocus();
   if (input.workflowMode !== "manual") useFileBrowserStore.getState().clearSelectionAndPersist();
   showComposerError(chatId, null);

@@ -1,4 +1,4 @@
-import { findInvokedSlashCommand, isBuiltinCommand } from "../../chat";
+import { draftIdOf, findInvokedSlashCommand, isBuiltinCommand } from "../../chat";
 import { type ChatTurnReservation, createChatTurnReservation, queuedDrafts } from "../../context";
 import { draftOf } from "./sentMessages";
 import { hasContent, type Submission } from "./submission";
@@ -16,7 +16,13 @@ export function reserveTurn(submission: Submission): ChatTurnReservation | undef
   const queued = { chatId, draft: draftOf(submission) };
   const { prepareChatTurn, releaseChatTurn } = window.hostAPI;
   return createChatTurnReservation(
-    { chatId, cwd: projectPath, prompt: input.text, sentByUser: true },
+    {
+      chatId,
+      token: draftIdOf(projectPath, chatId),
+      cwd: projectPath,
+      prompt: input.text,
+      sentByUser: true,
+    },
     {
       releaseChatTurn,
       prepareChatTurn: (reservation) => {

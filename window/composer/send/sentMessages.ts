@@ -1,4 +1,4 @@
-import { type ComposerDraft, holdDraft, promptInputStore } from "../../chat";
+import { type ComposerDraft, holdDraft, promptInputStore, readDraft } from "../../chat";
 import type { ChatTurnReservation } from "../../context";
 import type { Submission } from "./submission";
 
@@ -10,10 +10,12 @@ export const draftOf = ({ input }: Pick<Submission, "input">): ComposerDraft => 
 
 /** The host keeps the message until it's in the chat, and the stored draft stays until the host has it. */
 export function keepSent(submission: Submission, reservation: ChatTurnReservation | undefined): void {
-  const { chatId, projectPath } = submission;
+  const { chatId, projectPath, input } = submission;
   if (!projectPath || !reservation) return;
   const draft = { ...draftOf(submission) };
-  holdDraft(chatId, window.hostAPI.chatKeepSent(projectPath, chatId, reservation.token, draft));
+  const { token: id } = reservation;
+  const kept = window.hostAPI.chatKeepSent(projectPath, chatId, id, draft);
+  holdDraft(projectPath, chatId, { ...draft, editorStateJSON: input.editorStateJSON, id }, kept);
 }
 
 /** For a message that is back in the composer, or that its user has withdrawn. */
@@ -25,14 +27,16 @@ export function dropSent(
     window.hostAPI.chatDropSent(projectPath, chatId, reservation.token).catch(() => {});
 }
 
-/** Gives the composer what was sent from a page that has gone since, before it got into the chat. */
+/**
+ * Gives the composer what was sent from a page that has gone since, before it got into the chat. The other way
+ * round, the draft of a message that is in the chat goes: it can outlive a browser that ends at once.
+ */
 export async function takeBackSent(chatId: string, projectPath: string | null): Promise<void> {
   if (!projectPath) return;
-  const left = (await window.hostAPI.chatTakeSent(projectPath, chatId).catch(() => [])) as ComposerDraft[];
-  const { getInput, giveBack } = promptInputStore.getState();
-  for (const draft of left.reverse()) {
-    // The stored draft may have outlived the page too.
-    const isThere = draft.text !== "" && getInput(chatId).text.includes(draft.text);
-    if (!isThere) giveBack(chatId, draft, projectPath);
-  }
+  const { id, text = "" } = readDraft(projectPath, chatId);
+  const { isSent, drafts } = await window.hostAPI.chatTakeSent(projectPath, chatId, id);
+  const { getInput, discard, giveBack } = promptInputStore.getState();
+  const isBack = isSent || drafts.some((one) => one.id === id);
+  if (isBack && getInput(chatId).text === text) discard(chatId);
+  for (const { draft } of drafts.reverse()) giveBack(chatId, draft as ComposerDraft, projectPath);
 }

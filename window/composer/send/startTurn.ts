@@ -1,5 +1,5 @@
-import { allowsFileWrites, PermissionMode, type UserMessageData } from "../../../contract";
-import { chatStore, isUserMessage, promptInputStore } from "../../chat";
+import { allowsFileWrites, PermissionMode } from "../../../contract";
+import { chatStore, promptInputStore, wasSentInto } from "../../chat";
 import { type ChatTurnReservation, isDesktopSubmissionCancelled } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { orchestrationService } from "../../engine";
@@ -24,6 +24,7 @@ export function startTurn(
   orchestrationService
     .handleUserMessage({
       admission,
+      sentAs: admission?.token,
       submittedModelState: admission && {
         mainModelPreset: models.effectivePreset,
         mergeModelPreset: models.mergePreset,
@@ -46,7 +47,7 @@ export function startTurn(
     .then(
       (runId) => logger.info(LogCategory.CHAT, `[ChatInput] ✅ Workflow started successfully: ${runId}`),
       (error) => {
-        handleFailure(submission, prompt.userText, error);
+        handleFailure(submission, admission, error);
         // One that joined the running turn comes into the chat a moment after it has left the queue.
         setTimeout(
           () => dropSent(submission, admission),
@@ -91,21 +92,16 @@ function logSubmission({ chatId, input }: Submission): void {
 }
 
 /** A turn that fails later tells so in the chat, but a message that never got there comes back. */
-function handleFailure(submission: Submission, userText: string, error: unknown): void {
+function handleFailure(
+  submission: Submission,
+  admission: ChatTurnReservation | undefined,
+  error: unknown,
+): void {
   logSubmitFailure(error);
-  if (isDesktopSubmissionCancelled(error) || isInChat(submission, userText)) return;
+  const messages = chatStore.getState()._messagesBySession.get(submission.chatId) ?? [];
+  if (isDesktopSubmissionCancelled(error) || wasSentInto(messages, admission?.token)) return;
   promptInputStore.getState().giveBack(submission.chatId, submission.input, submission.projectPath);
   showComposerError(submission.chatId, describeError(error));
-}
-
-function isInChat({ chatId, submittedAt }: Submission, userText: string): boolean {
-  const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
-  return messages.some(
-    (message) =>
-      isUserMessage(message) &&
-      new Date(message.timestamp).getTime() >= submittedAt &&
-      (message.messageData as UserMessageData).variants.original?.text === userText,
-  );
 }
 
 function logSubmitFailure(error: unknown): void {

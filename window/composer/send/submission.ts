@@ -21,7 +21,6 @@ export interface Submission {
   selectedPaths: string[];
   /** The chat has a turn already, be it one that still waits to begin. */
   isBusy: boolean;
-  submittedAt: number;
 }
 
 export function readSubmission(chatId: string, editor: ChatInputEditorHandle | null): Submission {
@@ -38,7 +37,6 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
     isBusy:
       chatStore.getState().getChatStateBySession(chatId)?.isGenerating === true ||
       [...queuedDrafts.values()].some((waiting) => waiting.chatId === chatId),
-    submittedAt: Date.now(),
   };
 }
 

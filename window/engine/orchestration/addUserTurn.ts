@@ -24,7 +24,7 @@ export async function addUserTurn(
   const text = input.llmTextOverride || input.text;
   const modelText =
     isVisible && !sendsTextAlone
-      ? await withReminders(chatId, projectPath, text, getBranchMessages(chatId), mode)
+      ? await withReminders({ chatId, turnToken }, projectPath, text, getBranchMessages(chatId), mode)
       : text;
   const message: ChatMessage = await addUserMessage(chatId, {
     ...input,
@@ -35,6 +35,7 @@ export async function addUserTurn(
     fileMentionContext: request.fileMentionContext,
     modelLabel: modelLabelForSession(chatId),
     turnToken,
+    sentAs: request.sentAs === undefined ? undefined : [request.sentAs],
   });
   return { messageId: message.id, modelText };
 }

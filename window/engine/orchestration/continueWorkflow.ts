@@ -47,7 +47,7 @@ export async function continueWorkflow(
     const modelText = isHidden
       ? given
       : await withReminders(
-          chatId,
+          { chatId, turnToken },
           projectPath,
           given,
           getBranchMessages(chatId),
@@ -61,6 +61,7 @@ export async function continueWorkflow(
       isHidden,
       modelLabel: modelLabelForSession(chatId),
       turnToken,
+      sentAs: options.sentAs === undefined ? undefined : [options.sentAs],
     });
     const replyId = await addReply(
       chatId,
@@ -76,7 +77,7 @@ export async function continueWorkflow(
       disableDAGOrchestration,
       selectedPathsOverride: [],
     });
-    const notifications = await takeNotifications(chatId);
+    const notifications = await takeNotifications(chatId, turnToken);
     if (orchestratorEngine.getWorkflow(runId) !== run || run.status === "cancelled") {
       await returnNotifications(notifications, { quiet: true });
       await chatStore.getState().finalizeAssistantMessage(chatId, replyId, { stopReason: "user_stop" });

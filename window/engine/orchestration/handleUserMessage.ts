@@ -108,7 +108,7 @@ async function prepareTurn(
   if (!getChatStateBySession(chatId)) throw new Error("This chat is missing a chatState");
 
   const mode = request.workflowMode === "manual" ? undefined : permissionMode;
-  const input = parentUserMessageId ? await readRerun(request, given, place.projectPath, mode) : given;
+  const input = parentUserMessageId ? await readRerun(request, given, place, mode) : given;
   const { messageId, modelText } = parentUserMessageId
     ? { messageId: parentUserMessageId, modelText: input.llmTextOverride || input.text }
     : await addUserTurn(request, input, { ...place, mode });
@@ -130,7 +130,7 @@ async function prepareTurn(
 async function readRerun(
   request: UserTurnRequest,
   given: TurnInput,
-  projectPath: string,
+  { projectPath, turnToken }: Pick<PreparedTurn, "projectPath" | "turnToken">,
   mode: PermissionMode | undefined,
 ): Promise<TurnInput> {
   const { sessionId: chatId, parentUserMessageId } = request;
@@ -144,7 +144,13 @@ async function readRerun(
       branch.findIndex(({ id }) => id === parentUserMessageId),
     ),
   );
-  const text = await withReminders(chatId, projectPath, input.llmTextOverride || input.text, earlier, mode);
+  const text = await withReminders(
+    { chatId, turnToken },
+    projectPath,
+    input.llmTextOverride || input.text,
+    earlier,
+    mode,
+  );
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }
 

@@ -9,7 +9,7 @@ import { i18n } from "../../i18n";
  * chat's mode forbids, unless `earlier` messages say so, and which of its changes the user took back.
  */
 export async function withReminders(
-  chatId: string,
+  { chatId, turnToken }: { chatId: string; turnToken: string },
   projectPath: string,
   text: string,
   earlier: readonly ChatMessage[],
@@ -19,8 +19,9 @@ export async function withReminders(
   const selections = chatStore.getState().getBranchSelections(chatId);
   const [memory, news] = await Promise.all([
     lookUp(() => window.memoryAPI?.getReminderState(projectPath)),
-    lookUp(() => window.hostAPI.fileChangeSnapshots.takeNews({ chatId })),
+    lookUp(() => window.hostAPI.fileChangeSnapshots.takeNews({ chatId, turnToken })),
   ]);
+  if (news?.length) tellingTurns.add(turnToken);
   const modeRules = mode === undefined ? "" : describeMode(mode);
   const isModeNews = mode === PermissionMode.ReadOnly || isKindHeld(earlier, selections, modeRules);
   const reminders = [
@@ -41,6 +42,15 @@ const describeMode = (mode: PermissionMode): string =>
       : "It lets you write files and run commands again.",
     "</system-reminder>",
   ].join("\n");
+
+/** those whose message tells the model about reviewed changes */
+const tellingTurns = new Set<string>();
+
+/** The turn's message is in the chat, so the model has been told. */
+export function noteRemindersTold(chatId: string, turnToken: string | undefined): void {
+  if (turnToken && tellingTurns.delete(turnToken))
+    void lookUp(() => window.hostAPI.fileChangeSnapshots.noteTold({ chatId, turnToken }));
+}
 
 /** A turn doesn't fail for want of a reminder. */
 async function lookUp<Found>(look: () => Promise<Found> | undefined): Promise<Found | undefined> {

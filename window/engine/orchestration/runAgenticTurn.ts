@@ -28,7 +28,7 @@ export async function runAgenticTurn(turn: PreparedTurn): Promise<string> {
     buildAgentContext(chatId, projectPath, request),
     loadWorkflowState(projectPath, chatId, userMessageId),
   ]);
-  const notifications = await takeNotifications(chatId);
+  const notifications = await takeNotifications(chatId, turnToken);
   if (turn.preparing.isStopRequested) {
     await returnNotifications(notifications, { quiet: true });
     return turn.endStopped(replyId);

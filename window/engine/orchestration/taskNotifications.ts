@@ -32,10 +32,10 @@ export function taskNotificationToXml(notification: TaskNotification): string {
   ].join("\n");
 }
 
-/** A turn goes on without them when the host can't tell. */
-export async function takeNotifications(chatId: string): Promise<TaskNotification[]> {
+/** For the turn with this token. It goes on without them when the host can't tell. */
+export async function takeNotifications(chatId: string, turnToken: string): Promise<TaskNotification[]> {
   try {
-    return await useNotificationQueueStore.getState().drainForPrompt(chatId);
+    return await useNotificationQueueStore.getState().drainForPrompt(chatId, turnToken);
   } catch (error) {
     logger.warn(LogCategory.CHAT, "The notifications of {} can't be read: {}", chatId, String(error));
     return [];

@@ -1,29 +1,19 @@
-import { chatStore, promptInputStore } from "../../chat";
+import { chatStore, wasSentInto } from "../../chat";
+import { createChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { useNotificationQueueStore } from "../../notices";
-import { orchestratorEngine } from "../workflow/orchestratorEngine";
-import { continueWorkflow } from "./continueWorkflow";
-import { handleUserMessage } from "./handleUserMessage";
+import { sendIntoChat } from "./sendIntoChat";
+import { watchForStop } from "./stops";
 import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";
 
-/** Sends a message that nobody typed: into the chat's run when that is alive, else as a turn of its own. */
-async function sendIntoChat(
-  chatId: string,
-  text: string,
-  options: { llmTextOverride?: string; isHidden?: boolean },
-): Promise<void> {
-  const { activeWorkflowRunId } = chatStore.getState().getChatStateBySession(chatId) ?? {};
-  const { workflowMode } = promptInputStore.getState().turnModesOf(chatId);
-  const run = workflowMode === "manual" ? undefined : orchestratorEngine.getWorkflow(activeWorkflowRunId);
-  if (run) await continueWorkflow(run.runId, text, options);
-  else await handleUserMessage({ sessionId: chatId, userText: text, workflowMode, ...options });
-}
-
+/** Has an idle chat take up the news of its tasks in a turn of its own; answers how many there were. */
 export async function autoResumeFromNotifications(chatId: string): Promise<number> {
   const state = chatStore.getState().getChatStateBySession(chatId);
   const { getPendingCount } = useNotificationQueueStore.getState();
   if (!state || state.isGenerating || state.hasError || getPendingCount(chatId) === 0) return 0;
-  const notifications = await takeNotifications(chatId);
+  const wasStopped = watchForStop(chatId);
+  const token = crypto.randomUUID();
+  const notifications = await takeNotifications(chatId, token);
   if (notifications.length === 0) return 0;
   notifications.sort((a, b) => (a.createdAt ?? 0) - (b.createdAt ?? 0));
   logger.info(
@@ -32,18 +22,24 @@ export async function autoResumeFromNotifications(chatId: string): Promise<numbe
     notifications.length,
     chatId,
   );
+  const text = notifications.map(taskNotificationToXml).join("\n\n");
+  const cwd = chatStore.getState().getSessionProject(chatId) ?? "";
+  const admission = createChatTurnReservation({ chatId, token, cwd, prompt: text }, window.hostAPI);
   try {
-    const text = notifications.map(taskNotificationToXml).join("\n\n");
-    await sendIntoChat(chatId, text, { isHidden: true });
+    await sendIntoChat(chatId, text, { isHidden: true, sentAs: token, admission });
   } catch (error) {
-    logger.warn(
-      LogCategory.CHAT,
-      "⚠️ Auto-wake failed for session {}; re-enqueuing {} notification(s)",
-      chatId,
-      notifications.length,
-    );
-    await returnNotifications(notifications);
-    throw error;
+    await admission.cancelIfUnclaimed();
+    const isStopped = wasStopped();
+    if (!wasSentInto(chatStore.getState()._messagesBySession.get(chatId) ?? [], token)) {
+      logger.warn(
+        LogCategory.CHAT,
+        "⚠️ Auto-wake failed for session {}; re-enqueuing {} notification(s)",
+        chatId,
+        notifications.length,
+      );
+      await returnNotifications(notifications, { quiet: isStopped });
+    }
+    if (!isStopped) throw error;
   }
   return notifications.length;
 }

@@ -5,6 +5,8 @@ import {
   modelLabelForSession,
 } from "../../context";
 
+import { noteRemindersTold } from "../orchestration/reminders";
+
 /** The empty reply that the turn will write, with the skills that its message names. */
 export async function addReply(
   chatId: string,
@@ -20,6 +22,7 @@ export async function addReply(
     streamJobId: crypto.randomUUID(),
     modelLabel: modelLabelForSession(chatId),
   });
+  noteRemindersTold(chatId, reply.turnToken);
   if (skills.length > 0) await appendInlineSkillActivationEvents(chatId, id, skills);
   return id;
 }

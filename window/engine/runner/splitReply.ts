@@ -21,6 +21,7 @@ export async function splitReply(call: TurnCall, taken: readonly PendingInjectio
     modelLabel,
     continuesTurn: true,
     turnToken,
+    sentAs: taken.flatMap(({ messageIds }) => messageIds),
   });
   const reply = await addAssistantStub(chatId, {
     streamJobId: requestId,

@@ -2,7 +2,7 @@ import { initAppNotificationListener } from "../../apps";
 import { listenForBenchmarks } from "../../benchmarks";
 import { askBeforeLeaving } from "../../bridge";
 import { followBrowser } from "../../browser";
-import { followRemovedChats } from "../../chat";
+import { followPermissionModes, followRemovedChats } from "../../chat";
 import { followForgetting } from "../../companion";
 import { followStops, usePromptSuggestionStore } from "../../composer";
 import { useTaskRegistryStore } from "../../edits";
@@ -83,6 +83,11 @@ export const START_STEPS: readonly StartStep[] = [
     failure: "[initStores] Failed to watch over the running replies",
   },
   { begin: followStops, roles: WITH_CHATS, failure: "[initStores] Failed to follow stops by other windows" },
+  {
+    begin: followPermissionModes,
+    roles: WITH_CHATS,
+    failure: "[initStores] Failed to follow the chats' modes",
+  },
   { begin: followRemovedChats, roles: MAIN, failure: "[initStores] Failed to follow deleted chats" },
   { begin: keepFocus, roles: MAIN, failure: "[initStores] Failed to watch over the focus" },
   { begin: restCaret, roles: MAIN, failure: "[initStores] Failed to watch over the caret" },

@@ -192,5 +192,6 @@ function wasStopped(chatId: string): boolean {
 /** Windows share their drafts, and the user may be writing in another one. */
 function isWrittenElsewhere(chatId: string): boolean {
   const projectPath = chatStore.getState().getSessionProject(chatId);
-  return Boolean(projectPath && readDraft(projectPath, chatId).text?.trim());
+  const { text, attachments, isSent } = projectPath ? readDraft(projectPath, chatId) : {};
+  return !isSent && Boolean(text?.trim() || attachments?.length);
 }

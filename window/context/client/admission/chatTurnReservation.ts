@@ -24,11 +24,10 @@ export async function prepareChatTurnChecked(
 
 /** Takes a place in the chat's queue at once, while the message is still being prepared. */
 export function createChatTurnReservation(
-  turn: Omit<TurnReservation, "token">,
+  turn: Omit<TurnReservation, "token"> & Partial<Pick<TurnReservation, "token">>,
   bridge: AdmissionBridge,
 ): ChatTurnReservation {
-  const token = crypto.randomUUID();
-  const { chatId } = turn;
+  const { chatId, token = crypto.randomUUID() } = turn;
   const snapshot = prepareChatTurnChecked(bridge, { ...turn, token });
   // Whoever claims the reservation still sees the failure.
   snapshot.catch(() => {});
