@@ -85,7 +85,8 @@ export interface TurnRequests {
   "chat:release-turn"(chatId: string, token: string, finalWriteFailed?: boolean): void;
   /** resolves when the host has the message, which it then keeps until it's in the chat or dropped */
   "chat:keep-sent"(project: string, chatId: string, id: string, draft: SentDraft): void;
-  "chat:drop-sent"(project: string, chatId: string, id: string): void;
+  /** answers what it was */
+  "chat:drop-sent"(project: string, chatId: string, id: string): SentDraft | null;
   "chat:take-sent"(project: string, chatId: string, storedDraftId?: string): LeftMessages;
   "chat:is-generating"(chatId: string): boolean;
   /** over all windows and routines */

@@ -28,6 +28,18 @@ afterEach(async () => {
 const composer = () => page.locator("[data-component=ChatInput]").filter({ visible: true });
 const input = () => page.getByTestId("chat-input").filter({ visible: true });
 
+/** Pages that find what earlier ones have stored in the browser. */
+async function inOneProfile(): Promise<(query?: string) => Promise<void>> {
+  const context = await browser.newContext();
+  const openPage = async (query = "") => {
+    page = await context.newPage();
+    await page.goto(testbed.vantre.address + query);
+  };
+  await page.close();
+  await openPage();
+  return openPage;
+}
+
 async function attach(name: string): Promise<void> {
   const chooser = page.waitForEvent("filechooser");
   await page.getByRole("button", { name: /attach/i }).click();
@@ -58,10 +70,7 @@ it("gives a message and its file back that waited when the page crashed", async 
 });
 
 it("keeps a short message apart from a draft that has its letters, also when both were typed alike", async () => {
-  const context = await browser.newContext();
-  await page.close();
-  page = await context.newPage();
-  await page.goto(testbed.vantre.address);
+  const openPage = await inOneProfile();
   testbed.provider.nextRound("Working on it.", { silence: true });
   await input().click();
   await page.keyboard.type("Begin");
@@ -75,8 +84,7 @@ it("keeps a short message apart from a draft that has its letters, also when bot
   await page.keyboard.type("yesterday was fine");
   await new Promise((resolve) => setTimeout(resolve, 600));
   await page.goto("chrome://crash").catch(() => {});
-  page = await context.newPage();
-  await page.goto(`${testbed.vantre.address}?window=1`);
+  await openPage("?window=1");
   await expect.poll(() => input().innerText()).toMatch(/^yes\s+yes\s+yesterday was fine$/);
 });
 
@@ -117,6 +125,7 @@ it("brings an unsent chat's text and file back with its closed tab", async () =>
 });
 
 it("has a message in the chat or back in the composer, however soon window and host go down", async () => {
+  const openPage = await inOneProfile();
   for (const delay of [0, 60]) {
     const text = `Message after ${delay}`;
     await input().click();
@@ -131,7 +140,7 @@ it("has a message in the chat or back in the composer, however soon window and h
     await page.close();
     await testbed.restart();
     testbed.client.close();
-    page = await openWindow(browser, testbed.vantre.address);
+    await openPage();
     await input().waitFor();
     const history = join(testbed.project.path, `.vantre/chats/chat-${chat}/history.jsonl`);
     const isThere = async () =>

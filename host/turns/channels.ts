@@ -51,7 +51,8 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       if (turn?.token === token) await chats.flush(turn.project, chatId);
     },
     "chat:keep-sent": (page, project, chatId, id, draft) => chats.sent.keep(project, chatId, id, draft, page),
-    "chat:drop-sent": (_caller, project, chatId, id) => chats.sent.drop(project, chatId, [id]),
+    "chat:drop-sent": async (_caller, project, chatId, id) =>
+      (await chats.sent.drop(project, chatId, [id])).at(0) ?? null,
     "chat:take-sent": async (_caller, project, chatId, storedDraftId) => {
       const left = await chats.sent.take(project, chatId, (pageId) => windows.has(pageId));
       if (left.length === 0 && !storedDraftId) return { isSent: false, drafts: [] };

@@ -33,12 +33,12 @@ export class SentMessages {
     return this.change(project, chatId, (list) => [...list, { id, draft, pageId }]);
   }
 
-  /** The messages are in the chat, or back in its composer. */
-  async drop(project: string, chatId: string, ids: readonly string[]): Promise<void> {
-    if (!this.lists.has(this.pathOf(project, chatId))) return;
-    await this.change(project, chatId, (list) =>
-      list.some(({ id }) => ids.includes(id)) ? list.filter(({ id }) => !ids.includes(id)) : list,
-    );
+  /** The messages are in the chat, or back in its composer. Answers those that were kept. */
+  async drop(project: string, chatId: string, ids: readonly string[]): Promise<SentDraft[]> {
+    const kept = (await this.read(project, chatId)).filter(({ id }) => ids.includes(id));
+    if (kept.length > 0)
+      await this.change(project, chatId, (list) => list.filter(({ id }) => !ids.includes(id)));
+    return kept.map(({ draft }) => draft);
   }
 
   async has(project: string, chatId: string, id: string): Promise<boolean> {

@@ -1,5 +1,5 @@
 import type { ChatMessage, ChatMetadata, ChatPage, ChatPageRequest } from "../../../contract";
-import { LogCategory, logger } from "../../core";
+import { LogCategory, logger, removeChatStorage } from "../../core";
 import { attempt, attemptStep } from "../attempt";
 import { hostAPI } from "../hostAPI";
 import { needs } from "../needs";
@@ -69,12 +69,15 @@ export class ChatStorage {
       this.ask("closing chat", (host) => host.chatCloseChat?.(this.projectPath, chatId, forgetsUnsent)),
     );
 
-  deleteChat = (chatId: string, switchedToAlternative = false): Promise<boolean> =>
-    this.leave(
+  deleteChat = async (chatId: string, switchedToAlternative = false): Promise<boolean> => {
+    const isDeleted = await this.leave(
       chatId,
       () => this.ask("deleting chat", (host) => host.chatDeleteChat?.(this.projectPath, chatId)),
       switchedToAlternative,
     );
+    if (isDeleted) removeChatStorage(this.projectPath, chatId);
+    return isDeleted;
+  };
 
   private async leave(
     chatId: string,

@@ -1,6 +1,6 @@
 import type { FileAttachment } from "../../../contract";
-import { promptInputStore } from "../../chat";
-import { getErrorMessage, getProjectStoreState, LogCategory, logger } from "../../core";
+import { chatStore, promptInputStore } from "../../chat";
+import { getErrorMessage, LogCategory, logger } from "../../core";
 import { releaseMediaObjectUrl } from "../../edits";
 import { showComposerError } from "../chatInput/composerStore";
 import type { IngestionContext } from "./ingestionContext";
@@ -9,7 +9,7 @@ import type { IngestionContext } from "./ingestionContext";
 
 /** Null without a project. */
 export function ingestionContextFor(chatId: string): IngestionContext | null {
-  const currentPath = getProjectStoreState()?.currentProjectPath;
+  const currentPath = chatStore.getState().getSessionProject(chatId);
   if (!currentPath) return null;
   return {
     currentPath,

@@ -5,7 +5,7 @@ import {
   runInterTurnCompaction,
   runIntraTurnCompaction,
 } from "../../context";
-import { getProjectStoreState, LogCategory, logger } from "../../core";
+import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { changeComposer, getComposerState, showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
@@ -14,9 +14,9 @@ const LABEL = "Summarization";
 
 /** Shortens what the chat's next prompt carries, at the user's wish. Failures are told above the composer. */
 export async function compactChatHistory(chatId: string): Promise<void> {
-  const { getChatStateBySession, _messagesBySession } = chatStore.getState();
+  const { getChatStateBySession, getSessionProject, _messagesBySession } = chatStore.getState();
   const { isGenerating, branchSelections = {} } = getChatStateBySession(chatId) ?? {};
-  const projectPath = getProjectStoreState()?.currentProjectPath;
+  const projectPath = getSessionProject(chatId);
   const compactionPreset = resolveCompactionModelPreset(chatId);
   if (getComposerState(chatId).isCompacting || isGenerating || !projectPath || !compactionPreset) return;
   const target = CompactionService.resolveCompactTarget(

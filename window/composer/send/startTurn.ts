@@ -48,16 +48,9 @@ export function startTurn(
       (runId) => logger.info(LogCategory.CHAT, `[ChatInput] ✅ Workflow started successfully: ${runId}`),
       (error) => {
         handleFailure(submission, admission, error);
-        // One that joined the running turn comes into the chat a moment after it has left the queue.
-        setTimeout(
-          () => dropSent(submission, admission),
-          isDesktopSubmissionCancelled(error) ? JOINING_MS : 0,
-        );
       },
     );
 }
-
-const JOINING_MS = 5000;
 
 /** A pointer to another chat's run would make a stop end that one. */
 function dropForeignRun(chatId: string): void {
@@ -101,6 +94,7 @@ function handleFailure(
   const messages = chatStore.getState()._messagesBySession.get(submission.chatId) ?? [];
   if (isDesktopSubmissionCancelled(error) || wasSentInto(messages, admission?.token)) return;
   promptInputStore.getState().giveBack(submission.chatId, submission.input, submission.projectPath);
+  dropSent(submission, admission);
   showComposerError(submission.chatId, describeError(error));
 }
 

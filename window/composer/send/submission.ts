@@ -27,7 +27,7 @@ export function readSubmission(chatId: string, editor: ChatInputEditorHandle | n
   const project = getProjectStoreState();
   return {
     chatId,
-    projectPath: project?.currentProjectPath ?? null,
+    projectPath: chatStore.getState().getSessionProject(chatId),
     projectDescription: project?.projectDescription ?? "",
     input: promptInputStore.getState().getInput(chatId),
     codeReferences: editor?.getCodeReferences() ?? [],

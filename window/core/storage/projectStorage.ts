@@ -31,13 +31,26 @@ export const setProjectStorageItem = (projectPath: string, key: string, value: u
 export const removeProjectStorageItem = (projectPath: string, key: string): void =>
   removeKey(projectStorageKey(projectPath, key));
 
+const ofChat = (chatId: string) => (key: string) => key.endsWith(`:${chatId}`);
+
+/** A chat takes its draft and its modes along. */
+export const moveChatStorage = (from: string, to: string, chatId: string): void =>
+  moveProjectStorage(from, to, ofChat(chatId));
+
+/** For a chat that was deleted: storage is small, and a long draft would stay there for good. */
+export function removeChatStorage(projectPath: string, chatId: string): void {
+  const prefix = projectStorageKey(projectPath, "");
+  const isOfChat = ofChat(chatId);
+  for (const key of Object.keys(localStorage)) if (key.startsWith(prefix) && isOfChat(key)) removeKey(key);
+}
+
 /** Gives another project all that is kept for this one, except what it has already. */
-export function moveProjectStorage(from: string, to: string): void {
+export function moveProjectStorage(from: string, to: string, isMoved = (_key: string) => true): void {
   const prefix = projectStorageKey(from, "");
   if (prefix === projectStorageKey(to, "")) return;
   try {
     for (const key of Object.keys(localStorage)) {
-      if (!key.startsWith(prefix)) continue;
+      if (!key.startsWith(prefix) || !isMoved(key)) continue;
       const text = localStorage.getItem(key) ?? "";
       const moved = projectStorageKey(to, key.slice(prefix.length));
       // Removed first, since storage may have no room for both.

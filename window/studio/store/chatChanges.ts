@@ -7,6 +7,7 @@ import {
   peekChatRegistryStore,
   type TabStore,
 } from "../../chat";
+import { moveChatStorage } from "../../core";
 import { i18n } from "../../i18n";
 import { makeForkTitle } from "./forkTitle";
 import { newChatIn, openChatIn } from "./projectActions";
@@ -79,6 +80,7 @@ export async function moveChatToProject(
     dropTabStore(from);
     dropTabStore(to);
     chatStore.getState().setSessionProject(chatId, to);
+    moveChatStorage(from, to, chatId);
     await Promise.all([getState().loadChats(to), getState().refresh()]);
   } else tellFailure(answer.code === "BUSY" ? busy : i18n.t("common:studio.chatMenu.moveFailed"));
   if (wasActive) openChatIn(answer.ok ? to : from, chatId);

@@ -90,7 +90,9 @@ export const useStudioProjectsStore = create<StudioProjectsStore>((set, get) => 
       return looseRoot;
     },
     loadChats: async (path) => {
-      const chats = await window.hostAPI.chatGetAllChats(path).catch(() => []);
+      const chats = await window.hostAPI.chatGetAllChats(path).catch(() => null);
+      // What couldn't be read isn't empty.
+      if (!chats) return;
       // The chats of agents belong to the chat that started them.
       const rows = chats.filter(({ sessionType = "normal" }) => sessionType === "normal");
       set({ chatsByProject: { ...get().chatsByProject, [path]: rows } });

@@ -2,14 +2,14 @@ import { LogCategory, logger } from "../../../core";
 import { pendingInjections } from "./pendingInjections";
 import { useQueueMarksStore } from "./queueMarksStore";
 import type { PendingInjection } from "./types";
-import { withdrawQueuedMessage } from "./withdraw";
+import { endWaiting } from "./withdraw";
 
 /** The model has read these messages, so they mustn't get turns of their own. */
 function withdrawConsumedReservations(entries: readonly PendingInjection[]): void {
   releaseUnappliedSteers(entries);
   for (const { sessionId, messageIds } of entries)
     for (const queueId of messageIds)
-      withdrawQueuedMessage(sessionId, queueId).then(
+      endWaiting(sessionId, queueId).then(
         (wasWaiting) => {
           if (wasWaiting) return;
           logger.warn(

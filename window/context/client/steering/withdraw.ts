@@ -1,3 +1,4 @@
+import { type ComposerDraft, useChatStore } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { pendingInjections } from "./pendingInjections";
 import { queuedDrafts } from "./queuedDrafts";
@@ -38,8 +39,24 @@ async function cancelInjections(requestId: string): Promise<void> {
   }
 }
 
-/** Answers whether the message was still waiting. */
-export async function withdrawQueuedMessage(chatId: string, queueId: string): Promise<boolean> {
+/** Answers whether the message was still waiting. The host goes on keeping it until it's in the chat. */
+export async function endWaiting(chatId: string, queueId: string): Promise<boolean> {
   retractInjection(chatId, [queueId]);
   return (await window.hostAPI.remoteSession?.cancelQueued(chatId, queueId)) ?? false;
 }
+
+/** For the user, who changes the message or gives it up. Answers what was sent, or nothing if it no longer waited. */
+export async function takeBackQueued(
+  chatId: string,
+  queueId: string,
+): Promise<Partial<ComposerDraft> | undefined> {
+  const draft = queuedDrafts.get(queueId)?.draft;
+  if (!(await endWaiting(chatId, queueId))) return undefined;
+  // Another window may have sent it.
+  const projectPath = useChatStore.getState().getSessionProject(chatId) ?? "";
+  const kept = await window.hostAPI.chatDropSent(projectPath, chatId, queueId).catch(() => null);
+  return kept ?? draft ?? {};
+}
+
+export const withdrawQueuedMessage = async (chatId: string, queueId: string): Promise<boolean> =>
+  (await takeBackQueued(chatId, queueId)) !== undefined;
