@@ -73,7 +73,7 @@ export interface SentDraft {
 }
 
 export interface LeftMessages {
-  /** the stored draft that was asked about is in the chat, or on its way there */
+  /** the browser's stored draft is only a copy of what is in the chat, or on its way there */
   isSent: boolean;
   /** what pages that are gone had sent, and what never got into the chat; oldest first, and only once */
   drafts: { id: string; draft: SentDraft }[];
@@ -87,7 +87,7 @@ export interface TurnRequests {
   "chat:keep-sent"(project: string, chatId: string, id: string, draft: SentDraft): void;
   /** answers what it was */
   "chat:drop-sent"(project: string, chatId: string, id: string): SentDraft | null;
-  "chat:take-sent"(project: string, chatId: string, storedDraftId?: string): LeftMessages;
+  "chat:take-sent"(project: string, chatId: string, stored: { ids: string[]; text: string }): LeftMessages;
   "chat:is-generating"(chatId: string): boolean;
   /** over all windows and routines */
   "chat:count-generating"(): number;

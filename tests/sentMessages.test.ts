@@ -88,6 +88,27 @@ it("keeps a short message apart from a draft that has its letters, also when bot
   await expect.poll(() => input().innerText()).toMatch(/^yes\s+yes\s+yesterday was fine$/);
 });
 
+it("gives a waiting message back once when its window outlives the host", async () => {
+  const openPage = await inOneProfile();
+  testbed.provider.nextRound("Working on it.", { silence: true });
+  await input().click();
+  await page.keyboard.type("Begin");
+  await page.keyboard.press("Enter");
+  await page.getByText("Working on it.").waitFor();
+  await page.keyboard.type("and then this");
+  await page.keyboard.press("Enter");
+  await page.getByText("and then this").waitFor();
+  await testbed.vantre.stop("SIGKILL");
+  await expect.poll(() => input().textContent()).toBe("and then this");
+  await testbed.restart();
+  testbed.client.close();
+  await openPage();
+  await page.getByText("Working on it.").waitFor();
+  // What the host gives back comes a moment after the draft.
+  await new Promise((resolve) => setTimeout(resolve, 700));
+  expect(await input().innerText()).toBe("and then this");
+});
+
 it("doesn't give a sent message back whose draft came back with the browser's storage", async () => {
   testbed.provider.nextRound("Hello.");
   await input().click();

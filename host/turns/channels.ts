@@ -53,19 +53,21 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
     "chat:keep-sent": (page, project, chatId, id, draft) => chats.sent.keep(project, chatId, id, draft, page),
     "chat:drop-sent": async (_caller, project, chatId, id) =>
       (await chats.sent.drop(project, chatId, [id])).at(0) ?? null,
-    "chat:take-sent": async (_caller, project, chatId, storedDraftId) => {
+    "chat:take-sent": async (_caller, project, chatId, { ids, text }) => {
       const left = await chats.sent.take(project, chatId, (pageId) => windows.has(pageId));
-      if (left.length === 0 && !storedDraftId) return { isSent: false, drafts: [] };
+      if (left.length + ids.length === 0) return { isSent: false, drafts: [] };
       // The host or the browser may have ended just when a message had come into the chat.
       const said = (await chats.state(project, chatId)).messages.filter(({ isUser }) => isUser);
-      const isInChat = (id: string) => said.some(({ line }) => asBuffer(line).includes(JSON.stringify(id)));
+      const find = (id: string) => said.find(({ line }) => asBuffer(line).includes(JSON.stringify(id)));
+      const isCopy = async (id: string) => {
+        const message = find(id);
+        if (message) return asBuffer(message.line).includes(JSON.stringify(text).slice(1, -1));
+        return turns.has(chatId, id) || (await chats.sent.has(project, chatId, id));
+      };
+      const copies = await Promise.all(ids.map(isCopy));
       return {
-        isSent:
-          storedDraftId !== undefined &&
-          (turns.has(chatId, storedDraftId) ||
-            isInChat(storedDraftId) ||
-            (await chats.sent.has(project, chatId, storedDraftId))),
-        drafts: left.filter(({ id }) => !isInChat(id)).map(({ id, draft }) => ({ id, draft })),
+        isSent: copies.includes(true),
+        drafts: left.filter(({ id }) => !find(id)).map(({ id, draft }) => ({ id, draft })),
       };
     },
     "chat:is-generating": (_caller, chatId) => turns.running(chatId) !== null,

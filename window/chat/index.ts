@@ -23,7 +23,7 @@ export {
 export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";
 export { historyValuesEqual } from "./history/values";
-export { draftIdOf, holdDraft, readDraft } from "./input/drafts";
+export { draftIdsOf, holdDraft, readDraft } from "./input/drafts";
 export * from "./input/promptInput";
 export {
   promptInputStore,

@@ -59,7 +59,7 @@ interface PromptOfTurn {
 
 interface FirstMessage extends PromptOfTurn {
   sessionId: string;
-  sentAs?: string;
+  sentAs?: string[];
   currentPath: string;
   workflowMode: "agentic" | "manual";
   fileEditingAllowed: boolean;

@@ -30,7 +30,10 @@ export class SentMessages {
 
   /** Resolves when the message is on the disk. */
   keep(project: string, chatId: string, id: string, draft: SentDraft, { pageId }: Caller): Promise<void> {
-    return this.change(project, chatId, (list) => [...list, { id, draft, pageId }]);
+    return this.change(project, chatId, (list) => [
+      ...list.filter((one) => one.id !== id),
+      { id, draft, pageId },
+    ]);
   }
 
   /** The messages are in the chat, or back in its composer. Answers those that were kept. */

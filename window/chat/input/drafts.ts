@@ -11,10 +11,12 @@ export type DraftContexts = Pick<
   PromptInput,
   "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures" | "attachments"
 >;
-export type Draft = DraftContexts & Pick<PromptInput, "editorStateJSON" | "text">;
+export type Draft = DraftContexts &
+  Pick<PromptInput, "editorStateJSON" | "text"> & {
+    /** The message has its id from its first stored letters on, and those of others that came back into it. */
+    ids?: string[];
+  };
 type StoredDraft = Draft & {
-  /** the message's, from its first stored letters until it stands in the chat */
-  id: string;
   /** it's on its way, so whatever is written now is another message */
   isSent?: boolean;
 };
@@ -44,9 +46,9 @@ export const hasContexts = (contexts: DraftContexts): boolean =>
 export function readDraft(projectPath: string, sessionId: string): Partial<StoredDraft> {
   const stored = getProjectStorageItem<Record<string, unknown>>(projectPath, draftKey(sessionId));
   if (typeof stored !== "object" || stored === null) return {};
-  const { id, isSent, editorStateJSON, text } = stored;
+  const { ids, isSent, editorStateJSON, text } = stored;
   return {
-    ...(typeof id === "string" && { id }),
+    ...(Array.isArray(ids) && { ids: ids.map(String) }),
     ...(isSent === true && { isSent }),
     ...(typeof editorStateJSON === "string" && { editorStateJSON }),
     ...(typeof text === "string" && { text }),
@@ -59,7 +61,8 @@ export function readDraft(projectPath: string, sessionId: string): Partial<Store
 export function writeDraft(projectPath: string, sessionId: string, draft: Draft): void {
   keepChat(projectPath, sessionId);
   if (held.has(sessionId)) return void held.set(sessionId, draft);
-  const stored: StoredDraft = { ...draft, id: draftIdOf(projectPath, sessionId) };
+  const ids = [...new Set([...(draft.ids ?? []), ...draftIdsOf(projectPath, sessionId)])];
+  const stored: StoredDraft = { ...draft, ids };
   const isKept = setProjectStorageItem(projectPath, draftKey(sessionId), stored);
   if (!isKept && !unkept.has(sessionId)) {
     useNotificationQueueStore.getState().showTransientError(i18n.t("chat:errors.draftNotKept"));
@@ -75,10 +78,10 @@ export function removeDraft(projectPath: string, sessionId: string): void {
   else removeProjectStorageItem(projectPath, draftKey(sessionId));
 }
 
-/** The id under which the chat's next message is sent. */
-export function draftIdOf(projectPath: string, sessionId: string): string {
-  const { id, isSent } = readDraft(projectPath, sessionId);
-  return id && !isSent ? id : crypto.randomUUID();
+/** The ids under which the chat's next message is sent. */
+export function draftIdsOf(projectPath: string, sessionId: string): string[] {
+  const { ids = [], isSent } = readDraft(projectPath, sessionId);
+  return ids.length > 0 && !isSent ? ids : [crypto.randomUUID()];
 }
 
 /** what the user has written since, in chats whose sent message still stands in the draft's place */
@@ -88,7 +91,7 @@ const held = new Map<string, Draft | undefined>();
 export function holdDraft(
   projectPath: string,
   sessionId: string,
-  sent: Omit<StoredDraft, "isSent">,
+  sent: Draft,
   until: Promise<unknown>,
 ): void {
   // One that was sent just before is there still.
@@ -98,7 +101,7 @@ export function holdDraft(
   const letGo = (isSafe: boolean) => {
     const next = held.get(sessionId);
     held.delete(sessionId);
-    if (isSafe && readDraft(projectPath, sessionId).id === sent.id) removeDraft(projectPath, sessionId);
+    if (isSafe && readDraft(projectPath, sessionId).isSent) removeDraft(projectPath, sessionId);
     if (next) writeDraft(projectPath, sessionId, next);
   };
   until.then(

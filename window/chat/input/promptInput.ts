@@ -50,6 +50,9 @@ export type ComposerDraft = Pick<
   "text" | "images" | "attachments" | "fileMentionContexts" | "mcpResourceMentions" | "terminalCaptures"
 >;
 
+/** One that comes back into the composer, with the ids under which it was sent. */
+export type SentDraft = ComposerDraft & { ids?: string[] };
+
 export const DEFAULT_STUDIO_MODE: StudioMode = "chat";
 
 export const normalizeStudioMode = (value: unknown): StudioMode =>

@@ -34,6 +34,7 @@ import {
   isWorkflowMode,
   normalizeStudioMode,
   type PromptInput,
+  type SentDraft,
   type StudioMode,
   type TerminalCapture,
   type TurnModes,
@@ -92,7 +93,7 @@ export interface PromptInputStore {
    * Puts a message that wasn't sent before whatever the user has begun to write since. `projectPath` is the
    * chat's, where the window may show another project by now.
    */
-  giveBack(sessionId: string, draft: ComposerDraft, projectPath?: string | null): void;
+  giveBack(sessionId: string, draft: SentDraft, projectPath?: string | null): void;
   /** stores again what this window holds of the chat's draft */
   storeInput(sessionId: string, projectPath: string): void;
   /** empties the composer and forgets the draft */
@@ -190,6 +191,19 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       setInput(sessionId, { studioMode, studioModePicked: true });
     }
 
+    function writeText(
+      sessionId: string,
+      text: string,
+      projectPath: string | null | undefined,
+      ids?: string[],
+    ): void {
+      cancelDraftWrite(sessionId);
+      setInput(sessionId, { text, editorStateJSON: null });
+      const path = projectPath || projectOf(sessionId);
+      const contexts = contextsOf(get().getInput(sessionId));
+      if (path) writeDraft(path, sessionId, { editorStateJSON: null, text, ids, ...contexts });
+    }
+
     function persistContexts(sessionId: string, contexts: Partial<DraftContexts>): void {
       setInput(sessionId, contexts);
       const projectPath = projectOf(sessionId);
@@ -283,19 +297,9 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
         const { text } = openInput(sessionId);
         get().writeText(sessionId, text ? `${text} ${reference}` : reference);
       },
-      writeText: (sessionId, text, projectPath) => {
-        cancelDraftWrite(sessionId);
-        setInput(sessionId, { text, editorStateJSON: null });
-        const path = projectPath || projectOf(sessionId);
-        if (path)
-          writeDraft(path, sessionId, {
-            editorStateJSON: null,
-            text,
-            ...contextsOf(get().getInput(sessionId)),
-          });
-      },
+      writeText: (sessionId, text, projectPath) => writeText(sessionId, text, projectPath),
 
-      giveBack: (sessionId, draft, projectPath) => {
+      giveBack: (sessionId, { ids, ...draft }, projectPath) => {
         const { text, ...input } = openInput(sessionId);
         setInput(sessionId, {
           images: [...draft.images, ...input.images],
@@ -304,7 +308,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
           mcpResourceMentions: [...draft.mcpResourceMentions, ...input.mcpResourceMentions],
           terminalCaptures: [...draft.terminalCaptures, ...input.terminalCaptures],
         });
-        get().writeText(sessionId, [draft.text, text].filter((part) => part.trim()).join("\n"), projectPath);
+        writeText(sessionId, [draft.text, text].filter((part) => part.trim()).join("\n"), projectPath, ids);
       },
 
       storeInput: (sessionId, projectPath) => {

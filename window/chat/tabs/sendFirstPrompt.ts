@@ -33,7 +33,7 @@ export async function sendFirstPrompt(
   const draft = { ...createPromptInput(), text: prompt };
   const id = crypto.randomUUID();
   const giveBack = (reason: string) => {
-    promptInputStore.getState().giveBack(chatId, draft, projectPath);
+    promptInputStore.getState().giveBack(chatId, { ...draft, ids: [id] }, projectPath);
     void attemptStep(() => hostAPI().chatDropSent?.(projectPath, chatId, id));
     useNotificationQueueStore.getState().showTransientError(reason);
   };
@@ -62,7 +62,7 @@ export async function sendFirstPrompt(
     await needs.handleUserMessage({
       sessionId: chatId,
       ...message,
-      sentAs: id,
+      sentAs: [id],
       ...(sourceChatId && { llmTextOverride: `${parentChatNote(sourceChatId)}\n\n${llmTextOverride}` }),
       currentPath: projectPath,
       workflowMode: effectiveWorkflowMode(mode, workspaceMode),

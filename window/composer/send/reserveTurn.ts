@@ -1,4 +1,4 @@
-import { draftIdOf, findInvokedSlashCommand, isBuiltinCommand } from "../../chat";
+import { findInvokedSlashCommand, isBuiltinCommand } from "../../chat";
 import { type ChatTurnReservation, createChatTurnReservation, queuedDrafts } from "../../context";
 import { draftOf } from "./sentMessages";
 import { hasContent, type Submission } from "./submission";
@@ -8,7 +8,7 @@ import { hasContent, type Submission } from "./submission";
  * sent. While it waits there, the composer's dock shows it and the user can have it back.
  */
 export function reserveTurn(submission: Submission): ChatTurnReservation | undefined {
-  const { chatId, projectPath, input, commands } = submission;
+  const { chatId, projectPath, sentAs, input, commands } = submission;
   const command = findInvokedSlashCommand(input.text, commands);
   const runsHere = command && isBuiltinCommand(command);
   if (runsHere || !projectPath || !hasContent(input)) return undefined;
@@ -18,7 +18,7 @@ export function reserveTurn(submission: Submission): ChatTurnReservation | undef
   return createChatTurnReservation(
     {
       chatId,
-      token: draftIdOf(projectPath, chatId),
+      token: sentAs[0],
       cwd: projectPath,
       prompt: input.text,
       sentByUser: true,

@@ -10,21 +10,17 @@ export const draftOf = ({ input }: Pick<Submission, "input">): ComposerDraft => 
 
 /** The host keeps the message until it's in the chat, and the stored draft stays until the host has it. */
 export function keepSent(submission: Submission, reservation: ChatTurnReservation | undefined): void {
-  const { chatId, projectPath, input } = submission;
+  const { chatId, projectPath, input, sentAs: ids } = submission;
   if (!projectPath || !reservation) return;
   const draft = { ...draftOf(submission) };
-  const { token: id } = reservation;
-  const kept = window.hostAPI.chatKeepSent(projectPath, chatId, id, draft);
-  holdDraft(projectPath, chatId, { ...draft, editorStateJSON: input.editorStateJSON, id }, kept);
+  const kept = window.hostAPI.chatKeepSent(projectPath, chatId, ids[0], draft);
+  holdDraft(projectPath, chatId, { ...draft, editorStateJSON: input.editorStateJSON, ids }, kept);
 }
 
-/** For a message that is back in the composer, or that its user has withdrawn. */
-export function dropSent(
-  { chatId, projectPath }: Submission,
-  reservation: ChatTurnReservation | undefined,
-): void {
-  if (projectPath && reservation)
-    window.hostAPI.chatDropSent(projectPath, chatId, reservation.token).catch(() => {});
+/** Puts a message back into its composer that couldn't be sent. */
+export function giveBackSent({ chatId, projectPath, input, sentAs: ids }: Submission): void {
+  promptInputStore.getState().giveBack(chatId, { ...draftOf({ input }), ids }, projectPath);
+  if (projectPath) window.hostAPI.chatDropSent(projectPath, chatId, ids[0]).catch(() => {});
 }
 
 /**
@@ -33,10 +29,14 @@ export function dropSent(
  */
 export async function takeBackSent(chatId: string, projectPath: string | null): Promise<void> {
   if (!projectPath) return;
-  const { id, text = "" } = readDraft(projectPath, chatId);
-  const { isSent, drafts } = await window.hostAPI.chatTakeSent(projectPath, chatId, id);
+  const { ids = [], text = "" } = readDraft(projectPath, chatId);
+  const { isSent, drafts } = await window.hostAPI.chatTakeSent(projectPath, chatId, { ids, text });
   const { getInput, discard, giveBack } = promptInputStore.getState();
-  const isBack = isSent || drafts.some((one) => one.id === id);
-  if (isBack && getInput(chatId).text === text) discard(chatId);
-  for (const { draft } of drafts.reverse()) giveBack(chatId, draft as ComposerDraft, projectPath);
+  const isUnchanged = getInput(chatId).text === text;
+  // The host has all of a message whose draft may be older.
+  const isReplaced = ids.length === 1 && drafts.some(({ id }) => id === ids[0]);
+  if (isUnchanged && (isSent || isReplaced)) discard(chatId);
+  for (const { id, draft } of drafts.reverse())
+    if (!ids.includes(id) || (isUnchanged && isReplaced))
+      giveBack(chatId, { ...(draft as ComposerDraft), ids: [id] }, projectPath);
 }

@@ -1,12 +1,12 @@
 import { allowsFileWrites, PermissionMode } from "../../../contract";
-import { chatStore, promptInputStore, wasSentInto } from "../../chat";
+import { chatStore, wasSentInto } from "../../chat";
 import { type ChatTurnReservation, isDesktopSubmissionCancelled } from "../../context";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { orchestrationService } from "../../engine";
 import { showComposerError } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
 import type { PreparedPrompt } from "./preparePrompt";
-import { dropSent } from "./sentMessages";
+import { giveBackSent } from "./sentMessages";
 import type { Submission } from "./submission";
 
 /** Hands the message over to the chat's next turn, and doesn't wait for it. */
@@ -24,7 +24,7 @@ export function startTurn(
   orchestrationService
     .handleUserMessage({
       admission,
-      sentAs: admission?.token,
+      sentAs: submission.sentAs,
       submittedModelState: admission && {
         mainModelPreset: models.effectivePreset,
         mergeModelPreset: models.mergePreset,
@@ -47,7 +47,7 @@ export function startTurn(
     .then(
       (runId) => logger.info(LogCategory.CHAT, `[ChatInput] ✅ Workflow started successfully: ${runId}`),
       (error) => {
-        handleFailure(submission, admission, error);
+        handleFailure(submission, error);
       },
     );
 }
@@ -85,16 +85,11 @@ function logSubmission({ chatId, input }: Submission): void {
 }
 
 /** A turn that fails later tells so in the chat, but a message that never got there comes back. */
-function handleFailure(
-  submission: Submission,
-  admission: ChatTurnReservation | undefined,
-  error: unknown,
-): void {
+function handleFailure(submission: Submission, error: unknown): void {
   logSubmitFailure(error);
   const messages = chatStore.getState()._messagesBySession.get(submission.chatId) ?? [];
-  if (isDesktopSubmissionCancelled(error) || wasSentInto(messages, admission?.token)) return;
-  promptInputStore.getState().giveBack(submission.chatId, submission.input, submission.projectPath);
-  dropSent(submission, admission);
+  if (isDesktopSubmissionCancelled(error) || wasSentInto(messages, submission.sentAs[0])) return;
+  giveBackSent(submission);
   showComposerError(submission.chatId, describeError(error));
 }
 

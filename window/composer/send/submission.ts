@@ -1,5 +1,5 @@
 import type { SlashCommand } from "../../../contract";
-import { chatStore, type PromptInput, promptInputStore } from "../../chat";
+import { chatStore, draftIdsOf, type PromptInput, promptInputStore } from "../../chat";
 import { queuedDrafts } from "../../context";
 import { getProjectStoreState } from "../../core";
 import { commandsByRank } from "../../extensions";
@@ -12,6 +12,8 @@ import { type ChatModels, readChatModels } from "../models/chatModels";
 export interface Submission {
   chatId: string;
   projectPath: string | null;
+  /** the ids of the message; the first names its place in the queue too */
+  sentAs: string[];
   projectDescription: string;
   input: PromptInput;
   codeReferences: CodeReference[];
@@ -25,9 +27,11 @@ export interface Submission {
 
 export function readSubmission(chatId: string, editor: ChatInputEditorHandle | null): Submission {
   const project = getProjectStoreState();
+  const projectPath = chatStore.getState().getSessionProject(chatId);
   return {
     chatId,
-    projectPath: chatStore.getState().getSessionProject(chatId),
+    projectPath,
+    sentAs: draftIdsOf(projectPath ?? "", chatId),
     projectDescription: project?.projectDescription ?? "",
     input: promptInputStore.getState().getInput(chatId),
     codeReferences: editor?.getCodeReferences() ?? [],

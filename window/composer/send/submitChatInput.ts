@@ -19,7 +19,7 @@ import { clearComposerForSend } from "./clearComposer";
 import { preparePrompt } from "./preparePrompt";
 import { reserveTurn } from "./reserveTurn";
 import { runCommandHere } from "./runCommandHere";
-import { dropSent, keepSent } from "./sentMessages";
+import { giveBackSent, keepSent } from "./sentMessages";
 import { startTurn } from "./startTurn";
 import { hasContent, readSubmission, type Submission } from "./submission";
 import { decideWhileGenerating, type SubmitAction } from "./whileGenerating";
@@ -95,8 +95,7 @@ async function clearAndSend(
       selectedPaths,
     });
   } catch (error) {
-    promptInputStore.getState().giveBack(submission.chatId, submission.input, submission.projectPath);
-    dropSent(submission, reservation);
+    giveBackSent(submission);
     showComposerError(chatId, describeError(error));
     if (!(error instanceof SendRefusal))
       logger.error(LogCategory.CHAT, "[ChatInput] sending failed: {}", String(error));

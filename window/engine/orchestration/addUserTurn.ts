@@ -35,7 +35,7 @@ export async function addUserTurn(
     fileMentionContext: request.fileMentionContext,
     modelLabel: modelLabelForSession(chatId),
     turnToken,
-    sentAs: request.sentAs === undefined ? undefined : [request.sentAs],
+    sentAs: request.sentAs,
   });
   return { messageId: message.id, modelText };
 }

@@ -61,7 +61,7 @@ export async function continueWorkflow(
       isHidden,
       modelLabel: modelLabelForSession(chatId),
       turnToken,
-      sentAs: options.sentAs === undefined ? undefined : [options.sentAs],
+      sentAs: options.sentAs,
     });
     const replyId = await addReply(
       chatId,

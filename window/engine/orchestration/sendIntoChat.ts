@@ -21,7 +21,7 @@ export async function sendIntoChat(
   const storedMode = await ensureChatPermissionsHydrated(chatId);
   const { permissionMode = storedMode, activeWorkflowRunId } = getChatStateBySession(chatId) ?? {};
   const { workflowMode } = promptInputStore.getState().turnModesOf(chatId);
-  const message = { sentAs: crypto.randomUUID(), ...options, permissionMode };
+  const message = { sentAs: [crypto.randomUUID()], ...options, permissionMode };
   const run = workflowMode === "manual" ? undefined : orchestratorEngine.getWorkflow(activeWorkflowRunId);
   if (run) {
     const wasStopped = watchForStop(chatId);
@@ -29,7 +29,7 @@ export async function sendIntoChat(
       return await continueWorkflow(run.runId, text, { ...message, admission });
     } catch (error) {
       const messages = chatStore.getState()._messagesBySession.get(chatId) ?? [];
-      if (wasStopped() || wasSentInto(messages, message.sentAs)) throw error;
+      if (wasStopped() || wasSentInto(messages, message.sentAs[0])) throw error;
       logger.warn(
         LogCategory.CHAT,
         "The run of chat {} can't go on; starting a new turn: {}",

@@ -35,8 +35,8 @@ export interface UserTurnRequest {
   systemPreamble?: string;
   /** taken before the call, so that messages keep their order */
   admission?: ChatTurnReservation;
-  /** the id under which the host keeps the message until it's in the chat */
-  sentAs?: string;
+  /** the ids under which the user sent it; the host keeps the message until it's in the chat */
+  sentAs?: string[];
   /** the models chosen when the user sent the message */
   submittedModelState?: Partial<Pick<ChatSessionState, "mainModelPreset" | "mergeModelPreset">>;
   isHidden?: boolean;

@@ -26,7 +26,7 @@ export async function autoResumeFromNotifications(chatId: string): Promise<numbe
   const cwd = chatStore.getState().getSessionProject(chatId) ?? "";
   const admission = createChatTurnReservation({ chatId, token, cwd, prompt: text }, window.hostAPI);
   try {
-    await sendIntoChat(chatId, text, { isHidden: true, sentAs: token, admission });
+    await sendIntoChat(chatId, text, { isHidden: true, sentAs: [token], admission });
   } catch (error) {
     await admission.cancelIfUnclaimed();
     const isStopped = wasStopped();
