@@ -28,7 +28,7 @@ import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { makeFolder } from "./makeFolder";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights } from "./records/chatRights";
-import { SentMessages } from "./sideRecords/sentMessages";
+import { SENT_FILE, SentMessages } from "./sideRecords/sentMessages";
 import { SideRecords } from "./sideRecords/sideRecords";
 
 export interface ChatsOptions {
@@ -246,8 +246,10 @@ export class OpenChats implements Chats {
     await copyHistory(await this.state(project, chatId), copy, (text) =>
       text.replaceAll(basename(from), basename(to)),
     );
+    // A message that waits belongs to the chat that it was sent into.
+    const filter = (path: string) => basename(path) !== SENT_FILE;
     for (const part of ["media", "tool-output", "records"])
-      await cp(join(from, part), join(to, part), { recursive: true }).catch(ignoreMissing);
+      await cp(join(from, part), join(to, part), { recursive: true, filter }).catch(ignoreMissing);
     const { permissionMode } = source;
     return this.create(project, { id, title, permissionMode }, by);
   }

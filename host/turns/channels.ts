@@ -1,6 +1,6 @@
 import type { TurnReservation } from "../../contract";
 import type { Caller, MessageHandlers, RequestHandlers } from "../channels";
-import { type HistoryState, toAnswer } from "../chats/history/historyState";
+import { EMPTY_HISTORY, type HistoryState, toAnswer } from "../chats/history/historyState";
 import { historyUpdate } from "../chats/historyChannels";
 import type { OpenChats } from "../chats/openChats";
 import type { Windows } from "../windows/windows";
@@ -57,7 +57,8 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       const left = await chats.sent.take(project, chatId, (pageId) => windows.has(pageId));
       if (left.length + ids.length === 0) return { isSent: false, drafts: [] };
       // The host or the browser may have ended just when a message had come into the chat.
-      const said = (await chats.state(project, chatId)).messages.filter(({ isUser }) => isUser);
+      const { messages } = await chats.state(project, chatId).catch(() => EMPTY_HISTORY);
+      const said = messages.filter(({ isUser }) => isUser);
       const find = (id: string) => said.find(({ line }) => asBuffer(line).includes(JSON.stringify(id)));
       const isCopy = async (id: string) => {
         const message = find(id);

@@ -18,7 +18,8 @@ beforeEach(async () => {
   folder = await mkdtemp(join(tmpdir(), "history-"));
   damage = [];
 });
-afterEach(() => rm(folder, { recursive: true, force: true }));
+// A history can still be tidying up its file.
+afterEach(() => rm(folder, { recursive: true, force: true, maxRetries: 5 }));
 
 const append = (history: History, ...nodes: ChatMessage[]) =>
   Promise.all(nodes.map((node) => history.edit((now) => appendNode(now, { message: node }))));

@@ -5,6 +5,8 @@ import type { Seal } from "../../storage/seals";
 import type { ChatFolder } from "../chatFolder";
 import type { SideRecords } from "./sideRecords";
 
+export const SENT_FILE = "sent.json";
+
 interface Sent {
   id: string;
   draft: SentDraft;
@@ -61,7 +63,7 @@ export class SentMessages {
   }
 
   private pathOf = (project: string, chatId: string) =>
-    join(this.services.folder(project, chatId).path, "records", "sent.json");
+    join(this.services.folder(project, chatId).path, "records", SENT_FILE);
 
   private sealOf(project: string) {
     const seal = this.services.seal(project);

@@ -312,7 +312,7 @@ export const promptInputStore: SelectorStore<PromptInputStore> = create<PromptIn
       },
 
       storeInput: (sessionId, projectPath) => {
-        const { editorStateJSON, text, ...input } = get().getInput(sessionId);
+        const { editorStateJSON, text, ...input } = openInput(sessionId);
         const contexts = contextsOf(input);
         if (text.trim() || hasContexts(contexts))
           writeDraft(projectPath, sessionId, { editorStateJSON, text, ...contexts });

@@ -1,7 +1,6 @@
 import { LogCategory, removeProjectStorageItem } from "../../core";
 import { toRelativePath } from "../../files";
 import { attemptStep } from "../attempt";
-import { cancelDraftWrite, removeDraft } from "../input/drafts";
 import { needs } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
 import { chatStore } from "../store/chatStore";
@@ -68,11 +67,6 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
     }
     const isOpenAgain = tabs.findTab(tab.id) !== undefined;
     if (tab.type === "chat" && !isOfTaskGraph && !isOpenAgain) {
-      // What stood in its composer stays with this window, and comes back with the tab.
-      if (isForgotten) {
-        cancelDraftWrite(tab.id);
-        removeDraft(projectPath, tab.id);
-      }
       await getChatStorage(projectPath).closeChat(tab.id, isForgotten);
       await attemptStep(
         () => chatStore.getState().purgeSession(tab.id),

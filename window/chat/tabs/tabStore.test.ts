@@ -260,7 +260,6 @@ describe("closed tabs", () => {
     input.writeText(chatId, "half a thought", tabs().currentPath ?? "");
     await close(chatId);
     expect(tabs().tabGroups).toEqual([]);
-    expect(readDraft(tabs().currentPath ?? "", chatId)).toEqual({});
     await tabs().reopenLastClosedTab();
     expect(tabs().tabGroups).toMatchObject([{ id: groupId, name: "Mine", color: "#123456" }]);
     expect(tabs().tabs.at(-1)).toMatchObject({ title: "Draft", groupId });

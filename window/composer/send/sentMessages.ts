@@ -30,7 +30,9 @@ export function giveBackSent({ chatId, projectPath, input, sentAs: ids }: Submis
 export async function takeBackSent(chatId: string, projectPath: string | null): Promise<void> {
   if (!projectPath) return;
   const { ids = [], text = "" } = readDraft(projectPath, chatId);
-  const { isSent, drafts } = await window.hostAPI.chatTakeSent(projectPath, chatId, { ids, text });
+  const answer = await window.hostAPI.chatTakeSent(projectPath, chatId, { ids, text }).catch(() => null);
+  if (!answer) return;
+  const { isSent, drafts } = answer;
   const { getInput, discard, giveBack } = promptInputStore.getState();
   const isUnchanged = getInput(chatId).text === text;
   // The host has all of a message whose draft may be older.
