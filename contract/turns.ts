@@ -72,7 +72,7 @@ export interface SentDraft {
   [part: string]: unknown;
 }
 
-export interface LeftMessages {
+interface LeftMessages {
   /** the browser's stored draft is only a copy of what is in the chat, or on its way there */
   isSent: boolean;
   /** what pages that are gone had sent, and what never got into the chat; oldest first, and only once */

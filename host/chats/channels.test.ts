@@ -1,4 +1,4 @@
-import { mkdir, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
+import { mkdir, mkdtemp, readdir, readFile, rm, utimes, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
@@ -109,6 +109,25 @@ it("forgets a closed chat only if it has never had a message, and if it's asked 
   expect((await ids("chat:get-all-chats")).sort()).toEqual(["empty", "sent"]);
   // What was attached is there when the tab is opened again.
   expect(await readdir(media)).toEqual(["x.png"]);
+});
+
+it("keeps the files of a closed, unsent chat for a week", async () => {
+  const places = ["new", "old"].map((id) => join(project, ".vantre/chats", `chat-${id}`, "media"));
+  for (const place of places) await mkdir(place, { recursive: true });
+  await utimes(places[1], 0, 0);
+  await ask("chat:get-all-chats", project);
+  await expect.poll(() => readdir(join(project, ".vantre/chats"))).toEqual(["chat-new"]);
+});
+
+it("deletes a chat that can't be read, but only when it's asked to", async () => {
+  await say("a");
+  await writeFile(join(project, ".vantre/chats/chat-a/history.jsonl"), "rubbish");
+  start();
+  await expect(ask("chat:get-conversation-history", project, "a")).rejects.toThrow("damaged");
+  await ask("chat:close-chat", project, "a", true);
+  expect(await ids("chat:get-all-chats")).toEqual(["a"]);
+  await ask("chat:delete-chat", project, "a");
+  expect(await ids("chat:get-all-chats")).toEqual([]);
 });
 
 it("copies a chat so that the copy lives on without it", async () => {
