@@ -103,7 +103,7 @@ it("gives a waiting message back once when its window outlives the host", async 
   await testbed.restart();
   testbed.client.close();
   await openPage();
-  await page.getByText("Working on it.").waitFor();
+  await page.getByText("Begin").first().waitFor();
   // What the host gives back comes a moment after the draft.
   await new Promise((resolve) => setTimeout(resolve, 700));
   expect(await input().innerText()).toBe("and then this");
