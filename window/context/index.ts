@@ -59,7 +59,7 @@ export { steerQueuedIntoTurn } from "./client/steering/steer";
 export type * from "./client/steering/types";
 export { withdrawQueuedMessage } from "./client/steering/withdraw";
 export { CompactionService } from "./compaction/CompactionService";
-export { describeReview } from "./compaction/registry/takenBack";
+export { describeReview, reviewRemindersIn } from "./compaction/registry/takenBack";
 export { estimatePromptTokensCalibrated } from "./compaction/runners/estimatePrompt";
 export { runHousekeepingCompaction } from "./compaction/runners/runHousekeepingCompaction";
 export { runInterTurnCompaction } from "./compaction/runners/runInterTurnCompaction";

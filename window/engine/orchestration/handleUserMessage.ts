@@ -1,6 +1,6 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
-import { prepareChatTurnChecked } from "../../context";
+import { prepareChatTurnChecked, reviewRemindersIn } from "../../context";
 import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
@@ -144,13 +144,11 @@ async function readRerun(
       branch.findIndex(({ id }) => id === parentUserMessageId),
     ),
   );
-  const text = await withReminders(
-    { chatId, turnToken },
-    projectPath,
-    input.llmTextOverride || input.text,
-    earlier,
-    mode,
-  );
+  const asked = branch.find(({ id }) => id === parentUserMessageId);
+  const variants = asked && isUserMessage(asked) ? Object.values(asked.messageData.variants) : [];
+  const kept = new Set(variants.flatMap(({ llmTextOverride }) => reviewRemindersIn(llmTextOverride)));
+  const asking = input.llmTextOverride || input.text;
+  const text = await withReminders({ chatId, turnToken }, projectPath, asking, earlier, mode, [...kept]);
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }
 

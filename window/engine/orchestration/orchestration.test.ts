@@ -147,10 +147,15 @@ describe("a turn", () => {
       { filePath: "/work/app/src/a.ts", isPutBack: true },
       { filePath: "/work/app/b.ts", isPutBack: false, isPartial: true },
     ]);
-    const requests = playModel(chat.transport, ["Yes."], ["Yes."]);
+    const requests = playModel(chat.transport, ["Yes."], ["Yes."], ["Yes."], ["Yes."]);
     await send();
     chat.transport.answer("fcs:takeNews", () => []);
     await send({ userText: "And now?" });
+    const [question] = branch();
+    await send({ parentUserMessageId: question.id });
+    await send({ parentUserMessageId: question.id, userText: "Edited", userTextIsAuthoritative: true });
+    expect(lastWords(requests[2])).toBe(lastWords(requests[0]));
+    expect(lastWords(requests[3])).toBe(lastWords(requests[0]).replace(/Do it$/, "Edited"));
     expect(lastWords(requests[0])).toMatch(
       /taken back[^\n]*: `plan\.md`\.\n.*put[^\n]*back in place: `src\/a\.ts`\.\n[^\n]*which of your changes[^\n]*: `b\.ts`\.\n.*\n\nDo it$/s,
     );

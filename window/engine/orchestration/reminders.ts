@@ -15,6 +15,8 @@ export async function withReminders(
   earlier: readonly ChatMessage[],
   /** unless the turn has no tools anyway */
   mode?: PermissionMode,
+  /** reminders of an earlier answer to the same message that it still needs */
+  kept: readonly string[] = [],
 ): Promise<string> {
   const selections = chatStore.getState().getBranchSelections(chatId);
   const [memory, news] = await Promise.all([
@@ -27,6 +29,7 @@ export async function withReminders(
   const reminders = [
     memory && !isReminderHeld(earlier, selections, memory) ? memory : "",
     modeRules && isModeNews && !isReminderHeld(earlier, selections, modeRules) ? modeRules : "",
+    ...kept,
     describeReview(news ?? [], projectPath),
   ];
   return [...reminders.filter(Boolean), text.replace(LEADING_REMINDERS, "")].join("\n\n");

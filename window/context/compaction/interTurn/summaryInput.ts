@@ -1,5 +1,5 @@
-import type { AssistantMessageData, ChatMessage } from "../../../../contract";
-import { isAssistantMessage, isCompactMessage, isUserMessage } from "../../../chat";
+import type { ChatMessage } from "../../../../contract";
+import { type AssistantMessage, isAssistantMessage, isCompactMessage, isUserMessage } from "../../../chat";
 import { iterateContextUnits } from "../../budget/contextUnits";
 import { resolveIntraTurnCutIndex } from "../../budget/intraTurnCut";
 import type { BranchSelections } from "../../prompt/types";
@@ -24,7 +24,7 @@ interface SegmentRange {
 
 /** A part of a reply: its prose, and a line for each call. */
 export function formatAssistantSegmentsForSummary(
-  data: AssistantMessageData,
+  { id, messageData: data }: AssistantMessage,
   {
     segmentStart = 0,
     segmentEnd = Number.POSITIVE_INFINITY,
@@ -41,7 +41,7 @@ export function formatAssistantSegmentsForSummary(
     if (index++ < segmentStart) continue;
     if (!unit.endsOnToolResult) {
       if (unit.segment.type !== "reasoning_block" && !isUnmade(unit.segment))
-        parts.push(segmentToSummaryText(unit.segment, true));
+        parts.push(segmentToSummaryText(unit.segment, id));
       continue;
     }
     for (const { toolCallId, toolName, payload } of unit.toolEvents) {
@@ -58,13 +58,14 @@ export function formatMessageForSummary(message: ChatMessage, selections: Branch
   if (isCompactMessage(message))
     return `[Previous Summary]:\n${stripArtifactRegistry(message.messageData.compactText)}`;
   if (isUserMessage(message)) return formatUserForSummary(message, selections);
-  return isAssistantMessage(message) ? formatReply(message.messageData) : "";
+  return isAssistantMessage(message) ? formatReply(message) : "";
 }
 
-function formatReply(data: AssistantMessageData): string {
+function formatReply(message: AssistantMessage): string {
+  const { id, messageData: data } = message;
   const summary = data.intraTurnSummary;
   if (summary?.text?.trim()) {
-    const rest = formatAssistantSegmentsForSummary(data, {
+    const rest = formatAssistantSegmentsForSummary(message, {
       segmentStart: resolveIntraTurnCutIndex(data, summary),
     });
     const parts = [stripArtifactRegistry(summary.text.trim()), rest.trim()];
@@ -74,7 +75,7 @@ function formatReply(data: AssistantMessageData): string {
   const isUnmade = unmadeEditsIn(data.responseContent);
   const lines = data.responseContent.map((segment) => {
     if (isUnmade(segment)) return "";
-    if (segment.type !== "tool_event") return segmentToSummaryText(segment, true);
+    if (segment.type !== "tool_event") return segmentToSummaryText(segment, id);
     const { eventType, toolName, payload } = segment.content;
     return eventType === "result" ? describeCall(toolName, payload?.args) : "";
   });

@@ -47,12 +47,17 @@ export async function compactIntraTurn(request: IntraTurnRequest): Promise<Intra
 
 async function summarizePart(request: IntraTurnRequest, fraction: number): Promise<IntraTurnResult> {
   const { compactionModelPreset: preset, priorSummaryText, seedWorkingRulesText, onProgress } = request;
-  const { messageData: data } = replyOf(request);
-  const part = splitTurn(data, fraction, request.priorCutSegmentIndex, request.protectedToolCallIds);
+  const reply = replyOf(request);
+  const part = splitTurn(
+    reply.messageData,
+    fraction,
+    request.priorCutSegmentIndex,
+    request.protectedToolCallIds,
+  );
   if (part.coveredIds.length === 0 && !priorSummaryText)
     return { success: false, error: "No tool events to summarize" };
   onProgress?.("Formatting intra-turn tool events for compaction...");
-  const prompt = buildIntraTurnSummarizerPrompt(data, { ...part, priorSummaryText, seedWorkingRulesText });
+  const prompt = buildIntraTurnSummarizerPrompt(reply, { ...part, priorSummaryText, seedWorkingRulesText });
   if (!prompt) return { success: false, error: "No renderable tool events in range" };
 
   onProgress?.("Generating intra-turn summary...");

@@ -1,4 +1,4 @@
-import type { AssistantMessageData } from "../../../../contract";
+import type { AssistantMessage } from "../../../chat";
 import { formatAssistantSegmentsForSummary } from "../interTurn/summaryInput";
 import { stripArtifactRegistry } from "../registry/registryText";
 import { buildConversationOverviewPrompt } from "../summarizer/summarizerPrompts";
@@ -29,10 +29,10 @@ function rewritePriorSummary(text: string): string {
 
 /** What the summariser is asked about a part of a reply; nothing when there's nothing to read in it. */
 export function buildIntraTurnSummarizerPrompt(
-  data: AssistantMessageData,
+  message: AssistantMessage,
   { start, cut, priorSummaryText, seedWorkingRulesText }: PromptPart,
 ): string | undefined {
-  const events = formatAssistantSegmentsForSummary(data, { segmentStart: start, segmentEnd: cut }).trim();
+  const events = formatAssistantSegmentsForSummary(message, { segmentStart: start, segmentEnd: cut }).trim();
   const before = priorSummaryText?.trim()
     ? `[Previous intra-turn summary]:\n${rewritePriorSummary(priorSummaryText)}`
     : seedWorkingRulesText?.trim()

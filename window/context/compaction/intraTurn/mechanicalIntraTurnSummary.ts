@@ -17,11 +17,16 @@ export function buildMechanicalIntraTurnSummary(request: IntraTurnStart): IntraT
     coverFraction = DEFAULT_COVER_FRACTION,
   } = request;
   try {
-    const { messageData: data } = replyOf(request);
-    const part = splitTurn(data, coverFraction, request.priorCutSegmentIndex, request.protectedToolCallIds);
+    const reply = replyOf(request);
+    const part = splitTurn(
+      reply.messageData,
+      coverFraction,
+      request.priorCutSegmentIndex,
+      request.protectedToolCallIds,
+    );
     if (part.coveredIds.length === 0 && !priorSummaryText)
       return { success: false, error: "No tool events for mechanical intra-turn" };
-    const lines = formatAssistantSegmentsForSummary(data, {
+    const lines = formatAssistantSegmentsForSummary(reply, {
       segmentStart: part.start,
       segmentEnd: part.cut,
       coveredToolCallIds: new Set(part.coveredIds),

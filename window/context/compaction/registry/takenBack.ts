@@ -1,4 +1,5 @@
 import type { ReviewNews } from "../../../../contract";
+import { LEADING_REMINDERS } from "../../prompt/history/heldReminder";
 import { toRegistryPath } from "./registryEntries";
 
 /** What the model reads of the user's review, and what the list of written files learns from it. */
@@ -12,6 +13,14 @@ const PARTLY_TAKEN_BACK =
 
 const listOf = (start: string, paths: readonly string[]): string =>
   paths.length ? `${start} ${paths.map((path) => `\`${path}\``).join(", ")}.` : "";
+
+/** Those among a message's reminders that tell of a review: the host tells of each only once. */
+export const reviewRemindersIn = (text = ""): string[] =>
+  (LEADING_REMINDERS.exec(text)?.[0] ?? "")
+    .split(/(?<=<\/system-reminder>)\n\n/)
+    .filter((reminder) =>
+      [TAKEN_BACK, PUT_BACK, PARTLY_TAKEN_BACK].some((start) => reminder.includes(start)),
+    );
 
 /** Empty when there is nothing to tell. */
 export function describeReview(news: readonly ReviewNews[], projectRoot: string): string {

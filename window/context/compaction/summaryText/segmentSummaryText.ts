@@ -1,11 +1,7 @@
 import type { ChatMessage, ResponseContentItem } from "../../../../contract";
 import { summarizeToolArgs } from "../../../../contract";
-import {
-  fileEditLabel,
-  fullFileEdit,
-  getChatTextContent,
-  renderPlainSegment,
-} from "../../prompt/text/messageText";
+import { editLabel } from "../../prompt/text/editLabel";
+import { fullFileEdit, getChatTextContent, renderPlainSegment } from "../../prompt/text/messageText";
 import type { BranchSelections } from "../../prompt/types";
 import type { ToolCallClassification } from "../../tools/ToolCallClassifier";
 import { truncateMiddle } from "../../tools/truncateMiddle";
@@ -15,13 +11,13 @@ import { unmadeEditsIn } from "../../tools/unmadeEdits";
 
 const LONGEST_PROSE = 4000;
 
-/** Empty for tool calls. */
-export function segmentToSummaryText(segment: ResponseContentItem, isCondensed = false): string {
+/** Empty for tool calls. Given the reply's id, it's condensed. */
+export function segmentToSummaryText(segment: ResponseContentItem, replyId?: string): string {
   switch (segment.type) {
     case "raw_text":
-      return isCondensed ? truncateMiddle(segment.content, LONGEST_PROSE) : segment.content;
+      return replyId ? truncateMiddle(segment.content, LONGEST_PROSE) : segment.content;
     case "file_edit":
-      return isCondensed ? fileEditLabel(segment.content) : fullFileEdit(segment.content);
+      return replyId ? editLabel(replyId, segment.content) : fullFileEdit(segment.content);
     default:
       return renderPlainSegment(segment);
   }

@@ -1,10 +1,11 @@
 import type { FileEditContent, ProviderMessage } from "../../../../contract";
-import { type AssistantMessage, isLegacyToolCallId } from "../../../chat";
+import type { AssistantMessage } from "../../../chat";
 import {
   coveredToolCallIdsOf,
   intraTurnSummaryBlock,
 } from "../../compaction/summaryText/conversationSummaryBlock";
-import { type EditOutcome, needs } from "../../needs";
+import { needs } from "../../needs";
+import { editLabel, isProposal } from "../text/editLabel";
 import { getChatTextContent } from "../text/messageText";
 import { reasoningField } from "../text/reasoning";
 import type { HistoryOptions } from "../types";
@@ -30,19 +31,9 @@ interface ReplyContext extends TurnPlace {
 
 const memo = createMemo<AssistantMessage, WrittenReply>();
 
-const PROPOSAL_LABELS: Record<EditOutcome, string> = {
-  made: "File edited",
-  madeInPart: "File edited, but only in the parts that the user accepted",
-  proposed: "Edit proposed, but the user hasn't accepted it, so the file is unchanged",
-  failed: "Edit proposed, but it couldn't be applied, so the file is unchanged",
-};
-
 const proposalsIn = ({ messageData }: AssistantMessage): FileEditContent[] =>
   messageData.responseContent.flatMap((segment) =>
-    segment.type === "file_edit" &&
-    (!segment.content.toolCallId || isLegacyToolCallId(segment.content.toolCallId))
-      ? segment.content
-      : [],
+    segment.type === "file_edit" && isProposal(segment.content) ? segment.content : [],
   );
 
 /** A reply as the model reads it. Only what changed since the last time is written anew. */
@@ -87,8 +78,7 @@ function write(message: AssistantMessage, context: ReplyContext): WrittenReply {
   const content = getChatTextContent(message, null, {
     condensed: reply.condensedAssistantText,
     condenseFileEdits: true,
-    labelEdit: ({ filepath }) =>
-      `[${PROPOSAL_LABELS[needs.editOutcome(message.id, filepath) ?? "made"]}: ${filepath || "unknown"}]`,
+    labelEdit: (edit) => editLabel(message.id, edit),
     intraTurnCoveredIds: reply.coveredIds,
   });
   return written(content.trim() ? [{ role: "assistant", content, ...reasoningField(data) }] : []);

@@ -1,5 +1,6 @@
 import type { ProviderMessage } from "../../../../contract";
 import { toolResultContentForHistory } from "../../tools/historyResult";
+import { editLabel } from "../text/editLabel";
 import { getChatTextContent } from "../text/messageText";
 import { attachReasoningToLastAssistant } from "../text/reasoning";
 import type { ReplyHistory } from "./replyHistory";
@@ -25,6 +26,7 @@ export function emitLegacyToolHistory(reply: ReplyHistory): ProviderMessage[] {
     condensed: reply.condensedAssistantText,
     excludeToolContent: true,
     condenseFileEdits: true,
+    labelEdit: (edit) => editLabel(message.id, edit),
     intraTurnCoveredIds: coveredIds,
   });
   const assistant = (content: string): ProviderMessage[] =>

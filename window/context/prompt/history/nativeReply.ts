@@ -13,6 +13,7 @@ import { isToolResultError } from "../../tools/toolErrors";
 import { truncateMiddle } from "../../tools/truncateMiddle";
 import { unmadeEditsIn } from "../../tools/unmadeEdits";
 import { cleanAssistantText } from "../text/cleanText";
+import { editLabel } from "../text/editLabel";
 import { segmentToPromptText } from "../text/messageText";
 import { attachReasoningToLastAssistant, reasoningFieldOf } from "../text/reasoning";
 import { withTextBeforeCalls } from "./messageBlocks";
@@ -59,7 +60,10 @@ export function emitNativeToolHistory(reply: ReplyHistory): ProviderMessage[] | 
 type ReplyWriter = ReturnType<typeof createReplyWriter>;
 
 function addProse(writer: ReplyWriter, segment: ResponseContentItem, reply: ReplyHistory): void {
-  const text = segmentToPromptText(segment, reply.condensedAssistantText);
+  const text =
+    segment.type === "file_edit"
+      ? editLabel(reply.message.id, segment.content)
+      : segmentToPromptText(segment, reply.condensedAssistantText);
   if (segment.type === "reasoning_block") {
     if (text.trim()) writer.addReasoning(text);
     return;

@@ -117,11 +117,9 @@ function renderToolCall({ toolName, payload }: ToolEventContent): string {
   ].join("\n");
 }
 
-/** One segment beside tool calls, which are sent as such. */
+/** One segment beside tool calls and edits. */
 export function segmentToPromptText(segment: ResponseContentItem, isCondensed = false): string {
   switch (segment.type) {
-    case "file_edit":
-      return fileEditLabel(segment.content);
     case "raw_text":
     case "reasoning_block":
       return cleanAssistantText(segmentText(segment));
