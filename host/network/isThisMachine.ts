@@ -1,6 +1,9 @@
 import { lookup } from "node:dns/promises";
 import { isIP } from "node:net";
 import { hostname as machineName, networkInterfaces } from "node:os";
+import { setTimeout as sleep } from "node:timers/promises";
+
+const LOOKUP_MS = 1000;
 
 export const isThisMachine = ({ hostname }: URL): boolean =>
   /^((.+\.)?localhost\.?|127(\.\d+){3}|0\.0\.0\.0|\[::1?\]|\[::ffff:7f\w\w:\w+\])$/.test(hostname);
@@ -18,7 +21,11 @@ export async function leadsToThisMachine(url: URL): Promise<boolean> {
   const host = bareHost(url);
   if (isThisMachine(url) || isOwnAddress(host)) return true;
   if (isIP(host)) return false;
-  const found = await lookup(host, { all: true }).catch(() => []);
+  // Behind a proxy, a look-up may get no answer at all.
+  const found = await Promise.race([
+    lookup(host, { all: true }).catch(() => []),
+    sleep(LOOKUP_MS, [], { ref: false }),
+  ]);
   return found.some(
     ({ address, family }) =>
       isOwnAddress(address) || isThisMachine(new URL(`http://${family === 6 ? `[${address}]` : address}`)),
