@@ -10,6 +10,7 @@ export type GitErrorCode =
   | "BAD_ARGS"
   | "INVALID_REF"
   | "TIMEOUT"
+  | "STOPPED"
   | "TOO_LARGE"
   | "NOTHING_TO_STASH"
   | "MESSAGE_TOO_LONG"
@@ -67,7 +68,10 @@ export interface GitWorkingFile {
   path: string;
   /** where a moved file was */
   origPath?: string;
-  /** git's letters for the staged and the unstaged side; "." for one that is unchanged */
+  /**
+   * git's letters for the staged and the unstaged side; "." for one that is unchanged, "m" for a submodule with
+   * changes of its own, which only a commit in there can take
+   */
   indexStatus: string;
   worktreeStatus: string;
 }
@@ -110,6 +114,13 @@ export interface GitWriteAnswer {
   summary?: string;
 }
 
+export interface GitDiscardAnswer {
+  /** how many of the files aren't as they were */
+  discarded: number;
+  /** a line for each file that was left alone, or is still there as a new one */
+  remarks: string[];
+}
+
 export interface ProjectGitStatus {
   hasGitFolder: boolean;
   gitCliInstalled: boolean;
@@ -141,10 +152,12 @@ export interface SourceControlRequests {
   "git:stage"(repo: string, paths: string[]): GitResult<GitWriteAnswer>;
   "git:unstage"(repo: string, paths: string[]): GitResult<GitWriteAnswer>;
   "git:stash"(repo: string, paths: string[]): GitResult<GitWriteAnswer>;
-  "git:discard"(repo: string, tracked: string[], untracked: string[]): GitResult<GitWriteAnswer>;
+  "git:discard"(repo: string, tracked: string[], untracked: string[]): GitResult<GitDiscardAnswer>;
   "git:commit"(repo: string, message: string, options?: CommitOptions): GitResult<GitWriteAnswer>;
   "git:push"(repo: string): GitResult<GitWriteAnswer>;
   "git:pull"(repo: string): GitResult<GitWriteAnswer>;
+  /** ends what was asked of git there and isn't done yet */
+  "git:stop"(repo: string): GitResult<GitWriteAnswer>;
   "git:fetch"(repo: string): GitResult<GitWriteAnswer>;
   "git:suggest-commit-message"(repo: string, preset: ModelPreset | null): GitResult<string>;
   "auto-commit:set-enabled"(enabled: boolean): void;

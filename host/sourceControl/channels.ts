@@ -1,7 +1,7 @@
 /**
- * `git/` calls the user's own git. What the user asks for goes through `runGit`, hooks included, and the
- * writes of a repository wait in one queue. What Vantre reads by itself goes through `readGit`, which starts
- * no program that the repository names. `autoCommit.ts` commits a turn's own files when it ends.
+ * `git/` calls the user's own git, all through `runGit`. That takes the reason: what the user asked for runs
+ * with their hooks, and everything else starts no program that the repository names. The writes of a repository
+ * wait in one queue, and its talks with a remote in another. `autoCommit.ts` commits a turn's own files when it ends.
  */
 
 import type { RequestHandlers } from "../channels";

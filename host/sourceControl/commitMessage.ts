@@ -2,9 +2,9 @@ import type { ModelPreset } from "../../contract";
 import type { CallModel } from "../models/modelCall";
 import { LONGEST_COMMIT_MESSAGE } from "./git/commit";
 import { GitFailure } from "./git/GitFailure";
-import { isStaged, readChanges } from "./git/readChanges";
-import { readGit } from "./git/readGit";
+import { isCommittable, isStaged, readChanges } from "./git/readChanges";
 import { PLAIN_DIFF } from "./git/readPatches";
+import { runGit } from "./git/runGit";
 
 const DIFF_CHARS = 24_000;
 const STAT_LINES = 100;
@@ -47,9 +47,9 @@ interface Writer {
 /** Has a model describe what `git diff` shows with these arguments. */
 export async function writeCommitMessage(root: string, compared: string[], writer: Writer): Promise<string> {
   const [stat, patch, subjects] = await Promise.all([
-    readGit(root, ["diff", ...PLAIN_DIFF, "--stat=120", `--stat-count=${STAT_LINES}`, ...compared]),
-    readGit(root, ["diff", ...PLAIN_DIFF, ...compared]),
-    readGit(root, ["log", "-10", "--no-show-signature", "--format=%s"]).catch(() => ""),
+    runGit("unasked", root, ["diff", ...PLAIN_DIFF, "--stat=120", `--stat-count=${STAT_LINES}`, ...compared]),
+    runGit("unasked", root, ["diff", ...PLAIN_DIFF, ...compared]),
+    runGit("unasked", root, ["log", "-10", "--no-show-signature", "--format=%s"]).catch(() => ""),
   ]);
   const content = `Earlier subjects:\n${subjects}\nChanged files:\n${stat}\nThe change:\n${shortenDiff(patch)}`;
   const signal = AbortSignal.timeout(writer.limitMs);
@@ -77,7 +77,7 @@ export async function suggestCommitMessage(
   callModel: CallModel,
 ): Promise<string> {
   const changes = await readChanges(root);
-  if (!changes.some(({ kind }) => kind === "tracked")) throw new GitFailure("NO_CHANGES");
+  if (!changes.some(isCommittable)) throw new GitFailure("NO_CHANGES");
   if (!preset) throw new GitFailure("NO_MODEL");
   const compared = changes.some(isStaged) ? ["--cached"] : [];
   return writeCommitMessage(root, compared, { callModel, preset, limitMs: SUGGESTION_MS });

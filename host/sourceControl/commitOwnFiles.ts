@@ -2,7 +2,6 @@ import { realpath } from "node:fs/promises";
 import { basename, relative, sep } from "node:path";
 import { gitOnPaths, literal } from "./git/paths";
 import { pathOf, readChanges } from "./git/readChanges";
-import { readGit } from "./git/readGit";
 import { resolveName } from "./git/readHead";
 import { runGit } from "./git/runGit";
 
@@ -47,10 +46,13 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["add", "-N"], newFiles);
     const base =
       (await resolveName(root, "HEAD")) ??
-      (await runGit(root, ["hash-object", "-t", "tree", "--stdin"])).trim();
+      (await runGit("unasked", root, ["hash-object", "-t", "tree", "--stdin"])).trim();
     const compared = [base, "--", ...files.slice(0, DESCRIBED_FILES).map(literal)];
     // What is staged counts as a change, also where the turn has put the file back.
-    if (files.length <= DESCRIBED_FILES && !(await readGit(root, ["diff", "--name-only", ...compared])))
+    if (
+      files.length <= DESCRIBED_FILES &&
+      !(await runGit("unasked", root, ["diff", "--name-only", ...compared]))
+    )
       return;
     message = (await describe(compared).catch(() => undefined)) ?? message;
     // The message took its time, and a lower mode counts at once.

@@ -7,10 +7,10 @@ import { commitOwnFiles, failureText } from "./commitOwnFiles";
 import { isCommittedByHand } from "./git/commit";
 import { findStartedProgram } from "./git/findStartedProgram";
 import { GitFailure } from "./git/GitFailure";
-import { readGit } from "./git/readGit";
 import { readHead, resolveName } from "./git/readHead";
 import { push, readRemotes } from "./git/remotes";
-import { findRepository, inWriteQueue, type Repository } from "./git/repository";
+import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
+import { runGit } from "./git/runGit";
 
 const MESSAGE_MS = 10_000;
 
@@ -18,7 +18,9 @@ const MESSAGE_MS = 10_000;
 async function hasTurnMovedHead(root: string, before: string | null): Promise<boolean> {
   const head = await resolveName(root, "HEAD");
   if (!head || head === before || isCommittedByHand(root, head)) return false;
-  return !(await readGit(root, ["log", "-g", "-1", "--format=%gs", "HEAD", "--"])).startsWith("checkout:");
+  return !(await runGit("unasked", root, ["log", "-g", "-1", "--format=%gs", "HEAD", "--"])).startsWith(
+    "checkout:",
+  );
 }
 
 /** Git's side of the automatic commits. */
@@ -65,12 +67,12 @@ export function createTurnCommits({ chats, windows, hostModels, callModel }: Aut
   }
 
   const pushTurn = (turn: RunningTurn, repository: Repository, before: string | null) =>
-    inWriteQueue(repository, async () => {
+    inRemoteQueue(repository, async () => {
       const { root } = repository;
       const { chatId, project, page } = turn;
       if (!(await hasTurnMovedHead(root, before)) || (await readRemotes(root)).length === 0) return;
       const error = await refusePrograms(turn, root, "push")
-        .then(() => push(root))
+        .then(() => push(repository))
         .then(() => undefined, failureText);
       windows.send(page, "auto-push:completed", { projectDir: project, chatId, success: !error, error });
     });

@@ -1,5 +1,7 @@
+import { once } from "node:events";
 import { existsSync } from "node:fs";
 import { mkdtemp, realpath, rm } from "node:fs/promises";
+import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from "vitest";
@@ -156,9 +158,13 @@ describe("reading", () => {
 
   it("starts no program that the repository names while it only looks", async () => {
     sh(
-      "echo 1 > a; save One; git config filter.x.clean 'touch ../ran; cat'; echo '* filter=x' > .git/info/attributes; echo 2 > a",
+      "echo 1 > a; save One; git config filter.x.clean 'touch ../ran; cat'; echo '* filter=x' > .git/info/attributes; echo 2 > a; touch new",
     );
+    const sha = sh("git rev-parse HEAD");
     await Promise.all([
+      data(ask("git:file-patch", { path: "a" })),
+      data(ask("git:file-patch", { path: "new", untracked: true })),
+      data(ask("git:commit-patch", { sha })),
       data(ask("git:repo-info")),
       data(ask("git:head")),
       data(ask("git:working-changes")),
@@ -167,6 +173,20 @@ describe("reading", () => {
     ]);
     expect(sh("ls ..")).toBe("repo");
   });
+});
+
+it("lists a submodule with changes inside, and runs none of its programs", async () => {
+  sh("git init -q ../lib; cd ../lib; echo 1 > a; save One");
+  sh("git -c protocol.file.allow=always submodule --quiet add ../lib lib; save One");
+  const changes = () => data(ask("git:working-changes"));
+  sh("git -C lib config core.fsmonitor 'touch ../../ran'");
+  expect(await changes()).toEqual([]);
+  sh("echo 2 > lib/a");
+  expect(await changes()).toEqual([{ kind: "tracked", path: "lib", indexStatus: ".", worktreeStatus: "m" }]);
+  expect(await ask("git:commit", "Two", { stageAll: true })).toMatchObject({ code: "NOTHING_TO_DO" });
+  sh("git config submodule.lib.ignore dirty");
+  expect(await changes()).toEqual([]);
+  expect(existsSync(join(folder, "ran"))).toBe(false);
 });
 
 describe("changing files", () => {
@@ -192,7 +212,7 @@ describe("changing files", () => {
     await data(ask("git:unstage", ["moved"]));
     sh("echo 1 | tee 'x[y].ts' xy.ts 'n[e]w' new");
     expect(await data(ask("git:stash", ["x[y].ts", "n[e]w", "old"]))).toEqual({
-      summary: "Stashed 3 files.",
+      summary: expect.stringContaining("Stashed 3 files."),
     });
     expect(status()).toEqual([" M xy.ts", "?? moved", "?? new"]);
     expect(await ask("git:stash", ["x[y].ts"])).toMatchObject({ code: "NOTHING_TO_STASH" });
@@ -200,13 +220,24 @@ describe("changing files", () => {
 
   it("stashes around a repository inside, and nothing when a folder stands in a file's place", async () => {
     sh("echo 1 > a; save One; echo 2 > a; git init -q in; touch in/f");
-    expect(await data(ask("git:stash", ["a", "in/"]))).toEqual({ summary: "Stashed 1 file." });
+    expect(await data(ask("git:stash", ["a", "in/"]))).toEqual({
+      summary: expect.stringContaining("Stashed 1 file."),
+    });
     sh("git stash drop; rm a; mkdir a; touch a/work a/ignored; echo ignored > .git/info/exclude");
     expect(await ask("git:stash", ["a", "a/work"])).toMatchObject({ code: "GIT_FAILED" });
     expect(sh("ls a; git stash list")).toBe("ignored\nwork");
   });
 
-  it.each<[string, string, string[], string[], string, string, string?]>([
+  it("stages, shows and deletes files whose names are no text", async () => {
+    sh("touch a $(printf 'caf\\351') $(printf 'th\\351')");
+    const paths = (await data(ask("git:working-changes"))).map(({ path }) => path);
+    await data(ask("git:stage", paths.slice(0, 2)));
+    expect(sh("git diff --cached --name-only")).toBe('a\n"caf\\351"');
+    await data(ask("git:discard", [], paths.slice(2)));
+    expect(status()).toEqual(["A  a", 'A  "caf\\351"']);
+  });
+
+  it.each<[string, string, string[], string[], string, string, (string | string[])?]>([
     [
       "a staged and an unstaged change",
       "echo 2 > a; git add a; echo 3 > a",
@@ -224,7 +255,33 @@ describe("changing files", () => {
       "cat n",
       "1",
     ],
-    ["nothing of a file that was only announced", "echo 1 > n; git add -N n", ["n"], [], "cat n", "1"],
+    [
+      "nothing of a file that was only announced",
+      "echo 1 > n; git add -N n",
+      ["n"],
+      [],
+      "cat n",
+      "1",
+      ["n isn't in the last commit, and stays as a new file."],
+    ],
+    [
+      "a move that was only announced",
+      "mv a b; git add -N b",
+      ["b"],
+      [],
+      "ls; git status -s",
+      "a\nb\n?? b",
+      ["b isn't in the last commit, and stays as a new file."],
+    ],
+    [
+      "a conflict over a file that our side has deleted",
+      "git checkout -qb other; echo 2 > a; save Theirs; git checkout -q main; git rm -q a; save Ours; git merge other || true",
+      ["a"],
+      [],
+      "git status -s",
+      "?? a",
+      ["a isn't in the last commit, and stays as a new file."],
+    ],
     [
       "no file that was staged since it was listed as new",
       "echo 1 > n; git add n",
@@ -242,7 +299,7 @@ describe("changing files", () => {
       ["in/"],
       "cat a; ls in",
       "1\nf",
-      "PARTIAL_WRITE",
+      ["in/ is a repository of its own and was left alone."],
     ],
     [
       "no folder that took a file's place",
@@ -265,7 +322,9 @@ describe("changing files", () => {
     ["both kinds of conflict", CONFLICT, ["a", "b"], [], "cat a b; git status -s", "2\n2"],
   ])("discards %s", async (_what, setUp, tracked, untracked, look, seen, code) => {
     sh(`echo 1 > a; save One; ${setUp}`);
-    expect(await ask("git:discard", tracked, untracked)).toMatchObject(code ? { code } : { ok: true });
+    expect(await ask("git:discard", tracked, untracked)).toMatchObject(
+      typeof code === "string" ? { code } : { data: { remarks: code ?? [] } },
+    );
     expect(sh(look)).toBe(seen);
   });
 });
@@ -304,10 +363,33 @@ describe("commits and remotes", () => {
   it("ends a command that takes too long, and git leaves no lock behind", async () => {
     sh("echo 1 > a; save One; echo 2 > a");
     hook("sleep 60");
-    await expect(runGit(root, ["commit", "-am", "Two"], { limitMs: 500 })).rejects.toMatchObject({
+    await expect(runGit("asked", root, ["commit", "-am", "Two"], { limitMs: 500 })).rejects.toMatchObject({
       code: "TIMEOUT",
     });
     await data(ask("git:stage", ["a"]));
+  });
+
+  it("counts the commits of a first push", async () => {
+    sh(
+      "git init -q --bare -b main ../remote; git clone -q ../remote ../clone; cd ../clone; echo 1 > a; save One",
+    );
+    const clone = join(folder, "clone");
+    expect(await data(askIn(clone, "git:repo-info"))).toMatchObject({ upstream: "origin/main", ahead: 1 });
+    await data(askIn(clone, "git:push"));
+    expect(await data(askIn(clone, "git:repo-info"))).toMatchObject({ ahead: 0 });
+  });
+
+  it("stages while a remote stays silent, until the pull is stopped", async () => {
+    const silent = createServer().listen(0);
+    onTestFinished(() => void silent.close());
+    const called = once(silent, "connection");
+    sh(`touch a; git remote add origin git://localhost:${(silent.address() as AddressInfo).port}/x`);
+    const pull = ask("git:pull");
+    const [socket] = await called;
+    await data(ask("git:stage", ["a"]));
+    await data(ask("git:stop"));
+    expect(await pull).toMatchObject({ code: "STOPPED" });
+    socket.destroy();
   });
 
   it("pushes a new branch, is refused when behind, and merges what it pulls", async () => {

@@ -11,8 +11,9 @@ import { readCommits } from "./git/readCommits";
 import { readCommitFiles, readCommitPatch, readFilePatch } from "./git/readPatches";
 import { readRepoInfo } from "./git/readRepoInfo";
 import { fetchRemote, pull, push } from "./git/remotes";
-import { findRepository, inWriteQueue } from "./git/repository";
+import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
 import { stage, stash, unstage } from "./git/staging";
+import { stopGit, stoppable } from "./git/stoppable";
 
 const read = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
   toGitResult(async () => work((await findRepository(folder)).root));
@@ -20,7 +21,13 @@ const read = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
 const write = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
   toGitResult(async () => {
     const repository = await findRepository(folder);
-    return inWriteQueue(repository, () => work(repository.root));
+    return stoppable(repository, () => inWriteQueue(repository, () => work(repository.root)));
+  });
+
+const talk = <Data>(folder: string, work: (repository: Repository) => Promise<Data>) =>
+  toGitResult(async () => {
+    const repository = await findRepository(folder);
+    return stoppable(repository, () => inRemoteQueue(repository, () => work(repository)));
   });
 
 export const gitRequests = {
@@ -39,9 +46,14 @@ export const gitRequests = {
     write(folder, (root) => discard(root, tracked, untracked)),
   "git:commit": (_caller, folder, message, options) =>
     write(folder, (root) => commit(root, message, options)),
-  "git:push": (_caller, folder) => write(folder, push),
-  "git:pull": (_caller, folder) => write(folder, pull),
-  "git:fetch": (_caller, folder) => write(folder, fetchRemote),
+  "git:push": (_caller, folder) => talk(folder, push),
+  "git:pull": (_caller, folder) => talk(folder, pull),
+  "git:fetch": (_caller, folder) => talk(folder, fetchRemote),
+  "git:stop": (_caller, folder) =>
+    toGitResult(async () => {
+      stopGit(await findRepository(folder));
+      return {};
+    }),
 } satisfies Partial<RequestHandlers>;
 
 export function gitChannels(callModel: CallModel) {

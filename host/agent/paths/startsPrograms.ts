@@ -58,7 +58,7 @@ function isInBareRepository(place: string): boolean {
 
 /** A repository's hooks and settings may lie anywhere. Neither of these two commands starts a program. */
 async function placesOfGit(repository: string): Promise<string[]> {
-  const ask = (...args: string[]) => runGit(repository, args).catch(() => "");
+  const ask = (...args: string[]) => runGit("unasked", repository, args).catch(() => "");
   const [hooksPath, settings] = await Promise.all([
     ask("rev-parse", "--git-path", "hooks"),
     ask("config", "--list", "--show-origin", "-z"),

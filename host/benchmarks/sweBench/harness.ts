@@ -28,7 +28,9 @@ export function createHarnesses(folder: string): (instanceId: string) => Promise
     const next = `${folder}.next`;
     await rm(next, { recursive: true, force: true });
     await mkdir(dirname(folder), { recursive: true });
-    await runGit(dirname(folder), ["clone", "--depth", "1", "--", ADDRESS, next], { limitMs: LONG_LIMIT_MS });
+    await runGit("asked", dirname(folder), ["clone", "--depth", "1", "--", ADDRESS, next], {
+      limitMs: LONG_LIMIT_MS,
+    });
     await rename(next, folder);
   }
 
@@ -49,7 +51,7 @@ export function createHarnesses(folder: string): (instanceId: string) => Promise
       ),
     );
     return {
-      commit: (await runGit(folder, ["rev-parse", "HEAD"])).trim(),
+      commit: (await runGit("asked", folder, ["rev-parse", "HEAD"])).trim(),
       runScript: await read("run_scripts", id, "run_script.sh"),
       parser: await read("run_scripts", id, "parser.py"),
       exports: dockerfiles.flatMap(exportsOf),

@@ -4,8 +4,8 @@ import { runGit } from "../../sourceControl/git/runGit";
 /** Throws for a folder outside of a repository. */
 export async function listBranches(project: string): Promise<ProjectBranches> {
   const [names, current] = await Promise.all([
-    runGit(project, ["for-each-ref", "--format=%(refname:lstrip=2)", "refs/heads"]),
-    runGit(project, ["branch", "--show-current"]),
+    runGit("unasked", project, ["for-each-ref", "--format=%(refname:lstrip=2)", "refs/heads"]),
+    runGit("unasked", project, ["branch", "--show-current"]),
   ]);
   return { branches: names.split("\n").filter(Boolean), current: current.trim() || null };
 }

@@ -2,7 +2,6 @@ import { existsSync } from "node:fs";
 import { mkdir } from "node:fs/promises";
 import { join, resolve, sep } from "node:path";
 import type { Routine } from "../../../contract";
-import { harmlessArguments, readGit } from "../../sourceControl/git/readGit";
 import { runGit } from "../../sourceControl/git/runGit";
 import type { RoutineStore } from "../routineStore";
 
@@ -26,9 +25,9 @@ const OWN_FILES = /^!! (?:.*\/)?\.vantre\/(?:chats\/|\.gitignore$)/;
  */
 async function checkOut(path: string, runsCommands: boolean): Promise<void> {
   const reset = ["reset", "-q", "--hard", "--no-recurse-submodules"];
-  if (runsCommands) await runGit(path, ["-c", "core.hooksPath=/dev/null", ...reset]);
+  if (runsCommands) await runGit("asked", path, ["-c", "core.hooksPath=/dev/null", ...reset]);
   // Git LFS would fetch through the programs that the repository names.
-  else await runGit(path, await harmlessArguments(path, reset), { env: { GIT_LFS_SKIP_SMUDGE: "1" } });
+  else await runGit("unasked", path, reset, { env: { GIT_LFS_SKIP_SMUDGE: "1" } });
 }
 
 export type Worktrees = ReturnType<typeof createWorktrees>;
@@ -37,7 +36,7 @@ export type Worktrees = ReturnType<typeof createWorktrees>;
 export function createWorktrees(folder: string, store: Pick<RoutineStore, "worktrees" | "save">) {
   /** Git minds changes, but would take along ignored files, and commits that are on no branch. */
   async function holdsWork({ path }: Worktree): Promise<boolean> {
-    const status = await readGit(path, [
+    const status = await runGit("unasked", path, [
       "status",
       "--porcelain",
       "--branch",
@@ -53,10 +52,10 @@ export function createWorktrees(folder: string, store: Pick<RoutineStore, "workt
     if (existsSync(worktree.path)) {
       if (await holdsWork(worktree)) return;
       // It looks for changes itself, under the worktree's settings.
-      const removal = await harmlessArguments(worktree.path, ["worktree", "remove", "--", worktree.path]);
-      await runGit(worktree.project, removal);
+      const removal = ["worktree", "remove", "--", worktree.path];
+      await runGit("unasked", worktree.project, removal, { settingsOf: worktree.path });
       // Refused while it has commits that are nowhere else, and then it stays.
-      await readGit(worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
+      await runGit("unasked", worktree.project, ["branch", "-d", worktree.branch]).catch(() => {});
     }
     store.worktrees.delete(worktree);
   }
@@ -71,14 +70,23 @@ export function createWorktrees(folder: string, store: Pick<RoutineStore, "workt
     ) {
       const path = join(folder, runId);
       const branch = `vantre/routine-${runId.slice(0, 8)}`;
-      const below = (await runGit(project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
+      const below = (await runGit("unasked", project, ["rev-parse", "--show-prefix"])).replace(/\n$/, "");
       const commit = start ? `refs/heads/${start}` : "HEAD";
-      await readGit(project, ["worktree", "add", "--no-checkout", "-b", branch, "--", path, commit]);
+      await runGit("unasked", project, [
+        "worktree",
+        "add",
+        "--no-checkout",
+        "-b",
+        branch,
+        "--",
+        path,
+        commit,
+      ]);
       try {
         await checkOut(path, permission_mode === "all");
       } catch (error) {
-        await readGit(project, ["worktree", "remove", "--force", "--", path]).catch(() => {});
-        await readGit(project, ["branch", "-D", branch]).catch(() => {});
+        await runGit("unasked", project, ["worktree", "remove", "--force", "--", path]).catch(() => {});
+        await runGit("unasked", project, ["branch", "-D", branch]).catch(() => {});
         throw error;
       }
       store.worktrees.add({ routineId, project, path, branch, usedAt: Date.now() });

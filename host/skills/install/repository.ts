@@ -23,7 +23,7 @@ const FAILURES: [RegExp, SkillErrorCode][] = [
 
 async function git(folder: string, ...args: string[]): Promise<string> {
   try {
-    return await runGit(folder, [...SETTINGS, ...args]);
+    return await runGit("asked", folder, [...SETTINGS, ...args]);
   } catch (error) {
     const {
       code,

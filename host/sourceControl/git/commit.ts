@@ -1,6 +1,6 @@
 import type { CommitOptions, GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "./GitFailure";
-import { isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
+import { isCommittable, isStaged, isUnmerged, pathOf, readChanges } from "./readChanges";
 import { resolveName } from "./readHead";
 import { LONG_LIMIT_MS, runGit } from "./runGit";
 
@@ -21,13 +21,18 @@ export async function commit(
   const changes = await readChanges(root);
   const conflicts = changes.filter(isUnmerged);
   if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));
-  if (!changes.some(options?.stageAll ? ({ kind }) => kind === "tracked" : isStaged)) {
+  if (!changes.some(options?.stageAll ? isCommittable : isStaged)) {
     const hasNewFiles = changes.some(({ kind }) => kind === "untracked");
     throw new GitFailure("NOTHING_TO_DO", hasNewFiles ? "New files must be staged first." : "");
   }
   const args = ["commit", "-q", "--file=-", ...(options?.stageAll ? ["-a"] : [])];
-  await runGit(root, args, { input: message, limitMs: LONG_LIMIT_MS });
+  await runGit("asked", root, args, { input: message, limitMs: LONG_LIMIT_MS });
   latestByHand.set(root, await resolveName(root, "HEAD"));
-  const summary = await runGit(root, ["log", "-1", "--no-show-signature", "--format=Committed %h: %s"]);
+  const summary = await runGit("unasked", root, [
+    "log",
+    "-1",
+    "--no-show-signature",
+    "--format=Committed %h: %s",
+  ]);
   return { summary: summary.trim() };
 }

@@ -1,4 +1,4 @@
-import { readGit } from "./readGit";
+import { runGit } from "./runGit";
 
 export interface ChangeCounts {
   /** files that differ from the last commit */
@@ -8,7 +8,7 @@ export interface ChangeCounts {
 }
 
 export async function countChanges(repository: string): Promise<ChangeCounts> {
-  const status = await readGit(repository, ["status", "--porcelain", "--no-renames", "-z"]);
+  const status = await runGit("unasked", repository, ["status", "--porcelain", "--no-renames", "-z"]);
   const entries = status.split("\0").filter(Boolean);
   const untrackedFileCount = entries.filter((entry) => entry.startsWith("??")).length;
   return { dirtyFileCount: entries.length - untrackedFileCount, untrackedFileCount };

@@ -1,8 +1,9 @@
 import { unlink } from "node:fs/promises";
 import { join } from "node:path";
-import type { GitWriteAnswer } from "../../../contract";
+import type { GitDiscardAnswer } from "../../../contract";
 import { findObstacle } from "./findObstacle";
 import { GitFailure } from "./GitFailure";
+import { encodePaths } from "./pathBytes";
 import { checkPaths, gitOnPaths } from "./paths";
 import { type Change, pathOf, readChanges } from "./readChanges";
 
@@ -16,13 +17,21 @@ async function restore(root: string, changes: Change[]): Promise<void> {
   const toUnstage = changes.filter(
     (change) => change.kind === "unmerged" || (!change.isInHead && !hasStagedText(change)),
   );
+  const formerPaths = lacking.flatMap(({ worktreeStatus, origPath }) =>
+    worktreeStatus === "R" && origPath ? [origPath] : [],
+  );
   await gitOnPaths(root, ["reset", "-q"], toUnstage.map(pathOf));
   await gitOnPaths(root, ["restore", "--source=HEAD", "--staged", "--worktree"], inHead.map(pathOf));
-  await gitOnPaths(root, ["restore", "--worktree"], lacking.filter(hasStagedText).map(pathOf));
+  const fromIndex = [...lacking.filter(hasStagedText).map(pathOf), ...formerPaths];
+  await gitOnPaths(root, ["restore", "--worktree"], fromIndex);
 }
 
 /** Restores tracked files and deletes new ones, as far as git still lists them as that, and nothing else. */
-export async function discard(root: string, tracked: string[], untracked: string[]): Promise<GitWriteAnswer> {
+export async function discard(
+  root: string,
+  tracked: string[],
+  untracked: string[],
+): Promise<GitDiscardAnswer> {
   checkPaths([...tracked, ...untracked]);
   const [toRestore, toDelete] = [new Set(tracked), new Set(untracked)];
   const targets = (await readChanges(root)).filter(({ kind, path }) =>
@@ -32,23 +41,33 @@ export async function discard(root: string, tracked: string[], untracked: string
 
   const restored: Change[] = [];
   const deleted: Change[] = [];
-  const problems: string[] = [];
+  const remarks: string[] = [];
   for (const change of targets) {
     const obstacle = await findObstacle(root, change);
-    if (obstacle) problems.push(obstacle);
+    if (obstacle) remarks.push(obstacle);
     else (change.kind === "untracked" ? deleted : restored).push(change);
   }
 
   await restore(root, restored);
   // With the ignore rules that were just restored, some may count as new no longer.
-  const now = restored.length > 0 && deleted.length > 0 ? await readChanges(root) : deleted;
-  const stillNew = new Set(now.filter(({ kind }) => kind === "untracked").map(pathOf));
+  const now = restored.length > 0 ? await readChanges(root) : deleted;
+  const isNew = new Set(now.filter(({ kind }) => kind === "untracked").map(pathOf));
+  const undeleted: string[] = [];
   for (const { path } of deleted)
-    if (stillNew.has(path)) await unlink(join(root, path)).catch((error) => problems.push(error.message));
-  if (problems.length > 0)
-    throw new GitFailure(
-      restored.length + deleted.length > 0 ? "PARTIAL_WRITE" : "GIT_FAILED",
-      problems.join("\n"),
-    );
-  return {};
+    if (!isNew.has(path)) undeleted.push(`${path} is ignored again, and was left alone.`);
+    else await unlink(encodePaths(join(root, path))).catch((error) => undeleted.push(error.message));
+  if (
+    restored.length > 0 &&
+    remarks.length === 0 &&
+    undeleted.length > 0 &&
+    undeleted.length === deleted.length
+  )
+    throw new GitFailure("PARTIAL_WRITE", undeleted.join("\n"));
+
+  const discarded = restored.length + deleted.length - undeleted.length;
+  remarks.push(...undeleted);
+  if (discarded === 0) throw new GitFailure("GIT_FAILED", remarks.join("\n"));
+  for (const { path } of restored)
+    if (isNew.has(path)) remarks.push(`${path} isn't in the last commit, and stays as a new file.`);
+  return { discarded, remarks };
 }

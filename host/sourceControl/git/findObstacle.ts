@@ -1,11 +1,13 @@
 import { lstat, readdir } from "node:fs/promises";
 import { join, posix } from "node:path";
+import { encodePaths } from "./pathBytes";
 import type { Change } from "./readChanges";
 
 /** To bring a deleted file back, git removes whatever has taken its place or that of its folder. */
 async function isPlaceTaken(root: string, path: string): Promise<boolean> {
-  const entry = (at: string) => lstat(join(root, at)).catch(() => null);
-  if ((await entry(path))?.isDirectory()) return (await readdir(join(root, path))).length > 0;
+  const onDisk = (at: string) => encodePaths(join(root, at));
+  const entry = (at: string) => lstat(onDisk(at)).catch(() => null);
+  if ((await entry(path))?.isDirectory()) return (await readdir(onDisk(path))).length > 0;
   for (let folder = posix.dirname(path); folder !== "."; folder = posix.dirname(folder))
     if ((await entry(folder))?.isDirectory() === false) return true;
   return false;
@@ -14,8 +16,9 @@ async function isPlaceTaken(root: string, path: string): Promise<boolean> {
 /** Why a change can't be taken back, by a discard or a stash, without harm to something else. */
 export async function findObstacle(root: string, change: Change): Promise<string | undefined> {
   const { kind, path, isRepository, worktreeStatus } = change;
+  const formerPath = worktreeStatus === "R" && change.origPath;
   if (isRepository) return `${path} is a repository of its own and was left alone.`;
   const isFile = kind === "untracked" || worktreeStatus === "M";
-  if (!isFile && (await isPlaceTaken(root, path)))
-    return `${path} wasn't restored: other files are in its place.`;
+  if (!isFile && (await isPlaceTaken(root, formerPath || path)))
+    return `${formerPath || path} wasn't restored: other files are in its place.`;
 }

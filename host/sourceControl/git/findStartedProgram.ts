@@ -3,10 +3,10 @@ import { isAbsolute, join, resolve } from "node:path";
 import { unescape as decodeAddress } from "node:querystring";
 import { expandHome } from "../../agent/paths/chatPaths";
 import { followLinks, isInside } from "../../files/disk/followLinks";
-import { readSettings, type Setting } from "./readGit";
+import type { Setting } from "./harmlessArguments";
 import { readBranch } from "./readHead";
 import { readRemotes } from "./remotes";
-import { runGit } from "./runGit";
+import { readSettings, runGit } from "./runGit";
 
 const HOOKS = {
   commit: [
@@ -32,7 +32,7 @@ async function findRemoteInside(root: string, settings: Setting[]): Promise<stri
   );
   if (unlisted) return `the hooks of the remote ${unlisted.value}`;
   for (const name of remotes) {
-    const addresses = await runGit(root, ["remote", "get-url", "--push", "--all", "--", name]);
+    const addresses = await runGit("unasked", root, ["remote", "get-url", "--push", "--all", "--", name]);
     for (const address of addresses.split("\n").filter(Boolean))
       if (!isOnNetwork(address) && (await mayLeadInside(address, root)))
         return `the hooks of the remote ${name}`;
@@ -63,7 +63,7 @@ export async function findStartedProgram(
   command: "commit" | "push",
 ): Promise<string | undefined> {
   const [hooksPath, settings] = await Promise.all([
-    runGit(root, ["rev-parse", "--git-path", "hooks"]),
+    runGit("unasked", root, ["rev-parse", "--git-path", "hooks"]),
     readSettings(root),
   ]);
   const hooks = resolve(root, hooksPath.replace(/\n$/, ""));

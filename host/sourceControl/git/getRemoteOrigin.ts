@@ -2,7 +2,7 @@ import { runGit } from "./runGit";
 
 /** The address of the remote "origin", or null. It's shown to models, so it names no user and no token. */
 export async function getRemoteOrigin(repository: string): Promise<string | null> {
-  const address = await runGit(repository, ["remote", "get-url", "origin"]).catch(() => "");
+  const address = await runGit("unasked", repository, ["remote", "get-url", "origin"]).catch(() => "");
   return withoutUser(address.trim()) || null;
 }
 

@@ -27,7 +27,7 @@ export async function gitOnPaths(
   call?: GitCall,
 ): Promise<void> {
   if (paths.length === 0) return;
-  await runGit(root, [...args, "--pathspec-from-file=-", "--pathspec-file-nul"], {
+  await runGit("asked", root, [...args, "--pathspec-from-file=-", "--pathspec-file-nul"], {
     limitMs: LONG_LIMIT_MS,
     input: paths.map(literal).join("\0"),
     ...call,

@@ -1,5 +1,6 @@
 import type { GitWorkingFile } from "../../../contract";
-import { readGit } from "./readGit";
+import { findChangedSubmodules } from "./findChangedSubmodules";
+import { runGit } from "./runGit";
 
 export interface Change extends GitWorkingFile {
   /** the last commit has a file at this path */
@@ -14,12 +15,10 @@ const FIELDS: Record<string, number> = { "1": 8, "2": 9, u: 10 };
 
 /** What differs from the last commit. Ignored files aren't among it. */
 export async function readChanges(root: string): Promise<Change[]> {
-  const status = await readGit(root, [
-    "status",
-    "--porcelain=v2",
-    "-z",
-    "--untracked-files=all",
-    "--renames",
+  const args = ["status", "--porcelain=v2", "-z", "--untracked-files=all", "--renames"];
+  const [status, submodules] = await Promise.all([
+    runGit("unasked", root, args, { listsPaths: true }),
+    findChangedSubmodules(root).catch(() => []),
   ]);
   const records = status.split("\0");
   const changes: Change[] = [];
@@ -51,12 +50,34 @@ export async function readChanges(root: string): Promise<Change[]> {
       });
     }
   }
-  return changes;
+  return withSubmodules(changes, submodules);
+}
+
+function withSubmodules(changes: Change[], submodules: string[]): Change[] {
+  const listed = new Map(changes.map((change) => [change.path, change]));
+  const unlisted: Change[] = [];
+  for (const path of submodules) {
+    const change = listed.get(path);
+    if (change?.worktreeStatus === ".") change.worktreeStatus = "m";
+    if (!change)
+      unlisted.push({
+        kind: "tracked",
+        path,
+        indexStatus: ".",
+        worktreeStatus: "m",
+        isInHead: true,
+        isRepository: true,
+      });
+  }
+  return [...changes, ...unlisted];
 }
 
 export const readWorkingFiles = async (root: string): Promise<GitWorkingFile[]> =>
   (await readChanges(root)).map(({ isInHead: _inHead, isRepository: _isRepository, ...file }) => file);
 
 export const isStaged = ({ kind, indexStatus }: Change): boolean => kind === "tracked" && indexStatus !== ".";
+/** The changes inside a submodule can only be committed in there. */
+export const isCommittable = ({ kind, indexStatus, worktreeStatus }: Change): boolean =>
+  kind === "tracked" && (indexStatus !== "." || worktreeStatus !== "m");
 export const isUnmerged = ({ kind }: Change): boolean => kind === "unmerged";
 export const pathOf = ({ path }: Change): string => path;

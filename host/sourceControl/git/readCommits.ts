@@ -1,6 +1,5 @@
 import type { CommitPage, GitCommit } from "../../../contract";
 import { GitFailure } from "./GitFailure";
-import { readGit } from "./readGit";
 import { readBranch, resolveName } from "./readHead";
 import { runGit } from "./runGit";
 
@@ -9,7 +8,7 @@ const FIELDS = ["%H", "%h", "%P", "%s", "%b", "%an", "%ad", "%D"];
 /** Null for the checked-out branch before its first commit. */
 async function findTip(root: string, branch: string): Promise<string | null> {
   const args = ["show-ref", "--verify", "--hash", `refs/heads/${branch}`];
-  const tip = (await runGit(root, args, { accepts: [1, 128] })).trim();
+  const tip = (await runGit("unasked", root, args, { accepts: [1, 128] })).trim();
   if (!tip && branch !== (await readBranch(root))) throw new GitFailure("INVALID_REF", branch);
   return tip || null;
 }
@@ -20,7 +19,7 @@ export async function readCommits(root: string, { ref, limit, skip }: CommitPage
     throw new GitFailure("BAD_ARGS");
   const tip = ref ? await findTip(root, ref) : "HEAD";
   if (!tip) return [];
-  const log = await readGit(root, [
+  const log = await runGit("unasked", root, [
     ...[
       "log",
       "--topo-order",

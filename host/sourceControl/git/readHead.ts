@@ -1,7 +1,6 @@
 import { readdir, stat } from "node:fs/promises";
 import { join } from "node:path";
 import type { GitHead, GitOperation, GitRepoInfo } from "../../../contract";
-import { readGit } from "./readGit";
 import type { Repository } from "./repository";
 import { runGit } from "./runGit";
 
@@ -18,17 +17,18 @@ const MARKS: [name: string, operation: GitOperation][] = [
 
 /** The commit that one of our own names stands for, or null. */
 export const resolveName = async (root: string, name: "HEAD" | "@{upstream}" | "refs/stash") =>
-  (await runGit(root, ["rev-parse", "-q", "--verify", name], { accepts: [1, 128] })).trim() || null;
+  (await runGit("unasked", root, ["rev-parse", "-q", "--verify", name], { accepts: [1, 128] })).trim() ||
+  null;
 
 export async function readBranch(root: string): Promise<string | null> {
-  const ref = await runGit(root, ["symbolic-ref", "-q", "HEAD"], { accepts: [1] });
+  const ref = await runGit("unasked", root, ["symbolic-ref", "-q", "HEAD"], { accepts: [1] });
   return ref.trim().slice(LOCAL.length) || null;
 }
 
 /** All of them with one command; only a detached HEAD and a branch without commits take more. */
 async function readRefs(root: string) {
   const format = "--format=%(refname) %(objectname) %(upstream) %(upstream:short) %(HEAD)";
-  const listed = await readGit(root, ["for-each-ref", format, "refs/heads", "refs/remotes"]);
+  const listed = await runGit("unasked", root, ["for-each-ref", format, "refs/heads", "refs/remotes"]);
   const refs = listed.split("\n").map((line) => line.split(" "));
   const branches = refs.flatMap(([ref]) => (ref.startsWith(LOCAL) ? [ref.slice(LOCAL.length)] : []));
   const [ref, sha, upstreamRef, upstream] = refs.find((fields) => fields[4] === "*") ?? [];

@@ -27,10 +27,12 @@ function show(sha: string, form: string[]): string[] {
 }
 
 export const readCommitPatch = (root: string, sha: string): Promise<string> =>
-  runGit(root, show(sha, ["--patch"]), PATCH);
+  runGit("unasked", root, show(sha, ["--patch"]), PATCH);
 
 export async function readCommitFiles(root: string, sha: string): Promise<GitCommitFile[]> {
-  const fields = (await runGit(root, show(sha, ["--raw", "--numstat", "-z"]))).split("\0");
+  const fields = (
+    await runGit("unasked", root, show(sha, ["--raw", "--numstat", "-z"]), { listsPaths: true })
+  ).split("\0");
   const files: GitCommitFile[] = [];
   let at = 0;
   while (fields[at].startsWith(":")) {
@@ -55,18 +57,23 @@ export async function readFilePatch(root: string, request: FilePatchRequest): Pr
   checkPaths([path]);
   if ("sha" in request) {
     const file = (await readCommitFiles(root, request.sha)).find((file) => file.path === path);
-    return runGit(root, [...show(request.sha, ["--patch"]), ...bothPaths(path, file?.origPath)], PATCH);
+    return runGit(
+      "unasked",
+      root,
+      [...show(request.sha, ["--patch"]), ...bothPaths(path, file?.origPath)],
+      PATCH,
+    );
   }
   const changes = (await readChanges(root)).filter((change) => change.path === path);
   if (request.untracked) {
     // Compared outside the index, any file could be read, also one behind a link.
     if (!changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository)) return "";
     const args = ["diff", "--no-index", ...PLAIN_DIFF, "--", "/dev/null", path === "-" ? "./-" : path];
-    return runGit(root, args, { ...PATCH, accepts: [1] });
+    return runGit("unasked", root, args, { ...PATCH, accepts: [1] });
   }
   const [change] = changes;
   const side = request.staged ? ["--cached"] : change?.kind === "unmerged" ? ["HEAD"] : [];
   const isMoved = (request.staged ? change?.indexStatus : change?.worktreeStatus) === "R";
   const paths = bothPaths(path, isMoved ? change.origPath : undefined);
-  return runGit(root, ["diff", ...side, ...PLAIN_DIFF, "--", ...paths], PATCH);
+  return runGit("unasked", root, ["diff", ...side, ...PLAIN_DIFF, "--", ...paths], PATCH);
 }

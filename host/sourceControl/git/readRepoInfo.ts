@@ -1,16 +1,21 @@
 import type { GitRepoInfo } from "../../../contract";
-import { readGit } from "./readGit";
 import { readHead } from "./readHead";
 import type { Repository } from "./repository";
+import { runGit } from "./runGit";
 
 export async function readRepoInfo(repository: Repository): Promise<GitRepoInfo> {
   const { root } = repository;
   const { sha, ...head } = await readHead(repository);
-  const differs = sha && head.upstreamSha && sha !== head.upstreamSha;
-  const counts = differs
-    ? await readGit(root, ["rev-list", "--left-right", "--count", `${sha}...${head.upstreamSha}`])
-    : "0\t0";
-  const [ahead, behind] = counts.split("\t").map(Number);
+  const { upstream, upstreamSha } = head;
+  const count = async (...commits: string[]) =>
+    (await runGit("unasked", root, ["rev-list", "--count", ...commits])).split("\t").map(Number);
+  // The remote may lack the branch, as it does before the first push.
+  const [ahead, behind = 0] =
+    !sha || !upstream || sha === upstreamSha
+      ? [0]
+      : await (upstreamSha
+          ? count("--left-right", `${sha}...${upstreamSha}`)
+          : count(sha, "--not", "--remotes"));
   return {
     ...head,
     root,

@@ -2,21 +2,22 @@ import type { GitWriteAnswer } from "../../../contract";
 import { GitFailure } from "./GitFailure";
 import { isUnmerged, pathOf, readChanges } from "./readChanges";
 import { readBranch, resolveName } from "./readHead";
+import { inWriteQueue, type Repository } from "./repository";
 import { LONG_LIMIT_MS, runGit } from "./runGit";
 
 export const readRemotes = async (root: string): Promise<string[]> =>
-  (await runGit(root, ["remote"])).split("\n").filter(Boolean);
+  (await runGit("unasked", root, ["remote"])).split("\n").filter(Boolean);
 
 const isSet = async (root: string, key: string): Promise<boolean> =>
-  (await runGit(root, ["config", "--get", key], { accepts: [1] })) !== "";
+  (await runGit("unasked", root, ["config", "--get", key], { accepts: [1] })) !== "";
 
 const askRemote = (root: string, args: string[]) =>
-  runGit(root, args, { limitMs: LONG_LIMIT_MS }).catch((error: GitFailure) => {
+  runGit("asked", root, args, { limitMs: LONG_LIMIT_MS }).catch((error: GitFailure) => {
     throw error.code === "GIT_FAILED" ? new GitFailure("REMOTE_FAILED", error.message) : error;
   });
 
 /** A branch's first push makes its upstream. Where it isn't clear which, git says so itself. */
-export async function push(root: string): Promise<GitWriteAnswer> {
+export async function push({ root }: Pick<Repository, "root">): Promise<GitWriteAnswer> {
   const [branch, remotes, before] = await Promise.all([
     readBranch(root),
     readRemotes(root),
@@ -34,20 +35,31 @@ async function refuseConflicts(root: string): Promise<void> {
   if (conflicts.length > 0) throw new GitFailure("CONFLICTS", conflicts.map(pathOf).join(", "));
 }
 
-/** Merges, unless the user's settings choose: without a choice git refuses branches that have diverged. */
-export async function pull(root: string): Promise<GitWriteAnswer> {
-  const [branch, before] = await Promise.all([readBranch(root), resolveName(root, "HEAD")]);
-  const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`];
-  const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
-  // Putting an automatic stash back can end in conflicts, too, and git then reports success.
-  await askRemote(root, ["pull", "--no-edit", ...(isChosen ? [] : ["--no-rebase"])]).finally(() =>
-    refuseConflicts(root),
-  );
-  const hasMoved = before !== (await resolveName(root, "HEAD"));
-  return { summary: hasMoved ? `Pulled into ${branch}.` : "Already up to date." };
+/**
+ * Fetches first, while other changes go on, and then joins the two histories. That is a merge, unless the user's
+ * settings choose: without a choice git refuses branches that have diverged.
+ */
+export async function pull(repository: Repository): Promise<GitWriteAnswer> {
+  const { root } = repository;
+  await askRemote(root, ["fetch"]);
+  return inWriteQueue(repository, async () => {
+    const [branch, before, upstream] = await Promise.all([
+      readBranch(root),
+      resolveName(root, "HEAD"),
+      resolveName(root, "@{upstream}"),
+    ]);
+    const keys = ["pull.rebase", "pull.ff", `branch.${branch}.rebase`, "submodule.recurse"];
+    const isChosen = (await Promise.all(keys.map((key) => isSet(root, key)))).includes(true);
+    // Only a pull follows all those settings, and without an upstream only it tells what to do.
+    const join = isChosen || !upstream ? ["pull", "--no-edit"] : ["merge", "--no-edit", "FETCH_HEAD"];
+    // Putting an automatic stash back can end in conflicts, too, and git then reports success.
+    await runGit("asked", root, join, { limitMs: LONG_LIMIT_MS }).finally(() => refuseConflicts(root));
+    const hasMoved = before !== (await resolveName(root, "HEAD"));
+    return { summary: hasMoved ? `Pulled into ${branch}.` : "Already up to date." };
+  });
 }
 
-export async function fetchRemote(root: string): Promise<GitWriteAnswer> {
+export async function fetchRemote({ root }: Repository): Promise<GitWriteAnswer> {
   await askRemote(root, ["fetch"]);
   return {};
 }

@@ -17,17 +17,23 @@ export const findRepository = shareRuns(locate);
 async function locate(folder: string): Promise<Repository> {
   const found = isAbsolute(folder) ? await stat(folder).catch(() => null) : null;
   if (!found?.isDirectory()) throw new GitFailure("INVALID_PATH", folder);
-  const answer = await runGit(folder, ["rev-parse", "--show-toplevel", "--absolute-git-dir"]).catch(
-    (error: GitFailure) => {
-      throw /not a git repository/i.test(error.message) ? new GitFailure("NOT_A_REPO", error.message) : error;
-    },
-  );
+  const answer = await runGit("unasked", folder, [
+    "rev-parse",
+    "--show-toplevel",
+    "--absolute-git-dir",
+  ]).catch((error: GitFailure) => {
+    throw /not a git repository/i.test(error.message) ? new GitFailure("NOT_A_REPO", error.message) : error;
+  });
   const [root, gitDir] = answer.split("\n");
   return { root, gitDir };
 }
 
-const inOrder = createQueues();
+const [writes, talks] = [createQueues(), createQueues()];
 
 /** Whatever changes a repository waits for the change before it. */
 export const inWriteQueue = <Result>({ root }: Repository, write: () => Promise<Result>): Promise<Result> =>
-  inOrder(root, write);
+  writes(root, write);
+
+/** A remote may stay silent for minutes, so talks with it only wait for each other, and hold up no change. */
+export const inRemoteQueue = <Result>({ root }: Repository, talk: () => Promise<Result>): Promise<Result> =>
+  talks(root, talk);

@@ -3,9 +3,23 @@ import { guarded, unguard } from "../../system/processGuard";
 import { signalGroup } from "../../system/signalGroup";
 import { userEnvironment } from "../../system/userEnvironment";
 import { GitFailure } from "./GitFailure";
+import { harmlessArguments, LIST_SETTINGS, parseSettings, type Setting } from "./harmlessArguments";
+import { decodePaths, encodePaths } from "./pathBytes";
+import { shareRuns } from "./shareRuns";
+import { stopSignal } from "./stoppable";
+
+/**
+ * "asked": the user wants it, or has allowed it, and gets git as they have set it up, hooks and filters
+ * included. "unasked": everything else, above all a look. It starts no program that the repository names.
+ */
+export type GitReason = "asked" | "unasked";
 
 export interface GitCall {
   input?: string;
+  /** the output names files, separated with zero bytes */
+  listsPaths?: boolean;
+  /** whose settings hold for an unasked call, when it isn't the folder's own */
+  settingsOf?: string;
   /** exit codes besides 0 that are no failure */
   accepts?: number[];
   limitMs?: number;
@@ -20,11 +34,33 @@ const KILL_AFTER_MS = 2000;
 /** What a hook leaves running may keep git's output open for ever. */
 const LAST_OUTPUT_MS = 1000;
 
+export async function runGit(
+  reason: GitReason,
+  folder: string,
+  args: string[],
+  call: GitCall = {},
+): Promise<string> {
+  if (reason === "asked") return start(folder, args, call, stopSignal());
+  const harmless = await harmlessArguments(args, () => sharedSettings(call.settingsOf ?? folder));
+  return start(folder, harmless, { ...call, env: { GIT_OPTIONAL_LOCKS: "0", ...call.env } });
+}
+
+export const readSettings = async (folder: string): Promise<Setting[]> =>
+  parseSettings(await start(folder, LIST_SETTINGS));
+
+const sharedSettings = shareRuns(readSettings);
+
 /**
- * Runs git as the user has set it up, hooks and filters included, and answers its output. It has no terminal,
- * so neither it nor ssh can ask a question. Throws a GitFailure with git's own words.
+ * Answers git's output. It has no terminal, so neither it nor ssh can ask a question. Throws a GitFailure with
+ * git's own words.
  */
-export function runGit(folder: string, args: string[], call: GitCall = {}): Promise<string> {
+async function start(
+  folder: string,
+  args: string[],
+  call: GitCall = {},
+  stopped?: AbortSignal,
+): Promise<string> {
+  if (stopped?.aborted) throw new GitFailure("STOPPED");
   const { input = "", accepts = [], limitMs = 30_000, mostBytes = 64 * 1024 * 1024 } = call;
   const isWindows = process.platform === "win32";
   const git = guarded(
@@ -50,7 +86,7 @@ export function runGit(folder: string, args: string[], call: GitCall = {}): Prom
     const errors: Buffer[] = [];
     let size = 0;
     let stoppedFor: GitFailure | undefined;
-    const stop = (code: "TIMEOUT" | "TOO_LARGE") => {
+    const stop = (code: "TIMEOUT" | "TOO_LARGE" | "STOPPED") => {
       if (stoppedFor) return;
       stoppedFor = new GitFailure(code);
       signalGroup(git, "SIGTERM");
@@ -62,16 +98,23 @@ export function runGit(folder: string, args: string[], call: GitCall = {}): Prom
       else chunks.push(chunk);
     };
     let timer = setTimeout(() => stop("TIMEOUT"), limitMs);
-    const finish = (code: number | null) => {
+    const hearStop = () => stop("STOPPED");
+    stopped?.addEventListener("abort", hearStop);
+    const settle = () => {
       clearTimeout(timer);
+      stopped?.removeEventListener("abort", hearStop);
+    };
+    const finish = (code: number | null) => {
+      settle();
       if (stoppedFor) return reject(stoppedFor);
-      const text = Buffer.concat(output).toString();
+      const bytes = Buffer.concat(output);
+      const text = call.listsPaths ? decodePaths(bytes) : bytes.toString();
       if (code === 0 || (code && accepts.includes(code))) resolve(text);
       else reject(new GitFailure("GIT_FAILED", `${text}${Buffer.concat(errors)}`));
     };
 
     git.on("error", (error: NodeJS.ErrnoException) => {
-      clearTimeout(timer);
+      settle();
       reject(new GitFailure(error.code === "ENOENT" ? "GIT_MISSING" : "GIT_FAILED", error.message));
     });
     git.on("exit", (code) => {
@@ -81,6 +124,6 @@ export function runGit(folder: string, args: string[], call: GitCall = {}): Prom
     git.on("close", finish);
     git.stdout.on("data", collectIn(output));
     git.stderr.on("data", collectIn(errors));
-    git.stdin.on("error", () => {}).end(input);
+    git.stdin.on("error", () => {}).end(encodePaths(input));
   });
 }

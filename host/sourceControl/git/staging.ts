@@ -5,10 +5,13 @@ import { checkPaths, gitOnPaths } from "./paths";
 import { pathOf, readChanges } from "./readChanges";
 import { resolveName } from "./readHead";
 
+/** Of a clone that lies inside, git only takes a link, which leads nowhere for everybody else. */
 export async function stage(root: string, paths: string[]): Promise<GitWriteAnswer> {
   checkPaths(paths);
   await gitOnPaths(root, ["add", "-A"], paths);
-  return {};
+  const clones = paths.filter((path) => path.endsWith("/"));
+  if (clones.length === 0) return {};
+  return { summary: `Staged only as a link to its commit, without its files: ${clones.join(", ")}` };
 }
 
 /** `reset` works before the first commit too. A rename's other half is the deletion of its former path. */
@@ -40,5 +43,8 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
   const count = stashed.filter((path) => !left.has(path)).length;
   if (count === 0 && (await resolveName(root, "refs/stash")) === before)
     throw new GitFailure("NOTHING_TO_STASH");
-  return { summary: `Stashed ${count} ${count === 1 ? "file" : "files"}.` };
+  const what = count === 1 ? "file" : "files";
+  return {
+    summary: `Stashed ${count} ${what}. "git stash pop" in a terminal brings back what was stashed last.`,
+  };
 }

@@ -1,12 +1,12 @@
 import { stat } from "node:fs/promises";
 import type { ProjectFindings } from "../../../contract";
-import { readGit } from "../../sourceControl/git/readGit";
+import { runGit } from "../../sourceControl/git/runGit";
 import { readManifests, stackOf } from "../profile/readManifests";
 
 /** Nothing for what isn't a folder. */
 export async function readProjectContext(root: string): Promise<ProjectFindings | undefined> {
   if (!(await stat(root).catch(() => undefined))?.isDirectory()) return undefined;
-  const git = (...args: string[]) => readGit(root, args).catch(() => "");
+  const git = (...args: string[]) => runGit("unasked", root, args).catch(() => "");
   const [manifests, branch, subjects] = await Promise.all([
     readManifests(root),
     git("branch", "--show-current"),

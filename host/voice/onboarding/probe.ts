@@ -11,7 +11,7 @@ const USUAL_FOLDERS = ["projects", "code", "src", "dev", "repos"];
 const SCAN_MS = 5000;
 
 const gitName = () =>
-  runGit(homedir(), ["config", "--global", "user.name"]).then(
+  runGit("unasked", homedir(), ["config", "--global", "user.name"]).then(
     (name) => name.trim() || undefined,
     () => undefined,
   );

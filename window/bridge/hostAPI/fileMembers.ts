@@ -154,6 +154,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
     gitCommit: request("git:commit"),
     gitPush: request("git:push"),
     gitPull: request("git:pull"),
+    gitStop: request("git:stop"),
     gitFetch: request("git:fetch"),
     gitSuggestCommitMessage: request("git:suggest-commit-message"),
     autoCommit: {

@@ -18,7 +18,8 @@ const WITH_GITS_WORDS: GitErrorCode[] = [
 /** Why a write failed. */
 export function formatSourceControlError({ code, message }: GitError): string {
   const text = i18n.t(`common:sourceControl.error.${code}`);
-  return message && WITH_GITS_WORDS.includes(code) ? `${text} ${message}` : text;
+  const separator = message.includes("\n") ? "\n" : " ";
+  return message && WITH_GITS_WORDS.includes(code) ? text + separator + message : text;
 }
 
 const READ_ERRORS: Partial<Record<GitErrorCode, TextKey>> = {
@@ -34,7 +35,7 @@ export function readErrorText({ code, message }: GitError): string {
   return code === "GIT_FAILED" && message ? `${text}\n${message}` : text;
 }
 
-type Area = "repo" | "working" | "commits" | "patch" | "repositories" | "write";
+type Area = "repo" | "working" | "commits" | "patch" | "repositories" | "busy" | "remoteBusy";
 
 const tokens = new Map<Area, object>();
 

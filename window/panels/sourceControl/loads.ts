@@ -7,6 +7,7 @@ import {
   NO_HISTORY,
   SOURCE_CONTROL_INITIAL_STATE,
   type SourceControlState,
+  selectWriting,
   useSourceControlStore,
 } from "./store";
 
@@ -59,7 +60,7 @@ async function findRepoInfo(
   set({ repositories: found.ok ? found.data : [] });
   const picked = pickRepository(projectPath, get().repositories);
   if (picked === nested) return answer;
-  if (get().busy) return;
+  if (selectWriting(get())) return;
   switchRepository(picked);
   return askFor(picked ?? projectPath);
 }
@@ -96,8 +97,8 @@ export async function refreshRepositories(): Promise<void> {
 }
 
 export async function selectRepository(root: string): Promise<void> {
-  const { projectPath, activeRepoPath, busy } = get();
-  if (!projectPath || root === activeRepoPath || busy) return;
+  const { projectPath, activeRepoPath } = get();
+  if (!projectPath || root === activeRepoPath || selectWriting(get())) return;
   switchRepository(root);
   rememberActiveRepo(projectPath, root);
   await refresh();

@@ -16,10 +16,14 @@ export const ReadError = ({ error }: { error: GitError }) => (
   </Muted>
 );
 
+/** A line break in a name would run into the next row, and marks that turn the direction hide its true end. */
+const withoutTricks = (name: string) =>
+  name.replace(/[\p{Cc}\u061c\u200e\u200f\u202a-\u202e\u2066-\u2069]/gu, "\ufffd");
+
 /** A text that is cut at its start, since its end tells the most. */
 export const EndOfText = ({ text, className = "" }: { text: string; className?: string }) => (
   <span className={`${styles.endOfText} ${className}`} title={text}>
-    <bdi dir="ltr">{text}</bdi>
+    <bdi dir="ltr">{withoutTricks(text)}</bdi>
   </span>
 );
 
@@ -63,10 +67,10 @@ export function FileButton({ path, origPath, onSelect }: FileButtonProps) {
       onClick={onSelect}
     >
       <span className={styles.name} data-alone={(!folder && !origPath) || undefined}>
-        {path.slice(nameAt)}
+        {withoutTricks(path.slice(nameAt))}
       </span>
       <span className={`${styles.endOfText} ${styles.folder}`}>
-        <bdi dir="ltr">{origPath ? `${origPath} → ${folder || "."}` : folder}</bdi>
+        <bdi dir="ltr">{withoutTricks(origPath ? `${origPath} → ${folder || "."}` : folder)}</bdi>
       </span>
     </button>
   );

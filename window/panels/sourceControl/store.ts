@@ -13,7 +13,8 @@ export type SourceControlSelection =
   /** without a path, the whole commit */
   | { kind: "commit"; sha: string; path?: string };
 
-export type WriteKind = "stage" | "discard" | "stash" | "commit" | "push" | "pull" | "suggest";
+export type RemoteKind = "push" | "pull";
+export type WriteKind = "stage" | "discard" | "stash" | "commit" | "suggest" | RemoteKind;
 
 interface WriteNotice {
   tone: "ok" | "error";
@@ -47,7 +48,9 @@ export interface SourceControlState {
   patchError: GitError | null;
   loading: { repo: boolean; commits: boolean };
   commitMessage: string;
-  busy: WriteKind | null;
+  busy: Exclude<WriteKind, RemoteKind> | null;
+  /** a remote may stay silent for minutes, in which files can still be staged */
+  remoteBusy: RemoteKind | null;
   writeNotice: WriteNotice | null;
 }
 
@@ -77,10 +80,15 @@ export const SOURCE_CONTROL_INITIAL_STATE: SourceControlState = {
   loading: { repo: false, commits: false },
   commitMessage: "",
   busy: null,
+  remoteBusy: null,
   writeNotice: null,
 };
 
 export const useSourceControlStore = create<SourceControlState>()(() => SOURCE_CONTROL_INITIAL_STATE);
+
+/** What git is doing for the user. */
+export const selectWriting = ({ busy, remoteBusy }: SourceControlState): WriteKind | null =>
+  remoteBusy ?? busy;
 
 /** Where git is run. */
 export function getWorkingRoot(): string | null {

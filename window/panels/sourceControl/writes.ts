@@ -1,5 +1,6 @@
 import type {
   CommitOptions,
+  GitDiscardAnswer,
   GitResult,
   GitWorkingFile,
   GitWriteAnswer,
@@ -13,31 +14,36 @@ import { pathsOf } from "./workingFiles";
 
 const { getState: get, setState: set } = useSourceControlStore;
 
-/** One at a time. Answers nothing when it wasn't begun, or ended after a change of project. */
+/**
+ * One at a time, and one talk with the remote beside it. Answers nothing when it wasn't begun, or ended after a
+ * change of project.
+ */
 async function whileBusy<Data>(kind: WriteKind, call: (root: string) => Promise<GitResult<Data>>) {
   const root = getWorkingRoot();
-  if (!root || get().busy) return;
-  const isCurrent = beginLoad("write");
-  set({ busy: kind, writeNotice: null });
+  const slot = kind === "push" || kind === "pull" ? "remoteBusy" : "busy";
+  if (!root || get()[slot]) return;
+  const isCurrent = beginLoad(slot);
+  set({ [slot]: kind, writeNotice: null });
   const answer = await runGitCall(call(root));
   if (!isCurrent()) return;
   set({
-    busy: null,
+    [slot]: null,
     writeNotice: answer.ok ? null : { tone: "error", text: formatSourceControlError(answer) },
   });
   return answer;
 }
 
 /** A write that failed may have changed the repository too: a pull with conflicts, or a hook that formats. */
-async function runWriteAction(
+async function runWriteAction<Answer extends GitWriteAnswer | GitDiscardAnswer>(
   kind: WriteKind,
-  call: (root: string) => Promise<GitResult<GitWriteAnswer>>,
-  succeeded?: () => void,
+  call: (root: string) => Promise<GitResult<Answer>>,
+  succeeded?: (answer: Answer) => void,
 ): Promise<void> {
   const answer = await whileBusy(kind, call);
   if (!answer) return;
-  if (answer.ok && answer.data.summary) set({ writeNotice: { tone: "ok", text: answer.data.summary } });
-  if (answer.ok) succeeded?.();
+  if (answer.ok && "summary" in answer.data && answer.data.summary)
+    set({ writeNotice: { tone: "ok", text: answer.data.summary } });
+  if (answer.ok) succeeded?.(answer.data);
   await refresh();
 }
 
@@ -50,14 +56,24 @@ export const stashFiles = (files: GitWorkingFile[]) =>
 export const push = () => runWriteAction("push", window.hostAPI.gitPush);
 export const pull = () => runWriteAction("pull", window.hostAPI.gitPull);
 
+/** Whatever is running then ends with a notice. */
+export function stopWriting(): void {
+  const root = getWorkingRoot();
+  if (root) void runGitCall(window.hostAPI.gitStop(root));
+}
+
 export function discardFiles(files: GitWorkingFile[]): Promise<void> {
   const tracked = pathsOf(files.filter(({ kind }) => kind !== "untracked"));
   const untracked = pathsOf(files.filter(({ kind }) => kind === "untracked"));
-  const text = i18n.t("common:sourceControl.discarded", { count: files.length });
   return runWriteAction(
     "discard",
     (root) => window.hostAPI.gitDiscard(root, tracked, untracked),
-    () => set({ writeNotice: { tone: "ok", text } }),
+    ({ discarded, remarks }) => {
+      const text = i18n.t("common:sourceControl.discarded", { count: discarded });
+      set({
+        writeNotice: { tone: remarks.length > 0 ? "error" : "ok", text: [text, ...remarks].join("\n") },
+      });
+    },
   );
 }
 

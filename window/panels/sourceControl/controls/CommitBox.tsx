@@ -1,13 +1,13 @@
-import { type KeyboardEvent, useState } from "react";
+import { type KeyboardEvent, useEffect, useState } from "react";
 import { resolveEffectiveMainPreset } from "../../../catalogue";
 import { useGlobalStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import { Button, ChevronDownIcon, IconButton, Menu, SparkleIcon } from "../../../kit";
+import { Button, ChevronDownIcon, CloseIcon, IconButton, Menu, SparkleIcon, StopIcon } from "../../../kit";
 import { useMainModelPresetOrDefault } from "../../../models";
 import { EndOfText } from "../pieces";
-import { useSourceControlStore } from "../store";
+import { selectWriting, useSourceControlStore, type WriteKind } from "../store";
 import { isStagedChange, isUnstagedChange } from "../workingFiles";
-import { commit, pull, push, suggestCommitMessage } from "../writes";
+import { commit, pull, push, stopWriting, suggestCommitMessage } from "../writes";
 import styles from "./CommitBox.module.css";
 import { type CommitAction, isActionEnabled, pickPrimaryCommitAction } from "./commitActions";
 
@@ -24,9 +24,26 @@ const BUSY_LABELS = {
   pull: "common:sourceControl.pulling",
 } as const;
 
+/** Most writes are done before anybody could want to stop them. */
+const STOPPABLE_AFTER_MS = 500;
+
+/** Whether git has been at it for long enough to be stopped. */
+function useIsLongWrite(writing: WriteKind | null): boolean {
+  const [isLong, setLong] = useState(false);
+  useEffect(() => {
+    setLong(false);
+    if (!writing || writing === "suggest") return;
+    const timer = setTimeout(setLong, STOPPABLE_AFTER_MS, true);
+    return () => clearTimeout(timer);
+  }, [writing]);
+  return isLong;
+}
+
 export function CommitBox() {
   const { t } = useTranslation();
-  const { repo, workingFiles, commitMessage, busy, writeNotice } = useSourceControlStore();
+  const { repo, workingFiles, commitMessage, writeNotice } = useSourceControlStore();
+  const writing = useSourceControlStore(selectWriting);
+  const isLongWrite = useIsLongWrite(writing);
   const { mainModelPreset } = useMainModelPresetOrDefault();
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
   const { ahead = 0, behind = 0, upstream, inProgressOperation: operation } = repo ?? {};
@@ -38,7 +55,7 @@ export function CommitBox() {
     behind,
   };
   const primary = pickPrimaryCommitAction(situation);
-  const isLocked = Boolean(busy || operation);
+  const isLocked = Boolean(writing || operation);
   const hints: Partial<Record<CommitAction, string>> = {
     commitAll: t("common:sourceControl.commitAllHint"),
     push: ahead > 0 ? t("common:sourceControl.outgoing", { count: ahead }) : undefined,
@@ -46,8 +63,8 @@ export function CommitBox() {
   };
 
   const label = t(
-    busy === "commit" || busy === "push" || busy === "pull"
-      ? BUSY_LABELS[busy]
+    writing === "commit" || writing === "push" || writing === "pull"
+      ? BUSY_LABELS[writing]
       : `common:sourceControl.${primary}`,
   );
 
@@ -55,7 +72,8 @@ export function CommitBox() {
     if (event.key !== "Enter" || !(event.ctrlKey || event.metaKey)) return;
     event.preventDefault();
     event.stopPropagation();
-    if (isActionEnabled("commitAll", situation)) ACTIONS[situation.hasStaged ? "commit" : "commitAll"]();
+    if (!isLocked && isActionEnabled("commitAll", situation))
+      ACTIONS[situation.hasStaged ? "commit" : "commitAll"]();
   };
   const suggest = () => {
     const { providers, apiKeyValidationStatus } = useGlobalStore.getState();
@@ -66,7 +84,7 @@ export function CommitBox() {
 
   return (
     <div className={styles.box}>
-      <div className={styles.field} data-suggesting={busy === "suggest" || undefined}>
+      <div className={styles.field} data-suggesting={writing === "suggest" || undefined}>
         <textarea
           value={commitMessage}
           placeholder={t("common:sourceControl.messagePlaceholder")}
@@ -94,15 +112,25 @@ export function CommitBox() {
         >
           {label}
         </Button>
-        <Button
-          title={t("common:sourceControl.moreActions")}
-          aria-label={t("common:sourceControl.moreActions")}
-          aria-haspopup="menu"
-          disabled={isLocked}
-          onClick={({ currentTarget }) => setAnchorRect(currentTarget.getBoundingClientRect())}
-        >
-          <ChevronDownIcon size={14} />
-        </Button>
+        {isLongWrite ? (
+          <Button
+            title={t("common:buttons.stop")}
+            aria-label={t("common:buttons.stop")}
+            onClick={stopWriting}
+          >
+            <StopIcon size={14} />
+          </Button>
+        ) : (
+          <Button
+            title={t("common:sourceControl.moreActions")}
+            aria-label={t("common:sourceControl.moreActions")}
+            aria-haspopup="menu"
+            disabled={isLocked}
+            onClick={({ currentTarget }) => setAnchorRect(currentTarget.getBoundingClientRect())}
+          >
+            <ChevronDownIcon size={14} />
+          </Button>
+        )}
       </div>
       {anchorRect && (
         <Menu
@@ -133,15 +161,16 @@ export function CommitBox() {
         )}
         {/* Files can be discarded and stashed during a merge too, and that can fail. */}
         {writeNotice && (!operation || writeNotice.tone === "error") && (
-          <button
-            type="button"
-            className={styles.notice}
-            data-tone={writeNotice.tone}
-            title={t("common:sourceControl.dismiss")}
-            onClick={() => useSourceControlStore.setState({ writeNotice: null })}
-          >
-            {writeNotice.text}
-          </button>
+          <div className={styles.notice} data-tone={writeNotice.tone}>
+            <p>{writeNotice.text}</p>
+            <IconButton
+              icon={CloseIcon}
+              iconSize={12}
+              label={t("common:sourceControl.dismiss")}
+              tooltip={{ direction: "left" }}
+              onClick={() => useSourceControlStore.setState({ writeNotice: null })}
+            />
+          </div>
         )}
       </div>
     </div>

@@ -3,13 +3,14 @@ import { useTranslation } from "../../../i18n";
 import { Badge, ChevronDownIcon, Menu } from "../../../kit";
 import { refreshRepositories, selectRepository } from "../loads";
 import { EndOfText } from "../pieces";
-import { useSourceControlStore } from "../store";
+import { selectWriting, useSourceControlStore } from "../store";
 import styles from "./switchers.module.css";
 
 /** Chooses among the repositories below a project's folder. */
 export function RepoSwitcher() {
   const { t } = useTranslation();
-  const { repositories, activeRepoPath, busy } = useSourceControlStore();
+  const { repositories, activeRepoPath } = useSourceControlStore();
+  const isWriting = useSourceControlStore(selectWriting) !== null;
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
   const active = repositories.find(({ root }) => root === activeRepoPath);
   if (repositories.length === 0) return null;
@@ -20,7 +21,7 @@ export function RepoSwitcher() {
         className={styles.chip}
         title={t("common:sourceControl.switchRepository")}
         aria-haspopup="menu"
-        disabled={busy !== null}
+        disabled={isWriting}
         onClick={({ currentTarget }) => {
           void refreshRepositories();
           setAnchorRect(currentTarget.getBoundingClientRect());
@@ -30,7 +31,7 @@ export function RepoSwitcher() {
         {active?.changeCount ? <Badge>{active.changeCount}</Badge> : null}
         <ChevronDownIcon size={12} />
       </button>
-      {anchorRect && !busy && (
+      {anchorRect && !isWriting && (
         <Menu
           ariaLabel={t("common:sourceControl.repository")}
           anchorRect={anchorRect}

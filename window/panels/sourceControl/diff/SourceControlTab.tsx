@@ -11,6 +11,7 @@ import { useTranslation } from "../../../i18n";
 import { IconButton, Segmented, useIsNearView, WrapIcon } from "../../../kit";
 import { EndOfText, Muted, ReadError } from "../pieces";
 import { useSourceControlStore } from "../store";
+import { isChangedInside } from "../workingFiles";
 import { CommitBody, CommitTitle } from "./CommitHeading";
 import { type FileDiff, readFileDiffs } from "./readFileDiffs";
 import styles from "./SourceControlTab.module.css";
@@ -86,12 +87,23 @@ function Patch(props: PatchProps) {
   const { t } = useTranslation();
   const patch = useSourceControlStore((state) => state.patch);
   const error = useSourceControlStore((state) => state.patchError);
+  const isInside = useSourceControlStore(({ selection, workingFiles }) =>
+    workingFiles?.some(
+      (file) => selection?.kind === "working" && selection.path === file.path && isChangedInside(file),
+    ),
+  );
   const files = useMemo(() => readFileDiffs(patch ?? ""), [patch]);
   if (error) return <ReadError error={error} />;
   if (files.length === 0)
     return (
       <Muted>
-        {t(patch === null ? "common:sourceControl.loading" : "common:sourceControl.noTextualChange")}
+        {t(
+          patch === null
+            ? "common:sourceControl.loading"
+            : isInside
+              ? "common:sourceControl.changedInside"
+              : "common:sourceControl.noTextualChange",
+        )}
       </Muted>
     );
   // biome-ignore lint/suspicious/noArrayIndexKey: a file that became a link comes twice

@@ -5,8 +5,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, it, onTestFinished } from "vitest";
 import { needsProgram } from "../../../tests/support/programs";
-import { readGit } from "./readGit";
-import { runGit } from "./runGit";
+import { type GitReason, runGit } from "./runGit";
 
 needsProgram("git");
 
@@ -48,16 +47,16 @@ it.each([
     `printf '#!/bin/sh\\ntouch ${trap}.ran' > trap; chmod +x trap; git init r; cd r; echo 1 > a; ${COMMIT}; ${setUp}`,
     { cwd: folder, env: { ...process.env, TRAP: trap }, stdio: "ignore" },
   );
-  const succeeds = (run: typeof readGit) =>
-    run(join(folder, "r"), [command]).then(
+  const succeeds = (reason: GitReason) =>
+    runGit(reason, join(folder, "r"), [command]).then(
       () => true,
       () => false,
     );
-  expect(await succeeds(readGit)).toBe(isReadable);
+  expect(await succeeds("unasked")).toBe(isReadable);
   expect(existsSync(`${trap}.ran`)).toBe(false);
 
   // The trap is a real one.
   execSync("touch -c -t 200101010000 r/a", { cwd: folder });
-  await succeeds(runGit);
+  await succeeds("asked");
   expect(existsSync(`${trap}.ran`)).toBe(true);
 });

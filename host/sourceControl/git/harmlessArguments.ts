@@ -1,16 +1,33 @@
-import { runGit } from "./runGit";
-import { shareRuns } from "./shareRuns";
+/** One of git's settings that hold in a folder. */
+export interface Setting {
+  name: string;
+  value: string;
+  /** the user's or the system's, not the repository's */
+  isUsers: boolean;
+}
+
+export const LIST_SETTINGS = ["config", "--list", "--show-scope", "-z"];
+
+export const parseSettings = (listed: string): Setting[] =>
+  [...listed.matchAll(/([^\0]*)\0([^\0\n]*)\n?([^\0]*)\0/g)].map(([, scope, name, value]) => ({
+    name,
+    value,
+    isUsers: scope === "global" || scope === "system",
+  }));
+
+/** Whatever the settings say, these only read git's own small files. */
+const STARTS_NOTHING = new Set(["config", "remote", "rev-parse", "symbolic-ref"]);
 
 /**
- * Looks at a repository without starting any program that it names. Every read that the user didn't ask
- * for goes this way, since a repository's settings come along with an archive. `args` begin with the command.
+ * The arguments with which git starts no program that the repository names, since a repository's settings
+ * come along with an archive. They begin with the command.
  */
-export const readGit = async (folder: string, args: string[]): Promise<string> =>
-  runGit(folder, await harmlessArguments(folder, args), { env: { GIT_OPTIONAL_LOCKS: "0" } });
-
-/** The arguments of `readGit`, for a read that needs more of `runGit`. */
-export async function harmlessArguments(folder: string, [command, ...rest]: string[]): Promise<string[]> {
-  const settings = [...ALWAYS_OFF, ...overrides(await sharedSettings(folder))];
+export async function harmlessArguments(
+  [command, ...rest]: string[],
+  readSettings: () => Promise<Setting[]>,
+): Promise<string[]> {
+  if (STARTS_NOTHING.has(command)) return [command, ...rest];
+  const settings = [...ALWAYS_OFF, ...overrides(await readSettings())];
   return [...settings.flatMap((setting) => ["-c", setting]), command, ...(OPTIONS[command] ?? []), ...rest];
 }
 
@@ -40,24 +57,6 @@ const OPTIONS: Record<string, string[] | undefined> = {
 /** An empty value switches each of them off. */
 const PROGRAM_SETTING =
   /^(filter\..*\.(clean|smudge|process|required)|gpg\.(.*\.)?program|lfs\.(extension|customtransfer)\..*)$/s;
-
-export interface Setting {
-  name: string;
-  value: string;
-  /** the user's or the system's, not the repository's */
-  isUsers: boolean;
-}
-
-const sharedSettings = shareRuns(readSettings);
-
-export async function readSettings(folder: string): Promise<Setting[]> {
-  const listed = await runGit(folder, ["config", "--list", "--show-scope", "-z"]);
-  return [...listed.matchAll(/([^\0]*)\0([^\0\n]*)\n?([^\0]*)\0/g)].map(([, scope, name, value]) => ({
-    name,
-    value,
-    isUsers: scope === "global" || scope === "system",
-  }));
-}
 
 /** The user's own filters stay, or every file of Git LFS would count as changed. */
 function overrides(settings: Setting[]): string[] {

@@ -1,0 +1,37 @@
+import { isUtf8 } from "node:buffer";
+
+/**
+ * To Linux a name is bytes, which needn't be text. One that isn't stands in the text as a character that nobody
+ * uses, and so finds its way back from the window.
+ */
+const BYTE = /([\u{10ff80}-\u{10ffff}])/u;
+const FIRST = 0x10ff00;
+
+function decodeName(name: Buffer): string {
+  let text = "";
+  for (let at = 0; at < name.length; ) {
+    const end = [1, 2, 3, 4].map((length) => at + length).find((to) => isUtf8(name.subarray(at, to)));
+    const character = end ? name.toString("utf8", at, end) : "";
+    const isText = character && !BYTE.test(character);
+    text += isText ? character : String.fromCodePoint(FIRST + name[at]);
+    at = isText && end ? end : at + 1;
+  }
+  return text;
+}
+
+/** Names that git separates with zero bytes. */
+export function decodePaths(names: Buffer): string {
+  const text = names.toString();
+  if (isUtf8(names) && !BYTE.test(text)) return text;
+  const each = names.toString("latin1").split("\0");
+  return each.map((name) => decodeName(Buffer.from(name, "latin1"))).join("\0");
+}
+
+export const encodePaths = (text: string): Buffer =>
+  Buffer.concat(
+    text
+      .split(BYTE)
+      .map((piece) =>
+        BYTE.test(piece) ? Buffer.from([piece.codePointAt(0) as number]) : Buffer.from(piece),
+      ),
+  );
