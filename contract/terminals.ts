@@ -30,9 +30,13 @@ export interface ListedTerminal {
   output: string;
 }
 
+/** Who gets what is typed: a new shell, one that waits for a command, or a program that runs in it. */
+export type TerminalReader = "newShell" | "shell" | "program";
+
 export interface TerminalRequests {
   /** the new terminal's number, or -1 */
   "terminal:create"(shell: string, args: string[], options: TerminalOptions): number;
+  "terminal:reader"(id: number): TerminalReader;
   "terminal:check-safety"(command: string): { safe: boolean; reason?: string };
   "terminal:detect-profiles"(): TerminalProfile[];
   /** the window's own terminals, whose output goes to the asking page from then on */

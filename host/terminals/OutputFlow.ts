@@ -16,7 +16,7 @@ const MOST_AHEAD = 2 * 1024 * 1024;
 export class OutputFlow {
   /** The end of the output, in two pieces that take turns, so that a flood is never copied. */
   private kept = { older: "", newer: "" };
-  private readonly modes = new ScreenModes();
+  readonly modes = new ScreenModes();
   private gathered = "";
   private gathering?: NodeJS.Timeout;
   private unacknowledged = 0;

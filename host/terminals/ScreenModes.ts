@@ -24,6 +24,10 @@ export class ScreenModes {
     this.end = end.includes("\x1b") ? end : "";
   }
 
+  isOn(mode: string): boolean {
+    return this.onSince.has(mode);
+  }
+
   /** What switches on the modes that began before this end of the output. */
   before(tail: string): string {
     const earlier = [...this.onSince].filter(([, since]) => since < this.length - tail.length);

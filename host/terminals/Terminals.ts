@@ -1,12 +1,13 @@
 import { stat } from "node:fs/promises";
 import { homedir } from "node:os";
 import type { IPty } from "@lydell/node-pty";
-import type { ListedTerminal, TerminalOptions } from "../../contract";
+import type { ListedTerminal, TerminalOptions, TerminalReader } from "../../contract";
 import type { Caller } from "../channels";
 import { countPassed } from "../network/countPassed";
 import { guarded, unguard } from "../system/processGuard";
 import { userEnvironment } from "../system/userEnvironment";
 import type { Windows } from "../windows/windows";
+import { hasForeground } from "./hasForeground";
 import { OutputFlow } from "./OutputFlow";
 import { findProgram } from "./profiles";
 
@@ -19,9 +20,14 @@ interface Terminal {
   pty: IPty;
   flow: OutputFlow;
   ended: Promise<void>;
+  /** whether its prompt takes pastes in one piece; not known before the first command */
+  marksPrompt?: boolean;
 }
 
 const KILL_AFTER_MS = 2000;
+
+/** Shells with a line editor have it on while they wait at their prompt, and only then. */
+const PASTE_MODE = "2004";
 
 const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
@@ -95,7 +101,19 @@ export class Terminals {
   }
 
   write(caller: Caller, id: number, data: string): void {
-    if (isText(data)) this.own(caller, id)?.pty.write(data);
+    const terminal = isText(data) && this.own(caller, id);
+    if (!terminal) return;
+    if (data.includes("\r")) terminal.marksPrompt ??= terminal.flow.modes.isOn(PASTE_MODE);
+    terminal.pty.write(data);
+  }
+
+  async readerOf(caller: Caller, id: number): Promise<TerminalReader> {
+    const terminal = this.own(caller, id);
+    if (!terminal) return "program";
+    const { marksPrompt, flow, pty } = terminal;
+    if (marksPrompt === undefined) return "newShell";
+    const isAtPrompt = (!marksPrompt || flow.modes.isOn(PASTE_MODE)) && (await hasForeground(pty.pid));
+    return isAtPrompt ? "shell" : "program";
   }
 
   resize(caller: Caller, id: number, cols: number, rows: number): void {

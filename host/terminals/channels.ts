@@ -17,6 +17,7 @@ export function terminalsChannels({ projects, windows, ending }: TerminalService
   ending.before(() => terminals.close());
   const requests = {
     "terminal:check-safety": ({ windowId }, command) => checkSafety(command, projects.of(windowId)),
+    "terminal:reader": (caller, id) => terminals.readerOf(caller, id),
     "terminal:create": (caller, shell, args, options) => terminals.create(caller, shell, args, options),
     "terminal:detect-profiles": () => detectProfiles(),
     "terminal:list": (caller) => terminals.list(caller),

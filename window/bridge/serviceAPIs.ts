@@ -12,6 +12,7 @@ export function createTerminalAPI({ request, message, byListener }: Channels) {
     create: (shell: string, args: string[], options: TerminalOptions) =>
       request("terminal:create")(shell, args, options),
     checkSafety: request("terminal:check-safety"),
+    readerOf: request("terminal:reader"),
     write: (id: number, text: string) => message("terminal:write")({ id, data: text }),
     resize: (id: number, cols: number, rows: number) => message("terminal:resize")({ id, cols, rows }),
     dispose: (id: number) => message("terminal:dispose")({ id }),

@@ -14,6 +14,7 @@
 export { mimeTypeFromFileName } from "./attachments/attachmentKind";
 export { attachFileWithPendingChip } from "./attachments/pendingUploads";
 export { useFeatureAnnouncementStore } from "./banners/announcements/featureAnnouncementStore";
+export { handleTerminalCapture, type TerminalOutput } from "./intake/handleTerminalCapture";
 export { connectComposer } from "./needs";
 export { composerForContext, composerForTranscript } from "./servicesBelow";
 export { abortSessionWorkflow } from "./stop/abortSessionWorkflow";

@@ -5,7 +5,6 @@ import { useWindowEvent } from "../../kit";
 import { useIsActivePane } from "../../transcript";
 import { compactChatHistory } from "../compact/compactChatHistory";
 import { handleAttachFileEvent } from "../intake/attachFile";
-import { handleTerminalCapture, type TerminalOutput } from "../intake/handleTerminalCapture";
 import { readChatModels } from "../models/chatModels";
 import { hasContent } from "../send/submission";
 import { submitChatInput } from "../send/submitChatInput";
@@ -20,9 +19,6 @@ export function useComposerEvents({ chatId, editor }: Pick<ComposerPlace, "chatI
   });
   useWindowEvent<{ sessionId?: string } | null>("chat:compact", (detail) => {
     if (!detail?.sessionId || detail.sessionId === chatId) void compactChatHistory(chatId);
-  });
-  useWindowEvent<TerminalOutput>("terminal-capture", (output) => {
-    if (promptInputStore.getState().getActiveSessionId() === chatId) handleTerminalCapture(chatId, output);
   });
   useWindowEvent<{ file?: File; filePath?: unknown }>("vantre-attach-file", (detail) => {
     if (!isActivePane) return;

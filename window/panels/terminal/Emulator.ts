@@ -3,6 +3,7 @@ import { Terminal } from "@xterm/xterm";
 import "@xterm/xterm/css/xterm.css";
 import { LogCategory, logger, resolvePlatform } from "../../core";
 import { isPressed } from "../../keyboard";
+import { copyText } from "../../kit";
 import { type CommandBlock, createCommandBlockTracker } from "./commandBlocks";
 import { terminalForm } from "./terminalForms";
 import { showOutputOn } from "./terminalOutput";
@@ -10,8 +11,22 @@ import { showOutputOn } from "./terminalOutput";
 /** A program that finds its size unchanged may draw nothing. */
 const OTHER_SIZE_MS = 100;
 
+/** Three lines for a notch, as in the lines scrolled away. */
+const WHEEL_PX_A_LINE = 33;
+const PASTE_MODE = 2004;
+/** Enter, and the keys that empty the line. */
+const SENDS_OFF = ["\r", "\x03", "\x15"];
+
 const emulators = new Map<number, Emulator>();
 
+export function copyOutput(text: string): void {
+  if (text)
+    copyText(text).catch((error) =>
+      logger.error(LogCategory.RENDERER, "[TERMINAL] Clipboard write failed: {}", error),
+    );
+}
+
+export const shownEmulator = (id: number): Emulator | undefined => emulators.get(id);
 export const emulatorOf = (id: number): Emulator => emulators.get(id) ?? new Emulator(id);
 
 /**
@@ -24,16 +39,33 @@ export class Emulator {
   private readonly fitting = new FitAddon();
   private readonly tracker = createCommandBlockTracker(this.terminal);
   private readonly element = document.createElement("div");
+  /** what the wheel has turned and no line was scrolled for, in lines */
+  private wheeled = 0;
+  /** whether a view hears commands for it */
+  takesCommands = false;
+  /** whether something may stand on the shell's line that was never sent off */
+  hasDraft = false;
 
   constructor(private readonly id: number) {
     emulators.set(id, this);
     this.element.style.height = "100%";
     this.terminal.loadAddon(this.fitting);
-    // Left to the browser, pasting comes back as an event of its own.
-    this.terminal.attachCustomKeyEventHandler(
-      (event) => !isPressed(event, "Mod+V") && !isPressed(event, "Mod+Shift+V"),
-    );
+    this.terminal.attachCustomKeyEventHandler((event) => {
+      if (isPressed(event, "Mod+Shift+C")) {
+        event.preventDefault();
+        if (event.type === "keydown") copyOutput(this.terminal.getSelection());
+        return false;
+      }
+      // Left to the browser, pasting comes back as an event of its own.
+      return !isPressed(event, "Mod+V") && !isPressed(event, "Mod+Shift+V");
+    });
+    this.terminal.attachCustomWheelEventHandler((event) => this.scrollProgram(event));
     this.terminal.onData((data) => this.send(data));
+    // A shell with a line editor announces each new prompt so.
+    this.terminal.parser.registerCsiHandler({ prefix: "?", final: "h" }, (modes) => {
+      if (modes.includes(PASTE_MODE)) this.hasDraft = false;
+      return false;
+    });
     this.terminal.onResize(({ cols, rows }) => window.terminalAPI.resize(id, cols, rows));
   }
 
@@ -78,13 +110,30 @@ export class Emulator {
     setTimeout(() => window.terminalAPI.resize(id, terminal.cols, terminal.rows), OTHER_SIZE_MS);
   }
 
+  /** A full-screen program without a mouse gets arrow keys, as many as lines would scroll by. */
+  private scrollProgram(event: WheelEvent): boolean {
+    const { buffer, modes } = this.terminal;
+    if (buffer.active.type === "normal" || modes.mouseTrackingMode !== "none" || event.shiftKey) return true;
+    event.preventDefault();
+    this.wheeled +=
+      event.deltaMode === WheelEvent.DOM_DELTA_LINE ? event.deltaY : event.deltaY / WHEEL_PX_A_LINE;
+    const lines = Math.trunc(this.wheeled);
+    this.wheeled -= lines;
+    const key = (modes.applicationCursorKeysMode ? "\x1bO" : "\x1b[") + (lines < 0 ? "A" : "B");
+    if (lines) this.send(key.repeat(Math.abs(lines)));
+    return false;
+  }
+
   private send(data: string): void {
     this.tracker.noteInput(data);
+    this.hasDraft = !SENDS_OFF.some((key) => data.endsWith(key));
     window.terminalAPI.write(this.id, data);
   }
 
+  /** Several lines arrive in one piece, so that the first command doesn't read the others as its input. */
   run(command: string): void {
-    this.send(`${command}\r`);
+    if (command.includes("\n")) this.terminal.paste(command);
+    this.send(command.includes("\n") ? "\r" : `${command}\r`);
     this.terminal.scrollToBottom();
   }
 

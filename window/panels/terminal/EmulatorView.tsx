@@ -1,8 +1,8 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { debounceLatest, LogCategory, logger, resolvePlatform } from "../../core";
+import { debounceLatest, resolvePlatform } from "../../core";
 import { useTranslation } from "../../i18n";
-import { copyText, useWindowEvent } from "../../kit";
-import { emulatorOf } from "./Emulator";
+import { useWindowEvent } from "../../kit";
+import { copyOutput, emulatorOf } from "./Emulator";
 import { useTerminalProfileStore } from "./profileStore";
 import { TerminalHeader, type TerminalPanelProps } from "./TerminalHeader";
 import styles from "./TerminalPane.module.css";
@@ -44,13 +44,18 @@ export function EmulatorView({ meta, isActive, ...panel }: EmulatorViewProps) {
     emulatorOf(id).run(cmd);
     setNotice({ name: "executingCommand" });
   });
+  useEffect(() => {
+    if (!isShown || !isActive) return;
+    const emulator = emulatorOf(id);
+    emulator.takesCommands = true;
+    return () => {
+      emulator.takesCommands = false;
+    };
+  }, [id, isShown, isActive]);
 
   const copyLatest = () => {
     const block = emulatorOf(id).readBlock();
-    if (block)
-      copyText(block.text).catch((error) =>
-        logger.error(LogCategory.RENDERER, "[TERMINAL] Clipboard write failed: {}", error),
-      );
+    if (block) copyOutput(block.text);
     return block;
   };
   const copyToPrompt = () => {

@@ -38,6 +38,7 @@ function readLines(buffer: IBuffer, first: number, last: number): string[] {
 export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "registerMarker">) {
   let markers: IMarker[] = [];
   let hasTyped = false;
+  let hasRun = false;
 
   return {
     /** before the input is sent, so that the cursor still stands on the command */
@@ -46,6 +47,7 @@ export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "r
       if (data.includes("\x03") || data.includes("\x15")) hasTyped = false;
       if (!hasTyped || !/[\r\n]/.test(data)) return;
       hasTyped = false;
+      hasRun = true;
       // A full-screen program draws on a buffer of its own, whose rows mean nothing afterwards.
       const marker = emulator.buffer.active.type === "normal" && emulator.registerMarker(0);
       if (marker) markers.push(marker);
@@ -57,9 +59,10 @@ export function createCommandBlockTracker(emulator: Pick<Terminal, "buffer" | "r
       const cursor = buffer.baseY + buffer.cursorY;
       markers = markers.filter(({ line }) => line >= 0);
       const rows = new Set(markers.map(({ line }) => line).filter((line) => line <= cursor));
-      if (rows.size === 0) return null;
-      // The lines of one command, or commands that printed nothing, make one block.
-      let start = findLogicalLineStart(buffer, Math.max(...rows));
+      if (!hasRun) return null;
+      // The lines of one command, or commands that printed nothing, make one block. One that has cleared the
+      // screen, or printed more than is kept, begins at the top of what is left.
+      let start = findLogicalLineStart(buffer, Math.max(0, ...rows));
       while (rows.has(start - 1)) start = findLogicalLineStart(buffer, start - 1);
       const lines = readLines(buffer, start, cursor - 1);
       const prompt = buffer.getLine(cursor)?.translateToString(true).trim();

@@ -26,10 +26,15 @@ export function createCommandQueue(): (cmd: string, prepare: Prepare) => void {
   let block: string[] | undefined;
 
   async function run(commands: string[], prepare: Prepare): Promise<void> {
+    const allowed: string[] = [];
     for (const cmd of commands) {
-      if (!(await mayRun(cmd)) || !(await prepare())) return;
-      window.dispatchEvent(new CustomEvent("vantre-terminal-write", { detail: { cmd } }));
+      if (!(await mayRun(cmd))) break;
+      allowed.push(cmd);
     }
+    if (allowed.length === 0 || !(await prepare())) return;
+    // Sent one by one, the second would be typed into the program that the first has started.
+    const cmd = allowed.join("\n");
+    window.dispatchEvent(new CustomEvent("vantre-terminal-write", { detail: { cmd } }));
   }
 
   return (cmd, prepare) => {

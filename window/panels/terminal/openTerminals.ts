@@ -3,8 +3,9 @@ import type { TerminalProfile } from "../../../contract";
 import { isSameProjectPath, normalizeProjectPath } from "../../chat";
 import { LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
+import { shownEmulator } from "./Emulator";
 import { useTerminalProfileStore } from "./profileStore";
-import { hasSpoken, isOnScreen } from "./terminalOutput";
+import { hasSpoken } from "./terminalOutput";
 import { selectProjectMetas, shellOf, useTerminalStore } from "./terminalStore";
 
 /** A shell that ends at once would otherwise be started without end. */
@@ -35,6 +36,7 @@ export async function followProject(projectPath: string): Promise<void> {
   useTerminalStore.getState().setProject(projectPath);
 }
 
+/** Answers whether it runs. */
 async function start(how: "createWithProfile" | "splitWithProfile", projectPath: string, wish: Wish) {
   starting.set(projectPath, (starting.get(projectPath) ?? 0) + 1);
   useStartFailure.setState({ text: undefined });
@@ -42,11 +44,13 @@ async function start(how: "createWithProfile" | "splitWithProfile", projectPath:
   const { profile = useTerminalProfileStore.getState().getDefaultProfile(), folder = projectPath } = wish;
   try {
     await useTerminalStore.getState()[how](profile, folder);
+    return true;
   } catch (error) {
     logger.error(LogCategory.RENDERER, "Failed to create terminal: {}", error);
     useStartFailure.setState({
       text: i18n.t("common:terminal.couldNotStart", { shell: shellOf(profile), folder }),
     });
+    return false;
   } finally {
     starting.set(projectPath, (starting.get(projectPath) ?? 1) - 1);
   }
@@ -66,12 +70,31 @@ export function ensureTerminal(projectPath: string): void {
 }
 
 /** Waits until the project's active terminal is shown and has its prompt. Never another project's. */
-export async function whenReadyForCommands(projectPath: string): Promise<boolean> {
+async function isActiveReady(projectPath: string): Promise<boolean> {
   for (let waited = 0; waited < TERMINAL_WAIT_MS; waited += READY_CHECK_MS) {
     const { activeId, projectPath: shown } = useTerminalStore.getState();
-    const isShown = activeId && isSameProjectPath(shown, projectPath) && isOnScreen(activeId);
-    if (isShown && (hasSpoken(activeId) || waited > PROMPT_WAIT_MS)) return true;
+    const takesCommands = activeId && shownEmulator(activeId)?.takesCommands;
+    if (takesCommands && isSameProjectPath(shown, projectPath))
+      if (hasSpoken(activeId) || waited > PROMPT_WAIT_MS) return true;
     await new Promise((resolve) => setTimeout(resolve, READY_CHECK_MS));
   }
   return false;
+}
+
+async function waitsForCommand(id: number): Promise<boolean> {
+  if (shownEmulator(id)?.hasDraft) return false;
+  return (await window.terminalAPI.readerOf(id)) !== "program";
+}
+
+/** Shows a terminal of the project whose shell waits for a command: the active one, else another, else a new one. */
+export async function showWaitingShell(projectPath: string): Promise<boolean> {
+  if (!(await isActiveReady(projectPath))) return false;
+  const { activeId, setActive, ...state } = useTerminalStore.getState();
+  const others = selectProjectMetas(state).map(({ id }) => id);
+  for (const id of [activeId as number, ...others])
+    if (await waitsForCommand(id)) {
+      setActive(id);
+      return isActiveReady(projectPath);
+    }
+  return (await newTerminal(projectPath)) && isActiveReady(projectPath);
 }

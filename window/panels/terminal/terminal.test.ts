@@ -51,6 +51,15 @@ test.each<[string, [typed: string, printed: string][], string | undefined]>([
     ],
     `$ ${LONG}\n1`,
   ],
+  [
+    "what a command has printed after it cleared the screen",
+    [
+      ["a\r", "a\r\n1\r\n$ "],
+      ["clear; b\r", "clear; b\r\n\x1b[H\x1b[2J\x1b[3J2\r\n$ "],
+    ],
+    "2",
+  ],
+  ["nothing of a cleared screen", [["clear\r", "clear\r\n\x1b[H\x1b[2J\x1b[3J$ "]], undefined],
   ["the end of a long output", [["a\r", `a\r\n${"1\r\n".repeat(750)}$ `]], "1\n".repeat(500).trim()],
 ])("copies %s", async (_what, steps, text) => {
   const emulator = new Terminal({ cols: 20, rows: 5 });
@@ -69,12 +78,11 @@ test("runs a block's commands in order, and none after a refused one", async () 
     written.push((event as CustomEvent).detail.cmd),
   );
   const enqueue = createCommandQueue();
-  const waits = [30, 0];
-  const prepare = () => new Promise<boolean>((ready) => setTimeout(ready, waits.shift(), true));
+  const prepare = async () => true;
   for (const command of ["one", "two", "bad", "dropped"]) enqueue(command, prepare);
   await Promise.resolve();
   enqueue("next block", prepare);
-  await vi.waitFor(() => expect(written).toEqual(["one", "two", "next block"]));
+  await vi.waitFor(() => expect(written).toEqual(["one\ntwo", "next block"]));
 });
 
 test("doesn't hold a program for a page that is hidden, and draws its output later in order", () => {

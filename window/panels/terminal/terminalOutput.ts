@@ -72,8 +72,6 @@ export function showOutputOn(id: number, screen: Screen): void {
   drawWaiting(output);
 }
 
-export const isOnScreen = (id: number): boolean => outputs.get(id)?.screen !== undefined;
-
 /** A shell that has printed something has come as far as its prompt, or nearly. */
 export const hasSpoken = (id: number): boolean => Boolean(outputs.get(id)?.latest);
 

@@ -1,3 +1,5 @@
+import { chatStore, useTabActions, useTabStoreContext } from "../../chat";
+import { handleTerminalCapture, type TerminalOutput } from "../../composer";
 import { useShortcut } from "../../keyboard";
 import { useWindowEvent } from "../../kit";
 import { createCommandQueue } from "./commandQueue";
@@ -8,6 +10,21 @@ const enqueueCommand = createCommandQueue();
 
 /** What the rest of the window asks of the terminal panel, also before that has been loaded. */
 export function useTerminalRequests(projectPath: string, expand: () => void): void {
+  const tabs = useTabStoreContext();
+  const { handleAddChat, handleSelectTab } = useTabActions();
+  const addToPrompt = (output: TerminalOutput) => {
+    // The chat may be behind another tab, so it comes to the front with its new draft.
+    const add = (chatId: string) => {
+      handleTerminalCapture(chatId, output);
+      handleSelectTab(chatId);
+    };
+    const chats = tabs.getState().tabs.filter(({ type }) => type === "chat");
+    const activeId = chatStore.getState().getActiveSessionId();
+    const chat = chats.find(({ id }) => id === activeId) ?? chats.at(-1);
+    if (chat) add(chat.id);
+    else void handleAddChat({ onTabCreated: add });
+  };
+
   // The terminal is under way before the panel shows, which would otherwise start one of its own.
   const open = async (how: "newTerminal" | "splitTerminal", folder?: string) => {
     void (await loadTerminals())[how](projectPath, { folder });
@@ -18,9 +35,10 @@ export function useTerminalRequests(projectPath: string, expand: () => void): vo
   useWindowEvent<{ cmd: string }>("vantre-terminal-execute", ({ cmd }) =>
     enqueueCommand(cmd, async () => {
       expand();
-      return (await loadTerminals()).whenReadyForCommands(projectPath);
+      return (await loadTerminals()).showWaitingShell(projectPath);
     }),
   );
+  useWindowEvent<TerminalOutput>("terminal-capture", addToPrompt);
   useShortcut("newTerminal", () => void open("newTerminal"));
   useShortcut("splitTerminal", () => void open("splitTerminal"));
 }
