@@ -11,6 +11,7 @@ import { extensions } from "./extensions";
 import { print } from "./figure";
 import { hostAtRest } from "./hostAtRest";
 import { localEngine } from "./localEngine";
+import { longDiff } from "./longDiff";
 import { longTurn } from "./longTurn";
 import { projectTree } from "./projectTree";
 import { quietMinute } from "./quietMinute";
@@ -49,6 +50,7 @@ const benchmarks = {
   localEngine,
   terminal,
   sourceControl,
+  longDiff,
 };
 
 console.log(`Load of this machine: ${loadavg()[0].toFixed(1)}. The limits are meant for an idle one.`);

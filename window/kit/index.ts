@@ -23,7 +23,7 @@ export { useCompactWidth } from "./hooks/useCompactWidth";
 export { useCopied } from "./hooks/useCopied";
 export { useFieldFocus } from "./hooks/useFieldFocus";
 export { useFollowBottom } from "./hooks/useFollowBottom";
-export { useIsNearView } from "./hooks/useIsNearView";
+export { useIsNearView, useNearness } from "./hooks/useIsNearView";
 export { useModalFocusTrap } from "./hooks/useModalFocusTrap";
 export { useNow } from "./hooks/useNow";
 export { prefersReducedMotion, usePrefersReducedMotion } from "./hooks/usePrefersReducedMotion";

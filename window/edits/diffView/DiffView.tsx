@@ -1,6 +1,16 @@
-import { type MouseEvent, memo, type ReactNode, useEffect, useMemo, useState } from "react";
+import { type MouseEvent, memo, type ReactNode, useEffect, useMemo, useRef, useState } from "react";
+import { useNearness } from "../../kit";
 import syntax from "../codeView/syntax.module.css";
-import { blockHtml, type DiffColumn, type LineColours } from "./blockHtml";
+import {
+  type BlockMarks,
+  countRows,
+  type DiffColumn,
+  findMarks,
+  type LineColours,
+  type LinesBlock,
+  longestLine,
+  rowsHtml,
+} from "./blockHtml";
 import styles from "./DiffView.module.css";
 import { buildDiffBlocks, type DiffBlock, type DiffHunk } from "./diffBlocks";
 import { useLineColours } from "./useLineColours";
@@ -46,7 +56,7 @@ export const DiffView = memo((props: DiffViewProps) => {
     >
       {columns.map((column, place) => (
         <div key={column} className={styles.column} data-column={column}>
-          {blocks.map((block) => {
+          {blocks.map((block, at) => {
             const firstLine = firstLineOf(block);
             const key = `${block.kind}:${firstLine}`;
             const shown = block.kind === "gap" && unfolded.has(firstLine) ? unfold(block) : block;
@@ -58,7 +68,13 @@ export const DiffView = memo((props: DiffViewProps) => {
             return (
               // biome-ignore lint/a11y/noStaticElementInteractions: only shows which controls belong to it
               <div key={key} className={styles.block} onMouseEnter={() => setHovered(change)}>
-                <Lines block={shown} column={column} colours={colours} />
+                <Lines
+                  block={shown}
+                  column={column}
+                  colours={colours}
+                  wraps={wordWrap}
+                  isAtTop={at < BLOCKS_AT_TOP}
+                />
                 {change !== null && place === columns.length - 1 && (
                   <div className={styles.controls}>{props.renderChange?.(change, hovered === change)}</div>
                 )}
@@ -91,13 +107,56 @@ function Gap({ gap: { lines, count }, onUnfold }: { gap: GapBlock; onUnfold(): v
 }
 
 interface LinesProps {
-  block: Exclude<DiffBlock, GapBlock>;
+  block: LinesBlock;
   column: DiffColumn;
   colours: LineColours;
+  wraps: boolean;
+  isAtTop: boolean;
 }
 
-const Lines = memo(({ block, column, colours }: LinesProps) => {
-  const html = useMemo(() => blockHtml(block, column, colours), [block, column, colours]);
-  // biome-ignore lint/security/noDangerouslySetInnerHtml: made here of escaped text
-  return <div dangerouslySetInnerHTML={{ __html: html }} />;
+/** So many lines are drawn and taken away together. */
+const SECTION_ROWS = 100;
+const LINE_PX = 18;
+const NEAR_PX = 1500;
+const BLOCKS_AT_TOP = 10;
+
+const Lines = memo(({ block, wraps, isAtTop, ...drawn }: LinesProps) => {
+  const marks = useMemo(() => findMarks(block), [block]);
+  const rows = countRows(block, drawn.column);
+  const sections = Array.from({ length: Math.ceil(rows / SECTION_ROWS) }, (_, place) => place * SECTION_ROWS);
+  // The width mustn't change with the lines that happen to be drawn.
+  const minWidth = useMemo(() => (wraps ? undefined : `${longestLine(block)}ch`), [wraps, block]);
+  return (
+    <div style={{ minWidth }}>
+      {sections.map((from) => (
+        <Section
+          key={from}
+          {...{ block, marks, from, ...drawn }}
+          to={Math.min(rows, from + SECTION_ROWS)}
+          isDrawnAtOnce={isAtTop && from === 0}
+        />
+      ))}
+    </div>
+  );
+});
+
+interface SectionProps extends Pick<LinesProps, "block" | "column" | "colours"> {
+  marks: BlockMarks;
+  isDrawnAtOnce: boolean;
+  from: number;
+  to: number;
+}
+
+/** Holds its place while it's far from the view: a file may have a hundred thousand lines. */
+const Section = memo(({ block, marks, column, colours, from, to, isDrawnAtOnce }: SectionProps) => {
+  const element = useRef<HTMLDivElement>(null);
+  const { isNear, height = (to - from) * LINE_PX } = useNearness(element, NEAR_PX, isDrawnAtOnce);
+  const html = useMemo(
+    () => (isNear ? rowsHtml(block, marks, column, colours, [from, to]) : ""),
+    [isNear, block, marks, column, colours, from, to],
+  );
+  return (
+    // biome-ignore lint/security/noDangerouslySetInnerHtml: made here of escaped text
+    <div ref={element} style={isNear ? undefined : { height }} dangerouslySetInnerHTML={{ __html: html }} />
+  );
 });

@@ -10,52 +10,73 @@ export type DiffColumn = "unified" | "old" | "new" | "rows";
 /** the colours of each line, by its text */
 export type LineColours = ReadonlyMap<string, readonly Token[]>;
 
-type Kind = "context" | "removed" | "added";
+/** A block's changed words, line by line, in what was removed and in what was added. */
+export type BlockMarks = ReturnType<typeof markWords>;
+export type LinesBlock = Exclude<DiffBlock, { kind: "gap" }>;
+
+const textsOf = (lines: readonly DiffLine[]) => lines.map(({ text }) => text);
+
+export const findMarks = (block: LinesBlock): BlockMarks =>
+  block.kind === "change" ? markWords(textsOf(block.removed), textsOf(block.added)) : [[], []];
+
+export function countRows(block: LinesBlock, column: DiffColumn): number {
+  if (block.kind === "context") return block.lines.length;
+  const [removed, added] = [block.removed.length, block.added.length];
+  return column === "unified" ? removed + added : Math.max(removed, added);
+}
+
+type Side = "removed" | "added";
 interface ShownLine extends DiffLine {
-  kind: Kind;
+  kind: "context" | Side;
   marks?: readonly Range[];
 }
 
-/** Drawn as one text: thousands of lines would take too long as elements of the page's framework. */
-export function blockHtml(
-  block: Exclude<DiffBlock, { kind: "gap" }>,
-  column: DiffColumn,
-  colours: LineColours,
-): string {
-  const { removed, added } = sidesOf(block);
-  const code = ({ text, marks, kind }: ShownLine) =>
-    shownLineHtml(text, colours.get(text), marks, kind === "context") || "\n";
-  const number = (value: number | undefined) => `<span class="${styles.number}">${value ?? ""}</span>`;
-  const cell = (line: ShownLine | undefined, side: "oldNumber" | "newNumber") =>
-    line
-      ? `<div class="${styles.line} ${styles[line.kind]}" data-line="${line[side] ?? ""}">${number(line[side])}<code>${code(line)}</code></div>`
-      : `<div class="${styles.line} ${styles.blank}">${number(undefined)}<code>\n</code></div>`;
+/** In characters. */
+export const longestLine = (block: LinesBlock): number =>
+  (block.kind === "context" ? block.lines : [...block.removed, ...block.added]).reduce(
+    (most, { text }) => Math.max(most, text.length),
+    0,
+  );
 
-  if (column === "unified") {
-    const lines = block.kind === "context" ? removed : [...removed, ...added];
-    return lines
-      .map(
-        (line) =>
-          `<div class="${styles.line} ${styles[line.kind]}" data-line="${line.newNumber ?? line.oldNumber ?? ""}">${number(line.oldNumber)}${number(line.newNumber)}<code>${code(line)}</code></div>`,
-      )
-      .join("");
-  }
-  return Array.from({ length: Math.max(removed.length, added.length) }, (_, row) => {
-    const left = column === "new" ? "" : cell(removed[row], "oldNumber");
-    const right = column === "old" ? "" : cell(added[row], "newNumber");
-    return column === "rows" ? `<div class="${styles.pair}">${left}${right}</div>` : left + right;
-  }).join("");
+function lineAt(block: LinesBlock, marks: BlockMarks, side: Side, row: number): ShownLine | undefined {
+  if (block.kind === "context") return block.lines[row] && { ...block.lines[row], kind: "context" };
+  const line = block[side][row];
+  return line && { ...line, kind: side, marks: marks[side === "removed" ? 0 : 1][row] };
 }
 
-function sidesOf(block: Exclude<DiffBlock, { kind: "gap" }>): { removed: ShownLine[]; added: ShownLine[] } {
-  if (block.kind === "context") {
-    const lines = block.lines.map((line): ShownLine => ({ ...line, kind: "context" }));
-    return { removed: lines, added: lines };
-  }
-  const textsOf = (lines: readonly DiffLine[]) => lines.map(({ text }) => text);
-  const [inRemoved, inAdded] = markWords(textsOf(block.removed), textsOf(block.added));
-  return {
-    removed: block.removed.map((line, place) => ({ ...line, kind: "removed", marks: inRemoved[place] })),
-    added: block.added.map((line, place) => ({ ...line, kind: "added", marks: inAdded[place] })),
+const numberHtml = (value: number | undefined) => `<span class="${styles.number}">${value ?? ""}</span>`;
+
+const shownHtml = (line: ShownLine, colours: LineColours, numbers: (number | undefined)[]) => {
+  const { text, marks, kind } = line;
+  const code = shownLineHtml(text, colours.get(text), marks, kind === "context") || "\n";
+  return `<div class="${styles.line} ${styles[kind]}" data-line="${numbers.findLast(Boolean) ?? ""}">${numbers.map(numberHtml).join("")}<code>${code}</code></div>`;
+};
+
+const BLANK = `<div class="${styles.line} ${styles.blank}">${numberHtml(undefined)}<code>\n</code></div>`;
+
+/**
+ * These rows of a block, drawn as one text: as elements of the page's framework, hundreds of lines would take
+ * too long.
+ */
+export function rowsHtml(
+  block: LinesBlock,
+  marks: BlockMarks,
+  column: DiffColumn,
+  colours: LineColours,
+  [from, to]: readonly [number, number],
+): string {
+  const removed = column === "unified" && block.kind === "change" ? block.removed.length : 0;
+  const rowHtml = (row: number) => {
+    if (column === "unified") {
+      const isAdded = block.kind === "change" && row >= removed;
+      const line = lineAt(block, marks, isAdded ? "added" : "removed", isAdded ? row - removed : row);
+      return line ? shownHtml(line, colours, [line.oldNumber, line.newNumber]) : "";
+    }
+    const [before, after] = [lineAt(block, marks, "removed", row), lineAt(block, marks, "added", row)];
+    const left = before ? shownHtml(before, colours, [before.oldNumber]) : BLANK;
+    const right = after ? shownHtml(after, colours, [after.newNumber]) : BLANK;
+    if (column === "rows") return `<div class="${styles.pair}">${left}${right}</div>`;
+    return column === "old" ? left : right;
   };
+  return Array.from({ length: to - from }, (_, place) => rowHtml(from + place)).join("");
 }

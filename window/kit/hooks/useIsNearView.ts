@@ -1,22 +1,24 @@
 import { type RefObject, useEffect, useState } from "react";
 
-/** Tells each element once that it has come near. All elements of one distance share an observer. */
+type Tell = (entry: IntersectionObserverEntry) => void;
+
+/** Tells each element when it comes near and when it goes. All elements of one distance share an observer. */
 class NearnessWatch {
-  readonly #tell = new Map<Element, () => void>();
+  readonly #tell = new Map<Element, Tell>();
   readonly #observer: IntersectionObserver;
 
   constructor(distance: number) {
     const margin = `${distance}px`;
     this.#observer = new IntersectionObserver(
       (entries) => {
-        for (const { isIntersecting, target } of entries) if (isIntersecting) this.#tell.get(target)?.();
+        for (const entry of entries) this.#tell.get(entry.target)?.(entry);
       },
       // The list may lie in other scrolling areas, each of which would cut the distance off.
       { rootMargin: margin, scrollMargin: margin } as IntersectionObserverInit,
     );
   }
 
-  watch(element: Element, tell: () => void): () => void {
+  watch(element: Element, tell: Tell): () => void {
     this.#tell.set(element, tell);
     this.#observer.observe(element);
     return () => {
@@ -28,14 +30,42 @@ class NearnessWatch {
 
 const watches = new Map<number, NearnessWatch>();
 
+function watchNearness(element: Element, distance: number, tell: Tell): () => void {
+  const watch = watches.get(distance) ?? new NearnessWatch(distance);
+  watches.set(distance, watch);
+  return watch.watch(element, tell);
+}
+
 /** Whether the element is within so many px of the visible part of its list. What was near once stays so. */
 export function useIsNearView(element: RefObject<HTMLElement | null>, distance: number): boolean {
   const [isNear, setNear] = useState(false);
   useEffect(() => {
     if (!element.current || isNear) return;
-    const watch = watches.get(distance) ?? new NearnessWatch(distance);
-    watches.set(distance, watch);
-    return watch.watch(element.current, () => setNear(true));
+    return watchNearness(element.current, distance, ({ isIntersecting }) => isIntersecting && setNear(true));
   }, [element, distance, isNear]);
   return isNear;
+}
+
+interface Nearness {
+  isNear: boolean;
+  /** how high it was when it went */
+  height?: number;
+}
+
+/** Whether the element is near now; what goes far away can be taken down again. */
+export function useNearness(
+  element: RefObject<HTMLElement | null>,
+  distance: number,
+  isNearAtFirst: boolean,
+): Nearness {
+  const [nearness, setNearness] = useState<Nearness>({ isNear: isNearAtFirst });
+  useEffect(() => {
+    if (!element.current) return;
+    return watchNearness(element.current, distance, ({ isIntersecting: isNear, boundingClientRect }) =>
+      setNearness((last) =>
+        last.isNear === isNear ? last : { isNear, height: isNear ? undefined : boundingClientRect.height },
+      ),
+    );
+  }, [element, distance]);
+  return nearness;
 }
