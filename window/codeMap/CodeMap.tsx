@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useCodeMapSettings } from "../core";
 import { type TextKey, useTranslation } from "../i18n";
-import { CodeMapErrorCard } from "./cards/Card";
+import { Card, CodeMapErrorCard } from "./cards/Card";
 import { CodeMapDegradedBanner } from "./cards/CodeMapDegradedBanner";
 import { CodeMapEmptyCard } from "./cards/CodeMapEmptyCard";
 import { CodeMapProgressCard } from "./cards/CodeMapProgressCard";
@@ -33,7 +33,11 @@ export function CodeMap({ path, onRetry }: { path: string; onRetry(): void }) {
         projection && (
           <>
             <MapHeader {...{ path, projection, status, actions, notice }} isUpdating={isProgressShown} />
-            <MapScreen path={path} projection={projection} />
+            {projection.nodes.length > 0 ? (
+              <MapScreen path={path} projection={projection} />
+            ) : (
+              <Card title={t("common:codeMap.noSourceTitle")} text={t("common:codeMap.noSourceBody")} />
+            )}
           </>
         )
       );

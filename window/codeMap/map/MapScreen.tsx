@@ -39,6 +39,12 @@ export function MapScreen({ path, projection }: { path: string; projection: Code
     [projection, t],
   );
 
+  const drill = (id: string) => {
+    const filePath = projection.nodes.find(({ node }) => node.id === id)?.node.filePath;
+    if (!filePath) return useCodeMapViewStore.getState().setFocusId(path, id);
+    window.dispatchEvent(new CustomEvent("vantre-show-monaco-editor", { detail: { filePath } }));
+  };
+
   const savePositions = useMemo(
     () =>
       debounceLatest((positions: CodeMapPosition[]) => {
@@ -56,7 +62,7 @@ export function MapScreen({ path, projection }: { path: string; projection: Code
       onCardAnchorChange={setAnchor}
       onSelectNode={setSelectedId}
       onClearSelection={() => setSelectedId(null)}
-      onDrillNode={(id) => useCodeMapViewStore.getState().setFocusId(path, id)}
+      onDrillNode={drill}
       onNavigateUp={() => goUp(path, projection)}
       onPositionsSettled={savePositions}
       controlsRef={controls}

@@ -1,6 +1,6 @@
 import { useEffect, useRef, useState } from "react";
 import { type ChatRecord, getDisplayTabTitle, useTabStore } from "../../chat";
-import { useTranslation } from "../../i18n";
+import { formatDate, formatDateTime, useTranslation } from "../../i18n";
 import { IconButton, isCommitEnterKey, Menu, type MenuItem, MoreIcon, useFieldFocus } from "../../kit";
 import styles from "./ChatHistory.module.css";
 
@@ -18,6 +18,10 @@ interface ChatHistoryItemProps {
   isActive: boolean;
   actions: ChatActions;
 }
+
+const TIME = { hour: "numeric", minute: "2-digit" } as const;
+const DAY = { day: "numeric", month: "short" } as const;
+const isToday = (at: number) => new Date(at).toDateString() === new Date().toDateString();
 
 export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProps) {
   const { t } = useTranslation();
@@ -47,9 +51,14 @@ export function ChatHistoryItem({ chat, isActive, actions }: ChatHistoryItemProp
       {isRenaming ? (
         <TitleField title={chat.title} onEnd={endRenaming} />
       ) : (
-        <button type="button" className={styles.title} title={title} onClick={() => actions.select(chat)}>
-          {title}
-        </button>
+        <>
+          <button type="button" className={styles.title} title={title} onClick={() => actions.select(chat)}>
+            {title}
+          </button>
+          <time className={styles.date} title={formatDateTime(chat.updatedAt)}>
+            {formatDate(chat.updatedAt, isToday(chat.updatedAt) ? TIME : DAY)}
+          </time>
+        </>
       )}
       <IconButton
         icon={MoreIcon}
