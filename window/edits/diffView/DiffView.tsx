@@ -116,47 +116,65 @@ interface LinesProps {
 
 /** So many lines are drawn and taken away together. */
 const SECTION_ROWS = 100;
+/** Sections far from the view stand for themselves in groups. */
+const GROUP_ROWS = 5000;
 const LINE_PX = 18;
 const NEAR_PX = 1500;
 const BLOCKS_AT_TOP = 10;
 
 const Lines = memo(({ block, wraps, isAtTop, ...drawn }: LinesProps) => {
   const marks = useMemo(() => findMarks(block), [block]);
-  const rows = countRows(block, drawn.column);
-  const sections = Array.from({ length: Math.ceil(rows / SECTION_ROWS) }, (_, place) => place * SECTION_ROWS);
   // The width mustn't change with the lines that happen to be drawn.
   const minWidth = useMemo(() => (wraps ? undefined : `${longestLine(block)}ch`), [wraps, block]);
   return (
     <div style={{ minWidth }}>
-      {sections.map((from) => (
-        <Section
-          key={from}
-          {...{ block, marks, from, ...drawn }}
-          to={Math.min(rows, from + SECTION_ROWS)}
-          isDrawnAtOnce={isAtTop && from === 0}
-        />
-      ))}
+      <Sections
+        {...{ block, marks, ...drawn }}
+        from={0}
+        to={countRows(block, drawn.column)}
+        isAtTop={isAtTop}
+      />
     </div>
   );
 });
 
-interface SectionProps extends Pick<LinesProps, "block" | "column" | "colours"> {
+interface SectionProps extends Omit<LinesProps, "wraps"> {
   marks: BlockMarks;
-  isDrawnAtOnce: boolean;
   from: number;
   to: number;
 }
 
+function Sections({ from, to, isAtTop, ...drawn }: SectionProps) {
+  const rows = to - from > GROUP_ROWS ? GROUP_ROWS : SECTION_ROWS;
+  const starts = Array.from({ length: Math.ceil((to - from) / rows) }, (_, place) => from + place * rows);
+  return starts.map((start) => (
+    <Section
+      key={start}
+      {...drawn}
+      from={start}
+      to={Math.min(to, start + rows)}
+      isAtTop={isAtTop && start === 0}
+    />
+  ));
+}
+
 /** Holds its place while it's far from the view: a file may have a hundred thousand lines. */
-const Section = memo(({ block, marks, column, colours, from, to, isDrawnAtOnce }: SectionProps) => {
+const Section = memo((props: SectionProps) => {
+  const { block, marks, column, colours, from, to, isAtTop } = props;
   const element = useRef<HTMLDivElement>(null);
-  const { isNear, height = (to - from) * LINE_PX } = useNearness(element, NEAR_PX, isDrawnAtOnce);
+  const { isNear, height = (to - from) * LINE_PX } = useNearness(element, NEAR_PX, isAtTop);
+  const isGroup = to - from > SECTION_ROWS;
   const html = useMemo(
-    () => (isNear ? rowsHtml(block, marks, column, colours, [from, to]) : ""),
-    [isNear, block, marks, column, colours, from, to],
+    () => (isNear && !isGroup ? rowsHtml(block, marks, column, colours, [from, to]) : ""),
+    [isNear, isGroup, block, marks, column, colours, from, to],
   );
-  return (
-    // biome-ignore lint/security/noDangerouslySetInnerHtml: made here of escaped text
-    <div ref={element} style={isNear ? undefined : { height }} dangerouslySetInnerHTML={{ __html: html }} />
-  );
+  const style = isNear ? undefined : { height };
+  if (isGroup)
+    return (
+      <div ref={element} style={style}>
+        {isNear && <Sections {...props} />}
+      </div>
+    );
+  // biome-ignore lint/security/noDangerouslySetInnerHtml: made here of escaped text
+  return <div ref={element} style={style} dangerouslySetInnerHTML={{ __html: html }} />;
 });

@@ -17,7 +17,9 @@ export type LinesBlock = Exclude<DiffBlock, { kind: "gap" }>;
 const textsOf = (lines: readonly DiffLine[]) => lines.map(({ text }) => text);
 
 export const findMarks = (block: LinesBlock): BlockMarks =>
-  block.kind === "change" ? markWords(textsOf(block.removed), textsOf(block.added)) : [[], []];
+  block.kind === "change" && block.removed.length > 0 && block.added.length > 0
+    ? markWords(textsOf(block.removed), textsOf(block.added))
+    : [[], []];
 
 export function countRows(block: LinesBlock, column: DiffColumn): number {
   if (block.kind === "context") return block.lines.length;

@@ -53,7 +53,7 @@ export function buildDiffBlocks(hunks: readonly DiffHunk[]): DiffBlock[] {
 }
 
 const linesOf = (part?: DiffPart): string[] =>
-  part?.value ? splitLines(part.value).map((line) => line.replace(/\r$/, "")) : [];
+  part?.value ? splitLines(part.value).map((line) => (line.endsWith("\r") ? line.slice(0, -1) : line)) : [];
 
 function foldContext(lines: DiffLine[], followsChange: boolean, precedesChange: boolean): DiffBlock[] {
   const before = followsChange ? CONTEXT_LINES : 0;

@@ -1,5 +1,6 @@
 import type { GitRepoInfo, GitRepository, GitResult } from "../../../contract";
 import { beginLoad, invalidateOtherLoads, runGitCall } from "./gitCalls";
+import { readMessageDraft } from "./messageDrafts";
 import { pickRepository, rememberActiveRepo } from "./repositoryChoice";
 import { followWorkingSelection } from "./selection";
 import {
@@ -29,7 +30,7 @@ function updateActiveEntry(fields: Partial<GitRepository>): void {
 export function setProjectPath(projectPath: string | null): void {
   if (projectPath === get().projectPath) return;
   invalidateOtherLoads();
-  set({ ...SOURCE_CONTROL_INITIAL_STATE, projectPath });
+  set({ ...SOURCE_CONTROL_INITIAL_STATE, projectPath, commitMessage: readMessageDraft(projectPath) });
 }
 
 function switchRepository(activeRepoPath: string | null): void {
@@ -40,6 +41,7 @@ function switchRepository(activeRepoPath: string | null): void {
     projectPath,
     repositories,
     activeRepoPath,
+    commitMessage: readMessageDraft(activeRepoPath ?? projectPath),
     loading: { repo: true, commits: false },
   });
 }

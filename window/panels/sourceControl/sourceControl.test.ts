@@ -5,10 +5,11 @@ import { createFakeTransport } from "../../bridge/fakeTransport";
 import { readFileDiffs } from "./diff/readFileDiffs";
 import { computeGraphRows, computeLaneTransitions } from "./graph/lanes";
 import { refresh, selectRepository, setProjectPath, syncHead } from "./loads";
+import { setCommitMessage } from "./messageDrafts";
 import { useSourceControlStore } from "./store";
 import { commit } from "./writes";
 
-const { getState, setState } = useSourceControlStore;
+const { getState } = useSourceControlStore;
 const ok = (data: unknown) => ({ ok: true, data });
 const HEAD = { branch: "main", upstreamSha: null, inProgressOperation: null, indexStamp: "1" };
 let host: ReturnType<typeof createFakeTransport>;
@@ -30,13 +31,17 @@ test("a write that ends after a change of project leaves the new one alone", asy
     finish = resolve;
   });
   host.answer("git:commit", () => answer);
-  setState({ commitMessage: "Same" });
+  setCommitMessage("Same");
   const committing = commit();
   setProjectPath("/two");
-  setState({ commitMessage: "Same" });
+  setCommitMessage("Same");
   finish(ok({ summary: "Committed" }));
   await committing;
   expect(getState()).toMatchObject({ commitMessage: "Same", writeNotice: null, busy: null });
+  setProjectPath("/one");
+  expect(getState().commitMessage).toBe("");
+  setProjectPath("/two");
+  expect(getState().commitMessage).toBe("Same");
 });
 
 test.each([

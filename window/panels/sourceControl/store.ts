@@ -13,7 +13,7 @@ export type SourceControlSelection =
   /** without a path, the whole commit */
   | { kind: "commit"; sha: string; path?: string };
 
-export type RemoteKind = "push" | "pull";
+type RemoteKind = "push" | "pull";
 export type WriteKind = "stage" | "discard" | "stash" | "commit" | "suggest" | RemoteKind;
 
 interface WriteNotice {

@@ -9,6 +9,7 @@ import type {
 import { i18n } from "../../i18n";
 import { beginLoad, formatSourceControlError, runGitCall } from "./gitCalls";
 import { refresh } from "./loads";
+import { forgetMessageDraft, setCommitMessage } from "./messageDrafts";
 import { getWorkingRoot, useSourceControlStore, type WriteKind } from "./store";
 import { pathsOf } from "./workingFiles";
 
@@ -83,7 +84,11 @@ export async function commit(options?: CommitOptions): Promise<void> {
     return set({ writeNotice: { tone: "error", text: i18n.t("common:sourceControl.emptyMessage") } });
   await runWriteAction(
     "commit",
-    (root) => window.hostAPI.gitCommit(root, written.trim(), options),
+    async (root) => {
+      const answer = await window.hostAPI.gitCommit(root, written.trim(), options);
+      if (answer.ok) forgetMessageDraft(root, written);
+      return answer;
+    },
     // While a slow hook runs, the next message may have been begun.
     () => get().commitMessage === written && set({ commitMessage: "" }),
   );
@@ -91,5 +96,5 @@ export async function commit(options?: CommitOptions): Promise<void> {
 
 export async function suggestCommitMessage(preset: ModelPreset | null): Promise<void> {
   const answer = await whileBusy("suggest", (root) => window.hostAPI.gitSuggestCommitMessage(root, preset));
-  if (answer?.ok) set({ commitMessage: answer.data });
+  if (answer?.ok) setCommitMessage(answer.data);
 }

@@ -4,6 +4,7 @@ import { useGlobalStore } from "../../../core";
 import { useTranslation } from "../../../i18n";
 import { Button, ChevronDownIcon, CloseIcon, IconButton, Menu, SparkleIcon, StopIcon } from "../../../kit";
 import { useMainModelPresetOrDefault } from "../../../models";
+import { setCommitMessage } from "../messageDrafts";
 import { EndOfText } from "../pieces";
 import { selectWriting, useSourceControlStore, type WriteKind } from "../store";
 import { isStagedChange, isUnstagedChange } from "../workingFiles";
@@ -90,7 +91,7 @@ export function CommitBox() {
           placeholder={t("common:sourceControl.messagePlaceholder")}
           aria-label={t("common:sourceControl.messagePlaceholder")}
           disabled={Boolean(operation)}
-          onChange={({ target }) => useSourceControlStore.setState({ commitMessage: target.value })}
+          onChange={({ target }) => setCommitMessage(target.value)}
           onKeyDown={commitByKey}
         />
         <IconButton

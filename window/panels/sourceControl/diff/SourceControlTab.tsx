@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useState } from "react";
+import { useDeferredValue, useEffect, useMemo, useRef, useState } from "react";
 import {
   type DiffConfig,
   getLoadedDiffConfig,
@@ -18,6 +18,7 @@ import styles from "./SourceControlTab.module.css";
 
 const LINE_PX = 18;
 const NEAR_PX = 1500;
+const LINES_AT_FIRST = 600;
 
 /** Shared with the review of a chat's changes. */
 function useDiffConfig(): DiffConfig | undefined {
@@ -87,23 +88,25 @@ function Patch(props: PatchProps) {
   const { t } = useTranslation();
   const patch = useSourceControlStore((state) => state.patch);
   const error = useSourceControlStore((state) => state.patchError);
+  if (error) return <ReadError error={error} />;
+  if (patch === null) return <Muted>{t("common:sourceControl.loading")}</Muted>;
+  return <Files patch={patch} {...props} />;
+}
+
+function Files({ patch, ...props }: PatchProps & { patch: string }) {
+  const { t } = useTranslation();
   const isInside = useSourceControlStore(({ selection, workingFiles }) =>
     workingFiles?.some(
       (file) => selection?.kind === "working" && selection.path === file.path && isChangedInside(file),
     ),
   );
-  const files = useMemo(() => readFileDiffs(patch ?? ""), [patch]);
-  if (error) return <ReadError error={error} />;
+  // The beginning of a long file doesn't wait for its end.
+  const mostLines = useDeferredValue(Number.POSITIVE_INFINITY, LINES_AT_FIRST);
+  const files = useMemo(() => readFileDiffs(patch, mostLines), [patch, mostLines]);
   if (files.length === 0)
     return (
       <Muted>
-        {t(
-          patch === null
-            ? "common:sourceControl.loading"
-            : isInside
-              ? "common:sourceControl.changedInside"
-              : "common:sourceControl.noTextualChange",
-        )}
+        {t(isInside ? "common:sourceControl.changedInside" : "common:sourceControl.noTextualChange")}
       </Muted>
     );
   // biome-ignore lint/suspicious/noArrayIndexKey: a file that became a link comes twice
