@@ -96,12 +96,16 @@ export function holdDraft(
 ): void {
   // One that was sent just before is there still.
   if (held.has(sessionId)) return;
-  setProjectStorageItem(projectPath, draftKey(sessionId), { ...sent, ...contextsOf(sent), isSent: true });
+  const { text, editorStateJSON, ids = [] } = sent;
+  const stored: StoredDraft = { text, editorStateJSON, ids, ...contextsOf(sent), isSent: true };
+  setProjectStorageItem(projectPath, draftKey(sessionId), stored);
   held.set(sessionId, undefined);
   const letGo = (isSafe: boolean) => {
     const next = held.get(sessionId);
     held.delete(sessionId);
-    if (isSafe && readDraft(projectPath, sessionId).isSent) removeDraft(projectPath, sessionId);
+    // There may have been no room to mark it as sent, and another window may have put its draft there.
+    const isThere = readDraft(projectPath, sessionId).ids?.includes(ids[0]);
+    if (isSafe && isThere) removeDraft(projectPath, sessionId);
     if (next) writeDraft(projectPath, sessionId, next);
   };
   until.then(

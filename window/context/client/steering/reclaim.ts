@@ -11,7 +11,7 @@ export async function reclaimQueuedIntoComposer(
     entries.map(({ queueId }) => takeBackQueued(chatId, queueId).catch(() => undefined)),
   );
   const drafts = answers.flatMap((draft, index) =>
-    draft ? { ...DEFAULT_INPUT, text: entries[index].prompt, ...draft, ids: [entries[index].queueId] } : [],
+    draft ? { ...DEFAULT_INPUT, text: entries[index].prompt, ...draft } : [],
   );
   if (drafts.length === 0) return false;
 
