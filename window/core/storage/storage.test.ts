@@ -3,9 +3,11 @@ import { afterEach, expect, test, vi } from "vitest";
 import { appStorage } from "./appStorage";
 import {
   getProjectStorageItem,
+  moveChatStorage,
   PROJECT_STORAGE_PREFIX,
   parseProjectStorageKey,
   projectStorageKey,
+  removeChatStorage,
   removeProjectStorageItem,
   setProjectStorageItem,
 } from "./projectStorage";
@@ -52,6 +54,17 @@ test("one project's items are reached by every way of writing its path", () => {
   expect(getProjectStorageItem("c:/work", "draft:1")).toBeNull();
   removeProjectStorageItem("c:/work/a:b", "draft:1");
   expect(getProjectStorageItem("C:\\work\\a:b", "draft:1")).toBeNull();
+});
+
+test("a chat takes its own items along to another project, and leaves none when it's deleted", () => {
+  for (const key of ["draft:1", "workflowMode:1", "draft:11"]) setProjectStorageItem("/from", key, key);
+  moveChatStorage("/from", "/to", "1");
+  const items = (project: string) =>
+    ["draft:1", "workflowMode:1", "draft:11"].map((key) => getProjectStorageItem(project, key));
+  expect(items("/to")).toEqual(["draft:1", "workflowMode:1", null]);
+  expect(items("/from")).toEqual([null, null, "draft:11"]);
+  removeChatStorage("/to", "1");
+  expect(items("/to")).toEqual([null, null, null]);
 });
 
 test("a key can be read back", () => {

@@ -370,4 +370,22 @@ describe("news of background tasks", () => {
     expect(requests[0].projectDir).toBe("/work/app");
     expect((branch()[0].messageData as UserMessageData).isHidden).toBe(true);
   });
+
+  it("wait quietly for the next turn when the wake is stopped before they are in the chat", async () => {
+    const requests = playModel(chat.transport, ["Yes."]);
+    await send();
+    notifications = [news("a", 1)];
+    const { useNotificationQueueStore } = await import("../../notices");
+    vi.spyOn(useNotificationQueueStore.getState(), "getPendingCount").mockReturnValue(1);
+    chat.transport.answer("chat:prepare-turn", async () => {
+      await stop();
+      throw new Error("AbortError");
+    });
+    await Promise.all([
+      orchestrationService.autoResumeFromNotifications(chat.chatId),
+      vi.runAllTimersAsync(),
+    ]);
+    expect(sent("notification:enqueue")).toEqual([["notification:enqueue", news("a", 1), true]]);
+    expect(requests).toHaveLength(1);
+  });
 });
