@@ -63,7 +63,8 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
       const isCopy = async (id: string) => {
         const message = find(id);
         if (message) return asBuffer(message.line).includes(JSON.stringify(text).slice(1, -1));
-        return turns.has(chatId, id) || (await chats.sent.has(project, chatId, id));
+        const kept = await chats.sent.find(project, chatId, id);
+        return kept ? kept.text.includes(text) : turns.has(chatId, id);
       };
       const copies = await Promise.all(ids.map(isCopy));
       return {

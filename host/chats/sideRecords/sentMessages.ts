@@ -46,8 +46,8 @@ export class SentMessages {
     return kept.map(({ draft }) => draft);
   }
 
-  async has(project: string, chatId: string, id: string): Promise<boolean> {
-    return (await this.read(project, chatId)).some((one) => one.id === id);
+  async find(project: string, chatId: string, id: string): Promise<SentDraft | undefined> {
+    return (await this.read(project, chatId)).find((one) => one.id === id)?.draft;
   }
 
   async isWaiting(project: string, chatId: string): Promise<boolean> {

@@ -35,8 +35,9 @@ export async function takeBackSent(chatId: string, projectPath: string | null): 
   const { isSent, drafts } = answer;
   const { getInput, discard, giveBack } = promptInputStore.getState();
   const isUnchanged = getInput(chatId).text === text;
-  // The host has all of a message whose draft may be older.
-  const isReplaced = ids.length === 1 && drafts.some(({ id }) => id === ids[0]);
+  // The host has all of a message whose draft is older, unless the user has changed it since it came back.
+  const isReplaced =
+    ids.length === 1 && drafts.some(({ id, draft }) => id === ids[0] && draft.text.includes(text));
   if (isUnchanged && (isSent || isReplaced)) discard(chatId);
   for (const { id, draft } of drafts.reverse())
     if (!ids.includes(id) || (isUnchanged && isReplaced))

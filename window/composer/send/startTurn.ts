@@ -46,9 +46,7 @@ export function startTurn(
     })
     .then(
       (runId) => logger.info(LogCategory.CHAT, `[ChatInput] ✅ Workflow started successfully: ${runId}`),
-      (error) => {
-        handleFailure(submission, error);
-      },
+      (error) => handleFailure(submission, error),
     );
 }
 
