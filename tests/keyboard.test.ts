@@ -174,13 +174,46 @@ it("a question that is taller than the chat takes a key once all of it was seen"
   provider.nextRound("It is done.");
   await send("Begin");
   await yes().focus();
-  // To its beginning, and to its end.
-  for (const _ of ["start", "end"]) {
-    await pause(500);
+  let pages = -1;
+  while (!existsSync(inProject("done")) && pages < 30) {
+    pages++;
     await page.keyboard.press("Enter");
+    await pause(500);
   }
-  await pause(500);
-  expect(existsSync(inProject("done"))).toBe(false);
-  await page.keyboard.press("Enter");
+  // To its beginning and its end, and through its lines.
+  expect(pages).toBeGreaterThan(4);
+  expect(pages).toBeLessThan(20);
   await page.getByText("It is done.").waitFor();
 });
+
+it.each(["the chat", "an agent's card"])(
+  "no key allows an act in %s before its end was on screen",
+  async (place) => {
+    if (place !== "the chat")
+      provider.nextRound({ call: "SpawnAgent", input: { name: "Ann", prompt: "Go" } });
+    provider.nextRound(run(`cat > done <<'EOF'\n${"A line\n".repeat(60)}EOF`));
+    provider.nextRound("Finished.");
+    provider.nextRound("All over.");
+    await send("Begin");
+    const question = page.locator("[data-asks]").filter({ visible: true, hasText: "A line" });
+    const allow = question.getByRole("button", { name: /^(Yes|Approve)$/ });
+    // What is to be read has the keyboard, not the answer.
+    const act = question.locator("[tabindex='0']:focus");
+    await act.waitFor();
+    for (const key of ["Enter", "Space", "Enter"]) {
+      await pause(500);
+      await page.keyboard.press(key);
+    }
+    await allow.focus();
+    await pause(500);
+    await page.keyboard.press("Enter");
+    await pause(500);
+    expect(existsSync(inProject("done"))).toBe(false);
+    await question.locator("[tabindex='0']").first().focus();
+    await page.keyboard.press("End");
+    await pause(500);
+    await allow.focus();
+    await page.keyboard.press("Enter");
+    await expect.poll(() => existsSync(inProject("done"))).toBe(true);
+  },
+);

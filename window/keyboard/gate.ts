@@ -1,5 +1,6 @@
 import { isPressed, noteLayout } from "./isPressed";
 import { isMac, keysHere } from "./platform";
+import { readsOn } from "./questions";
 import { SHORTCUTS, type ShortcutId, shortcutOf } from "./shortcuts";
 
 /** Answers false for a key that it leaves to others. */
@@ -50,13 +51,19 @@ export const isKeyForText = (event: Event): boolean => isIn(event, `${TEXT}, ${A
 
 const IDS = Object.keys(SHORTCUTS) as ShortcutId[];
 
+/** The shortcut that the key under way began with. While it's held, it is nothing else. */
+let begun: ShortcutId | undefined;
+
 /** Answers whether one of the shortcuts was pressed and is somebody's. */
 function isTaken(event: KeyboardEvent, ids: readonly ShortcutId[]): boolean {
   return ids.some((id) => {
-    const { keys, repeats } = shortcutOf(id);
-    if (!isPressed(event, keysHere(keys))) return false;
+    const { keys, otherKeys, repeats } = shortcutOf(id);
+    if (![keysHere(keys), otherKeys].some((pressed) => pressed && isPressed(event, pressed))) return false;
+    if (event.repeat && !repeats) return id === begun;
     const present = (takers.get(id) ?? []).filter(({ surface }) => surface?.() === front);
-    return present.some(({ run }) => (event.repeat && !repeats) || run(event) !== false);
+    if (!present.some(({ run }) => run(event) !== false)) return false;
+    begun = id;
+    return true;
   });
 }
 
@@ -86,16 +93,18 @@ export function pressInApp(key: KeyboardEventInit): void {
 }
 
 /** They would close or reload the window, leave its page, or open one of the browser's own. */
-const BROWSER_KEYS = [
-  ..."TWNRSOPUJH".split("").map((letter) => `Mod+${letter}`),
+const BROWSER_KEYS = "TWNRSOPUJH".split("").map((letter) => `Mod+${letter}`);
+/** No program in a terminal ever gets these. */
+const LEAVING_KEYS = [
   ..."TWNRQ".split("").map((letter) => `Mod+Shift+${letter}`),
+  "F5",
+  ...["Alt+Home", "Alt+ArrowLeft", "Alt+ArrowRight"],
 ];
-const LEAVING_KEYS = ["F5", "Alt+Home", "Alt+ArrowLeft", "Alt+ArrowRight"];
 
 /** Answers whether it had to keep the key from the browser. */
 function disarm(event: KeyboardEvent): boolean {
   // On a Mac, Alt with an arrow moves the caret by a word.
-  const leaves = LEAVING_KEYS.some((key) => (key === "F5" || !isMac()) && isPressed(event, key));
+  const leaves = LEAVING_KEYS.some((key) => !(isMac() && key.startsWith("Alt")) && isPressed(event, key));
   const isForProgram = !isMac() && isIn(event, ".xterm");
   // In a dialog nobody may take it, and the browser would search the page.
   const isHeld = front !== undefined && isPressed(event, "Mod+F");
@@ -117,7 +126,13 @@ function openGate(): void {
     "keydown",
     (event) => {
       noteLayout(event);
+      if (!event.repeat) begun = undefined;
       front = surfaces.findLast(isShown);
+      if (readsOn(event)) {
+        event.preventDefault();
+        event.stopPropagation();
+        return;
+      }
       pass(event, "first");
       isDisarmed = !event.defaultPrevented && disarm(event);
     },

@@ -7,5 +7,7 @@
 export { holdKeyboard, isKeyForSurface, isKeyForText, pressInApp, takeShortcut } from "./gate";
 export { isPressed } from "./isPressed";
 export { listedShortcuts } from "./listedShortcuts";
-export { modifierKey } from "./platform";
+export { isMac, modifierKey } from "./platform";
+export { findUnread, settle } from "./questions";
 export { useShortcut } from "./useShortcut";
+export { viewOf } from "./viewOf";

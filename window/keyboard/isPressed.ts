@@ -26,11 +26,19 @@ function characterOf({ key, code }: KeyboardEvent): string {
 /** These need AltGr on many keyboards, or Shift changes them: they are meant by their place. */
 const isPlace = (key: string) => /^(Backquote|Backslash|Digit\d)$/.test(key);
 
+/** A British keyboard has this sign elsewhere. */
+const isBackslash = ({ code, key }: KeyboardEvent) => code === "IntlBackslash" && /^[\\|]$/.test(key);
+
+/** Keys that are held by themselves, on the right side only. */
+const HELD_KEYS: Record<string, string | undefined> = { "Right Ctrl": "Control", "Right Alt": "Alt" };
+
 /**
  * Whether exactly these keys are held, like "Mod+Shift+E". Mod is Cmd on a Mac and Ctrl elsewhere. A sign that
  * the user's layout has only with Shift may be pressed with it.
  */
 export function isPressed(event: KeyboardEvent, keys: string): boolean {
+  // With the Win or Cmd key it may be the system-wide shortcut.
+  if (HELD_KEYS[keys]) return event.key === HELD_KEYS[keys] && event.location === 2 && !event.metaKey;
   const held = keys.split("+");
   const key = held.pop() as string;
   const holds = (name: string) => held.includes(name);
@@ -38,7 +46,10 @@ export function isPressed(event: KeyboardEvent, keys: string): boolean {
   if (event.altKey !== holds("Alt")) return false;
   if (event.ctrlKey !== (holds("Ctrl") || (!mac && holds("Mod")))) return false;
   if (event.metaKey !== (mac && holds("Mod"))) return false;
-  if (isPlace(key)) return event.code === key && event.shiftKey === holds("Shift");
+  if (isPlace(key))
+    return (
+      event.shiftKey === holds("Shift") && (event.code === key || (key === "Backslash" && isBackslash(event)))
+    );
   const needsShift = hasLatinLetters && event.shiftKey && /^[.,/]$/.test(event.key);
   return characterOf(event) === key.toLowerCase() && (needsShift || event.shiftKey === holds("Shift"));
 }

@@ -32,6 +32,14 @@ const LAYOUTS: Record<string, (key: string, hasShift: boolean) => KeyboardEventI
 
 /** What the browser tells when somebody presses the keys that a shortcut is listed with. */
 function eventOf(keys: string, layout: string): KeyboardEvent {
+  if (keys === "Right Ctrl")
+    return new KeyboardEvent("keydown", {
+      key: "Control",
+      location: 2,
+      ctrlKey: true,
+      bubbles: true,
+      cancelable: true,
+    });
   const held = keys.split("+");
   const key = held.pop() as string;
   const isCode = /^(Back|Digit)/.test(key);
@@ -96,6 +104,28 @@ test("another key in the place of a letter isn't that letter", () => {
   expect(isPressed(key({ key: "w", code: "KeyW", altKey: true }), "Mod+W")).toBe(false);
 });
 
+test("a British keyboard has its own key for a backslash", () => {
+  const key = { key: "|", code: "IntlBackslash", ctrlKey: true, shiftKey: true };
+  expect(isPressed(new KeyboardEvent("keydown", key), "Mod+Shift+Backslash")).toBe(true);
+});
+
+test("a key that is held belongs to whoever had its first press", () => {
+  let isWanted = false;
+  const end = takeShortcut("undo", () => isWanted);
+  const hold = () =>
+    [false, true, true].map((repeat) => {
+      const init = { key: "z", code: "KeyZ", ctrlKey: true, repeat, bubbles: true, cancelable: true };
+      const event = new KeyboardEvent("keydown", init);
+      document.body.dispatchEvent(event);
+      return event.defaultPrevented;
+    });
+  for (const other of ends) other();
+  expect(hold()).toEqual([false, false, false]);
+  isWanted = true;
+  expect(hold()).toEqual([true, true, true]);
+  end();
+});
+
 test("no key acts behind what lies over the window, and the browser doesn't take it either", () => {
   const surface = document.querySelector("aside") as HTMLElement;
   const release = holdKeyboard(surface);
@@ -116,6 +146,8 @@ test("no key acts behind what lies over the window, and the browser doesn't take
 test("a terminal, the editor and a text have their own keys", () => {
   const left = (target: string) => IDS.filter((id) => press(id, "English", target).taken.length > 0);
   expect(left(".xterm i")).toEqual(IDS.filter((id) => shortcutOf(id).inTerminal));
+  // The browser would close the window, and no program ever hears of it.
+  expect(press("reopenTab", "English", ".xterm i").isPrevented).toBe(true);
   expect(IDS.filter((id) => !left(".monaco-editor b").includes(id))).toEqual([
     "searchFiles",
     "fileNameSearch",

@@ -1,6 +1,6 @@
 /** The host runs on the machine that the keyboard belongs to. */
 export const isMac = (): boolean =>
-  (window.hostAPI?.platform || navigator.platform).toLowerCase().replace("darwin", "mac").startsWith("mac");
+  /^(darwin|mac)/i.test(globalThis.window?.hostAPI?.platform || globalThis.navigator?.platform);
 
 /** Keys that may differ on a Mac. */
 export type Keys = string | { mac: string; other: string };

@@ -5,6 +5,8 @@ interface Shortcut {
   description: string;
   /** as `isPressed` reads them */
   keys: Keys;
+  /** not listed, since nobody looks for them */
+  otherKeys?: string;
   /**
    * When the window takes it: "first", before whatever has the focus; or "last", when nothing nearer wanted it.
    * Without it, the key belongs to the view or the browser that has the focus.
@@ -26,11 +28,19 @@ export const SHORTCUTS = {
     section: "Diff Viewer",
     description: "Previous File",
     keys: "W",
+    otherKeys: "ArrowUp",
     turn: "last",
     repeats: true,
   },
   acceptHighlighted: { section: "Diff Viewer", description: "Accept Selected File", keys: "A", turn: "last" },
-  scrollToNext: { section: "Diff Viewer", description: "Next File", keys: "S", turn: "last", repeats: true },
+  scrollToNext: {
+    section: "Diff Viewer",
+    description: "Next File",
+    keys: "S",
+    otherKeys: "ArrowDown",
+    turn: "last",
+    repeats: true,
+  },
   revertHighlighted: { section: "Diff Viewer", description: "Revert Selected File", keys: "D", turn: "last" },
 
   enterPrompt: { section: "Chat View", description: "Enter Prompt", keys: "Enter" },
@@ -38,6 +48,8 @@ export const SHORTCUTS = {
     section: "Chat View",
     description: "Record Voice (Push-to-talk)",
     keys: { mac: "Right Alt", other: "Right Ctrl" },
+    turn: "first",
+    inTerminal: true,
   },
   sendAgentToBackground: {
     section: "Chat View",

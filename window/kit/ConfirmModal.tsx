@@ -48,7 +48,8 @@ export function ConfirmModal({
       aria-labelledby={`${id}-title`}
       aria-describedby={`${id}-body`}
       data-testid={testIds?.dialog}
-      className={tone === "danger" ? styles.danger : ""}
+      data-asks
+      className={`${styles.frame} ${tone === "danger" ? styles.danger : ""}`}
       onKeyDownCapture={comesByItself ? guardKeys : undefined}
       backdrop={{ inert: isLeaving, className: styles.backdrop, "data-testid": testIds?.backdrop }}
       onCancel={onCancel}

@@ -1,5 +1,4 @@
-import { resolvePlatform } from "../../core";
-import { isPressed } from "../../keyboard";
+import { isMac, isPressed } from "../../keyboard";
 import { modifiersOf } from "./forwardPointer";
 import type { RemoteWebView } from "./RemoteWebView";
 
@@ -32,7 +31,6 @@ const isComposing = (event: KeyboardEvent) =>
 
 /** Gives the page what is typed into the hidden field that holds the focus for it. */
 export function forwardKeys(field: HTMLTextAreaElement, view: RemoteWebView, signal: AbortSignal): void {
-  const isMac = resolvePlatform() === "darwin";
   const listen = <Type extends keyof HTMLElementEventMap>(
     type: Type,
     listener: (event: HTMLElementEventMap[Type]) => void,
@@ -40,9 +38,9 @@ export function forwardKeys(field: HTMLTextAreaElement, view: RemoteWebView, sig
 
   function sendKey(event: KeyboardEvent, isDown: boolean): void {
     const { key, code, keyCode, ctrlKey, metaKey, altKey } = event;
-    const isShortcut = (ctrlKey || metaKey || (altKey && !isMac)) && !event.getModifierState("AltGraph");
+    const isShortcut = (ctrlKey || metaKey || (altKey && !isMac())) && !event.getModifierState("AltGraph");
     const text = isShortcut ? undefined : key === "Enter" ? "\r" : [...key].length === 1 ? key : undefined;
-    const commands = isMac ? macCommandsOf(event) : undefined;
+    const commands = isMac() ? macCommandsOf(event) : undefined;
     view.send({ type: "key", isDown, key, code, keyCode, modifiers: modifiersOf(event), text, commands });
   }
 

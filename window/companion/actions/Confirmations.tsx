@@ -1,9 +1,10 @@
-import { useEffect, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { isRecord } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import {
   Button,
   ConfirmModal,
+  ReadingArea,
   SparkleIcon,
   TextInput,
   usePresence,
@@ -14,65 +15,75 @@ import { CallArguments } from "../../transcript";
 import styles from "./Confirmations.module.css";
 import {
   type DestructiveQuestion,
+  type ToastQuestion,
   useCompanionConfirmationStore,
   useCompanionDestructiveConfirmStore,
 } from "./confirmationStores";
 
 export function CompanionConfirmationToastHost() {
-  const { t } = useTranslation();
   const oldest = useCompanionConfirmationStore(({ pending }) => pending.at(0));
   const { shown, isLeaving } = usePresence(oldest);
+  return (
+    <div className={styles.corner} aria-live="polite">
+      {shown && <ConfirmationToast key={shown.token} item={shown} isLeaving={isLeaving} />}
+    </div>
+  );
+}
+
+function ConfirmationToast({ item, isLeaving }: { item: ToastQuestion; isLeaving: boolean }) {
+  const { t } = useTranslation();
+  const { verb, actionId, args, token } = item;
+  const deny = useRef<HTMLButtonElement>(null);
   const guardKeys = useSettledKeys();
   useEffect(() => {
-    if (!oldest) return;
+    if (isLeaving) return;
     const before = document.activeElement;
-    const deny = () => oldest.answer("deny");
+    const refuse = () => item.answer("deny");
     // Whoever is in a text goes on with it; the question is read out to them.
     const isWriting = before?.matches("input, textarea, [contenteditable=true], iframe");
-    const button = document.getElementById(`companion-toast-deny-${oldest.token}`);
+    const button = deny.current;
     if (!isWriting) button?.focus();
-    window.addEventListener("blur", deny);
+    window.addEventListener("blur", refuse);
     return () => {
-      window.removeEventListener("blur", deny);
+      window.removeEventListener("blur", refuse);
       const isLeft =
         document.activeElement === document.body || button?.parentElement?.contains(document.activeElement);
       if (isLeft && before instanceof HTMLElement) before.focus();
     };
-  }, [oldest]);
+  }, [item, isLeaving]);
   return (
-    <div className={styles.corner} aria-live="polite">
-      {shown && (
-        <div
-          key={shown.token}
-          role="dialog"
-          onKeyDownCapture={guardKeys}
-          inert={isLeaving}
-          aria-label={t("common:companion.confirm.label")}
-          aria-describedby={`companion-toast-body-${shown.token}`}
-          data-companion-target="companion-confirmation-toast"
-          className={styles.toast}
+    <div
+      role="dialog"
+      data-asks
+      onKeyDownCapture={guardKeys}
+      inert={isLeaving}
+      aria-label={t("common:companion.confirm.label")}
+      aria-describedby={`companion-toast-body-${token}`}
+      data-companion-target="companion-confirmation-toast"
+      className={styles.toast}
+    >
+      <strong className={styles.head}>
+        <SparkleIcon /> {t("common:companion.confirm.wants", { verb })}
+      </strong>
+      <small className={styles.action}>{t("common:companion.confirm.action", { id: actionId })}</small>
+      <ReadingArea id={`companion-toast-body-${token}`} className={styles.question}>
+        <p>{t("common:companion.confirm.question", { verb })}</p>
+        <CallArguments args={isRecord(args.preset) ? args.preset : args} />
+      </ReadingArea>
+      <div className={styles.buttons}>
+        <Button
+          ref={deny}
+          id={`companion-toast-deny-${token}`}
+          data-allows="nothing"
+          onClick={() => item.answer("deny")}
         >
-          <strong className={styles.head}>
-            <SparkleIcon /> {t("common:companion.confirm.wants", { verb: shown.verb })}
-          </strong>
-          <small className={styles.action}>
-            {t("common:companion.confirm.action", { id: shown.actionId })}
-          </small>
-          <div id={`companion-toast-body-${shown.token}`} className={styles.question}>
-            <p>{t("common:companion.confirm.question", { verb: shown.verb })}</p>
-            <CallArguments args={isRecord(shown.args.preset) ? shown.args.preset : shown.args} />
-          </div>
-          <div className={styles.buttons}>
-            <Button id={`companion-toast-deny-${shown.token}`} onClick={() => shown.answer("deny")}>
-              {t("common:buttons.deny")}
-            </Button>
-            <Button onClick={() => shown.answer("always")}>{t("common:buttons.alwaysAllow")}</Button>
-            <Button variant="primary" onClick={() => shown.answer("allow")}>
-              {t("common:companion.confirm.allow")}
-            </Button>
-          </div>
-        </div>
-      )}
+          {t("common:buttons.deny")}
+        </Button>
+        <Button onClick={() => item.answer("always")}>{t("common:buttons.alwaysAllow")}</Button>
+        <Button variant="primary" onClick={() => item.answer("allow")}>
+          {t("common:companion.confirm.allow")}
+        </Button>
+      </div>
     </div>
   );
 }
@@ -107,7 +118,7 @@ function DestructiveConfirmationModal({
       }
       actions={
         <>
-          <Button autoFocus onClick={decline}>
+          <Button autoFocus data-allows="nothing" onClick={decline}>
             {t("common:buttons.decline")}
           </Button>
           <Button

@@ -124,7 +124,7 @@ function setSwitch(name: "muted" | "enableProactiveNudges", isOn: boolean, summa
   return { summary, undo: () => setCompanionConfig({ [name]: companionConfig[name] }) };
 }
 
-/** The question doesn't show the paths, so only the project's own files can be meant. */
+/** The model may have been talked into naming any path: only the project's own files go to a model like this. */
 async function readProjectFile(path: string): Promise<File> {
   const projectRoot = project().currentProjectPath ?? fail("noProject");
   const { data } = await invokeIpc("companion:locate-file", { projectRoot, path });

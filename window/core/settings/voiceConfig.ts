@@ -1,10 +1,8 @@
 import { type GlobalDictationConfig, isRecord, normalizeVoiceConfig } from "../../../contract";
+import { isMac } from "../../keyboard";
 import { LogCategory, logger } from "../../logger";
-import { resolvePlatform } from "../paths/platform";
 import { getStoreApi, isDevInstance } from "./host";
 import { inOrder } from "./inOrder";
-
-const isMac = resolvePlatform() === "darwin";
 
 export interface GlobalDictationSettings {
   globalDictationEnabled: boolean;
@@ -12,7 +10,7 @@ export interface GlobalDictationSettings {
 }
 
 export function readGlobalDictationSettings(value: unknown, dev = isDevInstance()): GlobalDictationSettings {
-  const { enabled, devInstanceUserEnabled, shortcut } = normalizeVoiceConfig(value, isMac).globalDictation;
+  const { enabled, devInstanceUserEnabled, shortcut } = normalizeVoiceConfig(value, isMac()).globalDictation;
   return {
     globalDictationEnabled: dev ? devInstanceUserEnabled === true : enabled,
     globalDictationShortcut: shortcut,
@@ -33,7 +31,7 @@ export async function saveVoiceConfig(patch: {
     await inOrder("voiceConfig", async () => {
       const value = await store.get("voiceConfig");
       const stored = isRecord(value) ? value : {};
-      const { globalDictation } = normalizeVoiceConfig(stored, isMac);
+      const { globalDictation } = normalizeVoiceConfig(stored, isMac());
       await store.set("voiceConfig", {
         ...stored,
         ...patch,

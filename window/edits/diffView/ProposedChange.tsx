@@ -1,4 +1,5 @@
 import { useMemo } from "react";
+import { LongText, showHidden } from "../../kit";
 import type { DiffPart } from "../diffParts/diffParts";
 import { diffTexts, linesOf } from "../diffParts/diffTexts";
 import { DiffView } from "./DiffView";
@@ -18,7 +19,7 @@ const CONTEXT_LINES = 3;
 
 /** What an edit would do to a file, down to each blank. */
 export function ProposedChange({ path, line, before, after }: ProposedChangeProps) {
-  const parts = useMemo(() => diffTexts(before, after), [before, after]);
+  const parts = useMemo(() => diffTexts(showHidden(before), showHidden(after)), [before, after]);
   const hunks = useMemo(() => [{ oldStart: line, newStart: line, parts }], [line, parts]);
   const isLong = parts.reduce((sum, { count = 0 }) => sum + count, 0) > MOST_LINES;
   return isLong ? parts.map(drawPlain) : <DiffView name={path} hunks={hunks} wordWrap />;
@@ -32,7 +33,7 @@ function drawPlain({ value, added, removed }: DiffPart, place: number) {
     : value;
   return (
     <pre key={place} className={`${styles.plain} ${added ? styles.added : removed ? styles.removed : ""}`}>
-      {text}
+      <LongText>{text}</LongText>
     </pre>
   );
 }

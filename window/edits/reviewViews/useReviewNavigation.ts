@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useRef } from "react";
-import { isKeyForText, useShortcut } from "../../keyboard";
+import { useShortcut } from "../../keyboard";
 import { scrollIntoViewWithRetry, useSubscribed } from "../../kit";
 import type { ReviewSession } from "../review/ReviewSession";
 
@@ -60,8 +60,6 @@ interface ReviewKeys {
   accept(path: string): unknown;
 }
 
-const STEPS: Record<string, -1 | 1> = { ArrowUp: -1, ArrowDown: 1 };
-
 function useReviewKeys({ session, paths, select, accept }: ReviewKeys): void {
   const step = (by: -1 | 1) => {
     const place = paths.indexOf(session.getSelectedPath() ?? "");
@@ -81,15 +79,4 @@ function useReviewKeys({ session, paths, select, accept }: ReviewKeys): void {
     "revertHighlighted",
     onSelected((path) => session.revertFile(path)),
   );
-
-  const latest = useRef(step);
-  latest.current = step;
-  useEffect(() => {
-    const act = (event: KeyboardEvent) => {
-      const by = STEPS[event.key];
-      if (by && !isKeyForText(event) && latest.current(by) !== false) event.preventDefault();
-    };
-    window.addEventListener("keydown", act);
-    return () => window.removeEventListener("keydown", act);
-  }, []);
 }

@@ -12,6 +12,7 @@ import {
   PlanIcon,
   PlayIcon,
   passFocusOn,
+  ReadingArea,
   StopIcon,
   WarningIcon,
 } from "../../kit";
@@ -68,7 +69,7 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
         />
       </div>
       {!isCollapsed && (
-        <div className={styles.body}>
+        <div className={styles.body} data-asks={isPlanPending || undefined}>
           <Summary session={session} />
           {isPlanPending && <Tasks tasks={[...session.tasks.values()]} />}
           {isPlanPending && <p className={styles.note}>{t("chat:missionControl.rightsNote")}</p>}
@@ -105,15 +106,16 @@ function Summary({ session: { tasks, counts, isInterrupted, isCancelled } }: Pic
 
 /** What the plan's agents will be told: approving it is a yes to all of this. */
 const Tasks = ({ tasks }: { tasks: DagTask[] }) => (
-  // biome-ignore lint/a11y/noNoninteractiveTabindex: a long plan is read by keyboard too
-  <ol className={styles.tasks} tabIndex={0} data-testid="dag-plan-tasks">
-    {tasks.map(({ id, title, description }) => (
-      <li key={id}>
-        <strong>{title}</strong>
-        <p>{description}</p>
-      </li>
-    ))}
-  </ol>
+  <ReadingArea className={styles.tasks} data-testid="dag-plan-tasks">
+    <ol>
+      {tasks.map(({ id, title, description }) => (
+        <li key={id}>
+          <strong>{title}</strong>
+          <p>{description}</p>
+        </li>
+      ))}
+    </ol>
+  </ReadingArea>
 );
 
 interface ButtonsProps extends PlanProps {
@@ -149,7 +151,11 @@ function Buttons({ sessionId, session: { isInterrupted, isExecuting }, canApprov
           {t("chat:missionControl.resumeExecution")}
         </Button>
       )}
-      <Button data-testid="dag-review-dashboard" onClick={() => dagActions.setDashboardOpen(sessionId, true)}>
+      <Button
+        data-testid="dag-review-dashboard"
+        data-allows="nothing"
+        onClick={() => dagActions.setDashboardOpen(sessionId, true)}
+      >
         {t("chat:missionControl.title")}
         <ExternalLinkIcon size={13} />
       </Button>

@@ -1,6 +1,6 @@
 import type { MouseEvent, ReactNode } from "react";
-import { resolvePlatform } from "../../core";
 import { nameOfKey, useTranslation } from "../../i18n";
+import { isMac } from "../../keyboard";
 import { Tooltip } from "../../kit";
 import { useShownChatId } from "../chatContext/chatId";
 import { classifyMarkdownLink, type LinkTarget } from "./classifyMarkdownLink";
@@ -37,7 +37,7 @@ export function MarkdownLink({ href = "", title, children }: MarkdownLinkProps) 
       direction="top"
       delay={500}
       content={t("chat:markdownText.modClickToOpenInBrowser", {
-        modKey: resolvePlatform() === "darwin" ? "⌘" : nameOfKey("Ctrl"),
+        modKey: isMac() ? "⌘" : nameOfKey("Ctrl"),
       })}
       wrapperStyles={{ display: "inline", lineHeight: "inherit" }}
     >

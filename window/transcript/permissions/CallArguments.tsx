@@ -1,20 +1,28 @@
 import { isRecord } from "../../../contract";
+import { LongText, showHidden } from "../../kit";
 import styles from "./PermissionContent.module.css";
-import { showHidden } from "./showHidden";
 
 const textOf = (value: unknown): string =>
   showHidden(typeof value === "string" ? value : JSON.stringify(value, null, 2));
 
-/** What a call is given, whole. `told` is what the user reads beside it already. */
+/** What a call is given, whole. Each text of `told` stands in for one argument: the user reads it there already. */
 export function CallArguments({ args, told = [] }: { args: unknown; told?: readonly unknown[] }) {
-  const shown = isRecord(args) ? Object.entries(args).filter(([, value]) => !told.includes(value)) : [];
+  const left = [...told];
+  const isTold = (value: unknown) => {
+    const place = left.indexOf(value);
+    if (place >= 0) left.splice(place, 1);
+    return place >= 0;
+  };
+  const shown = isRecord(args) ? Object.entries(args).filter(([, value]) => !isTold(value)) : [];
   return (
     shown.length > 0 && (
       <dl className={styles.arguments}>
         {shown.map(([name, value]) => (
           <div key={name}>
             <dt>{name}</dt>
-            <dd>{textOf(value)}</dd>
+            <dd>
+              <LongText>{textOf(value)}</LongText>
+            </dd>
           </div>
         ))}
       </dl>

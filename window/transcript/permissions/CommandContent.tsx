@@ -1,8 +1,8 @@
 import type { PermissionInfo } from "../../../contract";
 import { useTranslation } from "../../i18n";
+import { LongText, showHidden } from "../../kit";
 import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
 import styles from "./PermissionContent.module.css";
-import { showHidden } from "./showHidden";
 
 export interface CommandScope {
   /** how many of the command's words "always" covers */
@@ -57,7 +57,9 @@ export function CommandContent({ info, scope }: CommandContentProps) {
         )}
       </div>
       {hidesPartOfCommand(fullCommand, tokens) && (
-        <pre className={styles.whole}>{showHidden(fullCommand)}</pre>
+        <pre className={styles.whole}>
+          <LongText>{showHidden(fullCommand)}</LongText>
+        </pre>
       )}
     </>
   );

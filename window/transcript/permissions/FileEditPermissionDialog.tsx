@@ -7,8 +7,6 @@ import { WholeAct } from "./WholeAct";
 
 interface FileEditPermissionDialogProps {
   info: Extract<PermissionInfo, { type: "file_editing" }>;
-  /** the file's row above shows its changes, to choose among them */
-  areChangesShown: boolean;
   onDeny(): void;
   onApprove(approved: boolean, saveToChat: boolean): void;
   onKeepSelections(): void;
@@ -18,7 +16,7 @@ interface FileEditPermissionDialogProps {
 /** Asks for consent to an edit that has a row with its changes. */
 export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
   const { t } = useTranslation();
-  const { info, areChangesShown } = props;
+  const { info } = props;
   const warns = isOutsideProject(info) || isDangerous(info);
   return (
     <PermissionShell
@@ -36,7 +34,7 @@ export function FileEditPermissionDialog(props: FileEditPermissionDialogProps) {
         </PermissionButton>
       }
     >
-      <WholeAct info={areChangesShown ? { ...info, changed: undefined } : info} args={{}}>
+      <WholeAct info={info} args={{}}>
         {t("chat:fileEdit.allowEditTo", { filepath: info.filepath })}
       </WholeAct>
     </PermissionShell>

@@ -6,5 +6,11 @@ interface PermissionButtonProps extends ComponentProps<"button"> {
 }
 
 export const PermissionButton = ({ variant, ...props }: PermissionButtonProps) => (
-  <button type="button" className={styles.button} data-variant={variant} {...props} />
+  <button
+    type="button"
+    className={styles.button}
+    data-variant={variant}
+    data-allows={variant === "no" ? "nothing" : undefined}
+    {...props}
+  />
 );

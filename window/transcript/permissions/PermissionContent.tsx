@@ -1,16 +1,20 @@
 import type { PermissionInfo } from "../../../contract";
 import { useTranslation } from "../../i18n";
+import { LongText, showHidden } from "../../kit";
 import { escapeAngleBrackets } from "./commandTokens";
 import styles from "./PermissionContent.module.css";
-import { showHidden } from "./showHidden";
 
 /** What a call wants to do, for every kind but commands and questions. */
 export function PermissionContent({ info }: { info: PermissionInfo }) {
   return (
     <>
-      <div className={styles.text}>{showHidden(useDescription(info))}</div>
+      <div className={styles.text}>
+        <LongText>{showHidden(useDescription(info))}</LongText>
+      </div>
       {info.type === "browser_script" && info.scriptPreview && (
-        <div className={styles.preview}>{showHidden(escapeAngleBrackets(info.scriptPreview))}</div>
+        <div className={styles.preview}>
+          <LongText>{showHidden(escapeAngleBrackets(info.scriptPreview))}</LongText>
+        </div>
       )}
     </>
   );

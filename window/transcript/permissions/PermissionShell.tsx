@@ -39,7 +39,7 @@ export function PermissionShell({
   const [isDenying, setDenying] = useState(false);
   const frame = useRef<HTMLDivElement>(null);
   const label = t("chat:subagent.permission.required");
-  const { guardKeys, announcement } = useAnswerFocus(frame, '[data-variant^="yes"]', label);
+  const { leadBack, announcement } = useAnswerFocus(frame, '[data-variant^="yes"]', label);
 
   return (
     // biome-ignore lint/a11y/useSemanticElements: a fieldset can't be laid out like this
@@ -48,7 +48,7 @@ export function PermissionShell({
       role="group"
       data-asks
       aria-label={label}
-      onKeyDownCapture={guardKeys}
+      onKeyDownCapture={leadBack}
       className={styles.shell}
       data-external={isExternal || undefined}
       data-testid={testId}
@@ -123,7 +123,7 @@ function DenialForm({ onCancel, onSubmit }: { onCancel(): void; onSubmit(reason?
           event.stopPropagation();
         }}
       />
-      <PermissionButton variant="outline" onClick={onCancel}>
+      <PermissionButton variant="outline" data-allows="nothing" onClick={onCancel}>
         {t("common:buttons.cancel")}
       </PermissionButton>
       <PermissionButton variant="no" onClick={submit}>

@@ -1,6 +1,7 @@
 import type { ReactNode } from "react";
 import type { PermissionInfo } from "../../../contract";
 import { ProposedChange } from "../../edits";
+import { ReadingArea } from "../../kit";
 import { CallArguments } from "./CallArguments";
 import { CommandContent, type CommandScope } from "./CommandContent";
 import { PermissionContent } from "./PermissionContent";
@@ -22,8 +23,7 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
   return (
     <div className={styles.body}>
       <PermissionWarnings info={info} />
-      {/* biome-ignore lint/a11y/noNoninteractiveTabindex: a long act is read by keyboard too */}
-      <div className={styles.act} tabIndex={0}>
+      <ReadingArea className={styles.act}>
         {children ??
           (info.type === "bash" ? (
             <CommandContent info={info} scope={scope} />
@@ -34,7 +34,7 @@ export function WholeAct({ info, args, scope, children }: WholeActProps) {
           <ProposedChange path={info.filepath} {...info.changed} />
         )}
         <CallArguments args={args} told={toldOf(info, args)} />
-      </div>
+      </ReadingArea>
     </div>
   );
 }
@@ -51,7 +51,13 @@ function toldOf(info: PermissionInfo, args: unknown): unknown[] {
       return info.changed ? all : [info.filepath];
     case "bash":
       return [info.fullCommand, (args as { description?: unknown } | undefined)?.description];
+    case "directory":
+      return [info.directory];
+    case "read_only":
+      return [info.description, info.filepath];
+    case "browser_script":
+      return [info.scriptDescription, info.scriptPreview];
     default:
-      return Object.values(info);
+      return [];
   }
 }

@@ -1,6 +1,6 @@
 import { expect, it } from "vitest";
+import { showHidden } from "../../kit";
 import { hidesPartOfCommand, tokenizeCommandForPermission } from "./commandTokens";
-import { showHidden } from "./showHidden";
 
 it.each([
   ["git commit -m 'two words'", ["git", "commit", "-m", "two words"]],

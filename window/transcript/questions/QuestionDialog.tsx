@@ -34,7 +34,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
   const draft = useQuestionDraftStore(({ drafts }) => drafts[key]) ?? firstDraft;
   const { timeLeft, noteInteraction } = useAutoAnswer(auto.autoAnswerDeadline, auto.autoAnswerRequestId);
   const dialog = useRef<HTMLDivElement>(null);
-  const { guardKeys, announcement } = useAnswerFocus(
+  const { leadBack, announcement } = useAnswerFocus(
     dialog,
     "[data-option], input",
     t("chat:toolCall.questionHeader"),
@@ -84,7 +84,7 @@ export function QuestionDialog({ questions, onSubmit, draftKey, ...auto }: Quest
       role="group"
       data-asks
       aria-label={questions[shown].question}
-      onKeyDownCapture={guardKeys}
+      onKeyDownCapture={leadBack}
       className={styles.dialog}
       data-testid="question-dialog"
     >

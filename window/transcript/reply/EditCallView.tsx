@@ -83,9 +83,7 @@ function EditedFile({ content, callKey, diff }: EditCallViewProps & { diff: File
           canOpenDiffView: isAsking,
         })}
       />
-      {isAsking && (
-        <EditConsent content={content} callKey={callKey} filepath={filepath} areChangesShown={isExpanded} />
-      )}
+      {isAsking && <EditConsent content={content} callKey={callKey} filepath={filepath} />}
     </>
   );
 }
@@ -103,12 +101,7 @@ function useFailure({ payload }: ToolEventContent, hasKeptSome: boolean): string
   return mayBeWritten ? reason : t("chat:fileEdit.notWritten", { reason });
 }
 
-interface EditConsentProps extends EditCallViewProps {
-  filepath: string;
-  areChangesShown: boolean;
-}
-
-function EditConsent({ content, callKey, filepath, areChangesShown }: EditConsentProps) {
+function EditConsent({ content, callKey, filepath }: EditCallViewProps & { filepath: string }) {
   const { chatId, messageId } = useReply();
   const { permissionRequests, createToolPermissionHandler } = useReplyPermissions();
   const answer = createToolPermissionHandler(callKey);
@@ -124,7 +117,6 @@ function EditConsent({ content, callKey, filepath, areChangesShown }: EditConsen
   return (
     <FileEditPermissionDialog
       info={{ type: "file_editing", action: "edit", ...info, filepath: path }}
-      areChangesShown={areChangesShown}
       onDeny={() => answer(false, false)}
       onApprove={answer}
       onKeepSelections={keepSelections}

@@ -2,8 +2,8 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { ToolPayload } from "../../../contract";
 import { localizeModelDisplayName } from "../../catalogue";
 import { getCurrentTabStoreActions } from "../../chat";
-import { resolvePlatform } from "../../core";
 import { nameOfKey, useTranslation } from "../../i18n";
+import { isMac } from "../../keyboard";
 import {
   Badge,
   Button,
@@ -169,11 +169,10 @@ function Metrics({ call }: { call: SubagentCallView }) {
 
 function ShortcutHint() {
   const { t } = useTranslation();
-  const isMac = resolvePlatform() === "darwin";
   return (
     <div className={styles.hint}>
-      {t("chat:subagent.pressHint")} <kbd>{isMac ? "⌘" : nameOfKey("Ctrl")}</kbd>
-      {isMac ? " " : " + "}
+      {t("chat:subagent.pressHint")} <kbd>{isMac() ? "⌘" : nameOfKey("Ctrl")}</kbd>
+      {isMac() ? " " : " + "}
       <kbd>B</kbd> {t("chat:subagent.toSendToBackground")}
     </div>
   );

@@ -45,7 +45,7 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
   const { isMcp, serverName, toolName } = parseMcpToolName(toolCall?.name ?? "tool");
   const isQuestion = info.type === "question";
   const label = t(isQuestion ? "chat:toolCall.questionHeader" : "chat:subagent.permission.required");
-  const { guardKeys, announcement } = useAnswerFocus(prompt, '[data-variant="yes"]', `${label} · ${name}`);
+  const { leadBack, announcement } = useAnswerFocus(prompt, '[data-variant="yes"]', `${label} · ${name}`);
   return (
     // biome-ignore lint/a11y/useKeyWithClickEvents lint/a11y/noStaticElementInteractions: only keeps clicks from the card around it
     <div
@@ -53,7 +53,7 @@ function Prompt({ request, name, onAnswer }: PromptProps) {
       className={styles.prompt}
       data-asks
       onClick={(event) => event.stopPropagation()}
-      onKeyDownCapture={isQuestion ? undefined : guardKeys}
+      onKeyDownCapture={isQuestion ? undefined : leadBack}
     >
       {!isQuestion && announcement}
       <div className={styles.header}>

@@ -1,16 +1,13 @@
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { getTabsInPane, pickActiveTabId, type TabStore, useTabStoreContext } from "../../chat";
-import { resolvePlatform, usePaneLayoutStore } from "../../core";
+import { usePaneLayoutStore } from "../../core";
+import { useShortcut } from "../../keyboard";
 import { useSpeechStatus } from "../speechStatus";
 import { dictationController } from "./DictationOrchestrator";
 
 /** Another key within this time makes the press part of a shortcut. Later, it's a slip of the hand. */
 const SHORTCUT_MS = 1000;
-
-const isPushToTalkKey = ({ key, location }: KeyboardEvent): boolean =>
-  key === (resolvePlatform() === "darwin" ? "Alt" : "Control") &&
-  location === KeyboardEvent.DOM_KEY_LOCATION_RIGHT;
 
 function chatInFront(tabStore: TabStore): string | undefined {
   const { tabs, activeTabId, activeTabIdByPane } = tabStore.getState();
@@ -37,39 +34,38 @@ export function MainWindowDictationHotkey(): null {
     [tabStore],
   );
 
+  const held = useRef<{ code: string; since: number }>(undefined);
+  useShortcut("recordVoice", ({ code, timeStamp }) => {
+    const chatSessionId = chatInFront(tabStore);
+    if (!chatSessionId || !useSpeechStatus.getState().canListen) return false;
+    const isListening = dictationController.getOwner() === chatSessionId;
+    // What was begun with the button is ended, but never discarded.
+    held.current = { code, since: isListening ? Number.NEGATIVE_INFINITY : timeStamp };
+    if (!isListening) void dictationController.claim({ chatSessionId });
+  });
+
   useEffect(() => {
-    let heldSince: number | undefined;
-    const press = (event: KeyboardEvent) => {
-      if (event.repeat) return;
-      if (!isPushToTalkKey(event)) {
-        // At once, so that the composer is writable again when the shortcut reaches it.
-        if (heldSince !== undefined && event.timeStamp - heldSince < SHORTCUT_MS)
-          flushSync(() => dictationController.releaseAndDiscardPending());
-        return;
-      }
-      // With the Win or Cmd key it may be the system-wide shortcut, which would bring the same words again.
-      if (event.metaKey) return;
-      const chatSessionId = chatInFront(tabStore);
-      if (!chatSessionId || !useSpeechStatus.getState().canListen) return;
-      event.preventDefault();
-      if (dictationController.getOwner() === chatSessionId) return;
-      heldSince = event.timeStamp;
-      void dictationController.claim({ chatSessionId });
-    };
     const release = () => {
-      heldSince = undefined;
+      if (!held.current) return;
+      held.current = undefined;
       dictationController.release();
+    };
+    const press = ({ code, timeStamp, repeat }: KeyboardEvent) => {
+      const { current } = held;
+      if (!current || repeat || code === current.code || timeStamp - current.since >= SHORTCUT_MS) return;
+      // At once, so that the composer is writable again when the shortcut reaches it.
+      flushSync(() => dictationController.releaseAndDiscardPending());
     };
     const listening = new AbortController();
     const { signal } = listening;
     window.addEventListener("keydown", press, { signal, capture: true });
-    window.addEventListener("keyup", (event) => isPushToTalkKey(event) && release(), {
+    window.addEventListener("keyup", ({ code }) => code === held.current?.code && release(), {
       signal,
       capture: true,
     });
     // The key goes up unseen in another window.
-    window.addEventListener("blur", () => heldSince !== undefined && release(), { signal });
+    window.addEventListener("blur", release, { signal });
     return () => listening.abort();
-  }, [tabStore]);
+  }, []);
   return null;
 }

@@ -1,5 +1,5 @@
-import { resolvePlatform } from "../../core";
 import { nameOfKey } from "../../i18n";
+import { isMac } from "../../keyboard";
 
 const KEYS: [names: string, onMac: string | null, elsewhere: string][] = [
   ["cmd command meta", "⌘", "Win"],
@@ -21,7 +21,7 @@ const KEYS: [names: string, onMac: string | null, elsewhere: string][] = [
   ["right", "→", "→"],
 ];
 
-export const IS_MAC = resolvePlatform() === "darwin";
+export const IS_MAC = isMac();
 
 export const splitShortcut = (shortcut: string): string[] =>
   shortcut.split("+").flatMap((key) => key.trim() || []);

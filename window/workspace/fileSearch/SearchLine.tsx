@@ -1,6 +1,6 @@
 import type { Ref } from "react";
-import { resolvePlatform } from "../../core";
 import { nameOfKey, useTranslation } from "../../i18n";
+import { isMac } from "../../keyboard";
 import { SearchIcon, Tooltip } from "../../kit";
 import { SEARCH_MODES, type SearchMode, type SearchRequest } from "./runSearch";
 import styles from "./SearchLine.module.css";
@@ -27,7 +27,7 @@ export function SearchLine({ ref, request, onChange, onFocusInput }: SearchLineP
   const { t } = useTranslation();
   const { term, mode, isCaseSensitive, isRegex } = request;
   const placeholder = t(PLACEHOLDERS[mode], {
-    prefix: resolvePlatform() === "darwin" ? "⌘" : nameOfKey("Ctrl"),
+    prefix: isMac() ? "⌘" : nameOfKey("Ctrl"),
   });
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: the field inside takes the focus

@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from "react";
-import { resolvePlatform } from "../../../core";
 import { nameOfKey, useTranslation } from "../../../i18n";
-import { isPressed } from "../../../keyboard";
+import { isMac, isPressed } from "../../../keyboard";
 import { Muted } from "../../../kit";
 import { Dialog } from "../../parts/Dialog";
 import { LinkButton } from "../../parts/parts";
@@ -59,7 +58,7 @@ export function InstallModal({ initialView, onClose }: InstallModalProps) {
           </LinkButton>
           <Muted className={parts.end}>
             <kbd>↵</kbd> {t("settings:skills.install.kbdInstall")} ·{" "}
-            <kbd>{resolvePlatform() === "darwin" ? "⌘K" : `${nameOfKey("Ctrl")}+K`}</kbd>{" "}
+            <kbd>{isMac() ? "⌘K" : `${nameOfKey("Ctrl")}+K`}</kbd>{" "}
             {t("settings:skills.install.kbdFocusSearch")}
           </Muted>
         </>

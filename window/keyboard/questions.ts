@@ -1,0 +1,69 @@
+import { viewOf } from "./viewOf";
+
+/** A key that comes sooner was meant for reading on, or for what had the focus before. */
+const SETTLING_MS = 400;
+
+let changedAt = 0;
+
+/** Something new has come before the user's eyes: the next press isn't meant for it yet. */
+export const settle = (): void => {
+  changedAt = Date.now();
+};
+
+/** questions that are taller than their place, of which the beginning was on screen */
+const begun = new WeakSet<Element>();
+
+const isScrolled = (area: Element): boolean =>
+  area.scrollHeight > area.clientHeight + 1 && /auto|scroll/.test(getComputedStyle(area).overflowY);
+
+/** Where something stands in a question that hasn't come on screen yet. */
+export const findUnread = (asked: Element): HTMLElement | undefined =>
+  [...asked.querySelectorAll<HTMLElement>("*")].find(
+    (area) => area.scrollTop + area.clientHeight < area.scrollHeight - 2 && isScrolled(area),
+  );
+
+/** Whoever is in a scrolled area of the question reads it, and presses what stands there. */
+function isReading(target: Element, asked: Element): boolean {
+  for (let area: Element | null = target; area && area !== asked; area = area.parentElement)
+    if (isScrolled(area)) return true;
+  return false;
+}
+
+function scrollerOf(element: Element): Element | undefined {
+  for (let area = element.parentElement; area; area = area.parentElement) if (isScrolled(area)) return area;
+}
+
+/** Goes on by one page to what wasn't on screen yet. Answers false if there's nothing left. */
+function showRest(asked: HTMLElement): boolean {
+  const { start, end, isTooTall } = viewOf(asked);
+  if (!(end && (start || (isTooTall && begun.has(asked))))) {
+    if (isTooTall && start) begun.add(asked);
+    const edge = begun.has(asked) ? "bottom" : "top";
+    const list = isTooTall ? scrollerOf(asked) : undefined;
+    if (list) {
+      // The browser's own way to an edge would scroll the window too.
+      const distance = asked.getBoundingClientRect()[edge] - list.getBoundingClientRect()[edge];
+      list.scrollTop += Math.min(distance, list.clientHeight);
+    } else asked.scrollIntoView({ block: "nearest" });
+    return true;
+  }
+  const unread = findUnread(asked);
+  // A line that was cut off stands whole on the next page.
+  if (unread) unread.scrollTop += Math.max(unread.clientHeight - 24, 24);
+  return unread !== undefined;
+}
+
+/**
+ * Whether a key would answer a question before all of it was on screen; then it shows the rest instead. This holds
+ * for every frame with `data-asks`. A button in it that allows nothing has `data-allows="nothing"`.
+ */
+export function readsOn(event: KeyboardEvent): boolean {
+  const { key, target } = event;
+  if ((key !== "Enter" && key !== " ") || !(target instanceof HTMLElement)) return false;
+  const asked = target.closest<HTMLElement>("[data-asks]");
+  if (!asked || target.closest("input, [data-allows=nothing]") || isReading(target, asked)) return false;
+  if (event.repeat || Date.now() - changedAt < SETTLING_MS) return true;
+  if (!showRest(asked)) return false;
+  settle();
+  return true;
+}
