@@ -39,6 +39,8 @@ export async function longDiff(): Promise<Figure[]> {
     for (let run = 0; run < RUNS; run++)
       for (const name of ["short", "long"]) times[name].push(await page.call(showDiff, name));
     const steps = await page.call(scrollDiff, STEPS);
+    await page.call(showDiff, "short");
+    const shortSteps = await page.call(scrollDiff, STEPS / 6);
     const short = median(times.short.slice(1));
     return [
       {
@@ -48,7 +50,7 @@ export async function longDiff(): Promise<Figure[]> {
         unit: "ms",
       },
       {
-        what: "the window's work for a step of scrolling in it",
+        what: `the window's work for a step of scrolling in it (in the short one: ${median(shortSteps).toFixed(1)} ms)`,
         value: median(steps),
         limit: 16,
         unit: "ms",

@@ -108,6 +108,23 @@ describe("the terminal", () => {
     });
   });
 
+  it("types no command into a running program, and hands output to a chat behind another tab", async () => {
+    await page.locator(".xterm").click();
+    await enter("clear; echo busy; cat");
+    await page.getByRole("button", { name: /^>_ Re?run$/i }).click();
+    await soon(screen).toMatch(/first-2.*second-3/s);
+    await enter("clear && echo fourth-$((1+3))");
+    await soon(screen).toMatch(/^fourth-4/);
+    await rail("graph").click();
+    await button("Copy to Prompt").click();
+    await page.getByRole("textbox", { name: "Message", exact: true }).getByText("fourth-4").waitFor();
+    const tabs = page.getByTestId("terminal-tab-bar").getByRole("button", { name: "bash" });
+    await tabs.first().click();
+    await soon(screen).toMatch(/^busy/);
+    await page.locator(".xterm").click();
+    await page.keyboard.press("Control+c");
+  });
+
   it("splits, and gives up on a shell that ends at once", async () => {
     await page.keyboard.press("Control+Shift+Digit5");
     const panes = page.locator("[data-terminal-id]");

@@ -1,5 +1,6 @@
 import { realpath } from "node:fs/promises";
 import { basename, relative, sep } from "node:path";
+import { GitFailure } from "./git/GitFailure";
 import { gitOnPaths, literal } from "./git/paths";
 import { pathOf, readChanges } from "./git/readChanges";
 import { resolveName } from "./git/readHead";
@@ -61,11 +62,15 @@ export async function commitOwnFiles(
     await gitOnPaths(root, ["commit", "-q", "--only", "--allow-empty", `--message=${message}`], files);
     return { files, message };
   } catch (error) {
-    await gitOnPaths(root, ["reset", "-q"], announced).catch(() => {});
+    // Nobody asks for this part, and so a stop doesn't reach it.
+    await gitOnPaths(root, ["reset", "-q"], announced, "unasked").catch(() => {});
     return { files, message, error: failureText(error) };
   }
 }
 
-/** A time-out has no words of git's. */
+/** What was ended has no words of git's. */
 export const failureText = (error: unknown): string =>
-  (error as Error).message || "git took too long and was stopped.";
+  (error as Error).message ||
+  (error instanceof GitFailure && error.code === "STOPPED"
+    ? "git was stopped."
+    : "git took too long and was stopped.");

@@ -221,7 +221,7 @@ describe("changing files", () => {
   it("stashes around a repository inside, and nothing when a folder stands in a file's place", async () => {
     sh("echo 1 > a; save One; echo 2 > a; git init -q in; touch in/f");
     expect(await data(ask("git:stash", ["a", "in/"]))).toEqual({
-      summary: expect.stringContaining("Stashed 1 file."),
+      summary: expect.stringMatching(/^Stashed 1 file\..*\nNot stashed: in\/$/),
     });
     sh("git stash drop; rm a; mkdir a; touch a/work a/ignored; echo ignored > .git/info/exclude");
     expect(await ask("git:stash", ["a", "a/work"])).toMatchObject({ code: "GIT_FAILED" });

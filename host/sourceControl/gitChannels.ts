@@ -13,7 +13,7 @@ import { readRepoInfo } from "./git/readRepoInfo";
 import { fetchRemote, pull, push } from "./git/remotes";
 import { findRepository, inRemoteQueue, inWriteQueue, type Repository } from "./git/repository";
 import { stage, stash, unstage } from "./git/staging";
-import { stopGit, stoppable } from "./git/stoppable";
+import { stopGit } from "./git/stoppable";
 
 const read = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
   toGitResult(async () => work((await findRepository(folder)).root));
@@ -21,13 +21,13 @@ const read = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
 const write = <Data>(folder: string, work: (root: string) => Promise<Data>) =>
   toGitResult(async () => {
     const repository = await findRepository(folder);
-    return stoppable(repository, () => inWriteQueue(repository, () => work(repository.root)));
+    return inWriteQueue(repository, () => work(repository.root));
   });
 
 const talk = <Data>(folder: string, work: (repository: Repository) => Promise<Data>) =>
   toGitResult(async () => {
     const repository = await findRepository(folder);
-    return stoppable(repository, () => inRemoteQueue(repository, () => work(repository)));
+    return inRemoteQueue(repository, () => work(repository));
   });
 
 export const gitRequests = {
@@ -51,7 +51,7 @@ export const gitRequests = {
   "git:fetch": (_caller, folder) => talk(folder, fetchRemote),
   "git:stop": (_caller, folder) =>
     toGitResult(async () => {
-      stopGit(await findRepository(folder));
+      stopGit((await findRepository(folder)).root);
       return {};
     }),
 } satisfies Partial<RequestHandlers>;

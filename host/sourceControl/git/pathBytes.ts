@@ -27,6 +27,9 @@ export function decodePaths(names: Buffer): string {
   return each.map((name) => decodeName(Buffer.from(name, "latin1"))).join("\0");
 }
 
+/** Whether a command line can name it. */
+export const isText = (path: string): boolean => !BYTE.test(path);
+
 export const encodePaths = (text: string): Buffer =>
   Buffer.concat(
     text

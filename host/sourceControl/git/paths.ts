@@ -1,6 +1,6 @@
 import { isAbsolute } from "node:path";
 import { GitFailure } from "./GitFailure";
-import { type GitCall, LONG_LIMIT_MS, runGit } from "./runGit";
+import { type GitReason, LONG_LIMIT_MS, runGit } from "./runGit";
 
 /** Throws unless each is a path inside a repository. */
 export function checkPaths(paths: string[]): void {
@@ -24,12 +24,11 @@ export async function gitOnPaths(
   root: string,
   args: string[],
   paths: string[],
-  call?: GitCall,
+  reason: GitReason = "asked",
 ): Promise<void> {
   if (paths.length === 0) return;
-  await runGit("asked", root, [...args, "--pathspec-from-file=-", "--pathspec-file-nul"], {
+  await runGit(reason, root, [...args, "--pathspec-from-file=-", "--pathspec-file-nul"], {
     limitMs: LONG_LIMIT_MS,
     input: paths.map(literal).join("\0"),
-    ...call,
   });
 }

@@ -1,5 +1,6 @@
 import type { FilePatchRequest, GitCommitFile } from "../../../contract";
 import { GitFailure } from "./GitFailure";
+import { isText } from "./pathBytes";
 import { checkPaths, literal } from "./paths";
 import { readChanges } from "./readChanges";
 import { runGit } from "./runGit";
@@ -67,7 +68,8 @@ export async function readFilePatch(root: string, request: FilePatchRequest): Pr
   const changes = (await readChanges(root)).filter((change) => change.path === path);
   if (request.untracked) {
     // Compared outside the index, any file could be read, also one behind a link.
-    if (!changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository)) return "";
+    const isNewFile = changes.some(({ kind, isRepository }) => kind === "untracked" && !isRepository);
+    if (!isNewFile || !isText(path)) return "";
     const args = ["diff", "--no-index", ...PLAIN_DIFF, "--", "/dev/null", path === "-" ? "./-" : path];
     return runGit("unasked", root, args, { ...PATCH, accepts: [1] });
   }

@@ -4,6 +4,7 @@ import { createQueues } from "../../files/disk/inOrder";
 import { GitFailure } from "./GitFailure";
 import { runGit } from "./runGit";
 import { shareRuns } from "./shareRuns";
+import { stoppable } from "./stoppable";
 
 export interface Repository {
   /** the top of the working tree, to which all paths are relative; a project may lie below it */
@@ -32,8 +33,8 @@ const [writes, talks] = [createQueues(), createQueues()];
 
 /** Whatever changes a repository waits for the change before it. */
 export const inWriteQueue = <Result>({ root }: Repository, write: () => Promise<Result>): Promise<Result> =>
-  writes(root, write);
+  stoppable(root, () => writes(root, write));
 
 /** A remote may stay silent for minutes, so talks with it only wait for each other, and hold up no change. */
 export const inRemoteQueue = <Result>({ root }: Repository, talk: () => Promise<Result>): Promise<Result> =>
-  talks(root, talk);
+  stoppable(root, () => talks(root, talk));

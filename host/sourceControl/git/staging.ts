@@ -30,9 +30,8 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
   checkPaths(paths);
   const before = await resolveName(root, "refs/stash");
   const wanted = new Set(paths);
-  const changes = (await readChanges(root)).filter(
-    ({ path, isRepository }) => wanted.has(path) && !isRepository,
-  );
+  const listed = (await readChanges(root)).filter(({ path }) => wanted.has(path));
+  const changes = listed.filter(({ isRepository }) => !isRepository);
   for (const change of changes) {
     const obstacle = await findObstacle(root, change);
     if (obstacle) throw new GitFailure("GIT_FAILED", obstacle);
@@ -44,7 +43,10 @@ export async function stash(root: string, paths: string[]): Promise<GitWriteAnsw
   if (count === 0 && (await resolveName(root, "refs/stash")) === before)
     throw new GitFailure("NOTHING_TO_STASH");
   const what = count === 1 ? "file" : "files";
-  return {
-    summary: `Stashed ${count} ${what}. "git stash pop" in a terminal brings back what was stashed last.`,
-  };
+  const lines = [
+    `Stashed ${count} ${what}. "git stash pop" in a terminal brings back what was stashed last.`,
+  ];
+  const leftAlone = listed.filter(({ path, isRepository }) => isRepository || left.has(path));
+  if (leftAlone.length > 0) lines.push(`Not stashed: ${leftAlone.map(pathOf).join(", ")}`);
+  return { summary: lines.join("\n") };
 }

@@ -1,17 +1,18 @@
 import { AsyncLocalStorage } from "node:async_hooks";
-import type { Repository } from "./repository";
 
 const signals = new AsyncLocalStorage<AbortSignal>();
 const stops = new Map<string, AbortController>();
 
 /** What git does in this work, and what still waits for its turn there, ends with `stopGit`. */
-export function stoppable<Result>({ root }: Repository, work: () => Promise<Result>): Promise<Result> {
+export function stoppable<Result>(root: string, work: () => Promise<Result>): Promise<Result> {
+  // A part of such work ends with the whole.
+  if (signals.getStore()) return work();
   const stop = stops.get(root) ?? new AbortController();
   stops.set(root, stop);
   return signals.run(stop.signal, work);
 }
 
-export function stopGit({ root }: Repository): void {
+export function stopGit(root: string): void {
   stops.get(root)?.abort();
   stops.delete(root);
 }

@@ -92,8 +92,8 @@ type GapBlock = Extract<DiffBlock, { kind: "gap" }>;
 const unfold = ({ lines }: GapBlock): DiffBlock => ({ kind: "context", lines });
 
 function firstLineOf(block: DiffBlock): number {
-  const lines = block.kind === "change" ? [...block.added, ...block.removed] : block.lines;
-  return lines[0]?.newNumber ?? lines[0]?.oldNumber ?? 0;
+  const [line] = block.kind !== "change" ? block.lines : block.added.length > 0 ? block.added : block.removed;
+  return line?.newNumber ?? line?.oldNumber ?? 0;
 }
 
 /** Tells which lines are folded away, and shows them. */
