@@ -177,7 +177,7 @@ export * from "./records";
 export * from "./routineFailures";
 export * from "./routineRecords";
 export type * from "./routines";
-export type * from "./settings";
+export * from "./settings";
 export * from "./sideWorkModels";
 export * from "./skills";
 export type * from "./sourceControl";

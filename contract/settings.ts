@@ -2,6 +2,9 @@ import type { ModelProvider } from "./models";
 
 /** The settings store and the key vault. */
 
+/** Begins the error of every call for keys while their file is damaged. */
+export const KEYS_UNREADABLE = "The stored API keys can't be read";
+
 /** The one-time move of settings from where an older version kept them. */
 export interface MigrationProgress {
   overallPercent: number;
@@ -33,6 +36,8 @@ export interface SettingsRequests {
   "store:getPath"(): string;
   "store:setApiKey"(providerId: string, key: string): void;
   "store:deleteApiKey"(providerId: string): void;
+  /** sets key files that can't be read aside */
+  "store:beginKeysAnew"(): void;
   "store:hasApiKey"(providerId: string): boolean;
   "store:getAllApiKeys"(): Record<string, string>;
   "store:setServiceApiKey"(service: string, key: string): void;

@@ -88,6 +88,23 @@ it("starts with damaged files, says so, and keeps what can't be read", async () 
   await expect(page.evaluate(() => window.storeAPI.getAllApiKeys())).rejects.toThrow("can't be read");
 });
 
+it("says that a key can't be kept beside a damaged file, and keeps it once that is set aside", async () => {
+  await vantre.stop();
+  await writeFile(join(folder.path, "keys"), "damaged");
+  vantre = await startVantre(folder.path);
+  const page = await openWindow(browser, vantre.address);
+  await page.getByText("The stored API keys can't be read").waitFor();
+  await page.getByRole("button", { name: "Connect your AI model(s)" }).click();
+  await page.getByLabel("Anthropic API Key").fill("new-key");
+  await page.getByRole("alert").filter({ hasText: "it isn't stored" }).waitFor();
+  await page.getByRole("button", { name: "Set the damaged file aside" }).click();
+  await page.getByRole("alert").filter({ hasText: "it isn't stored" }).waitFor({ state: "detached" });
+  expect(await vantre.stop()).toBe(0);
+  vantre = await startVantre(folder.path);
+  const next = await openWindow(browser, vantre.address);
+  expect(await next.evaluate(() => window.storeAPI.getAllApiKeys())).toEqual({ "1": "new-key" });
+});
+
 it("takes the last write of a page that goes", async () => {
   const tabs = await browser.newContext();
   // A context that loses its only page is thrown away before the page can say anything.

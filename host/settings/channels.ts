@@ -35,6 +35,7 @@ export function settingsChannels({ settings, vault, windows, startCommand }: Set
     "store:getPath": () => settings.path,
     "store:setApiKey": (_caller, providerId, key) => vault.setProviderKey(providerId, key),
     "store:deleteApiKey": (_caller, providerId) => vault.setProviderKey(providerId, ""),
+    "store:beginKeysAnew": () => vault.beginAnew(),
     "store:hasApiKey": (_caller, providerId) => vault.providerKey(providerId) !== undefined,
     "store:getAllApiKeys": () => vault.providerKeys(),
     "store:setServiceApiKey": (_caller, service, key) => vault.setServiceKey(service, key),

@@ -41,6 +41,12 @@ it.each(["keys", "keys.key"])("rejects with a damaged %s and leaves both files a
   const before = await readFile(path);
   const vault = await openVault(path);
   expect(() => vault.providerKeys()).toThrow("The stored API keys can't be read");
-  await expect(vault.setProviderKey("1", "new")).rejects.toThrow("move them away");
+  await expect(vault.setProviderKey("1", "new")).rejects.toThrow("can't be read");
   expect(await readFile(path)).toEqual(before);
+
+  await vault.beginAnew();
+  await vault.setProviderKey("1", "new");
+  expect([vault.failure, (await openVault(path)).providerKeys()]).toEqual([undefined, { "1": "new" }]);
+  const aside = (await readdir(folder)).find((name) => name.startsWith("keys.damaged")) as string;
+  expect(await readFile(join(folder, aside))).toEqual(before);
 });

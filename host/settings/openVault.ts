@@ -1,6 +1,8 @@
 import { createCipheriv, createDecipheriv, randomBytes } from "node:crypto";
-import { readFile } from "node:fs/promises";
+import { readFile, rename } from "node:fs/promises";
+import { KEYS_UNREADABLE } from "../../contract";
 import { createSaver } from "../storage/createSaver";
+import { asideOf } from "../storage/readRecordFile";
 import { replaceFile } from "../storage/replaceFile";
 
 /**
@@ -29,7 +31,9 @@ export interface Vault {
   secrets(): string[];
   onChange(listener: (changed: ApiKeys) => void): void;
   /** why nothing can be read, in words for the user */
-  failure?: string;
+  readonly failure?: string;
+  /** moves files that can't be read aside and begins with no keys */
+  beginAnew(): Promise<void>;
 }
 
 interface Keys {
@@ -44,7 +48,7 @@ type ApiKeys = "providerApiKeys" | "serviceApiKeys";
 export async function openVault(path: string): Promise<Vault> {
   const listeners: ((changed: ApiKeys) => void)[] = [];
   let failure: Error | undefined;
-  const { sealKey, keys } = await readVault(path).catch((error: Error) => {
+  let { sealKey, keys } = await readVault(path).catch((error: Error) => {
     failure = error;
     return { sealKey: Buffer.alloc(0), keys: emptyKeys() };
   });
@@ -90,7 +94,18 @@ export async function openVault(path: string): Promise<Vault> {
       ...[...keys.mcpSecrets.values(), ...keys.databaseSecrets.values()].flatMap(Object.values),
     ],
     onChange: (listener) => void listeners.push(listener),
-    failure: failure?.message,
+    get failure() {
+      return failure?.message;
+    },
+    async beginAnew() {
+      if (!failure) return;
+      for (const file of [path, `${path}.key`])
+        await rename(file, asideOf(file)).catch((error: NodeJS.ErrnoException) => {
+          if (error.code !== "ENOENT") throw error;
+        });
+      ({ sealKey, keys } = await readVault(path));
+      failure = undefined;
+    },
   };
 }
 
@@ -122,7 +137,7 @@ async function readVault(path: string): Promise<{ sealKey: Buffer; keys: Keys }>
     return { sealKey, keys: emptyKeys() };
   } catch (error) {
     throw new Error(
-      `The stored API keys can't be read (${(error as Error).message}). They lie in ${path} and are unlocked by ${keyPath}. Restore both files, or move them away to go on without keys, and start Vantre again.`,
+      `${KEYS_UNREADABLE} (${(error as Error).message}). They lie in ${path} and are unlocked by ${keyPath}. Restore both files and start Vantre again, or enter a key in the settings to begin anew.`,
     );
   }
 }

@@ -3,7 +3,7 @@ import { isRecord } from "../../contract";
 import { replaceFile } from "./replaceFile";
 import { type Fields, hasShape, soundFields } from "./shapes";
 
-const asideOf = (path: string) => `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
+export const asideOf = (path: string) => `${path}.damaged-${new Date().toISOString().replaceAll(":", "-")}`;
 
 /** Takes a damaged file out of the way, so that nothing overwrites what may still be rescued from it. */
 export async function moveAside(path: string, error: Error, reportDamage: (what: string) => void) {

@@ -41,6 +41,7 @@ export function createStoreAPI({ request, byListener }: Channels) {
     removeStoreChangeListener: changes.remove,
     setApiKey: request("store:setApiKey"),
     deleteApiKey: request("store:deleteApiKey"),
+    beginKeysAnew: request("store:beginKeysAnew"),
     hasApiKey: request("store:hasApiKey"),
     getAllApiKeys: request("store:getAllApiKeys"),
     setServiceApiKey: request("store:setServiceApiKey"),

@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import { compareWithCatalogue, withModelListings } from "./modelListings";
+import { compareWithCatalogue, readModelListings, withModelListings } from "./modelListings";
 import { PREDEFINED_PROVIDERS } from "./predefined";
 import { selectDefaultMergeModel, selectDefaultModel } from "./presets";
 
@@ -33,4 +33,10 @@ it("keeps a model that it once offered, for the chats that name it", () => {
   const { added, retired } = compareWithCatalogue("9", listOf(["newest"]), first);
   expect(added.map(({ name }) => name)).toEqual(["newest", "newer"]);
   expect(retired).toContain("newer");
+});
+
+it("leaves out what it can't read, and only that", () => {
+  const model = { id: "9:a", name: "a" };
+  const stored = { "1": null, "2": { retired: [] }, "9": { retired: ["b", 7], added: [null, {}, model] } };
+  expect(readModelListings(stored)).toEqual({ "9": { retired: ["b"], added: [model] } });
 });

@@ -5,6 +5,7 @@ import { type AddressInfo, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { afterEach, beforeEach, expect, it, onTestFinished } from "vitest";
+import { normalizeEndpointUrl } from "../../../contract";
 import { type ScriptedProvider, startProvider } from "../../../tests/support/provider";
 import { createLocalServers } from "../localServers";
 import { openModelNotes } from "../openModelNotes";
@@ -38,7 +39,11 @@ it.each(Object.entries(VENDORS))("tells a working key of %s from a wrong one", a
     ok: true,
     models: [{ id: "text-embedding-3" }, { id: "chat" }],
   });
-  expect(await checkKey(name, endpoint, "wrong-key")).toMatchObject({ ok: false, error: "Invalid API key" });
+  expect(await checkKey(name, endpoint, "wrong-key")).toMatchObject({
+    ok: false,
+    isRefused: true,
+    error: "Invalid API key",
+  });
 });
 
 it.each(["/v1", "", "/", "/v1/chat/completions?x=1"])(
@@ -51,6 +56,19 @@ it.each(["/v1", "", "/", "/v1/chat/completions?x=1"])(
   },
 );
 
+it("sends a key to no other machine unencrypted unless told to, and says where https is wanted", async () => {
+  const [near, far] = ["localhost:1/", "api.example.com/v1"].map(normalizeEndpointUrl);
+  expect([near, far]).toEqual(["http://localhost:1", "https://api.example.com/v1"]);
+  const strict = createServer((socket) =>
+    socket.end("HTTP/1.1 301 Moved Permanently\r\nlocation: https://api.example.com/v1/models\r\n\r\n"),
+  ).listen(0, "127.0.0.1");
+  onTestFinished(() => void strict.close());
+  await once(strict, "listening");
+  process.env.VANTRE_PROVIDER_HOSTS = `*=http://127.0.0.1:${(strict.address() as AddressInfo).port}`;
+  const { error, isRefused } = await discoverModels("http://api.example.com/v1", "key");
+  expect([error, isRefused]).toEqual([expect.stringContaining('Begin its address with "https://"'), false]);
+});
+
 it("tells a server without a list of models from one that refuses or isn't there", async () => {
   const silent = await startProvider({ models: null });
   expect(await discoverModels(silent.address)).toMatchObject({ ok: false, unsupported: true });
@@ -59,6 +77,7 @@ it("tells a server without a list of models from one that refuses or isn't there
   expect(refused).toMatchObject({ ok: false, status: 401, error: "Invalid API key" });
   expect(refused.unsupported).toBeUndefined();
   await provider.stop();
+  expect(await checkKey("OpenAI", VENDORS.OpenAI, "good-key")).toMatchObject({ ok: false, isRefused: false });
   const gone = await discoverModels(provider.address);
   expect(gone.error).toContain("ECONNREFUSED");
   expect(gone.unsupported).toBeUndefined();

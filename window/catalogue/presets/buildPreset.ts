@@ -4,6 +4,7 @@ import { VANTRE_BASE_CAPABILITIES } from "../predefined/capabilities";
 import { resolveSamplingParams } from "../samplingParams";
 import { checkModelBudget, defaultCompletionReserve } from "../tokenBudget";
 import { shortVantreName } from "../vantreModels";
+import { withProviderName } from "./displayNames";
 
 export type BudgetFields = Pick<
   ModelPreset,
@@ -17,7 +18,7 @@ export function buildPreset(provider: ModelProvider, model: ProviderModel): Mode
     provider_id: provider.id,
     model_id: model.id,
     name: `${provider.name} ${model.name}`.trim(),
-    displayName: `${provider.name} ${model.displayName || model.name}`.trim(),
+    displayName: withProviderName(provider.name, model.displayName || model.name),
     provider: provider.name,
     model: model.name,
     apiEndpoint: provider.apiEndpoint,

@@ -8,11 +8,15 @@ function listed(preset: Partial<ModelPreset>, providers: readonly ModelProvider[
   return { provider, model: provider?.models.find(({ id }) => id === preset.model_id) };
 }
 
-/** Provider and model, as in "Anthropic Opus 4.6". */
+/** As in "Anthropic Opus 4.6". Some models have their provider's name in their own. */
+export const withProviderName = (provider: string, model: string): string =>
+  model.toLowerCase().startsWith(`${provider.toLowerCase()} `) ? model : `${provider} ${model}`.trim();
+
+/** Provider and model. */
 export function getDisplayName(preset: Named, providers: readonly ModelProvider[]): string {
   if (!preset) return "None";
   const { provider, model } = listed(preset, providers);
-  if (provider && model) return `${provider.name ?? ""} ${model.displayName || model.name}`.trim();
+  if (provider && model) return withProviderName(provider.name ?? "", model.displayName || model.name);
   if (isLocalModelId(preset.model)) return preset.provider || "Unknown";
   const { displayName, name } = preset;
   const providerName = preset.provider ?? "";

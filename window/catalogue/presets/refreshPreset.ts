@@ -2,6 +2,7 @@ import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from 
 import { isInstalledLocalModel, localModelDirName } from "../localModels";
 import { isLocalProvider } from "../providers";
 import { catalogBudgetFields } from "./buildPreset";
+import { withProviderName } from "./displayNames";
 
 type Providers = readonly ModelProvider[];
 
@@ -37,7 +38,7 @@ export function mergePresetWithProvider(providers: Providers, preset: ModelPrese
     ...preset,
     provider: provider.name,
     name: `${provider.name} ${preset.model}`.trim(),
-    displayName: `${provider.name} ${model?.displayName || preset.model}`.trim(),
+    displayName: withProviderName(provider.name, model?.displayName || preset.model),
     apiEndpoint: (isLocalProvider(provider) && model?.apiEndpoint) || provider.apiEndpoint || "",
     apiKey: preset.apiKey || provider.apiKey,
     isVantreProvider: preset.isVantreProvider ?? provider.isVantreProvider ?? false,

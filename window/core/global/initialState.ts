@@ -26,6 +26,7 @@ export function createInitialState(): GlobalState {
     mediaRejections: {},
     apiKeyValidationStatus: readStoredKeyValidation(stored.apiKeyValidationStatus, providers),
     providerApiKeys,
+    keysNotKept: null,
     selectedMergeModelPreset: null,
     defaultMainModelPreset: null,
     expandedProviders: {},

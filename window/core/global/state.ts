@@ -41,6 +41,8 @@ export interface GlobalState extends Preferences {
   apiKeyValidationStatus: KeyValidationStates;
   /** by provider id */
   providerApiKeys: Record<string, string>;
+  /** why the host couldn't keep the last key */
+  keysNotKept: string | null;
   /** the helper model, for side work such as titles and summaries */
   selectedMergeModelPreset: ModelPreset | null;
   /** the model that new chats start with */

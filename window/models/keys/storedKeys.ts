@@ -19,7 +19,7 @@ export function revalidateStoredKeys(): void {
     if (status === "valid" || status === "loading") continue;
     // It may be used until a check says otherwise.
     if (status === "idle") updateApiKeyValidationStatus(id, { status, isOutage: true });
-    void validateApiKey(id);
+    void validateApiKey(id, false);
   }
 }
 

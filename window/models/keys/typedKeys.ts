@@ -53,7 +53,7 @@ export async function validateApiKey(providerId: string, isUsers = true): Promis
   const before = stateBefore(providerId);
   const state = await (canFetchModels(provider)
     ? loadModels(provider, before, isNewest, isUsers)
-    : checkKey(provider, before));
+    : checkKey(provider, before, isUsers));
   if (!state || !isNewest()) return;
   newest.delete(providerId);
   setState(providerId, state);
@@ -104,9 +104,11 @@ async function loadModels(
 async function checkKey(
   provider: ModelProvider,
   before: ApiKeyValidationState,
+  isUsers: boolean,
 ): Promise<ApiKeyValidationState> {
   if (!provider.apiKey.trim()) return { status: "idle" };
-  showLoading(provider.id, before);
+  // A key that is being checked can be chosen, which one that was refused mustn't by itself.
+  if (isUsers || before.status !== "invalid") showLoading(provider.id, before);
   try {
     return verdictOf(await askForKeyCheck(provider), before);
   } catch (error) {

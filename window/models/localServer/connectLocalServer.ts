@@ -73,10 +73,18 @@ async function connect(
       const errorMessage = failureText(error);
       store.updateApiKeyValidationStatus(provider.id, { status: "invalid", message: errorMessage });
       tell({ isFetching: false, errorMessage });
-      tryAgainLater(provider.id, () => void connect(endpoint, undefined, true));
+      tryAgainLater(provider.id, connectAgain);
     }
     return { status: "failed", ...place, models: [], error };
   }
+}
+
+/** Another window may have connected the server meanwhile, or another one. */
+function connectAgain(): void {
+  const provider = findLocalProvider();
+  const { apiKeyValidationStatus } = useGlobalStore.getState();
+  if (provider && apiKeyValidationStatus[provider.id]?.status === "invalid")
+    void connect(provider.apiEndpoint, undefined, true);
 }
 
 function servedByEngine(address: string): ServedModel {

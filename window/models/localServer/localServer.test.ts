@@ -97,3 +97,22 @@ test("known models keep what the user called them; the only one takes what the e
   );
   expect(ids[2]).toBe(`${ids[0]}-2`);
 });
+
+test("what the user has set for a model outlasts its absence; the rest is what the server tells now", async () => {
+  const { connect, local, global } = await open();
+  const listed = async (...models: object[]) => {
+    const attempt = await connect(1234);
+    attempt.answer(models);
+    await attempt.connection;
+  };
+  await listed({ id: "a", max_tokens: 4096 }, { id: "b" });
+  global().updateModelOnProvider("4", localModelId("4", "a"), { temperature: 0.3 });
+  await listed({ id: "b" });
+  expect(local().models).toHaveLength(1);
+  await listed({ id: "a", max_tokens: 8192 });
+  expect(local().models).toMatchObject([{ name: "a", temperature: 0.3, max_tokens: 8192 }]);
+  global().updateModelOnProvider("4", localModelId("4", "a"), { max_tokens: 6000, temperature: undefined });
+  await listed({ id: "a", max_tokens: 8192 });
+  expect(local().models).toMatchObject([{ max_tokens: 6000 }]);
+  expect(local().models[0].temperature).toBeUndefined();
+});

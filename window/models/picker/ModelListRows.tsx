@@ -71,7 +71,9 @@ function RowContent({ row }: { row: Exclude<ModelRow, { kind: "title" }> }) {
     return (
       <>
         <span className={styles.name}>{displayName}</span>
-        <span className={styles.detail}>{hint}</span>
+        <span className={styles.detail} title={hint}>
+          {hint}
+        </span>
       </>
     );
   }

@@ -1,5 +1,5 @@
 import type { ModelPreset, ModelProvider, ProviderModel, ReasoningEffort } from "../../../contract";
-import { buildPreset, carryEffort, localizeModelTier } from "../../catalogue";
+import { buildPreset, carryEffort, localizeModelTier, withProviderName } from "../../catalogue";
 
 /** A picked model, ready to call. It thinks as hard as the one before it where it can. */
 export function presetForPick(
@@ -9,7 +9,7 @@ export function presetForPick(
 ): ModelPreset {
   return {
     ...buildPreset(provider, model),
-    displayName: `${provider.name} ${localizeModelTier(model.displayName || model.name)}`.trim(),
+    displayName: withProviderName(provider.name, localizeModelTier(model.displayName || model.name)),
     apiEndpoint: (provider.isLocal && model.apiEndpoint) || provider.apiEndpoint,
     apiKey: provider.apiKey,
     reasoning_effort: carryEffort(model, before.effort, before.shownEffort),

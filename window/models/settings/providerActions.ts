@@ -32,14 +32,21 @@ function changeModels(provider: ModelProvider, models: ProviderModel[]): void {
   setProviders(providers.map((each) => (each.id === provider.id ? { ...each, models } : each)));
 }
 
+const addedHere = new Set<string>();
+
+/** The other windows learn of a new model too, but must leave the focus where it is. */
+export const wasAddedHere = (modelId: string): boolean => addedHere.has(modelId);
+
 /** Adds a model for the user to describe; the provider's table then leads to it. */
 export function addModel(provider: ModelProvider): void {
+  const id = crypto.randomUUID();
+  addedHere.add(id);
   const { expandedProviders, setExpandedProviders, isAddingModel, setIsAddingModel } =
     useGlobalStore.getState();
   changeModels(provider, [
     ...provider.models,
     {
-      id: crypto.randomUUID(),
+      id,
       name: "",
       displayName: "",
       ...(provider.isLocal ? { apiEndpoint: provider.apiEndpoint, temperature: 0 } : {}),

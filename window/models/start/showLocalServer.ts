@@ -1,4 +1,4 @@
-import { LOCAL_PROVIDER } from "../../catalogue";
+import { isManualModel, LOCAL_PROVIDER } from "../../catalogue";
 import { useGlobalStore } from "../../core";
 import { tryAgainLater } from "../keys/outages";
 import { connectLocalServer } from "../localServer/connectLocalServer";
@@ -10,7 +10,7 @@ export async function showLocalServer(): Promise<void> {
   const { providers, updateApiKeyValidationStatus, updateLocalServerConnectionState } =
     useGlobalStore.getState();
   const provider = findLocalEngineProvider(providers);
-  if (!provider || provider.models.length > 0) return;
+  if (!provider?.models.every(isManualModel)) return;
   if (port) return void (await connectLocalServer(`http://localhost:${port}`));
   // What is known of the connection comes from an earlier run.
   updateApiKeyValidationStatus(provider.id, { status: "idle" });

@@ -1,4 +1,5 @@
 import type { ApiKeyValidationState, KeyValidationStates } from "../../../catalogue";
+import { getErrorMessage } from "../../errors/readErrors";
 import { getStoreApi } from "../../settings/host";
 import { saveDefaultMainModelPreset } from "../../settings/storedModelChoice";
 import { persistMergeModelPreset } from "../presets/persistPresets";
@@ -11,6 +12,8 @@ export interface ApiKeyActions {
   updateProviderApiKey(providerId: string, key: string): void;
   setProviderApiKeys(keys: Record<string, string>): void;
   removeProviderApiKey(providerId: string): void;
+  /** sets the host's damaged file of keys aside and stores those that this window has */
+  beginKeysAnew(): Promise<void>;
   setApiKeyValidationStatus(states: KeyValidationStates): void;
   updateApiKeyValidationStatus(providerId: string, state: ApiKeyValidationState): void;
 }
@@ -21,16 +24,32 @@ export function createApiKeyActions({ get, set }: StoreAccess): ApiKeyActions {
     providers: attachApiKeys(get().providers, providerApiKeys),
   });
 
+  const keepKeys = (keys: Record<string, string>): void => {
+    const vault = getStoreApi();
+    if (!vault) return;
+    Promise.all(Object.entries(keys).map(([id, key]) => vault.setApiKey(id, key))).then(
+      () => set({ keysNotKept: null }),
+      (error) => set({ keysNotKept: getErrorMessage(error) }),
+    );
+  };
+
   return {
+    beginKeysAnew: async () => {
+      try {
+        await getStoreApi()?.beginKeysAnew();
+        keepKeys(get().providerApiKeys);
+      } catch (error) {
+        set({ keysNotKept: getErrorMessage(error) });
+      }
+    },
+
     updateProviderApiKey: (providerId, key) => {
       const apiKeyValidationStatus: KeyValidationStates = {
         ...get().apiKeyValidationStatus,
         [providerId]: { status: "idle" },
       };
       set({ ...withKeys({ ...get().providerApiKeys, [providerId]: key }), apiKeyValidationStatus });
-      getStoreApi()
-        ?.setApiKey(providerId, key)
-        .catch(() => {});
+      keepKeys({ [providerId]: key });
       persistApiKeyValidationStatus(apiKeyValidationStatus);
     },
 

@@ -9,6 +9,7 @@ import {
   isModelInTier,
   type KeyValidationStates,
   localizeModelTier,
+  withProviderName,
 } from "../../../catalogue";
 import type { OfferedByProvider } from "../ModelGroups";
 
@@ -35,7 +36,7 @@ function suits(provider: ModelProvider, model: ProviderModel): boolean {
 
 export const toHelperPreset = (provider: ModelProvider, model: ProviderModel): ModelPreset => ({
   ...buildPreset(provider, model),
-  displayName: `${provider.name} ${localizeModelTier(model.displayName || model.name)}`,
+  displayName: withProviderName(provider.name, localizeModelTier(model.displayName || model.name)),
   apiEndpoint: (provider.isLocal && model.apiEndpoint) || provider.apiEndpoint,
   reasoning_effort: model.reasoning_effort ?? "low",
 });

@@ -4,6 +4,7 @@ import type { ModelProvider } from "../../../../contract";
 import { useGlobalStore, useProviders } from "../../../core";
 import { useTranslation } from "../../../i18n";
 import { ChevronDownIcon, ChevronUpIcon } from "../../../kit";
+import { wasAddedHere } from "../providerActions";
 import { columnsFor, isEditable } from "./columns";
 import { ModelCells } from "./ModelCells";
 import styles from "./ProviderModelTable.module.css";
@@ -108,10 +109,11 @@ function useAddedModel({ id, models }: ModelProvider, show: () => void): string 
   const [addedId, setAddedId] = useState<string>();
   // biome-ignore lint/correctness/useExhaustiveDependencies: once for each that is added
   useEffect(() => {
-    if (!isAdding) return;
+    const newest = models.at(-1);
+    if (!isAdding || !newest || !wasAddedHere(newest.id)) return;
     const { isAddingModel, setIsAddingModel } = useGlobalStore.getState();
     setIsAddingModel({ ...isAddingModel, [id]: false });
-    setAddedId(models.at(-1)?.id);
+    setAddedId(newest.id);
     show();
   }, [isAdding]);
   return addedId;

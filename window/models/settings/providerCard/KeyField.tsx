@@ -5,6 +5,7 @@ import { useTranslation } from "../../../i18n";
 import { cleanKey, IconButton, RefreshIcon, SettingInput } from "../../../kit";
 import { debouncedValidateApiKey, validateApiKey } from "../../keys/typedKeys";
 import { KeyMark } from "./KeyMark";
+import { KeyNotKept } from "./KeyNotKept";
 import styles from "./ProviderCard.module.css";
 import { providerKeyIndicator } from "./providerKeyIndicator";
 
@@ -44,6 +45,7 @@ export function KeyField({ provider, state }: KeyFieldProps) {
           onClick={() => void validateApiKey(provider.id)}
         />
       </div>
+      {provider.apiKey.trim() && <KeyNotKept />}
       {message && (
         <p
           role={message.tone === "error" ? "alert" : undefined}

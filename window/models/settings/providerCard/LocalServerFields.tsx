@@ -33,11 +33,10 @@ export function LocalServerFields({ provider, state }: LocalServerFieldsProps) {
   };
   return (
     <>
-      <LocalModelInstallPanel />
       <div className={styles.line}>
         <LocalServerQuickConnect currentEndpoint={provider.apiEndpoint} onSelect={connect} />
       </div>
-      <div className={styles.line}>
+      <div className={`${styles.line} ${styles.wrapping}`}>
         <span className={styles.port}>
           <label htmlFor={portId}>{t("settings:models.provider.label.localhost")}</label>
           <SettingInput
@@ -61,6 +60,7 @@ export function LocalServerFields({ provider, state }: LocalServerFieldsProps) {
           <p className={styles.info}>{t("settings:models.provider.hint.loadModelsByPort")}</p>
         )
       )}
+      <LocalModelInstallPanel />
     </>
   );
 }

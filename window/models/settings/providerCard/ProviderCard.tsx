@@ -3,19 +3,11 @@ import type { ModelProvider } from "../../../../contract";
 import { type ApiKeyValidationState, localizeProviderName } from "../../../catalogue";
 import { useAuthStore, useGlobalStore, useUpdateProviderFields } from "../../../core";
 import { useTranslation } from "../../../i18n";
-import {
-  Button,
-  IconButton,
-  InfoIcon,
-  PlusIcon,
-  SettingContainer,
-  SettingsEditableField,
-  Tooltip,
-  TrashIcon,
-} from "../../../kit";
+import { Button, InfoIcon, PlusIcon, SettingContainer, SettingsEditableField, Tooltip } from "../../../kit";
 import { ProviderModelTable } from "../modelTable/ProviderModelTable";
 import { nextSort, type SortState } from "../modelTable/sortModels";
-import { addModel, deleteProvider } from "../providerActions";
+import { addModel } from "../providerActions";
+import { DeleteProvider } from "./DeleteProvider";
 import { HostedServiceStatus } from "./HostedServiceStatus";
 import { KeyField } from "./KeyField";
 import { LocalServerFields } from "./LocalServerFields";
@@ -40,7 +32,10 @@ export const ProviderCard = memo(({ provider, sort, onSort, isNew }: ProviderCar
   const isOpen = useGlobalStore((store) => store.expandedProviders[provider.id] === true);
   const isExpanded = isOpen && provider.models.length > 0;
   const isCustom = !provider.isPredefined;
-  const canAddModels = isCustom || provider.isLocal;
+  // A provider that lists none says so, and that they can be added here.
+  const isToldToAdd = state.severity === "info" && !state.isOutage;
+  const canAddModels =
+    (isCustom || provider.isLocal) && (isExpanded || !provider.models.length || isToldToAdd);
   return (
     <SettingContainer
       id={`setting-provider-${provider.id}`}
@@ -58,16 +53,10 @@ export const ProviderCard = memo(({ provider, sort, onSort, isNew }: ProviderCar
             <InfoIcon size={14} className={styles.hint} />
           </Tooltip>
         )}
-        <span className={styles.space} />
-        <ModelsButton provider={provider} isValidating={state.status === "loading"} />
-        {isCustom && (
-          <IconButton
-            icon={TrashIcon}
-            iconSize={14}
-            label={t("settings:models.provider.button.deleteProvider")}
-            onClick={() => deleteProvider(provider.id)}
-          />
-        )}
+        <span className={styles.actions}>
+          <ModelsButton provider={provider} isValidating={state.status === "loading"} />
+          {isCustom && <DeleteProvider provider={provider} />}
+        </span>
       </header>
       {isCustom && <UrlField provider={provider} autoFocus={isNew} />}
       {provider.isLocal ? (
@@ -84,7 +73,7 @@ export const ProviderCard = memo(({ provider, sort, onSort, isNew }: ProviderCar
           onSort={(column) => onSort(nextSort(sort, provider.id, column))}
         />
       )}
-      {canAddModels && (isExpanded || provider.models.length === 0) && (
+      {canAddModels && (
         <Button variant="quiet" className={styles.add} onClick={() => addModel(provider)}>
           <PlusIcon size={14} /> {t("settings:models.provider.button.addModel")}
         </Button>

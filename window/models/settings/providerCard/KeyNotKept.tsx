@@ -1,0 +1,24 @@
+import { KEYS_UNREADABLE } from "../../../../contract";
+import { useGlobalStore } from "../../../core";
+import { useTranslation } from "../../../i18n";
+import { Button, ErrorText } from "../../../kit";
+import styles from "./ProviderCard.module.css";
+
+/** Says that a key will be gone after a restart, and begins anew where a damaged file is the cause. */
+export function KeyNotKept() {
+  const { t } = useTranslation();
+  const failure = useGlobalStore((store) => store.keysNotKept);
+  if (!failure) return null;
+  const isDamaged = failure.includes(KEYS_UNREADABLE);
+  const reason = isDamaged ? t("settings:models.provider.error.keysDamaged") : failure;
+  return (
+    <>
+      <ErrorText>{t("settings:models.provider.error.keyNotKept", { reason })}</ErrorText>
+      {isDamaged && (
+        <Button className={styles.add} onClick={() => void useGlobalStore.getState().beginKeysAnew()}>
+          {t("settings:models.provider.button.setKeysAside")}
+        </Button>
+      )}
+    </>
+  );
+}
