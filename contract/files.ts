@@ -22,8 +22,8 @@ export interface SearchHit {
   content: string;
 }
 
-/** Ends the message of a failed save; the window has words of its own for it. */
-export const PICTURE_TOO_LARGE = "The picture is too large.";
+/** Why a picture can't be attached. */
+export type PictureProblem = "too large" | "unreadable";
 
 export interface SavedMedia {
   name: string;
@@ -126,14 +126,20 @@ export interface FileRequests {
   /** one HTML text for each line */
   "highlight-syntax"(lines: string[], language: string): string[];
 
-  "media:save"(project: string, chatId: string, source: string, name: string, type: string): SavedMedia;
+  "media:save"(
+    project: string,
+    chatId: string,
+    source: string,
+    name: string,
+    type: string,
+  ): SavedMedia | PictureProblem;
   "media:saveBuffer"(
     project: string,
     chatId: string,
     bytes: Uint8Array,
     name: string,
     type: string,
-  ): SavedMedia;
+  ): SavedMedia | PictureProblem;
   "media:readBase64"(project: string, chatId: string, mediaRef: string): string;
   "media:delete"(project: string, chatId: string, mediaRef: string): void;
   "attachment:extract"(request: ExtractionRequest): ExtractionResult;

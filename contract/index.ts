@@ -161,7 +161,7 @@ export * from "./logMessage";
 export * from "./mcp";
 export * from "./mcpSecrets";
 export type { FileDiffChanges } from "./mergeFileDiffs";
-export type * from "./models";
+export * from "./models";
 export * from "./modelTiers";
 export * from "./outputTail";
 export * from "./permissionModes";

@@ -80,6 +80,9 @@ export interface ModelSelection {
   model_id: string;
 }
 
+/** The provider whose protocol carries videos. */
+export const VIDEO_PROVIDER_ID = "03";
+
 export interface ModelPreset extends ModelSelection {
   name: string;
   displayName?: string;

@@ -253,7 +253,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
       (to, frame) => windows.answer(to, frame),
       (channel, error) => log.error(LogCategory.IPC, "{} failed: {}", channel, error),
     ),
-    saveMedia: media.saveBytes,
+    saveMedia: media.attach,
     open: async (request) => {
       const { target, openWindow } = JSON.parse(request) as OpenRequest;
       const windowId = await targets.open(target);

@@ -1,7 +1,7 @@
 import { chmod, mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it, vi } from "vitest";
-import type { FileTreeNode } from "../contract";
+import type { FileTreeNode, SavedMedia } from "../contract";
 import { connectClient, type SocketClient } from "./support/socketClient";
 import { openTestbed, type Testbed } from "./support/testbed";
 
@@ -184,11 +184,18 @@ it("answers a request for a folder with what the window's picker gives", async (
 });
 
 it("keeps media in the chat's own folder, whatever they are called", async () => {
-  const save = (name: string) =>
-    client.request("media:saveBuffer", project, "chat-1", new Uint8Array([1, 2]), name, "image/png");
-  const [first, second] = [await save("../../ev il.png"), await save("../../ev il.png")];
-  expect(first).toMatchObject({ name: "ev il.png", fileSize: 2, fileType: "image/png" });
-  expect(first.mediaRef).toMatch(/^[A-Za-z0-9._-]+\.png$/);
+  const save = async (name: string) =>
+    (await client.request(
+      "media:saveBuffer",
+      project,
+      "chat-1",
+      new Uint8Array([1, 2]),
+      name,
+      "video/mp4",
+    )) as SavedMedia;
+  const [first, second] = [await save("../../ev il.mp4"), await save("../../ev il.mp4")];
+  expect(first).toMatchObject({ name: "ev il.mp4", fileSize: 2, fileType: "video/mp4" });
+  expect(first.mediaRef).toMatch(/^[A-Za-z0-9._-]+\.mp4$/);
   expect(second.mediaRef).not.toBe(first.mediaRef);
   const media = at(".vantre/chats/chat-chat-1/media");
   expect(await readdir(media)).toEqual(expect.arrayContaining([first.mediaRef, second.mediaRef]));

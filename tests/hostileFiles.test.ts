@@ -45,7 +45,7 @@ it.each([
     "a.bmp",
     "image/bmp",
   );
-  await expect(saving).rejects.toThrow("The picture is too large.");
+  expect(await saving).toBe("too large");
 });
 
 const relations = (target: string) =>

@@ -1,4 +1,4 @@
-import type { ModelPreset } from "../../contract";
+import { type ModelPreset, VIDEO_PROVIDER_ID } from "../../contract";
 import type { Protocol } from "./protocol";
 
 /** What differs between vendors, and between the families of models wherever they are served. */
@@ -20,7 +20,7 @@ export interface Habits {
 const VENDORS: Record<string, Partial<Habits> | undefined> = {
   "1": { protocol: "anthropic-messages" },
   "2": { protocol: "openai-responses" },
-  "03": { protocol: "google" },
+  [VIDEO_PROVIDER_ID]: { protocol: "google" },
   "3": { protocol: "openai-chat-completions" },
   "8": { protocol: "openai-chat-completions", cacheReadPrice: 1, demandsReasoning: false },
   "9": { protocol: "openai-chat-completions" },

@@ -5,7 +5,7 @@ import { join, normalize, sep } from "node:path";
 import type { Readable } from "node:stream";
 import { gunzipSync } from "node:zlib";
 import { type WebSocket, WebSocketServer } from "ws";
-import { normalizePreferences, type SavedMedia, type StartReads } from "../../contract";
+import { normalizePreferences, type PictureProblem, type SavedMedia, type StartReads } from "../../contract";
 import { packFrame, SocketClose } from "../../contract/wire";
 import type { Gateway } from "../apps/gateway/gateway";
 import type { Caller } from "../channels";
@@ -36,7 +36,13 @@ export interface WindowServerOptions {
   /** throws when the bytes are no frame */
   receive(caller: Caller, frame: Uint8Array): void;
   /** keeps what comes in a chat's folder; answers where */
-  saveMedia(project: string, chatId: string, file: Readable, name: string, type: string): Promise<SavedMedia>;
+  saveMedia(
+    project: string,
+    chatId: string,
+    file: Readable,
+    name: string,
+    type: string,
+  ): Promise<SavedMedia | PictureProblem>;
   /** a later start hands over what it was asked to do; answers the address for its user */
   open(request: string): Promise<string>;
 }

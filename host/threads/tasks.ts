@@ -48,9 +48,9 @@ export const tasks = {
     limitMs: 120_000,
     apart: "slow",
   },
-  toPng: {
-    load: () => import("../files/media/toPng").then((code) => code.toPng),
-    limitMs: 30_000,
+  preparePicture: {
+    load: () => import("../files/media/preparePicture").then((code) => code.preparePicture),
+    limitMs: 60_000,
     apart: "quick",
   },
   countChangedLines: {

@@ -1,4 +1,4 @@
-import type { SavedMedia } from "../../contract";
+import type { PictureProblem, SavedMedia } from "../../contract";
 import { isHostThere } from "./hostProof";
 import { CONNECTION_LOST } from "./transport";
 
@@ -9,7 +9,7 @@ export async function uploadMedia(
   file: Blob,
   name: string,
   type: string,
-): Promise<SavedMedia> {
+): Promise<SavedMedia | PictureProblem> {
   const about = new URLSearchParams({ project, chatId, name, type });
   if (!(await isHostThere())) throw new Error(CONNECTION_LOST);
   const answer = await fetch(`media?${about}`, { method: "POST", body: file });

@@ -14,7 +14,7 @@ export const TEXT_ATTACHMENT_TYPES = types(
   ["json", "application/json"],
   ["yaml yml", "application/yaml"],
   ["toml", "application/toml"],
-  ["xml", "application/xml"],
+  ["xml svg", "application/xml"],
   ["csv", "text/csv"],
   ["tsv", "text/tab-separated-values"],
   ["ini", "text/plain"],

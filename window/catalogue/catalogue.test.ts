@@ -127,7 +127,7 @@ test("stored references to a model are read in every form", () => {
 });
 
 test("files are told apart by their type", () => {
-  expect([TEXT_ATTACHMENT_EXTENSIONS.length, TEXT_ATTACHMENT_MIMES.length]).toEqual([41, 28]);
+  expect([TEXT_ATTACHMENT_EXTENSIONS.length, TEXT_ATTACHMENT_MIMES.length]).toEqual([42, 28]);
   expect([
     documentExtForMime("APPLICATION/PDF"),
     documentExtForMime("text/markdown"),

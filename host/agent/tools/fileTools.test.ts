@@ -83,7 +83,10 @@ it("pages through a line that is too long to show", async () => {
 });
 
 it("reads several files, pictures among them, and tells each failure", async () => {
-  const png = Buffer.from("89504e470d0a1a0a0000", "hex");
+  const png = Buffer.from(
+    "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mP8z8BQDwAEhQGAhKmMIQAAAABJRU5ErkJggg==",
+    "base64",
+  );
   await put("a.txt", "one");
   await put("wrong-name.txt", png);
   const { raw, forModel } = await use(read, { file_path: '["a.txt", "wrong-name.txt", "gone.txt", "."]' });
@@ -93,7 +96,7 @@ it("reads several files, pictures among them, and tells each failure", async () 
       "a.txt": { success: true, output: "     1\tone" },
       "wrong-name.txt": {
         success: true,
-        output: { type: "image", fileName: "wrong-name.txt", mimeType: "image/png", fileSize: 10 },
+        output: { type: "image", fileName: "wrong-name.txt", mimeType: "image/png", fileSize: png.length },
       },
       "gone.txt": { success: false, error: "file_not_found: gone.txt" },
       ".": { success: false, error: "is_directory" },
@@ -101,7 +104,7 @@ it("reads several files, pictures among them, and tells each failure", async () 
   });
   expect(forModel).toContainEqual({
     type: "image",
-    source: { type: "base64", media_type: "image/png", data: png.toString("base64") },
+    source: { type: "base64", media_type: "image/png", data: expect.stringMatching(/^iVBOR/) },
   });
 });
 

@@ -23,8 +23,8 @@ export interface ReadFile {
   shown: ContentBlock[];
 }
 
-/** Providers refuse larger ones. */
-const LARGEST_MEDIA = 5 * 1024 * 1024;
+/** Providers refuse larger documents; pictures are made smaller. */
+const LARGEST_MEDIA = { pdf: 5 * 1024 ** 2, image: 64 * 1024 ** 2 };
 
 const asText = ({ text, rest }: { text: string; rest?: string }): ContentBlock => ({
   type: "text",
@@ -47,7 +47,8 @@ export async function readFile(
     const { buffer, bytesRead } = await file.read(Buffer.alloc(Math.min(size, 8192)), 0, undefined, 0);
     const start = buffer.subarray(0, bytesRead);
     const media = mediaTypeOf(start);
-    if (media?.kind === "image" || (media && part.render)) return await readMedia(file, path, size, media);
+    if (media?.kind === "image" || (media && part.render))
+      return await readMedia(file, path, size, media, threads);
     if (media || (isBinary(start) && DOCUMENTS.has(extensionOf(path)))) {
       const document = await readPages(path, part.pages, threads);
       const kept =
@@ -84,22 +85,29 @@ async function readMedia(
   path: string,
   fileSize: number,
   { kind, mimeType }: MediaType,
+  threads: Threads,
 ): Promise<ReadFile> {
   const fileName = basename(path);
   const kept = { type: kind, fileName, mimeType, fileSize };
   const note = (text: string): ContentBlock => ({ type: "text", text });
-  if (fileSize > LARGEST_MEDIA)
+  const tooLarge = { kept, shown: [note(`${fileName} is too large to show. Make a smaller copy.`)] };
+  if (fileSize > LARGEST_MEDIA[kind]) return tooLarge;
+  const bytes = await file.readFile();
+  const sourceOf = (data: Uint8Array, media_type: string) => ({
+    type: "base64" as const,
+    media_type,
+    data: Buffer.from(data).toString("base64"),
+  });
+  if (kind === "pdf")
     return {
       kept,
-      shown: [note(`${fileName} has ${fileSize} bytes, too many to show. Make a smaller copy.`)],
+      shown: [note(`${fileName}:`), { type: "file", source: sourceOf(bytes, mimeType), name: fileName }],
     };
-  const data = (await file.readFile()).toString("base64");
-  const source = { type: "base64" as const, media_type: mimeType, data };
+  const picture = await threads.run("preparePicture", bytes).catch(() => "unreadable" as const);
+  if (picture === "too large") return tooLarge;
+  if (picture === "unreadable") return { kept, shown: [note(`${fileName} is damaged and can't be shown.`)] };
   return {
     kept,
-    shown: [
-      note(`${fileName}:`),
-      kind === "image" ? { type: "image", source } : { type: "file", source, name: fileName },
-    ],
+    shown: [note(`${fileName}:`), { type: "image", source: sourceOf(picture.bytes, picture.type) }],
   };
 }

@@ -13,6 +13,8 @@ export async function extractAttachment(
   const extension = (ext || extname(fileName)).replace(/^\./, "").toLowerCase();
   try {
     const { text, pageCount, warnings } = await threads.run("readDocument", source, extension);
+    // Nothing of it would get to a model.
+    if (extension === "ppt") return { ok: false, code: "UNREADABLE", message: `${fileName}: ${warnings[0]}` };
     const textRef =
       save && text
         ? (

@@ -2,29 +2,30 @@ import { randomUUID } from "node:crypto";
 import { copyFile, readFile, rm, stat, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Readable } from "node:stream";
-import type { SavedMedia } from "../../../contract";
+import type { PictureProblem, SavedMedia } from "../../../contract";
 import { isFileName } from "../../chats/chatFolder";
 import type { Chats } from "../../chats/chats";
 import { makeFolder } from "../../chats/makeFolder";
 import type { Threads } from "../../threads/threads";
 
+type Bytes = Uint8Array | Readable;
+
 /** What the user attaches to a chat, in the chat's own media folder. */
 export interface Media {
-  saveFile(project: string, chatId: string, source: string, name: string, type: string): Promise<SavedMedia>;
-  saveBytes(
+  /** Takes a file, by its path or as its bytes. A picture is kept as models take it, or refused. */
+  attach(
     project: string,
     chatId: string,
-    bytes: Uint8Array | Readable,
+    source: string | Bytes,
     name: string,
     type: string,
-  ): Promise<SavedMedia>;
+  ): Promise<SavedMedia | PictureProblem>;
+  /** keeps what the host has made itself, as it is */
+  saveBytes(project: string, chatId: string, bytes: Bytes, name: string, type: string): Promise<SavedMedia>;
   readBase64(project: string, chatId: string, mediaRef: string): Promise<string>;
   /** one that isn't there any more counts as deleted */
   delete(project: string, chatId: string, mediaRef: string): Promise<void>;
 }
-
-/** No provider takes these. */
-const CONVERTED = /^image\/(?:x-ms-)?(?:bmp|tiff)$/i;
 
 export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Media {
   const pathOf = (project: string, chatId: string, mediaRef: string) => {
@@ -33,33 +34,36 @@ export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Med
   };
 
   async function save(
-    [project, chatId]: [string, string],
+    project: string,
+    chatId: string,
+    source: string | Bytes,
     name: string,
     fileType: string,
-    write: (path: string) => Promise<void>,
   ): Promise<SavedMedia> {
     const mediaRef = newMediaRef(name);
     await makeFolder(chats.folder(project, chatId).media);
     const path = pathOf(project, chatId, mediaRef);
     try {
-      await write(path);
+      await (typeof source === "string" ? copyFile(source, path) : writeFile(path, source));
+      return { name: baseName(name), fileType, fileSize: (await stat(path)).size, mediaRef };
     } catch (error) {
       await rm(path, { force: true });
       throw error;
     }
-    if (CONVERTED.test(fileType)) {
-      const png = await threads.run("toPng", path).finally(() => rm(path, { force: true }));
-      const pngName = `${baseName(name).replace(/\.[^.]*$/, "")}.png`;
-      return save([project, chatId], pngName, "image/png", (target) => writeFile(target, png));
-    }
-    return { name: baseName(name), fileType, fileSize: (await stat(path)).size, mediaRef };
   }
 
   return {
-    saveFile: (project, chatId, source, name, type) =>
-      save([project, chatId], name, type, (path) => copyFile(source, path)),
-    saveBytes: (project, chatId, bytes, name, type) =>
-      save([project, chatId], name, type, (path) => writeFile(path, bytes)),
+    async attach(project, chatId, source, name, type) {
+      const saved = await save(project, chatId, source, name, type);
+      if (!type.startsWith("image/")) return saved;
+      const path = pathOf(project, chatId, saved.mediaRef);
+      // A picture over which the library ends its process is one that can't be read.
+      const picture = await threads.run("preparePicture", path).catch(() => "unreadable" as const);
+      await rm(path, { force: true });
+      if (typeof picture === "string") return picture;
+      return save(project, chatId, picture.bytes, nameFor(saved.name, picture.type), picture.type);
+    },
+    saveBytes: save,
     readBase64: async (project, chatId, mediaRef) =>
       (await readFile(pathOf(project, chatId, mediaRef))).toString("base64"),
     delete: (project, chatId, mediaRef) => rm(pathOf(project, chatId, mediaRef), { force: true }),
@@ -67,6 +71,11 @@ export function createMedia(chats: Pick<Chats, "folder">, threads: Threads): Med
 }
 
 const baseName = (name: string) => name.split(/[/\\]/).at(-1) || "file";
+
+const ENDINGS = { "image/png": /\.png$/i, "image/jpeg": /\.jpe?g$/i };
+
+const nameFor = (name: string, type: keyof typeof ENDINGS): string =>
+  ENDINGS[type].test(name) ? name : `${name.replace(/\.[^.]*$/, "")}.${type === "image/png" ? "png" : "jpg"}`;
 
 /** New for every save, since removing an attachment deletes its file. The end of the name keeps its type. */
 const newMediaRef = (name: string) =>

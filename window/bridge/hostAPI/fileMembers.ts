@@ -1,4 +1,4 @@
-import type { CodeMapPosition, Events, SavedMedia } from "../../../contract";
+import type { CodeMapPosition, Events, PictureProblem, SavedMedia } from "../../../contract";
 import { guarded, requireNonBlank } from "../blankGuard";
 import type { Channels, RawEventListener } from "../channels";
 import { uploadMedia } from "../uploadMedia";
@@ -94,7 +94,7 @@ export function fileMembers({ request, message, bare, byListener, rawSubscriptio
         content: Uint8Array | Blob,
         name: string,
         type: string,
-      ): Promise<SavedMedia> =>
+      ): Promise<SavedMedia | PictureProblem> =>
         content instanceof Blob
           ? uploadMedia(project, chatId, content, name, type)
           : saveBytes(project, chatId, content, name, type),

@@ -13,6 +13,12 @@ const MEDIA_TYPES: readonly [extension: string, mime: string][] = [
   ["png", "image/png"],
   ["gif", "image/gif"],
   ["webp", "image/webp"],
+  ["heic", "image/heic"],
+  ["heif", "image/heif"],
+  ["avif", "image/avif"],
+  ["bmp", "image/bmp"],
+  ["tif", "image/tiff"],
+  ["tiff", "image/tiff"],
   ["mp4", "video/mp4"],
   ["webm", "video/webm"],
 ];
@@ -32,12 +38,16 @@ export const mediaExtension = (mime: string): string =>
   MEDIA_TYPES.find(([, known]) => known === mime.toLowerCase())?.[0] ??
   (isVideoMime(mime) || mime.startsWith("video/") ? "mp4" : "png");
 
+/** Models read a drawing's text, as its name tells; none takes it as a picture. */
+const DRAWING = "image/svg+xml";
+
 export type AttachmentKind =
   { kind: "image" | "video" | "text" } | { kind: "document"; document: DocumentKind };
 
 /** Nothing for what can't be attached. */
 export function attachmentKind(mime: string): AttachmentKind | undefined {
   const type = mime.toLowerCase();
+  if (type === DRAWING) return undefined;
   if (type.startsWith("image/")) return { kind: "image" };
   if (isVideoMime(type)) return { kind: "video" };
   if (TEXT_ATTACHMENT_MIMES.includes(type)) return { kind: "text" };

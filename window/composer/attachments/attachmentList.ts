@@ -2,7 +2,9 @@ import type { FileAttachment } from "../../../contract";
 import { chatStore, promptInputStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { releaseMediaObjectUrl } from "../../edits";
-import { showComposerError } from "../chatInput/composerStore";
+import { addComposerError } from "../chatInput/composerStore";
+import { readChatModels } from "../models/chatModels";
+import { findMediaProblem } from "./findMediaProblem";
 import type { IngestionContext } from "./ingestionContext";
 
 /** The attachments of the message that is being written in a chat. */
@@ -14,7 +16,7 @@ export function ingestionContextFor(chatId: string): IngestionContext | null {
   return {
     currentPath,
     activeChatId: chatId,
-    setUploadError: (text) => showComposerError(chatId, text),
+    setUploadError: (text) => addComposerError(chatId, text),
     media: window.hostAPI?.media,
   };
 }
@@ -27,8 +29,11 @@ const isDuplicateAttachment = (
     (other) => other.name === name && other.fileSize === fileSize && other.fileType === fileType,
   );
 
-/** Answers whether the message hasn't held it yet. */
-export function addAttachment(
+/**
+ * Makes a stored file part of the message, unless that holds it already or the model can't take it. Answers whether
+ * it did.
+ */
+export function keepAttachment(
   chatId: string,
   attachment: FileAttachment,
   isDuplicate: (attachments: readonly FileAttachment[]) => boolean = (attachments) =>
@@ -36,7 +41,12 @@ export function addAttachment(
 ): boolean {
   const { getInput, persistAttachments } = promptInputStore.getState();
   const { attachments } = getInput(chatId);
-  if (isDuplicate(attachments)) return false;
+  const problem = findMediaProblem({ attachments: [attachment], images: [] }, readChatModels(chatId));
+  if (problem) addComposerError(chatId, problem);
+  if (problem || isDuplicate(attachments)) {
+    deleteStoredFiles(chatId, attachment);
+    return false;
+  }
   persistAttachments(chatId, [...attachments, attachment]);
   return true;
 }
@@ -52,7 +62,7 @@ export function removeComposerAttachment(chatId: string, removed: FileAttachment
   deleteStoredFiles(chatId, removed);
 }
 
-export function deleteStoredFiles(chatId: string, { mediaRef, extracted }: FileAttachment): void {
+function deleteStoredFiles(chatId: string, { mediaRef, extracted }: FileAttachment): void {
   const context = ingestionContextFor(chatId);
   const refs = [
     mediaRef,

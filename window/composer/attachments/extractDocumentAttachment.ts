@@ -40,7 +40,16 @@ export async function extractDocumentAttachment(
     return refuse(i18n.t("chat:input.upload.documentUploadsUnsupported", { filename: name }));
 
   const rawMediaRef = (await saveMedia(context, file))?.mediaRef;
-  const result = await extract(file, rawMediaRef ? storedPath(context, rawMediaRef) : path, context, kind);
+  const result = await extract(
+    file,
+    rawMediaRef ? storedPath(context, rawMediaRef) : path,
+    context,
+    kind,
+  ).catch((error) => {
+    dropCopy(context, rawMediaRef);
+    throw error;
+  });
+  if (!result?.ok) dropCopy(context, rawMediaRef);
   if (!result) return refuse(i18n.t("chat:input.upload.readFailed", { filename: name }));
   if (!result.ok) {
     logger.warn(LogCategory.RENDERER, `Extractor failed for ${name}: ${result.code} ${result.message}`);
@@ -64,6 +73,10 @@ export async function extractDocumentAttachment(
       pageCount,
     },
   };
+}
+
+function dropCopy({ media, currentPath, activeChatId }: IngestionContext, mediaRef?: string): void {
+  if (mediaRef) media?.delete(currentPath, activeChatId, mediaRef).catch(() => {});
 }
 
 const storedPath = ({ currentPath, activeChatId }: IngestionContext, mediaRef: string): string =>

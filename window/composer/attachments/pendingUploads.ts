@@ -9,7 +9,7 @@ import {
   showComposerError,
 } from "../chatInput/composerStore";
 import { attachmentKind, withKnownType } from "./attachmentKind";
-import { addAttachment, deleteStoredFiles, ingestionContextFor } from "./attachmentList";
+import { ingestionContextFor, keepAttachment } from "./attachmentList";
 import { ingestAttachmentFile } from "./ingestAttachmentFile";
 
 export function makePendingUpload(name: string, file?: File): PendingUpload {
@@ -54,15 +54,14 @@ export async function attachFileWithPendingChip(
   try {
     await withUploadChip(chatId, makePendingUpload(file.name, file), async () => {
       const attachment = await ingestAttachmentFile(file, context);
-      if (attachment) keepAttachment(chatId, attachment, file);
+      if (attachment && keepAttachment(chatId, attachment)) showFromMemory(attachment, file);
     });
   } catch (error) {
     showComposerError(chatId, describeFailure(error));
   }
 }
 
-/** A file that the message holds already isn't kept twice. */
-export function keepAttachment(chatId: string, attachment: FileAttachment, file?: File): void {
-  if (!addAttachment(chatId, attachment)) deleteStoredFiles(chatId, attachment);
-  else if (attachment.mediaRef && file) cacheMediaObjectUrl(attachment.mediaRef, file);
+/** Pictures are shown as the host has made them, since that is what the model gets. */
+function showFromMemory({ mediaRef, fileType }: FileAttachment, file: File): void {
+  if (mediaRef && !fileType.startsWith("image/")) cacheMediaObjectUrl(mediaRef, file);
 }

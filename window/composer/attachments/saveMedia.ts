@@ -1,10 +1,15 @@
-import { type FileAttachment, PICTURE_TOO_LARGE, type SavedMedia } from "../../../contract";
+import type { FileAttachment, PictureProblem, SavedMedia } from "../../../contract";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import type { FileSource, IngestionContext } from "./ingestionContext";
 
 /** A larger file doesn't have to pass through the window's memory. */
 const STREAMED_FROM_BYTES = 1_048_576;
+
+const PROBLEMS = {
+  "too large": "chat:input.upload.pictureTooLarge",
+  unreadable: "chat:input.upload.pictureUnreadable",
+} as const;
 
 /** Keeps a copy with the chat. Nothing comes back when that fails, and the user is told. */
 export async function saveMedia(
@@ -14,21 +19,22 @@ export async function saveMedia(
   const { media, currentPath, activeChatId, setUploadError } = context;
   if (!media) return null;
   try {
-    let saved: SavedMedia | null = null;
+    let saved: SavedMedia | PictureProblem | null = null;
     if (path) saved = await media.save(currentPath, activeChatId, path, name, type);
     else if (bytes) {
       const content = bytes.size < STREAMED_FROM_BYTES ? new Uint8Array(await bytes.arrayBuffer()) : bytes;
       saved = await media.saveBuffer(currentPath, activeChatId, content, name, type);
     }
     if (!saved) return null;
+    if (typeof saved === "string") {
+      setUploadError(i18n.t(PROBLEMS[saved], { filename: name }));
+      return null;
+    }
     const { name: savedName, fileType, fileSize, mediaRef } = saved;
     return { name: savedName, path: path ?? "", fileType, fileSize, mediaRef };
   } catch (error) {
     logger.error(LogCategory.RENDERER, `Media save failed: ${name} — ${getErrorMessage(error)}`);
-    const isTooLarge = getErrorMessage(error).includes(PICTURE_TOO_LARGE);
-    setUploadError(
-      i18n.t(`chat:input.upload.${isTooLarge ? "pictureTooLarge" : "saveFailed"}`, { filename: name }),
-    );
+    setUploadError(i18n.t("chat:input.upload.saveFailed", { filename: name }));
     return null;
   }
 }

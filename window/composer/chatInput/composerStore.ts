@@ -60,6 +60,12 @@ export const resourceRead = (chatId: string): Promise<void> =>
     });
   });
 
+/** Of several files that are refused at once, each is named. */
+export function addComposerError(chatId: string, error: string): void {
+  const shown = getComposerState(chatId).error?.split("\n") ?? [];
+  showComposerError(chatId, [...new Set([...shown, error])].join("\n"));
+}
+
 const ERROR_MS = 5000;
 const errorTimers = new Map<string, ReturnType<typeof setTimeout>>();
 

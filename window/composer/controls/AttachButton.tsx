@@ -21,7 +21,8 @@ export function AttachButton() {
   const takesVideos = canAttachMediaKind("video", mediaPreset);
   const accepted = [
     ...FILE_TYPES,
-    ...(takesImages ? ["image/*"] : []),
+    // Some systems don't know a phone's pictures by their type.
+    ...(takesImages ? ["image/*", ".heic", ".heif"] : []),
     ...(takesVideos ? VIDEO_ATTACHMENT_TYPES : []),
   ];
   const types = [

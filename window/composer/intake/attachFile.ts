@@ -4,7 +4,7 @@ import { getErrorMessage, LogCategory, logger } from "../../core";
 import { fileSystemService, pathBaseName } from "../../files";
 import { i18n } from "../../i18n";
 import { attachmentKind, mimeTypeFromFileName } from "../attachments/attachmentKind";
-import { addAttachment, ingestionContextFor } from "../attachments/attachmentList";
+import { ingestionContextFor, keepAttachment } from "../attachments/attachmentList";
 import { extractDocumentAttachment } from "../attachments/extractDocumentAttachment";
 import { withProjectPath } from "../attachments/ingestAttachmentFile";
 import type { FileSource, IngestionContext } from "../attachments/ingestionContext";
@@ -62,7 +62,7 @@ async function attachPath(
         ? extractDocumentAttachment(source, context, document)
         : saveMedia(context, source));
       const attachment = withProjectPath(saved, path, context.currentPath);
-      if (attachment) addAttachment(chatId, attachment, (all) => all.some((other) => other.path === path));
+      if (attachment) keepAttachment(chatId, attachment, (all) => all.some((other) => other.path === path));
     });
   } catch (error) {
     logger.error(LogCategory.RENDERER, `File attach failed: ${getErrorMessage(error)}`);

@@ -2,45 +2,48 @@ import { promptInputStore } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
 import { mediaExtension } from "../attachments/attachmentKind";
-import { ingestionContextFor } from "../attachments/attachmentList";
+import { ingestionContextFor, keepAttachment } from "../attachments/attachmentList";
 import { readDataUrl } from "../attachments/ingestAttachmentFile";
 import type { IngestionContext } from "../attachments/ingestionContext";
 import { moveLargeTextToAttachment } from "../attachments/moveLargeTextToAttachment";
-import {
-  attachFileWithPendingChip,
-  keepAttachment,
-  makePendingUpload,
-  withUploadChip,
-} from "../attachments/pendingUploads";
+import { attachFileWithPendingChip, makePendingUpload, withUploadChip } from "../attachments/pendingUploads";
 import { LARGE_TEXT_ATTACHMENT_CHARS } from "../attachments/uploadLimits";
 import { showComposerError } from "../chatInput/composerStore";
 
-/** Takes pictures, videos and very long text out of a paste; the rest is the editor's. */
+/** Takes files and very long text out of a paste; the rest is the editor's. */
 export function handleComposerMediaPaste(chatId: string, event: ClipboardEvent): void {
   const data = event.clipboardData;
   const context = ingestionContextFor(chatId);
-  const media = Array.from(data?.items ?? []).flatMap((item) => {
-    const [, kind] = /^(image|video)\//.exec(item.type) ?? [];
-    const file = kind && item.getAsFile();
-    return file ? [{ kind: kind as "image" | "video", file }] : [];
-  });
-  if (media.length > 0) {
+  const files = Array.from(data?.items ?? []).flatMap((item) => item.getAsFile() ?? []);
+  const text = data?.getData("text/plain") || data?.getData("text") || "";
+  if (files.length > 0 && !isDrawnText(files, text)) {
     event.preventDefault();
-    for (const { kind, file } of media)
-      if (context?.media) void attachPastedMedia(chatId, kind, file);
-      else if (kind === "image") void embedPastedImage(chatId, file);
+    for (const file of files)
+      if (context?.media) void attachPastedFile(chatId, file);
+      else if (file.type.startsWith("image/")) void embedPastedImage(chatId, file);
     return;
   }
-  const text = data?.getData("text/plain") || data?.getData("text") || "";
   if (text.length <= LARGE_TEXT_ATTACHMENT_CHARS || !context?.media) return;
   event.preventDefault();
   void attachPastedText(chatId, text, context);
 }
 
-function attachPastedMedia(chatId: string, kind: "image" | "video", pasted: File): Promise<void> {
-  const type = pasted.type || (kind === "image" ? "image/png" : "video/mp4");
-  const name = pasted.name || `pasted-${kind}.${mediaExtension(type)}`;
-  return attachFileWithPendingChip(chatId, new File([pasted], name, { type }), (error) => {
+/**
+ * Programs that copy a table's cells or a passage add a picture of it. With a file's own picture comes at most its
+ * name or address.
+ */
+function isDrawnText(files: readonly File[], text: string): boolean {
+  const isAddress = (line: string) =>
+    /^(https?|file|data):\S+$/.test(line) || files.some(({ name }) => line.endsWith(name));
+  const lines = text.split(/\r?\n/).filter((line) => line.trim());
+  return files.every(({ type }) => type.startsWith("image/")) && !lines.every(isAddress);
+}
+
+function attachPastedFile(chatId: string, pasted: File): Promise<void> {
+  const [, kind] = /^(image|video)\//.exec(pasted.type) ?? [];
+  if (!kind) return attachFileWithPendingChip(chatId, pasted);
+  const name = pasted.name || `pasted-${kind}.${mediaExtension(pasted.type)}`;
+  return attachFileWithPendingChip(chatId, new File([pasted], name, { type: pasted.type }), (error) => {
     logger.error(LogCategory.RENDERER, `Media paste failed: ${getErrorMessage(error)}`);
     return i18n.t("chat:input.error.pasteFailed", { mediaType: kind });
   });

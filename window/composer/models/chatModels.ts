@@ -1,5 +1,5 @@
 import { useMemo } from "react";
-import type { ModelPreset } from "../../../contract";
+import { type ModelPreset, VIDEO_PROVIDER_ID } from "../../../contract";
 import {
   type EffectiveMainPreset,
   localizeModelDisplayName,
@@ -14,12 +14,13 @@ import {
   useAuthStore,
   useGlobalStore,
   useProviders,
+  withUnsupportedMedia,
 } from "../../core";
 import { useLocalEngineStore, withInstalledModel } from "../../models";
 
 /** The models of a chat's next turn. */
 export interface ChatModels extends Omit<EffectiveMainPreset, "fallbackDisplayName"> {
-  /** the effective one without the kinds of media that it has refused before */
+  /** the effective one without the kinds of media that don't get to it, or that it has refused before */
   mediaPreset: ModelPreset | null;
   /** does the side work, such as summaries */
   mergePreset: ModelPreset | null;
@@ -49,7 +50,12 @@ export function readChatModels(chatId: string): ChatModels {
   const { effectivePreset } = main;
   return {
     ...main,
-    mediaPreset: effectivePreset && applyMediaRejections(effectivePreset, mediaRejections),
+    mediaPreset:
+      effectivePreset &&
+      withUnsupportedMedia(
+        applyMediaRejections(effectivePreset, mediaRejections),
+        effectivePreset.provider_id === VIDEO_PROVIDER_ID ? [] : ["video"],
+      ),
     mergePreset: getActiveMergePreset(),
   };
 }

@@ -3,6 +3,7 @@ import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { SendRefusal } from "../../engine";
 import { slashCommandsLoaded } from "../../extensions";
+import { findMediaProblem } from "../attachments/findMediaProblem";
 import {
   changeComposer,
   getComposerState,
@@ -14,7 +15,6 @@ import { markSteerableSubmission } from "../dock/markSteerableSubmission";
 import { sendWaitingNow } from "../dock/steerWaiting";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
 import { isWaitingForLocalEngine } from "../models/chatModels";
-import { findMediaProblem } from "./checkMedia";
 import { clearComposerForSend } from "./clearComposer";
 import { preparePrompt } from "./preparePrompt";
 import { reserveTurn } from "./reserveTurn";
@@ -66,7 +66,7 @@ async function submit(submission: Submission, reservation: ChatTurnReservation |
   if (action?.kind === "nothing" || getComposerState(chatId).uploads.length > 0) return;
   if (await runCommandHere(submission)) return;
   if (!models.effectivePreset || !projectPath || isWaitingForLocalEngine(models)) return;
-  const problem = findMediaProblem(submission);
+  const problem = findMediaProblem(input, models);
   if (problem) return showComposerError(chatId, problem);
   if (hasContent(input)) await clearAndSend(submission, reservation, action);
 }

@@ -71,7 +71,8 @@ function choosePath(
   rawPath: string | undefined,
   { supportsNativePdf }: DocumentReader,
 ): string | undefined {
-  if (kind !== "pdf") return textPath;
+  // A document of pictures alone has no text.
+  if (kind !== "pdf") return textPath ?? rawPath;
   return supportsNativePdf ? (rawPath ?? textPath) : (textPath ?? rawPath);
 }
 

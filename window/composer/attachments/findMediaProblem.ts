@@ -1,19 +1,24 @@
 import type { FileAttachment } from "../../../contract";
 import { isVideoMime } from "../../catalogue";
+import type { PromptInput } from "../../chat";
 import { canAttachMediaKind, getPdfSupport, LogCategory, logger } from "../../core";
 import { i18n } from "../../i18n";
-import { MAX_IMAGES_PER_MESSAGE } from "../attachments/uploadLimits";
-import { modelLabel } from "../models/chatModels";
-import type { Submission } from "./submission";
+import { type ChatModels, modelLabel } from "../models/chatModels";
+import { MAX_IMAGES_PER_MESSAGE } from "./uploadLimits";
 
 const isImage = ({ fileType }: FileAttachment): boolean => fileType.startsWith("image/");
 const isUnreadPdf = ({ fileType, extracted }: FileAttachment): boolean =>
   fileType === "application/pdf" && !extracted;
 
-/** Why the chosen model can't take what is attached; nothing when it can. */
-export function findMediaProblem({ input, models }: Submission): string | undefined {
-  const { attachments, images } = input;
-  const { effectivePreset, mediaPreset } = models;
+/**
+ * Why the chosen model can't take what is attached; nothing when it can. Asked when a file is attached, when the
+ * model changes and before a message goes out.
+ */
+export function findMediaProblem(
+  { attachments, images }: Pick<PromptInput, "attachments" | "images">,
+  { effectivePreset, mediaPreset }: ChatModels,
+): string | undefined {
+  if (!effectivePreset) return undefined;
   const names = { modelLabel: modelLabel(effectivePreset) || i18n.t("chat:input.selectedModelFallback") };
 
   if (attachments.some(isUnreadPdf) && getPdfSupport(effectivePreset) !== "supported") {

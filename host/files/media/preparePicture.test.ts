@@ -1,0 +1,67 @@
+import { createCanvas, loadImage } from "@napi-rs/canvas";
+import UTIF from "utif2";
+import { beforeAll, expect, it } from "vitest";
+import { preparePicture } from "./preparePicture";
+
+/** 16 px of red beside 16 of blue, as a phone stores it. */
+const HEIC =
+  "AAAAHGZ0eXBoZWljAAAAAG1pZjFoZWljbWlhZgAAAa1tZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAACAAAAEGlkYXQAAAAAACAAEAAAADhpbG9jAQAAAERAAAIAAQAAAAAAAAHRAAEAAAAAAAAAnwACAAEAAAAAAAAAAQAAAAAAAAAIAAAAOGlpbmYAAAAAAAIAAAAVaW5mZQIAAAEAAQAAaHZjMQAAAAAVaW5mZQIAAAAAAgAAZ3JpZAAAAADYaXBycAAAALZpcGNvAAAAdmh2Y0MBA3AAAAAAAAAAAAAe8AD8/fj4AAAPAyAAAQAYQAEMAf//A3AAAAMAkAAAAwAAAwAeugJAIQABACpCAQEDcAAAAwCQAAADAAADAB6gIIEFluqumubgQEDAgAAAAwCAAAADAIQiAAEABkQBwXPBiQAAABRpc3BlAAAAAAAAAEAAAABAAAAAFGlzcGUAAAAAAAAAIAAAABAAAAAQcGl4aQAAAAADCAgIAAAAGmlwbWEAAAAAAAAAAgABAoECAAICA4QAAAAaaXJlZgAAAAAAAAAOZGltZwACAAEAAQAAAKdtZGF0AAAAmygBrxMhnc0Y+BD3Z//rvBX/lWs/8ze5bP/xwqffty1f+sz3pBR6+it5whydt88CCFm4UliRQr0YP6b25xh6Zd42hPMbF5Q4nBk6WFDuqLogIvWvI+c76KnqgKe5g91Y4uYxnG0SDY+m13fO25ORICyMLoKLgMsZqc6yWpzXkEkIHAMNTvrfLUOw1rRaKIL46yMx8dkGizWoqY9m";
+const files: Record<string, Uint8Array> = {};
+
+/** Larger than any model looks. */
+const WIDTH = 4000;
+
+beforeAll(async () => {
+  const canvas = createCanvas(WIDTH, 100);
+  const context = canvas.getContext("2d");
+  for (const [place, color] of ["red", "blue"].entries()) {
+    context.fillStyle = color;
+    context.fillRect((place * WIDTH) / 2, 0, WIDTH / 2, 100);
+  }
+  for (const type of ["png", "jpeg", "webp", "avif", "gif"] as const)
+    files[type] = await canvas.encode(type as "png");
+  // An Exif part that says: taken with the camera turned by a quarter.
+  const turned = Buffer.from(
+    "ffe1002245786966000049492a0008000000010012010300010000000600000000000000",
+    "hex",
+  );
+  files.turned = Buffer.concat([files.jpeg.subarray(0, 2), turned, files.jpeg.subarray(2)]);
+  const pixels = context.getImageData(0, 0, WIDTH, 100).data;
+  files.tiff = new Uint8Array(UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100));
+  files.heic = Buffer.from(HEIC, "base64");
+  files.bmp = Buffer.from("Qk0eAAAAAAAAABoAAAAMAAAAAQABAAEAGAAAAP8A", "base64");
+});
+
+it.each([
+  ["png", "image/png", 2000, 50],
+  ["gif", "image/png", 2000, 50],
+  ["tiff", "image/png", 2000, 50],
+  ["bmp", "image/png", 1, 1],
+  ["jpeg", "image/jpeg", 2000, 50],
+  ["turned", "image/jpeg", 50, 2000],
+  ["webp", "image/jpeg", 2000, 50],
+  ["avif", "image/jpeg", 2000, 50],
+  ["heic", "image/jpeg", 32, 16],
+])("makes of a %s picture one that every model takes", async (kind, type, width, height) => {
+  const picture = await preparePicture(files[kind]);
+  if (typeof picture === "string") throw new Error(picture);
+  const canvas = createCanvas(width, height);
+  const context = canvas.getContext("2d");
+  const image = await loadImage(Buffer.from(picture.bytes));
+  context.drawImage(image, 0, 0);
+  expect([picture.type, image.width, image.height]).toEqual([type, width, height]);
+  const [red, , blue] = context.getImageData(0, 0, 1, 1).data;
+  expect(red - blue).toBeGreaterThan(200);
+});
+
+it("refuses what was cut off, isn't a picture or claims too many pixels", async () => {
+  for (const kind of ["png", "gif", "jpeg", "webp", "avif", "heic"])
+    expect([kind, await preparePicture(files[kind].subarray(0, files[kind].length * 0.9))]).toEqual([
+      kind,
+      "unreadable",
+    ]);
+  expect(await preparePicture(Buffer.from("<svg/>"))).toBe("unreadable");
+  const bomb = Buffer.from(files.png);
+  bomb.writeUInt32BE(100_000, 20);
+  expect(await preparePicture(bomb)).toBe("too large");
+});
