@@ -79,6 +79,10 @@ export interface DagTask extends PlannedTask {
   phase?: DagPhase;
   discoveryTabId?: string;
   currentImplementationTabId?: string;
+  revisionTabId?: string;
+  /** the files of the tests as they were when every test failed */
+  failedTests?: TestFiles;
+  findings?: readonly DagFinding[];
   /** of the present climb of the ladder */
   implAttemptDetails?: ImplementationAttempt[];
   orchestratorTestResult?: DagTestResult;
@@ -98,6 +102,15 @@ export interface TestOutcome {
   error?: string;
 }
 
+/** For each file of a test folder, a text that changes when the file does. */
+export type TestFiles = Readonly<Record<string, string>>;
+
+/** A task's tests, and the files that they must still consist of. */
+export interface GivenTests {
+  testDir: string;
+  files?: TestFiles;
+}
+
 export interface DagTestResult {
   passed: number;
   total: number;
@@ -107,8 +120,9 @@ export interface DagTestResult {
   error?: string;
   rawOutput: string;
   perTestResults?: TestOutcome[];
-  /** the files of the test folder that differ from what the last implementing child was given */
+  /** the files of the test folder that differ from those that the run was to hold */
   changedTests?: string[];
+  testFiles?: TestFiles;
 }
 
 export interface ImplementationAttempt {
@@ -128,9 +142,9 @@ export interface ImplementationAttempt {
 }
 
 export interface PauseInfo {
-  kind: "rate_limit" | "critical_finding";
+  kind: "rate_limit" | "critical_finding" | "provider_error" | "stopped";
   message: string;
-  details?: { rateLimitSnapshot?: { retryIn: number }; childSessionId?: string };
+  details?: { rateLimitSnapshot?: { retryIn: number }; childSessionId?: string; suggestion?: string };
   /** where the task goes on */
   previousPhase: DagPhase;
   /** epoch milliseconds */
@@ -142,6 +156,8 @@ export interface DagFinding {
   type: string;
   detail: string;
   suggestion?: string;
+  /** The user read it and had the work go on. */
+  isAccepted?: boolean;
 }
 
 export interface BlockedReport {
@@ -225,7 +241,8 @@ export interface TaskGraphRequests {
   "dag:human-action"(action: GraphTask & { action: DagHumanAction }): void;
   "dag:paused-action"(action: GraphTask & { action: DagPausedAction }): void;
   "dag:retry-failed"(task: GraphTask): void;
-  "tdd:run-tests"(testScript: string, project: string): DagTestResult;
+  "tdd:run-tests"(testScript: string, project: string, tests?: GivenTests): DagTestResult;
+  "tdd:changed-tests"(tests: Required<GivenTests>): string[];
 }
 
 /** Each goes only to the page that caused it, or two windows would run the same plan. */

@@ -11,8 +11,8 @@ import type { ToolSource } from "../agent/tools/toolTable";
 import type { Family } from "../channels";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
-import { GivenTests } from "./testRuns/givenTests";
 import { createTestRuns } from "./testRuns/testRuns";
+import { changedTests } from "./testRuns/watchTests";
 import { offerGraphTools } from "./tools/offerGraphTools";
 
 /** The host keeps the plans, limits their children and runs their tests; a window drives the work. */
@@ -25,23 +25,15 @@ export function taskGraphChannels({
 }): Family<keyof TaskGraphRequests> & { tools: ToolSource } {
   const graphs = new Graphs(windows);
   const testRuns = createTestRuns(agent.shells);
-  const givenTests = new GivenTests();
   const { plans } = graphs;
-  windows.onPageGone(({ pageId }) => {
-    testRuns.stop((run) => run.pageId === pageId);
-    givenTests.forgetPage(pageId);
-  });
+  windows.onPageGone(({ pageId }) => testRuns.stop((run) => run.pageId === pageId));
 
   return {
     tools: offerGraphTools(agent.tools, graphs, testRuns),
     requests: {
-      "dag:register-child": (page, child) => {
-        graphs.register(page, child);
-        return givenTests.remember(child, page.pageId);
-      },
+      "dag:register-child": (page, child) => graphs.register(page, child),
       "dag:unregister-child": (page, { childSessionId }) => {
         if (graphs.isOfOtherWindow(page, childSessionId)) return;
-        givenTests.forget(childSessionId);
         const left = graphs.unregister(childSessionId);
         if (left) testRuns.stop(({ script }) => script === left.testScript);
       },
@@ -59,8 +51,9 @@ export function taskGraphChannels({
       "dag:human-action": (page, action) => void windows.send(page, "dag:human-action", action),
       "dag:paused-action": (page, action) => void windows.send(page, "dag:paused-action", action),
       "dag:retry-failed": (page, task) => void windows.send(page, "dag:retry-failed", task),
-      "tdd:run-tests": ({ pageId }, script, project) =>
-        givenTests.check(script, (signal) => testRuns.run({ script, project, pageId, signal })),
+      "tdd:run-tests": ({ pageId }, script, project, tests) =>
+        testRuns.run({ script, project, pageId, tests }),
+      "tdd:changed-tests": (_page, tests) => changedTests(tests),
     },
     messages: {},
   };

@@ -2,6 +2,7 @@ import { createHash } from "node:crypto";
 import type { Stats } from "node:fs";
 import { lstat, mkdir, readdir, readFile, readlink, realpath, rm, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
+import type { TestFiles } from "../../contract";
 
 /** What running the tests makes; it changes with every run. */
 const CACHES = new Set(["node_modules", "__pycache__", ".pytest_cache", "target"]);
@@ -54,10 +55,7 @@ export async function keepFolder(folder: string) {
   };
 }
 
-/** For each file of a folder, a text that changes when the file does. */
-export type Fingerprints = ReadonlyMap<string, string>;
-
-export async function fingerprintFolder(folder: string): Promise<Fingerprints> {
+export async function fingerprintFolder(folder: string): Promise<TestFiles> {
   const root = await realpath(folder).catch(() => folder);
   const prints = new Map<string, string>();
   for await (const { path, entry } of walk(root)) {
@@ -68,8 +66,12 @@ export async function fingerprintFolder(folder: string): Promise<Fingerprints> {
     const hash = createHash("sha256").update(content ?? `${entry.size} ${entry.mtimeMs}`);
     prints.set(relative(root, path), hash.digest("hex"));
   }
-  return prints;
+  return Object.fromEntries(prints);
 }
 
-export const changedFiles = (before: Fingerprints, now: Fingerprints): string[] =>
-  [...new Set([...before.keys(), ...now.keys()])].filter((name) => before.get(name) !== now.get(name));
+export function changedFiles(before: TestFiles, now: TestFiles): string[] {
+  const [earlier, later] = [before, now].map((files) => new Map(Object.entries(files)));
+  return [...new Set([...earlier.keys(), ...later.keys()])].filter(
+    (name) => earlier.get(name) !== later.get(name),
+  );
+}

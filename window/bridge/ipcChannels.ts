@@ -238,6 +238,7 @@ export const INVOKABLE = [
   "dag:rewire-dependencies",
   "dag:sync-escalation-briefs",
   "tdd:run-tests",
+  "tdd:changed-tests",
   "chat:save-dag-state",
   "chat:get-dag-state",
   "dag:human-action",

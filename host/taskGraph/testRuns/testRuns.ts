@@ -1,17 +1,20 @@
 import { mkdtemp, realpath, rm, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import type { DagTestResult } from "../../../contract";
+import type { DagTestResult, GivenTests } from "../../../contract";
 import { shellQuote } from "../../agent/commands/quote";
 import type { Shells } from "../../agent/commands/shells";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type Printed, readPrinted } from "./readPrinted";
+import { watchTests } from "./watchTests";
 
 interface TestRun {
   script: string;
   project: string;
   pageId?: string;
   signal?: AbortSignal;
+  /** what to watch over the run */
+  tests?: GivenTests;
 }
 
 export interface TestRuns {
@@ -65,7 +68,11 @@ export function createTestRuns(shells: Shells, limitMs = LIMIT_MS): TestRuns {
       run.signal?.addEventListener("abort", stop, { once: true });
       const folder = await mkdtemp(join(tmpdir(), "vantre-tests-"));
       try {
-        if (await isScriptOf(run)) return await execute(run, join(folder, "output"), abort);
+        if (await isScriptOf(run)) {
+          const lookAgain = run.tests && (await watchTests(run.tests, run.script));
+          const result = await execute(run, join(folder, "output"), abort);
+          return { ...result, ...(await lookAgain?.()) };
+        }
         return judge({ rawOutput: "" }, -1, `There is no test script ${run.script} inside the project.`);
       } finally {
         running.delete(run);

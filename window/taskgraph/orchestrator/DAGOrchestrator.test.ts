@@ -10,6 +10,7 @@ import type {
 } from "../../../contract";
 import { parseEscalationBrief } from "../../transcript/userMessage/escalationBrief";
 import { dagActions, sessionOf } from "../store/dagStore";
+import { tasksNeedingInput } from "../store/session";
 import { DAGOrchestrator } from "./DAGOrchestrator";
 import type { Surroundings } from "./surroundings";
 
@@ -26,19 +27,20 @@ const model = (model_id: string) =>
 let orchestrator: DAGOrchestrator;
 let turns: Turn[];
 let messages: Map<string, ChatMessage[]>;
-let closedTabs: Set<string>;
 let results: [passed: number, total: number][];
 let told: string[];
+let opened: number;
+/** the tests' files that somebody has touched since they failed */
+let changed: string[];
 let ladder: (ModelPreset | null)[];
 
 const chats: Surroundings = {
   openChat: async (title) => {
-    const chatId = `${title} [${messages.size}]`;
+    const chatId = `${title} [${opened++}]`;
     messages.set(chatId, []);
     return chatId;
   },
   reopenChat: async () => {},
-  hasTab: (chatId) => !closedTabs.has(chatId),
   send: (chatId, text, _role, path) => new Promise<void>((end) => turns.push({ chatId, text, path, end })),
   isGenerating: () => false,
   onTurnEnd: () => () => {},
@@ -51,15 +53,17 @@ const chats: Surroundings = {
 
 beforeEach(() => {
   vi.useFakeTimers();
-  [turns, messages, closedTabs, results, told, ladder] = [[], new Map(), new Set(), [], [], [null]];
+  [turns, messages, opened, results, told, ladder, changed] = [[], new Map(), 0, [], [], [null], []];
   const invoke = async (
     channel: string,
     { taskId }: { taskId: string },
-  ): Promise<DagTestResult | undefined> => {
+  ): Promise<DagTestResult | string[] | undefined> => {
     if (channel === "dag:complete-task") told.push(taskId);
+    if (channel === "tdd:changed-tests") return changed;
     if (channel !== "tdd:run-tests") return undefined;
     const [passed, total] = results.shift() ?? [0, 1];
-    return { passed, total, allPassed: passed === total, exitCode: 0, rawOutput: "out\u0000put" };
+    const allPassed = passed === total;
+    return { passed, total, allPassed, exitCode: 0, rawOutput: "out\u0000put", testFiles: {} };
   };
   Object.assign(window, { hostAPI: { ipc: { invoke } } });
 });
@@ -246,10 +250,102 @@ it("resumes with the user's edit, releases what was skipped meanwhile, and lets 
   for (const turn of [...turns]) await reply({}, turn);
   await orchestrator.applyHumanAction("edited", { type: "edit", newDescription: "Other words" });
   orchestrator.dispose();
-  closedTabs.add(last().chatId);
   dagActions.dispatchHumanAction("plan", "skipped", { type: "skip" });
   turns = [];
   await resume();
   expect(turns.map(({ text }) => text)).toEqual([expect.stringContaining("## Description\nOther words")]);
   expect([told, taskOf("waiting").phase]).toEqual([["skipped"], "human_review"]);
+});
+
+const ENDS: Record<string, [end: (chatId: string) => Partial<AssistantMessageData>, reason: RegExp]> = {
+  "a stop in its chat": [() => ({ stopReason: "user_stop" }), /stopped in its chat/],
+  "a refused key": [() => ({ responseContent: [], errorMessage: "401 Unauthorized" }), /key|sign/i],
+  "a server error": [() => ({ responseContent: [], errorMessage: "500 Server Error" }), /500/],
+  "a deleted chat": [(chatId) => ({ deleted: messages.delete(chatId) }) as object, /chat was deleted/],
+};
+const PHASES: Record<string, () => Promise<unknown>> = {
+  discovery_in_progress: async () => {
+    results = [[1, 1]];
+    await discover();
+  },
+  implementing: () => discover(),
+  discovery_self_review: () => discover().then(() => reply()),
+  revision_in_progress: () => discover().then(failToRevision),
+};
+
+it.each(Object.keys(PHASES).flatMap((phase) => Object.keys(ENDS).map((end) => [phase, end])))(
+  "pauses a task in %s after %s, through a restart, until the user has it go on",
+  async (phase, end) => {
+    const [endTurn, reason] = ENDS[end];
+    await start({ a: [] });
+    await PHASES[phase]();
+    expect(taskOf("a").phase).toBe(phase);
+    const { chatId } = last();
+    const count = turns.length;
+    await reply(endTurn(chatId));
+    await orchestrator.reconcileTick();
+    const waits = () => {
+      expect(tasksNeedingInput(sessionOf("plan")).map(({ id }) => id)).toEqual(["a"]);
+      expect(taskOf("a")).toMatchObject({ phase: "paused", failReason: expect.stringMatching(reason) });
+      expect(turns).toHaveLength(count);
+    };
+    waits();
+    orchestrator.dispose();
+    await resume();
+    waits();
+    await orchestrator.applyPausedAction("a", { type: "retry" });
+    expect(turns).toHaveLength(count + 1);
+    const isSameChat = last().chatId === chatId;
+    expect(isSameChat).toBe(end !== "a deleted chat" && phase !== "revision_in_progress");
+    expect(last().text.includes("Do a")).toBe(!isSameChat);
+  },
+);
+
+it("takes a task up again when the user goes on with its stopped agent", async () => {
+  await start({ a: [] });
+  await discover();
+  const turn = last();
+  await reply({ stopReason: "user_stop" });
+  results = [[1, 1]];
+  await reply({}, turn);
+  await orchestrator.reconcileTick();
+  await settle();
+  expect(told).toEqual(["a"]);
+});
+
+it.each<[string, tests: [number, number][], verdict: object, works: boolean]>([
+  ["that still can't fail", Array(4).fill([1, 1]), { type: "fix_tests" }, false],
+  ["that still can't fail, whatever the verdict", Array(4).fill([1, 1]), { type: "retry" }, false],
+  ["that fail now", [...Array(3).fill([1, 1]), [0, 1]], { type: "fix_tests" }, true],
+])("begins no work after a revision with tests %s", async (_what, tests, verdict, works) => {
+  results = tests;
+  await start({ a: [] });
+  await discover();
+  await reply();
+  await reply();
+  expect(last().chatId).toMatch(/^Revision/);
+  await judge(verdict);
+  expect(last().chatId).toMatch(works ? /^Impl/ : /^Revision/);
+  if (works) return;
+  expect(taskOf("a")).toMatchObject({
+    phase: "human_review",
+    failReason: expect.stringContaining("1/1 tests pass"),
+  });
+  await orchestrator.applyHumanAction("a", { type: "retry" });
+  expect(last().chatId).toMatch(/^Discovery/);
+});
+
+it("has tests that were changed after their failure fail again, unless work has begun on them", async () => {
+  await start({ a: [] });
+  await discover();
+  await failToRevision();
+  changed = ["run.sh"];
+  results = [[1, 2]];
+  await judge({ type: "fix_tests" });
+  expect(last().chatId).toMatch(/^Impl/);
+  await failToRevision();
+  results = [[2, 2]];
+  await judge({ type: "retry" });
+  expect(taskOf("a").phase).toBe("human_review");
+  expect(told).toEqual([]);
 });

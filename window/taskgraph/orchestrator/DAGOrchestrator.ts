@@ -14,7 +14,7 @@ import { isSettled, tasksToStart } from "./decisions";
 import { onDiscoveryComplete } from "./discovery";
 import { awaitedChat, createTaskEntry, type DagTaskEntry } from "./entry";
 import { onImplementationComplete } from "./implementation";
-import { cancelAutoRetry, pauseOnRateLimit } from "./rateLimits";
+import { cancelAutoRetry, pauseOnHalt } from "./pauses";
 import { recover, startOrResume } from "./recovery";
 import { applyRevisionVerdict, onRevisionComplete, onSelfReviewComplete, onTaskBlocked } from "./revision";
 import { Disposed, Run, type RunConfig, warn } from "./run";
@@ -81,7 +81,7 @@ export class DAGOrchestrator {
     if (!entry || run.isDisposed) return;
     run.countCost(chatId);
     void this.enqueue(() => {
-      if (awaitedChat(entry) !== chatId || run.isBusy(chatId) || pauseOnRateLimit(run, entry, chatId)) return;
+      if (awaitedChat(entry) !== chatId || run.isBusy(chatId) || pauseOnHalt(run, entry, chatId)) return;
       if (entry.phase === "implementing") return onImplementationComplete(run, entry, chatId);
       if (entry.phase === "discovery_self_review") return onSelfReviewComplete(run, entry);
       if (entry.phase === "revision_in_progress") return onRevisionComplete(run, entry);
@@ -125,7 +125,8 @@ export class DAGOrchestrator {
   }
 
   onFindingReported(taskId: string, finding: DagFinding): void {
-    this.run.entries.get(taskId)?.findings.push(finding);
+    const entry = this.run.entries.get(taskId);
+    if (entry) entry.findings = [...entry.findings, finding];
   }
 
   onTaskBlocked = (taskId: string, report: BlockedReport) =>

@@ -27,10 +27,10 @@ export const isSettled = (tasks: DagTasks, entries: Phases): boolean =>
   [...tasks.values()].every(({ status }) => isTerminalDagStatus(status));
 
 /** Before anything is built, every test must fail. */
-export function afterRedCheck(result: DagTestResult, earlierRetries: number, hasCriticalFindings: boolean) {
+export function afterRedCheck(result: DagTestResult, earlierRetries: number) {
   if (result.error) return "fail";
   if (result.passed > 0) return earlierRetries < MOST_RED_RETRIES ? "retryDiscovery" : "revise";
-  return hasCriticalFindings ? "pause" : "implement";
+  return "implement";
 }
 
 export function afterGreenCheck(

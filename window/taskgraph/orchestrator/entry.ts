@@ -1,4 +1,5 @@
 import type {
+  AssistantMessageData,
   BlockedReport,
   DagFinding,
   DagPhase,
@@ -6,7 +7,9 @@ import type {
   DagTestResult,
   ImplementationAttempt,
   PauseInfo,
+  ResponseContentItem,
   RevisionVerdict,
+  TestFiles,
 } from "../../../contract";
 
 /**
@@ -29,7 +32,9 @@ export interface DagTaskEntry {
   revisionTabId?: string;
   implementationAttempts: ImplementationAttempt[];
   lastTestResult?: DagTestResult;
-  findings: DagFinding[];
+  /** the tests' files as they were when every test failed; only such tests can pass the task */
+  failedTests?: TestFiles;
+  findings: readonly DagFinding[];
   /** checks that found passing tests before anything was built */
   redVerificationAttempts: number;
   refinementRounds: number;
@@ -54,8 +59,10 @@ export const createTaskEntry = (task: DagTask, phase: DagPhase): DagTaskEntry =>
   discoveryTabId: task.discoveryTabId,
   currentImplementationTabId: task.currentImplementationTabId,
   implementationAttempts: task.implAttemptDetails ?? [],
+  revisionTabId: task.revisionTabId,
   lastTestResult: task.orchestratorTestResult,
-  findings: [],
+  failedTests: task.failedTests,
+  findings: task.findings ?? [],
   redVerificationAttempts: 0,
   refinementRounds: task.refinementRounds ?? 0,
   revisionVerdict: task.revisionVerdict,
@@ -76,8 +83,11 @@ export const statusOf = (entry: DagTaskEntry): Partial<DagTask> => ({
   relevantFiles: entry.relevantFiles,
   discoveryTabId: entry.discoveryTabId,
   currentImplementationTabId: entry.currentImplementationTabId,
+  revisionTabId: entry.revisionTabId,
   implAttemptDetails: entry.implementationAttempts,
   orchestratorTestResult: entry.lastTestResult,
+  failedTests: entry.failedTests,
+  findings: entry.findings,
   refinementRounds: entry.refinementRounds,
   revisionVerdict: entry.revisionVerdict,
   failReason: entry.failureReason,
@@ -91,17 +101,29 @@ export const statusOf = (entry: DagTaskEntry): Partial<DagTask> => ({
 export function awaitedChat(entry: DagTaskEntry): string | undefined {
   switch (entry.phase) {
     case "discovery_in_progress":
-    case "awaiting_generation_complete":
     case "discovery_self_review":
       return entry.discoveryTabId;
     case "implementing":
       return entry.currentImplementationTabId;
+    // The user may go on with an agent whose turn was cut short.
+    case "paused":
+      return entry.pauseInfo?.kind === "stopped" || entry.pauseInfo?.kind === "provider_error"
+        ? entry.pauseInfo.details?.childSessionId
+        : undefined;
     case "revision_in_progress":
       return entry.revisionTabId;
     default:
       return undefined;
   }
 }
+
+const isToolAction = (item: ResponseContentItem): boolean =>
+  item.type === "tool_event"
+    ? !item.content.synthetic
+    : ["tool_group", "file_edit", "terminal_command"].includes(item.type);
+
+export const hasActed = ({ responseContent }: AssistantMessageData): boolean =>
+  responseContent.some(isToolAction);
 
 export function changeLastAttempt(entry: DagTaskEntry, change: Partial<ImplementationAttempt>): void {
   const last = entry.implementationAttempts.at(-1);
@@ -126,4 +148,5 @@ export function dropTests(entry: DagTaskEntry): void {
   entry.discoveryTabId = undefined;
   entry.testsReady = false;
   entry.testScript = undefined;
+  entry.failedTests = undefined;
 }

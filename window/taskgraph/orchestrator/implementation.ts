@@ -1,6 +1,6 @@
-import type { DagTestResult, ModelPreset, ResponseContentItem } from "../../../contract";
+import type { DagTestResult, ModelPreset } from "../../../contract";
 import { afterGreenCheck } from "./decisions";
-import { changeLastAttempt, type DagTaskEntry, dropAttempts, failRunningAttempt } from "./entry";
+import { changeLastAttempt, type DagTaskEntry, dropAttempts, failRunningAttempt, hasActed } from "./entry";
 import {
   buildImplementationPrompt,
   buildRetryMessage,
@@ -9,25 +9,75 @@ import {
 import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
 import type { Run } from "./run";
 
-export const implementationPromptOf = (run: Run, entry: DagTaskEntry): string =>
-  buildImplementationPrompt(entry, run.titleOf(entry.taskId), (chatId) => run.chats.messagesOf(chatId));
+/**
+ * Whether an agent may begin to build. A critical finding that the user hasn't read stops it, and so do tests which have
+ * never failed as they are now, whoever wrote them.
+ */
+async function mayBegin(run: Run, entry: DagTaskEntry): Promise<boolean> {
+  const warnings = entry.findings.filter(
+    ({ severity, isAccepted }) => severity === "critical" && !isAccepted,
+  );
+  if (warnings.length) {
+    const findings = warnings.map(({ type, detail }) => `${type}: ${detail}`).join("; ");
+    const message = `Critical finding(s) reported during discovery: ${findings}`;
+    const suggestion = warnings.flatMap(({ suggestion }) => suggestion ?? []).join("\n");
+    run.park(entry, "paused", `Paused: ${message}`, {
+      kind: "critical_finding",
+      message,
+      details: { suggestion },
+      previousPhase: "implementation_ready",
+    });
+    return false;
+  }
+  if (await run.haveTestsFailed(entry)) return true;
+  // What earlier attempts have built may pass some of the corrected tests.
+  const isBegun = entry.failedTests !== undefined || entry.implementationAttempts.length > 0;
+  entry.phase = "red_verification";
+  const result = await run.runTests(entry);
+  const error = typeof result === "string" ? result : result.error;
+  if (typeof result === "string" || error) {
+    run.park(entry, "human_review", `The task's tests can't be run: ${error}`);
+    return false;
+  }
+  entry.lastTestResult = result;
+  if (isBegun ? !result.allPassed : result.passed === 0) {
+    run.trustTests(entry);
+    return true;
+  }
+  // A retry has them written anew.
+  entry.testsReady = false;
+  run.park(
+    entry,
+    "human_review",
+    `${result.passed}/${result.total} tests pass already, and they have never failed as they are now. So they can't show that the task is done. A retry has new ones written; skip the task if it's done.`,
+  );
+  return false;
+}
 
 /** Begins to climb the ladder of models, in a new chat. Attempts that are still listed go into its prompt. */
-export async function spawnImplementationChild(run: Run, entry: DagTaskEntry): Promise<void> {
-  const prompt = implementationPromptOf(run, entry);
+export async function spawnImplementationChild(
+  run: Run,
+  entry: DagTaskEntry,
+  { isAnew = false } = {},
+): Promise<void> {
+  if (!(await mayBegin(run, entry))) return;
+  if (isAnew) dropAttempts(entry);
+  const prompt = buildImplementationPrompt(entry, run.titleOf(entry.taskId), (chatId) =>
+    run.chats.messagesOf(chatId),
+  );
   dropAttempts(entry);
   entry.phase = "implementing";
   entry.failureReason = undefined;
   entry.blockedReport = undefined;
   const model = run.chats.ladder()[0] ?? (await run.wait(run.chats.planModel()));
-  if (!model) return run.fail(entry, "No model preset available for implementation attempt 1");
+  if (!model) return run.park(entry, "failed", "No model preset available for implementation attempt 1");
   const chatId = await run.openChild(
     entry,
     "implementation",
     `Impl: ${run.titleOf(entry.taskId)} (#1)`,
     model,
   );
-  if (!chatId) return run.fail(entry, "Failed to create implementation tab");
+  if (!chatId) return run.park(entry, "failed", "Failed to create implementation tab");
   entry.currentImplementationTabId = chatId;
   addAttempt(entry, chatId, model);
   run.send(chatId, prompt, "Implementation send failed");
@@ -64,22 +114,20 @@ const NO_OUTPUT: DagTestResult = {
 const hasRungsLeft = (run: Run, entry: DagTaskEntry): boolean =>
   entry.implementationAttempts.length < run.chats.ladder().length;
 
-const isToolAction = (item: ResponseContentItem): boolean =>
-  item.type === "tool_event"
-    ? !item.content.synthetic
-    : ["tool_group", "file_edit", "terminal_command"].includes(item.type);
-
 export async function onImplementationComplete(run: Run, entry: DagTaskEntry, chatId: string): Promise<void> {
   const replies = run.repliesIn(chatId);
   if (!replies.length) {
     if (hasRungsLeft(run, entry)) return climb(run, entry, chatId, NO_OUTPUT);
-    return run.fail(
+    return run.park(
       entry,
+      "failed",
       `All ${run.chats.ladder().length} implementation attempts failed (last attempt produced no output — likely LLM error)`,
     );
   }
-  const hasActed = replies.some(({ messageData }) => messageData.responseContent.some(isToolAction));
-  if (hasActed || entry.implementationAttempts.at(-1)?.noToolCallReprompts !== 0)
+  if (
+    replies.some(({ messageData }) => hasActed(messageData)) ||
+    entry.implementationAttempts.at(-1)?.noToolCallReprompts !== 0
+  )
     return runGreenEvaluation(run, entry, chatId);
   changeLastAttempt(entry, { noToolCallReprompts: 1 });
   run.send(chatId, NO_TOOL_CALL_REPROMPT, "Re-prompt send failed");
@@ -89,11 +137,12 @@ export async function onImplementationComplete(run: Run, entry: DagTaskEntry, ch
 async function runGreenEvaluation(run: Run, entry: DagTaskEntry, chatId: string): Promise<void> {
   entry.phase = "green_evaluation";
   const result = await run.runTests(entry);
-  if (typeof result === "string") return run.fail(entry, `GREEN evaluation error: ${result}`);
+  if (typeof result === "string") return run.park(entry, "failed", `GREEN evaluation error: ${result}`);
   if (result.changedTests)
-    return run.escalate(
+    return run.park(
       entry,
-      `The tests were changed while the task was being implemented, so their result doesn't count: ${result.changedTests.slice(0, 10).join(", ")}. Look at them; a retry takes them as they are now.`,
+      "human_review",
+      `The tests were changed while the task was being implemented, so their result doesn't count: ${result.changedTests.slice(0, 10).join(", ")}. Look at them; a retry takes them as they are now, if they fail.`,
     );
   entry.lastTestResult = result;
   changeLastAttempt(entry, {

@@ -8,7 +8,7 @@ import { type Run, warn } from "./run";
 export async function handleSplitTask(run: Run, entry: DagTaskEntry, drafts: TaskDraft[]): Promise<void> {
   const { id, dependencies, splitGeneration = 0 } = run.taskOf(entry);
   const refusal = checkMutationGuardrails(run.session.tasks, id, drafts.length, true);
-  if (refusal) return run.escalate(entry, refusal);
+  if (refusal) return run.park(entry, "human_review", refusal);
   const idOf = (number: number) => `${id}-split-${number}`;
   const subtasks = drafts.map(({ title, description }, index) => ({
     id: idOf(index + 1),
@@ -40,7 +40,7 @@ export async function handleAddPrerequisite(
 ): Promise<void> {
   const { id, dependencies } = run.taskOf(entry);
   const refusal = checkMutationGuardrails(run.session.tasks, id, 1, false);
-  if (refusal) return run.escalate(entry, refusal);
+  if (refusal) return run.park(entry, "human_review", refusal);
   const prerequisite = { id: `${id}-prereq-${Date.now()}`, title, description, dependencies: deps };
   dropTests(entry);
   entry.phase = "pending";

@@ -1,14 +1,15 @@
-import { type DagPhase, type DagTask, isTerminalSuccessStatus } from "../../../contract";
-import { discoveryPromptOf, spawnDiscoveryChild } from "./discovery";
-import { createTaskEntry, type DagTaskEntry, failRunningAttempt } from "./entry";
-import { implementationPromptOf, spawnImplementationChild } from "./implementation";
+import { type DagTask, isTerminalSuccessStatus } from "../../../contract";
+import { spawnDiscoveryChild } from "./discovery";
+import { createTaskEntry, type DagTaskEntry } from "./entry";
+import { spawnImplementationChild } from "./implementation";
 import { buildDiscoveryResumePrompt } from "./prompts/discoveryTexts";
 import { buildImplementationResumePrompt } from "./prompts/implementationTexts";
 import { spawnRevisionAgent, startDiscoverySelfReview } from "./revision";
 import type { Run } from "./run";
 
-/** These wait for the user or for another task, and go on waiting. */
-const KEPT: DagPhase[] = ["human_review", "pending"];
+/** These wait for the user or for another task, and go on waiting. Only a provider's limit may be over by now. */
+const isKept = ({ phase, pauseInfo }: DagTaskEntry): boolean =>
+  phase === "human_review" || phase === "pending" || (phase === "paused" && pauseInfo?.kind !== "rate_limit");
 
 /** Takes over what an earlier run of the plan has left; with a new plan there is nothing to do. */
 export async function recover(run: Run): Promise<void> {
@@ -26,26 +27,15 @@ export async function recover(run: Run): Promise<void> {
   await Promise.all(unfinished.map((entry) => takeOver(run, entry, run.taskOf(entry))));
 }
 
+/** The chats of an earlier run are in the history, whether they have a tab or not. */
 async function takeOver(run: Run, entry: DagTaskEntry, { phase, pauseInfo }: DagTask): Promise<void> {
   const { discoveryTabId, currentImplementationTabId } = entry;
-  const resumeTab = currentImplementationTabId ?? discoveryTabId;
-  const isKept = KEPT.includes(entry.phase);
-  if (!isKept && !(resumeTab && run.chats.hasTab(resumeTab))) {
-    failRunningAttempt(entry);
-    Object.assign(entry, {
-      phase: "queued",
-      discoveryTabId: undefined,
-      currentImplementationTabId: undefined,
-    });
-    Object.assign(entry, { pauseInfo: undefined, testsReady: false });
-    return;
-  }
   const adopted = await Promise.all([
     !discoveryTabId || run.adoptChild(entry, "discovery", discoveryTabId),
     !currentImplementationTabId || run.adoptChild(entry, "implementation", currentImplementationTabId),
   ]);
-  if (isKept) return;
-  if (adopted.includes(false)) return run.fail(entry, "The task's chats could not be taken over");
+  if (isKept(entry)) return;
+  if (adopted.includes(false)) return run.park(entry, "failed", "The task's chats could not be taken over");
   const usual = currentImplementationTabId ? "implementing" : "discovery_in_progress";
   entry.resumePhase = pauseInfo?.previousPhase ?? (phase === "implementation_ready" ? phase : usual);
   entry.pauseInfo = undefined;
@@ -56,21 +46,16 @@ async function takeOver(run: Run, entry: DagTaskEntry, { phase, pauseInfo }: Dag
 export async function startOrResume(run: Run, entry: DagTaskEntry): Promise<void> {
   const { resumePhase, discoveryTabId, currentImplementationTabId: implementationTabId } = entry;
   entry.resumePhase = undefined;
-  const hasConversation = (chatId: string) => run.chats.messagesOf(chatId).length > 0;
   if (resumePhase === "revision_in_progress") return spawnRevisionAgent(run, entry);
   if (resumePhase === "discovery_self_review") return startDiscoverySelfReview(run, entry);
-  if (resumePhase === "implementation_ready") return spawnImplementationChild(run, entry);
-  if (resumePhase === "implementing" && implementationTabId) {
+  if (resumePhase === "implementing" && run.hasConversation(implementationTabId)) {
     entry.phase = resumePhase;
-    const text = hasConversation(implementationTabId)
-      ? buildImplementationResumePrompt(entry.testScript)
-      : implementationPromptOf(run, entry);
+    const text = buildImplementationResumePrompt(entry.testScript);
     return run.send(implementationTabId, text, "Implementation send failed");
   }
-  if (!resumePhase || !discoveryTabId) return spawnDiscoveryChild(run, entry);
+  if (resumePhase === "implementing" || resumePhase === "implementation_ready")
+    return spawnImplementationChild(run, entry);
+  if (!resumePhase || !run.hasConversation(discoveryTabId)) return spawnDiscoveryChild(run, entry);
   entry.phase = "discovery_in_progress";
-  const text = hasConversation(discoveryTabId)
-    ? buildDiscoveryResumePrompt(entry.taskId)
-    : discoveryPromptOf(run, entry);
-  run.send(discoveryTabId, text, "Discovery send failed");
+  run.send(discoveryTabId, buildDiscoveryResumePrompt(entry.taskId), "Discovery send failed");
 }

@@ -1,7 +1,7 @@
 import type { BlockedReport, RevisionVerdict } from "../../../contract";
 import { MOST_REFINEMENTS, wereTestsFixed } from "./decisions";
 import { spawnDiscoveryChild } from "./discovery";
-import { type DagTaskEntry, dropAttempts, dropTests, failRunningAttempt } from "./entry";
+import { type DagTaskEntry, dropTests, failRunningAttempt } from "./entry";
 import { spawnImplementationChild } from "./implementation";
 import { handleAddPrerequisite, handleSplitTask } from "./mutations";
 import { buildRevisionPrompt, buildSelfReviewMessage } from "./prompts/reviewTexts";
@@ -9,7 +9,7 @@ import type { Run } from "./run";
 
 /** Every model has failed, so whoever wrote the tests looks at them again. */
 export async function startDiscoverySelfReview(run: Run, entry: DagTaskEntry): Promise<void> {
-  if (!entry.discoveryTabId) return spawnRevisionAgent(run, entry);
+  if (!run.hasConversation(entry.discoveryTabId)) return spawnRevisionAgent(run, entry);
   entry.phase = "discovery_self_review";
   entry.revisionVerdict = undefined;
   run.send(entry.discoveryTabId, buildSelfReviewMessage(entry.implementationAttempts), () =>
@@ -26,10 +26,8 @@ export async function onSelfReviewComplete(run: Run, entry: DagTaskEntry): Promi
   return isFixed ? implementAnew(run, entry) : spawnRevisionAgent(run, entry);
 }
 
-export function implementAnew(run: Run, entry: DagTaskEntry): Promise<void> {
-  dropAttempts(entry);
-  return spawnImplementationChild(run, entry);
-}
+export const implementAnew = (run: Run, entry: DagTaskEntry): Promise<void> =>
+  spawnImplementationChild(run, entry, { isAnew: true });
 
 export function discoverAnew(run: Run, entry: DagTaskEntry, description: string): Promise<void> {
   entry.description = description;
@@ -48,17 +46,18 @@ export async function onTaskBlocked(run: Run, entry: DagTaskEntry, report: Block
 /** Has the ladder's best model judge the task, unless that has been tried often enough. */
 export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise<void> {
   if (entry.refinementRounds >= MOST_REFINEMENTS)
-    return run.escalate(
+    return run.park(
       entry,
+      "human_review",
       `Auto-escalated to human after ${entry.refinementRounds} refinement rounds (max ${MOST_REFINEMENTS})`,
     );
   entry.phase = "revision_in_progress";
   entry.revisionVerdict = undefined;
   entry.revisionTabId = undefined;
   const model = run.chats.ladder().at(-1) ?? (await run.wait(run.chats.planModel()));
-  if (!model) return run.fail(entry, "No model preset available for revision agent");
+  if (!model) return run.park(entry, "failed", "No model preset available for revision agent");
   const chatId = await run.openChild(entry, "revision", `Revision: ${run.titleOf(entry.taskId)}`, model);
-  if (!chatId) return run.fail(entry, "Failed to create revision agent tab");
+  if (!chatId) return run.park(entry, "failed", "Failed to create revision agent tab");
   entry.revisionTabId = chatId;
   run.send(
     chatId,
@@ -69,7 +68,11 @@ export async function spawnRevisionAgent(run: Run, entry: DagTaskEntry): Promise
 
 /** A verdict comes before its turn's end, and has moved the task on by then. */
 export function onRevisionComplete(run: Run, entry: DagTaskEntry): void {
-  run.escalate(entry, "Revision agent completed without submitting a verdict. Escalating to human.");
+  run.park(
+    entry,
+    "human_review",
+    "Revision agent completed without submitting a verdict. Escalating to human.",
+  );
 }
 
 export async function applyRevisionVerdict(
@@ -95,8 +98,8 @@ export async function applyRevisionVerdict(
     case "add_prerequisite":
       return handleAddPrerequisite(run, entry, verdict.newTask);
     case "plan_issue":
-      return run.escalate(entry, `Plan issue: ${verdict.issue}`);
+      return run.park(entry, "human_review", `Plan issue: ${verdict.issue}`);
     case "escalate_to_human":
-      return run.escalate(entry, `Escalated to human: ${verdict.diagnosis}`);
+      return run.park(entry, "human_review", `Escalated to human: ${verdict.diagnosis}`);
   }
 }

@@ -1,4 +1,4 @@
-import type { DagPhase, DagTask, DagTestResult, ModelPreset } from "../../../contract";
+import type { DagTask, DagTestResult, ModelPreset, PauseInfo, TestFiles } from "../../../contract";
 import { isAssistantMessage } from "../../chat";
 import { getErrorMessage, LogCategory, logger } from "../../core";
 import { childChats, dagActions, sessionOf } from "../store/dagStore";
@@ -36,6 +36,8 @@ export interface RunEvents {
 export class Run {
   readonly entries = new Map<string, DagTaskEntry>();
   readonly links = new Map<string, { entry: DagTaskEntry; role: ChildRole }>();
+  /** the tests' files at each task's last run */
+  private readonly presentTests = new Map<DagTaskEntry, TestFiles | undefined>();
   readonly autoRetryTimers = new Map<string, ReturnType<typeof setTimeout>>();
   readonly sessionId: string;
   readonly chats: Surroundings;
@@ -88,14 +90,34 @@ export class Run {
   }
 
   /** Answers a text when the host could not be asked. */
-  runTests(entry: DagTaskEntry): Promise<DagTestResult | string> {
+  async runTests(entry: DagTaskEntry): Promise<DagTestResult | string> {
     const { worktreePath, projectPath } = this.session;
-    const result = window.hostAPI.ipc.invoke(
+    const { testScript = "", testDir, failedTests: files } = entry;
+    const run = window.hostAPI.ipc.invoke(
       "tdd:run-tests",
-      entry.testScript ?? "",
+      testScript,
       worktreePath ?? projectPath,
+      testDir ? { testDir, files } : undefined,
     );
-    return this.wait(result.catch((error) => getErrorMessage(error)));
+    const answer = await this.wait(run.catch((error) => getErrorMessage(error)));
+    if (typeof answer === "string") return answer;
+    const { testFiles, ...result } = answer;
+    this.presentTests.set(entry, testFiles);
+    // Otherwise a script's own logs would count as a change.
+    if (!result.error && (result.passed === 0 || (files && !result.changedTests))) this.trustTests(entry);
+    return result;
+  }
+
+  /** The tests of the last run have failed, and from now on only these can pass the task. */
+  trustTests(entry: DagTaskEntry): void {
+    entry.failedTests = this.presentTests.get(entry);
+  }
+
+  /** Whether nobody has touched the tests since they failed. */
+  async haveTestsFailed({ testDir, failedTests: files }: DagTaskEntry): Promise<boolean> {
+    if (!testDir || !files) return false;
+    const changed = window.hostAPI.ipc.invoke("tdd:changed-tests", { testDir, files });
+    return (await this.wait(changed.catch(() => ["?"]))).length === 0;
   }
 
   /** Opens a chat that the host knows the limits of; nothing when it can't be made. */
@@ -168,7 +190,7 @@ export class Run {
           this.sending.delete(chatId);
           if (entry.phase !== phase) return;
           return typeof onFailure === "string"
-            ? this.fail(entry, `${onFailure}: ${getErrorMessage(error)}`)
+            ? this.park(entry, "failed", `${onFailure}: ${getErrorMessage(error)}`)
             : onFailure();
         }),
     );
@@ -176,6 +198,11 @@ export class Run {
 
   isBusy(chatId: string): boolean {
     return this.sending.has(chatId) || this.chats.isGenerating(chatId);
+  }
+
+  /** A chat that was deleted has none. */
+  hasConversation(chatId: string | undefined): chatId is string {
+    return chatId !== undefined && this.chats.messagesOf(chatId).length > 0;
   }
 
   repliesIn(chatId: string) {
@@ -202,21 +229,20 @@ export class Run {
       entry.implementationAttempts = attempts.with(at, { ...attempts[at], cost: attempts[at].cost + amount });
   }
 
-  /** The host isn't told: the plan goes on running, and offers to try the task again. */
-  fail(entry: DagTaskEntry, reason: string): void {
-    this.halt(entry, "failed", reason);
-    // A retry opens new chats, and the host lets a task be skipped only when it has none.
-    this.unlinkChildrenOf(entry);
-  }
-
-  escalate(entry: DagTaskEntry, reason: string): void {
-    this.halt(entry, "human_review", reason);
-  }
-
-  private halt(entry: DagTaskEntry, phase: DagPhase, reason: string): void {
-    failRunningAttempt(entry);
+  /**
+   * Nothing else stops a task before its end. From here on it waits for the user, who reads the reason. The host isn't
+   * told: the plan goes on running.
+   */
+  park(entry: DagTaskEntry, phase: "failed" | "human_review", reason: string): void;
+  park(entry: DagTaskEntry, phase: "paused", reason: string, pause: PauseInfo): void;
+  park(entry: DagTaskEntry, phase: DagTaskEntry["phase"], reason: string, pause?: PauseInfo): void {
+    // A paused attempt goes on.
+    if (!pause) failRunningAttempt(entry);
     entry.phase = phase;
     entry.failureReason = reason;
+    entry.pauseInfo = pause;
+    // A retry opens new chats, and the host lets a task be skipped only when it has none.
+    if (phase === "failed") this.unlinkChildrenOf(entry);
   }
 
   /** The host answers with the tasks that may start now. */

@@ -6,9 +6,8 @@ export type ChildRole = "discovery" | "implementation" | "revision";
 export interface Surroundings {
   /** Opens a child's chat in the background; nothing when that failed. */
   openChat(title: string, model: ModelPreset): Promise<string | undefined>;
-  /** Loads a chat of an earlier run. */
+  /** Loads a chat of an earlier run; one that was deleted stays without messages. */
   reopenChat(chatId: string): Promise<void>;
-  hasTab(chatId: string): boolean;
   /** Settles when the turn has ended; rejects when it couldn't begin. */
   send(chatId: string, text: string, role: ChildRole, workingPath: string): Promise<unknown>;
   isGenerating(chatId: string): boolean;

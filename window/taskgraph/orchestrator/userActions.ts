@@ -1,7 +1,7 @@
 import type { DagHumanAction, DagPausedAction } from "../../../contract";
 import { SKIPPED_BY_USER } from "../store/dagStore";
 import { type DagTaskEntry, dropAttempts } from "./entry";
-import { cancelAutoRetry, requeue } from "./rateLimits";
+import { cancelAutoRetry, requeue } from "./pauses";
 import { applyRevisionVerdict, discoverAnew, implementAnew } from "./revision";
 import type { Run } from "./run";
 
@@ -38,10 +38,11 @@ export async function applyHumanAction(run: Run, entry: DagTaskEntry, action: Da
 }
 
 export function applyPausedAction(run: Run, entry: DagTaskEntry, { type }: DagPausedAction): void {
-  if (entry.phase !== "paused") return;
+  if (entry.phase !== "paused" && entry.phase !== "failed") return;
   cancelAutoRetry(run, entry);
   entry.rateLimitAutoRetryCount = 0;
   if (type === "skip") skip(run, entry);
+  else if (entry.phase === "failed") retryFailedTask(entry);
   else requeue(entry);
 }
 

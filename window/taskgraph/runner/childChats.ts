@@ -4,6 +4,7 @@ import { chatStore, type TabStore } from "../../chat";
 import { useAuthStore, useGlobalStore } from "../../core";
 import { orchestrationService } from "../../engine";
 import type { Surroundings } from "../orchestrator/surroundings";
+import { sessionOf } from "../store/dagStore";
 import { readLadder } from "./ladder";
 
 const stateOf = (chatId: string) => chatStore.getState().getChatStateBySession(chatId);
@@ -30,11 +31,13 @@ export function createChildChats(sessionId: string, tabStore: TabStore): Surroun
       const tab = tabOf(chatId);
       if (tab && tab.parentSessionId !== sessionId)
         tabStore.getState().updateTab(chatId, { parentSessionId: sessionId });
-      const { ensureSessionHydrated, ensureChatPermissionsHydrated } = chatStore.getState();
+      const { ensureSessionHydrated, ensureChatPermissionsHydrated, setSessionProject } =
+        chatStore.getState();
+      // Without a tab, the window has forgotten where it belongs.
+      if (!tab) setSessionProject(chatId, sessionOf(sessionId)?.projectPath ?? "");
       await ensureSessionHydrated(chatId);
       await ensureChatPermissionsHydrated(chatId);
     },
-    hasTab: (chatId) => tabOf(chatId) !== undefined,
     send: (chatId, userText, agentRole, currentPath) =>
       orchestrationService.handleUserMessage({
         sessionId: chatId,

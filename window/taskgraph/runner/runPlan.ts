@@ -80,6 +80,8 @@ export function runPlan(sessionId: string, session: DagSession, tabStore: TabSto
       working.filter(chats.isGenerating).map((chatId) => abortSessionWorkflow(chatId)),
     );
     orchestrator.releaseChildren();
-    for (const chatId of children) if (!chats.hasTab(chatId)) chatStore.getState().purgeSession(chatId);
+    const { tabs } = tabStore.getState();
+    for (const chatId of children)
+      if (!tabs.some(({ id }) => id === chatId)) chatStore.getState().purgeSession(chatId);
   };
 }

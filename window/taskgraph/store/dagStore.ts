@@ -1,7 +1,13 @@
 import { create } from "zustand";
 import type { DagHumanAction, DagPausedAction, DagTask, TaskGraphEvents } from "../../../contract";
 import { chatStore } from "../../chat";
-import { computeCounts, type DagSession, formatDagCompletionSummary, INITIAL_COUNTS } from "./session";
+import {
+  acceptFindings,
+  computeCounts,
+  type DagSession,
+  formatDagCompletionSummary,
+  INITIAL_COUNTS,
+} from "./session";
 import { listHumanReviewTaskIds } from "./taskTree";
 
 /** The plans of this window. Views read them here, and they are saved from here. */
@@ -137,7 +143,7 @@ export const dagActions = {
   approvePlan: (id: string) =>
     change(id, ({ isPlanPending }) => isPlanPending && { ...AT_REST, isExecuting: true }),
   resumePlan: (id: string) =>
-    change(id, ({ isInterrupted }) => isInterrupted && { ...AT_REST, isExecuting: true }),
+    change(id, ({ isInterrupted }) => isInterrupted && { ...AT_REST, isRestored: false, isExecuting: true }),
   stopDAG: (id: string) =>
     change(id, ({ isExecuting }) => isExecuting && { ...AT_REST, isInterrupted: true }),
   cancelDAG: (id: string) => change(id, () => ({ ...AT_REST, isCancelled: true })),
@@ -170,8 +176,13 @@ export const dagActions = {
 
   dispatchPausedAction(sessionId: string, taskId: string, action: DagPausedAction) {
     window.hostAPI.ipc.invoke("dag:paused-action", { sessionId, taskId, action }).catch(ignore);
-    const phase = sessionOf(sessionId)?.tasks.get(taskId)?.pauseInfo?.previousPhase ?? "queued";
-    patchTask(sessionId, taskId, action.type === "skip" ? SKIPPED : { phase, pauseInfo: undefined });
+    const task = sessionOf(sessionId)?.tasks.get(taskId);
+    const phase = task?.pauseInfo?.previousPhase ?? "queued";
+    patchTask(
+      sessionId,
+      taskId,
+      action.type === "skip" ? SKIPPED : { ...GOES_ON, phase, findings: acceptFindings(task?.findings) },
+    );
   },
 
   retryFailedTask(sessionId: string, taskId: string) {
@@ -184,4 +195,5 @@ export const dagActions = {
 
 export const SKIPPED_BY_USER = "Skipped by user";
 const SKIPPED = { phase: "skipped", failReason: SKIPPED_BY_USER, pauseInfo: undefined } as const;
+const GOES_ON = { pauseInfo: undefined, failReason: undefined } as const;
 const QUEUED = { phase: "queued", failReason: undefined, revisionVerdict: undefined } as const;

@@ -1,4 +1,4 @@
-import type { DagPhase, DagStatus, DagTask, RevisionVerdict } from "../../../contract";
+import type { DagFinding, DagPhase, DagStatus, DagTask, RevisionVerdict } from "../../../contract";
 
 export type DagTasks = ReadonlyMap<string, DagTask>;
 
@@ -36,6 +36,8 @@ export const INITIAL_COUNTS = {
   discovering: 0,
   implementing: 0,
   completed: 0,
+  /** a part of `completed` */
+  skipped: 0,
   failed: 0,
   blocked: 0,
   paused: 0,
@@ -61,7 +63,7 @@ const COUNTED_AS: Record<DagPhase | DagStatus, (keyof DagCounts)[]> = {
   paused: ["paused"],
   human_review: ["needsReview"],
   completed: ["completed"],
-  skipped: ["completed"],
+  skipped: ["completed", "skipped"],
   failed: ["failed"],
   superseded: [],
 };
@@ -89,8 +91,29 @@ export const isRateLimitPaused = ({ phase, pauseInfo }: DagTask): boolean =>
 export const isSelfHealingPause = (task: DagTask): boolean =>
   isRateLimitPaused(task) && (task.rateLimitAutoRetryCount ?? 0) < MOST_AUTO_RETRIES;
 
-export const formatDagCompletionSummary = ({ completed, total, failed }: DagCounts): string =>
-  `DAG execution finished: ${completed}/${total} tasks completed${failed ? `, ${failed} failed` : ""}. Review the results and continue.`;
+/** The plan came back from disk while a task was at work; nobody has decided yet that it goes on. */
+export const wasCutShort = (
+  { isInterrupted, isRestored }: Pick<DagSession, "isInterrupted" | "isRestored">,
+  task: DagTask,
+): boolean => isInterrupted && isRestored && isActivePhase(displayKey(task));
+
+/** The tasks to which nothing happens until the user decides, in the plan's order. */
+export function tasksNeedingInput(session: DagSession | undefined): DagTask[] {
+  if (!session || session.isCancelled || session.isPlanPending || session.isAllComplete) return [];
+  return [...session.tasks.values()].filter(
+    (task) =>
+      task.phase === "human_review" ||
+      task.phase === "failed" ||
+      (task.phase === "paused" && !isSelfHealingPause(task)) ||
+      wasCutShort(session, task),
+  );
+}
+
+export const acceptFindings = (findings: readonly DagFinding[] = []): readonly DagFinding[] =>
+  findings.map((finding) => ({ ...finding, isAccepted: true }));
+
+export const formatDagCompletionSummary = ({ completed, skipped, total, failed }: DagCounts): string =>
+  `DAG execution finished: ${completed}/${total} tasks completed${skipped ? ` (${skipped} of them skipped, not built)` : ""}${failed ? `, ${failed} failed` : ""}. Review the results and continue.`;
 
 /** What a verdict that hands the task to the user tells them. */
 export function judgementOf(verdict: RevisionVerdict | undefined) {

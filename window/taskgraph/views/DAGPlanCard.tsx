@@ -1,4 +1,4 @@
-import { useRef, useState } from "react";
+import { useState } from "react";
 import type { DagTask } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import {
@@ -10,16 +10,14 @@ import {
   ExternalLinkIcon,
   IconButton,
   PlanIcon,
-  PlayIcon,
-  passFocusOn,
   ReadingArea,
-  StopIcon,
   WarningIcon,
 } from "../../kit";
 import { dagActions, useDAGForSession } from "../store/dagStore";
-import { type DagSession, isSelfHealingPause } from "../store/session";
+import { type DagSession, tasksNeedingInput, wasCutShort } from "../store/session";
 import styles from "./DAGPlanCard.module.css";
 import { Chip, Progress } from "./marks";
+import { PlanButtons } from "./PlanButtons";
 
 interface PlanProps {
   sessionId: string;
@@ -34,10 +32,19 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
   if (!session) return null;
   if (session.isAllComplete) return <DAGCompletionSummary sessionId={sessionId} session={session} />;
   const { isPlanPending, isExecuting, isCancelled, counts } = session;
-  const waiting = isCancelled ? [] : [...session.tasks.values()].filter(needsInput);
+  const waiting = tasksNeedingInput(session);
   const progress = !isPlanPending && <Progress counts={counts} isActive={isExecuting} />;
   const buttons = (
-    <Buttons sessionId={sessionId} session={session} canApprove={isPlanPending && !isCollapsed} />
+    <PlanButtons sessionId={sessionId} session={session} canApprove={isPlanPending && !isCollapsed}>
+      <Button
+        data-testid="dag-review-dashboard"
+        data-allows="nothing"
+        onClick={() => dagActions.setDashboardOpen(sessionId, true)}
+      >
+        {t("chat:missionControl.title")}
+        <ExternalLinkIcon size={13} />
+      </Button>
+    </PlanButtons>
   );
   return (
     <section
@@ -84,9 +91,6 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
   );
 }
 
-const needsInput = (task: DagTask): boolean =>
-  task.phase === "human_review" || (task.phase === "paused" && !isSelfHealingPause(task));
-
 function Summary({ session: { tasks, counts, isInterrupted, isCancelled } }: Pick<PlanProps, "session">) {
   const { t } = useTranslation();
   const { total, completed, failed, running } = counts;
@@ -118,57 +122,6 @@ const Tasks = ({ tasks }: { tasks: DagTask[] }) => (
   </ReadingArea>
 );
 
-interface ButtonsProps extends PlanProps {
-  /** the user sees what the plan would do */
-  canApprove: boolean;
-}
-
-function Buttons({ sessionId, session: { isInterrupted, isExecuting }, canApprove }: ButtonsProps) {
-  const { t } = useTranslation();
-  const group = useRef<HTMLSpanElement>(null);
-  // Resume takes the place of Stop, which stands last.
-  const keepFocus = () =>
-    passFocusOn(group.current, () =>
-      ["[data-testid=resume-dag]", "button:last-child"]
-        .map((one) => group.current?.querySelector<HTMLElement>(one))
-        .find((button) => button),
-    );
-  return (
-    <span ref={group} className={styles.buttons} onClickCapture={keepFocus}>
-      {canApprove && (
-        <Button
-          variant="primary"
-          data-testid="execute-plan"
-          onClick={() => dagActions.approvePlan(sessionId)}
-        >
-          <PlayIcon size={13} />
-          {t("chat:missionControl.executePlan")}
-        </Button>
-      )}
-      {isInterrupted && (
-        <Button variant="primary" data-testid="resume-dag" onClick={() => dagActions.resumePlan(sessionId)}>
-          <PlayIcon size={13} />
-          {t("chat:missionControl.resumeExecution")}
-        </Button>
-      )}
-      <Button
-        data-testid="dag-review-dashboard"
-        data-allows="nothing"
-        onClick={() => dagActions.setDashboardOpen(sessionId, true)}
-      >
-        {t("chat:missionControl.title")}
-        <ExternalLinkIcon size={13} />
-      </Button>
-      {isExecuting && (
-        <Button data-testid="stop-dag" onClick={() => dagActions.stopDAG(sessionId)}>
-          <StopIcon size={12} />
-          {t("chat:missionControl.stop")}
-        </Button>
-      )}
-    </span>
-  );
-}
-
 function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks: DagTask[] }) {
   const { t } = useTranslation();
   // The chat can resolve only a review, and only while the plan runs; all else is shown in its row.
@@ -180,18 +133,25 @@ function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks
     <div className={styles.needs} data-testid="dag-needs-input-card">
       <h3>
         <WarningIcon size={13} />
-        {t("chat:missionControl.needsAttention.inputHeader")}
+        {t("chat:missionControl.needsAttention.inputHeader")} ({tasks.length})
       </h3>
       {tasks.map((task) => (
         <div key={task.id} className={styles.item} data-testid={`dag-needs-input-${task.id}`}>
           <p>
             {task.phase === "paused" && t("chat:missionControl.needsAttention.pausedPrefix")}"{task.title}"{" "}
-            <span>— {task.pauseInfo?.message ?? task.failReason}</span>
+            <span>
+              —{" "}
+              {wasCutShort(session, task)
+                ? t("chat:missionControl.needsAttention.interrupted")
+                : (task.pauseInfo?.message ?? task.failReason)}
+            </span>
           </p>
-          <Button data-testid={`dag-resolve-in-chat-${task.id}`} onClick={() => resolve(task)}>
-            {t("chat:missionControl.needsAttention.resolve")}
-            <ArrowRightIcon size={13} />
-          </Button>
+          {!wasCutShort(session, task) && (
+            <Button data-testid={`dag-resolve-in-chat-${task.id}`} onClick={() => resolve(task)}>
+              {t("chat:missionControl.needsAttention.resolve")}
+              <ArrowRightIcon size={13} />
+            </Button>
+          )}
         </div>
       ))}
     </div>
@@ -200,7 +160,7 @@ function DAGNeedsInputSection({ sessionId, session, tasks }: PlanProps & { tasks
 
 function DAGCompletionSummary({ sessionId, session: { counts } }: PlanProps) {
   const { t } = useTranslation();
-  const { completed, total, failed } = counts;
+  const { completed, skipped, total, failed } = counts;
   return (
     <section className={styles.card} data-testid="dag-completion-summary">
       <div className={styles.row}>
@@ -208,6 +168,9 @@ function DAGCompletionSummary({ sessionId, session: { counts } }: PlanProps) {
           <CheckIcon size={15} />
           {t("chat:dagCompletionSummary.planCompleted", { completed, total })}
         </h2>
+        {skipped > 0 && (
+          <Chip tone="grey">{t("chat:dagCompletionSummary.skippedCount", { count: skipped })}</Chip>
+        )}
         {failed > 0 && (
           <Chip tone="error">{t("chat:dagCompletionSummary.failedCount", { count: failed })}</Chip>
         )}

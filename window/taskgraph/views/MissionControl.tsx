@@ -1,12 +1,13 @@
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
-import { Button, CloseIcon, IconButton, PlanIcon, Segmented, WarningIcon } from "../../kit";
+import { ArrowRightIcon, Button, CloseIcon, IconButton, PlanIcon, Segmented, WarningIcon } from "../../kit";
 import { dagActions, useDAGForSession } from "../store/dagStore";
-import type { DagSession } from "../store/session";
+import { type DagSession, tasksNeedingInput } from "../store/session";
 import { listHumanReviewTaskIds, resolutionPosition } from "../store/taskTree";
 import { DAGGraph } from "./DAGGraph";
 import styles from "./MissionControl.module.css";
 import { Notice, Progress, ResolveInChatButton } from "./marks";
+import { PlanButtons } from "./PlanButtons";
 import { StatsBar } from "./StatsBar";
 import { TaskListView } from "./TaskListView";
 import { useGrowFromCard } from "./useGrowFromCard";
@@ -75,6 +76,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
           ]}
         />
         <span className={styles.close}>
+          <PlanButtons sessionId={sessionId} session={session} />
           <IconButton icon={CloseIcon} label={t("chat:missionControl.closeDashboard")} onClick={close} />
         </span>
       </header>
@@ -89,7 +91,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
             <WarningIcon size={14} />
             <p>{failReason}</p>
             <Button onClick={() => dagActions.dispatchHumanAction(sessionId, id, { type: "retry" })}>
-              {t("common:buttons.approve")}
+              {t("common:buttons.retry")}
             </Button>
             <Button
               variant="danger"
@@ -126,11 +128,13 @@ function useCoveringFocus() {
   return panel;
 }
 
-function NeedsAttentionSummary({ sessionId, session: { counts, tasks, resolvingTaskId } }: PlanProps) {
+function NeedsAttentionSummary({ sessionId, session }: PlanProps) {
   const { t } = useTranslation();
-  const count = counts.needsReview;
+  const waiting = tasksNeedingInput(session);
+  const count = waiting.length;
   if (!count) return null;
-  const position = resolutionPosition(listHumanReviewTaskIds(tasks), resolvingTaskId);
+  const reviews = listHumanReviewTaskIds(session.tasks);
+  const position = session.isExecuting ? resolutionPosition(reviews, session.resolvingTaskId) : null;
   return (
     <Notice tone="warning" data-testid="dag-needs-attention-summary">
       <WarningIcon size={14} />
@@ -144,7 +148,14 @@ function NeedsAttentionSummary({ sessionId, session: { counts, tasks, resolvingT
               { count },
             )}
       </p>
-      <ResolveInChatButton sessionId={sessionId} />
+      {reviews.length > 0 ? (
+        <ResolveInChatButton sessionId={sessionId} />
+      ) : (
+        <Button onClick={() => dagActions.selectTask(sessionId, waiting[0].id)}>
+          {t("chat:missionControl.needsAttention.resolve")}
+          <ArrowRightIcon size={13} />
+        </Button>
+      )}
     </Notice>
   );
 }

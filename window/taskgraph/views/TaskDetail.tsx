@@ -18,10 +18,11 @@ export interface TaskProps {
 /** What the user can do about a task, and what went on in its chats. */
 export function TaskDetail(props: TaskProps) {
   const { t } = useTranslation();
-  const attempts = props.task.implAttemptDetails ?? [];
+  const { id, title, revisionTabId, implAttemptDetails: attempts = [] } = props.task;
   return (
     <>
       <Standing {...props} />
+      <p className={`${styles.section} ${styles.description}`}>{props.task.description}</p>
       <Discovery {...props} />
       {attempts.length > 0 && (
         <Section
@@ -36,6 +37,19 @@ export function TaskDetail(props: TaskProps) {
             <Attempt key={attempt.attempt} {...props} attempt={attempt} />
           ))}
         </Section>
+      )}
+      {revisionTabId && (
+        <div className={styles.section}>
+          <div className={styles.line}>
+            <span className={styles.title}>{t("chat:missionControl.review.revisionHistory")}</span>
+            <OpenTab
+              sessionId={props.sessionId}
+              chatId={revisionTabId}
+              title={`Revision: ${title}`}
+              testId={`open-tab-revision-${id}`}
+            />
+          </div>
+        </div>
       )}
     </>
   );
@@ -54,6 +68,11 @@ function Standing({ sessionId, task, isExecuting }: TaskProps) {
         {task.phase === "failed" && isExecuting && (
           <Button onClick={() => dagActions.retryFailedTask(sessionId, task.id)}>
             {t("common:buttons.retry")}
+          </Button>
+        )}
+        {task.phase === "failed" && (
+          <Button onClick={() => dagActions.dispatchPausedAction(sessionId, task.id, { type: "skip" })}>
+            {t("common:buttons.skip")}
           </Button>
         )}
       </Notice>

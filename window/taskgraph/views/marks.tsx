@@ -105,14 +105,19 @@ export function ResolveInChatButton({
   // Only a running plan can take a decision.
   const isExecuting = useDAGStore(({ sessions }) => sessions.get(sessionId)?.isExecuting);
   return (
-    <Button
-      data-testid={testId}
-      disabled={!isExecuting}
-      onClick={() => dagActions.resolveTaskInChat(sessionId, taskId)}
-    >
-      {t("chat:missionControl.needsAttention.resolveInChat")}
-      <ArrowRightIcon size={13} />
-    </Button>
+    <>
+      <Button
+        data-testid={testId}
+        disabled={!isExecuting}
+        onClick={() => dagActions.resolveTaskInChat(sessionId, taskId)}
+      >
+        {t("chat:missionControl.needsAttention.resolveInChat")}
+        <ArrowRightIcon size={13} />
+      </Button>
+      {!isExecuting && (
+        <span className={styles.hint}>{t("chat:missionControl.needsAttention.resumeFirst")}</span>
+      )}
+    </>
   );
 }
 

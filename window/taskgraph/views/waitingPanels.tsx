@@ -13,10 +13,19 @@ interface PanelProps {
   task: DagTask;
 }
 
+const TITLES = {
+  rate_limit: "chat:missionControl.paused.rateLimited",
+  critical_finding: "chat:missionControl.paused.criticalIssue",
+  provider_error: "chat:missionControl.phases.paused",
+  stopped: "chat:missionControl.phases.paused",
+} as const;
+
 export function PausedPanel({ sessionId, task }: PanelProps) {
   const { t } = useTranslation();
   const secondsLeft = useSecondsLeft(task);
   const isLimited = isRateLimitPaused(task);
+  const { kind, message, details } = task.pauseInfo ?? {};
+  const isWarning = kind === "critical_finding";
   const { isLong, ...wait } = splitRateLimitWait(secondsLeft ?? 0);
   const note = isSelfHealingPause(task)
     ? secondsLeft !== undefined &&
@@ -32,14 +41,18 @@ export function PausedPanel({ sessionId, task }: PanelProps) {
     <div className={styles.section}>
       <Notice tone="warning" data-testid="paused-panel">
         <h4>
-          {t(
-            isLimited ? "chat:missionControl.paused.rateLimited" : "chat:missionControl.paused.criticalIssue",
-          )}
+          {t(TITLES[kind ?? "stopped"])}
           {isLimited && <span className={styles.facts}>{note}</span>}
         </h4>
-        <p>{task.pauseInfo?.message}</p>
+        <p>{message}</p>
+        {details?.suggestion && (
+          <p>
+            {t("chat:missionControl.escalationCard.suggestedChangesLabel")}
+            {details.suggestion}
+          </p>
+        )}
         <Button variant="primary" onClick={decide("retry")}>
-          {t("chat:missionControl.paused.retryNow")}
+          {t(isWarning ? "chat:missionControl.paused.buildAnyway" : "chat:missionControl.paused.retryNow")}
         </Button>
         <Button onClick={decide("skip")}>{t("common:buttons.skip")}</Button>
       </Notice>

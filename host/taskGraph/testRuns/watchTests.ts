@@ -1,0 +1,27 @@
+import { basename } from "node:path";
+import type { DagTestResult, GivenTests } from "../../../contract";
+import { changedFiles, fingerprintFolder } from "../testFolder";
+
+const TEST_SOURCE = /(test|spec)[^/]*\.([cm]?[jt]sx?|py|rb|go|rs|java|kt|cs|php|c|cc|cpp|sh)$/i;
+
+/**
+ * Looks at a task's tests before they run. The answer looks again, and tells which files they consist of now, or which
+ * of them changed. Who changed them can't be told, so nothing is undone.
+ */
+export async function watchTests({ testDir, files }: GivenTests, script: string) {
+  const before = await fingerprintFolder(testDir);
+  const changedBefore = files ? changedFiles(files, before) : [];
+  return async (): Promise<Pick<DagTestResult, "testFiles" | "changedTests">> => {
+    const testFiles = await fingerprintFolder(testDir);
+    // A script may leave its logs beside itself, but it doesn't rewrite itself or its tests.
+    const rewritten = changedFiles(before, testFiles).filter(
+      (name) =>
+        Object.hasOwn(before, name) && (basename(name) === basename(script) || TEST_SOURCE.test(name)),
+    );
+    const changedTests = changedBefore.length ? changedBefore : rewritten;
+    return changedTests.length ? { testFiles, changedTests } : { testFiles };
+  };
+}
+
+export const changedTests = async ({ testDir, files }: Required<GivenTests>): Promise<string[]> =>
+  changedFiles(files, await fingerprintFolder(testDir));

@@ -1,0 +1,56 @@
+import { type ReactNode, useRef } from "react";
+import { useTranslation } from "../../i18n";
+import { Button, PlayIcon, passFocusOn, StopIcon } from "../../kit";
+import { dagActions } from "../store/dagStore";
+import type { DagSession } from "../store/session";
+import styles from "./DAGPlanCard.module.css";
+
+interface PlanButtonsProps {
+  sessionId: string;
+  session: DagSession;
+  /** the user sees what the plan would do */
+  canApprove?: boolean;
+  /** stands between the plan's start and its stop */
+  children?: ReactNode;
+}
+
+/** Starts, stops and resumes a plan. */
+export function PlanButtons({ sessionId, session, canApprove, children }: PlanButtonsProps) {
+  const { t } = useTranslation();
+  const { isInterrupted, isExecuting } = session;
+  const group = useRef<HTMLSpanElement>(null);
+  // Resume takes the place of Stop, which stands last.
+  const keepFocus = () =>
+    passFocusOn(group.current, () =>
+      ["[data-testid=resume-dag]", "button:last-child"]
+        .map((one) => group.current?.querySelector<HTMLElement>(one))
+        .find((button) => button),
+    );
+  return (
+    <span ref={group} className={styles.buttons} onClickCapture={keepFocus}>
+      {canApprove && (
+        <Button
+          variant="primary"
+          data-testid="execute-plan"
+          onClick={() => dagActions.approvePlan(sessionId)}
+        >
+          <PlayIcon size={13} />
+          {t("chat:missionControl.executePlan")}
+        </Button>
+      )}
+      {isInterrupted && (
+        <Button variant="primary" data-testid="resume-dag" onClick={() => dagActions.resumePlan(sessionId)}>
+          <PlayIcon size={13} />
+          {t("chat:missionControl.resumeExecution")}
+        </Button>
+      )}
+      {children}
+      {isExecuting && (
+        <Button data-testid="stop-dag" onClick={() => dagActions.stopDAG(sessionId)}>
+          <StopIcon size={12} />
+          {t("chat:missionControl.stop")}
+        </Button>
+      )}
+    </span>
+  );
+}
