@@ -280,6 +280,69 @@ it("doesn't finish a task whose tests another child has rewritten, or one that a
   expect(tasksOf(turns, "implementation").sort()).toEqual(["a", "b", "b"]);
 });
 
+it("asks about every task that stopped, and goes on with each where the user says so", {
+  timeout: 120_000,
+}, async () => {
+  let isWellAgain = false;
+  const finding = { severity: "critical", type: "critical_context", detail: "This deletes the customers" };
+  const turns = playChildren(testbed.provider, ({ role, taskId, request }) => {
+    if (isWellAgain) return undefined;
+    if (role === "discovery") {
+      if (taskId !== "warned") return undefined;
+      const testDir = request.messages[0].text.match(/testDir: "(.+)"/)?.[1];
+      const testScript = `${testDir}run-tests.sh`;
+      return [
+        { call: "ReportFinding", input: finding },
+        write(testScript, testScriptOf(taskId)),
+        { call: "ReportDiscovery", input: { description: "Delete", testDir, testScript } },
+      ];
+    }
+    if (taskId === "refused") return [{ refuse: 401, message: "No such key" }];
+    return [{ silence: true }];
+  });
+  await plan({ stopped: [], refused: [], deleted: [], warned: [], next: ["refused"] });
+  await page.getByTestId("execute-plan").click();
+  const waits = (taskId: string, reason: string | RegExp) =>
+    page.getByTestId(`dag-needs-input-${taskId}`).getByText(reason).waitFor();
+  await waits("refused", /key/i);
+  await waits("warned", "This deletes the customers");
+
+  const other = await connectClient(testbed.vantre.address);
+  const { path } = testbed.project;
+  const planId = savedPlanPath(path).split("/").at(-3)?.replace("chat-", "") ?? "";
+  await vi.waitFor(async () => {
+    const saved = await other.request("chat:get-dag-state", path, planId);
+    const chatId = saved?.tasks.find(({ id }) => id === "deleted")?.currentImplementationTabId;
+    expect(await other.request("chat:delete-chat", path, chatId ?? "")).toBe(true);
+  });
+  other.close();
+  await waits("deleted", "chat was deleted");
+
+  await page.getByTestId("dag-review-dashboard").click();
+  await page.getByTestId("dag-node-stopped").click();
+  await page.getByRole("button", { name: /^Implementation/ }).click();
+  await page.getByTestId("open-tab-impl-stopped-1").click();
+  await page.getByTestId("stop-button").click();
+  await page.getByTestId("parent-task-pill").click();
+  await page.getByTestId("dag-needs-attention-summary").getByText("4 tasks need").waitFor();
+  await page.keyboard.press("Escape");
+  await waits("stopped", "stopped in its chat");
+  const count = turns.length;
+  await page.getByTestId("stop-dag").click();
+  await page.getByTestId("resume-dag").click();
+  await page.getByTestId("stop-dag").waitFor();
+  await expect(page.getByTestId("resume-dag").waitFor({ timeout: 3000 })).rejects.toThrow();
+  expect(turns).toHaveLength(count);
+  isWellAgain = true;
+  for (const taskId of ["stopped", "refused", "deleted"]) {
+    await page.getByTestId(`dag-resolve-in-chat-${taskId}`).click();
+    await page.getByTestId("paused-panel").getByRole("button", { name: "Retry now" }).click();
+    await page.getByRole("button", { name: "Close dashboard" }).click();
+  }
+  await expect.poll(built).toEqual(["deleted.txt", "next.txt", "refused.txt", "stopped.txt"]);
+  expect(turns.find(({ taskId, text }) => taskId === "deleted" && /Write deleted/.test(text))).toBeTruthy();
+});
+
 it("lets a failed task be skipped while the plan runs", async () => {
   playChildren(testbed.provider, ({ role, taskId, request }) => {
     if (role !== "discovery" || taskId !== "a") return;

@@ -49,6 +49,11 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
     event.preventDefault();
     close();
   };
+  // A button that has done its work may be gone, and with it the keyboard's place in here.
+  const keepKeyboard = () =>
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) panel.current?.focus();
+    });
   const beyondCap = [...tasks.values()].filter(
     ({ phase, failReason }) => phase === "human_review" && failReason?.includes("DAG growth cap"),
   );
@@ -59,6 +64,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
       aria-label={t("chat:missionControl.title")}
       className={styles.panel}
       onKeyDown={onKeyDown}
+      onClick={keepKeyboard}
     >
       <header className={styles.header}>
         <h2>
@@ -76,7 +82,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
           ]}
         />
         <span className={styles.close}>
-          <PlanButtons sessionId={sessionId} session={session} />
+          <PlanButtons sessionId={sessionId} session={session} testIdPrefix="mission-" />
           <IconButton icon={CloseIcon} label={t("chat:missionControl.closeDashboard")} onClick={close} />
         </span>
       </header>

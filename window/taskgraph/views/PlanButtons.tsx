@@ -12,17 +12,24 @@ interface PlanButtonsProps {
   canApprove?: boolean;
   /** stands between the plan's start and its stop */
   children?: ReactNode;
+  testIdPrefix?: string;
 }
 
 /** Starts, stops and resumes a plan. */
-export function PlanButtons({ sessionId, session, canApprove, children }: PlanButtonsProps) {
+export function PlanButtons({
+  sessionId,
+  session,
+  canApprove,
+  children,
+  testIdPrefix = "",
+}: PlanButtonsProps) {
   const { t } = useTranslation();
   const { isInterrupted, isExecuting } = session;
   const group = useRef<HTMLSpanElement>(null);
   // Resume takes the place of Stop, which stands last.
   const keepFocus = () =>
     passFocusOn(group.current, () =>
-      ["[data-testid=resume-dag]", "button:last-child"]
+      [`[data-testid=${testIdPrefix}resume-dag]`, "button:last-child"]
         .map((one) => group.current?.querySelector<HTMLElement>(one))
         .find((button) => button),
     );
@@ -39,14 +46,18 @@ export function PlanButtons({ sessionId, session, canApprove, children }: PlanBu
         </Button>
       )}
       {isInterrupted && (
-        <Button variant="primary" data-testid="resume-dag" onClick={() => dagActions.resumePlan(sessionId)}>
+        <Button
+          variant="primary"
+          data-testid={`${testIdPrefix}resume-dag`}
+          onClick={() => dagActions.resumePlan(sessionId)}
+        >
           <PlayIcon size={13} />
           {t("chat:missionControl.resumeExecution")}
         </Button>
       )}
       {children}
       {isExecuting && (
-        <Button data-testid="stop-dag" onClick={() => dagActions.stopDAG(sessionId)}>
+        <Button data-testid={`${testIdPrefix}stop-dag`} onClick={() => dagActions.stopDAG(sessionId)}>
           <StopIcon size={12} />
           {t("chat:missionControl.stop")}
         </Button>
