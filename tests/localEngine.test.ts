@@ -88,9 +88,10 @@ describe("with a stand-in for the engine", () => {
       await page.close();
       await bed.restart("SIGKILL");
       page = await openWindow(browser, bed.vantre.address);
-      await page.getByRole("button", { name: "Main model" }).click();
+      const picker = page.getByRole("button", { name: "Main model" });
+      await picker.click();
       await page.getByText("Engine stopped — start it to use this model").waitFor();
-      await page.keyboard.press("Escape");
+      await picker.click();
       await page.getByRole("button", { name: "Start engine" }).click();
       await expect.poll(engine).toMatchObject({ status: "ready" });
       await page.getByText(/engine is stopped|Starting .*engine/).waitFor({ state: "hidden" });

@@ -93,7 +93,8 @@ it("leads two users' typing in two windows to two endpoints, and each to a long 
     (async () => {
       await type(one, listing.address);
       // The pause is long enough to ask the server.
-      await one.getByRole("button", { name: "Show 2 Available Models" }).waitFor();
+      const card = one.getByRole("region").filter({ has: addressOf(one) });
+      await card.getByRole("button", { name: "Show 2 Available Models" }).waitFor();
       expect(await addressOf(one).inputValue()).toBe(listing.address);
       await type(one, "/v1");
     })(),
