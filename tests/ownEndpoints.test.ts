@@ -125,12 +125,17 @@ it("leads two users' typing in two windows to two endpoints, and each to a long 
 it("keeps a local server and its settings in every window while it comes, goes and moves", async () => {
   const [one, two] = windows;
   for (const page of windows) await openModels(page);
-  const first = await provide({ models: [{ id: "qwen3:8b" }] });
   const portOf = ({ address }: ScriptedProvider) => new URL(address).port;
+  const early = await startProvider();
+  await early.stop();
   const port = (page: Page) => page.getByLabel("http://localhost:");
   const card = (page: Page) => page.getByRole("region", { name: "Local" });
   await port(one).fill("");
-  await type(one, portOf(first));
+  await type(one, portOf(early));
+  await card(one)
+    .getByText(`Nothing answers at localhost:${portOf(early)}.`)
+    .waitFor();
+  const first = await provide({ port: Number(portOf(early)), models: [{ id: "qwen3:8b" }] });
   await card(two).getByRole("status", { name: "Connection Successful" }).waitFor();
   await card(two).getByRole("button", { name: "Show 1 Available Model" }).click();
   expect(await port(two).inputValue()).toBe(portOf(first));
