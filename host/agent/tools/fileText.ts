@@ -24,6 +24,14 @@ export async function readTextFile(path: string, label: string): Promise<string 
   return text;
 }
 
+/** A model that rewrites a file sees neither its byte-order mark nor its line ends, so both stay. */
+export function keepUnseenSigns(before: string | null, text: string): string {
+  if (!before) return text;
+  const hasOnlyWindowsEnds = /\n/.test(before) && !/(?<!\r)\n/.test(before);
+  const lines = hasOnlyWindowsEnds && !text.includes("\r") ? text.replaceAll("\n", "\r\n") : text;
+  return before.startsWith("\uFEFF") && !text.startsWith("\uFEFF") ? `\uFEFF${lines}` : lines;
+}
+
 const BINARY_TEST_LENGTH = 8192;
 export const isBinary = (bytes: Buffer): boolean => bytes.subarray(0, BINARY_TEST_LENGTH).includes(0);
 

@@ -134,6 +134,20 @@ it("edits a file with its line ends, rights and links, and shows what changes", 
   expect(await get("mixed.txt")).toBe("a\r\nd\ne\n");
 });
 
+it("rewrites a file with the byte-order mark and the line ends that the model doesn't see", async () => {
+  const write = createWrite(fileChanges);
+  const cases = [
+    ["\uFEFFone\r\ntwo\r\n", "1\n2\n", "\uFEFF1\r\n2\r\n"],
+    ["one\r\ntwo\n", "1\n2\n", "1\n2\n"],
+    ["one\r\n", "1\r\n2\n", "1\r\n2\n"],
+  ];
+  for (const [place, [before, content, after]] of cases.entries()) {
+    await put(`${place}.cs`, before);
+    await use(write, { file_path: `${place}.cs`, content, ...about });
+    expect(await get(`${place}.cs`)).toBe(after);
+  }
+});
+
 it.each([
   ["zzz", /isn't in the file/],
   ["  a", /lines 1 to 1 differ from it in blanks/],

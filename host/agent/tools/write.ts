@@ -1,5 +1,5 @@
 import { lookingInto, prepareFileChange, type WriteKeeper } from "./fileChange";
-import { readTextFile } from "./fileText";
+import { keepUnseenSigns, readTextFile } from "./fileText";
 import { type Tool, ToolError } from "./tool";
 
 export const createWrite = (fileChanges: WriteKeeper): Tool => ({
@@ -26,7 +26,7 @@ export const createWrite = (fileChanges: WriteKeeper): Tool => ({
       const done =
         before === null ? `File successfully created: ${label}` : `File written with its new text: ${label}`;
       const call = await prepareFileChange(
-        { path, before, after: content, what, why, done },
+        { path, before, after: keepUnseenSigns(before, content), what, why, done },
         context,
         fileChanges,
       );

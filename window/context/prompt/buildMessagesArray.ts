@@ -11,7 +11,9 @@ export async function buildMessagesArray(turn: ManualTurn): Promise<ProviderMess
   const { currentPath, chatId, chatHistory, branchSelections, mediaCapabilities } = turn;
   const messages: ProviderMessage[] = [
     { role: "system", content: buildSystemPrompt(turn) },
-    ...(await buildChatHistory(chatHistory, branchSelections, currentPath, chatId, mediaCapabilities)),
+    ...(await buildChatHistory(chatHistory, branchSelections, currentPath, chatId, mediaCapabilities, {
+      newestText: turn.prompt,
+    })),
     { role: "user", content: (await buildUserPrompt(turn)).map(asRequest) },
   ];
   if (logger.isEnabled(LogLevel.DEBUG, LogCategory.CHAT)) {

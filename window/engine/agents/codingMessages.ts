@@ -23,13 +23,13 @@ export async function buildCodingMessages(
   const notifications = context.additionalContext.pendingNotificationXml ?? [];
   return [
     { role: "system", content: await buildAgenticSystemPrompt(context) },
-    ...(await buildHistory(context)),
+    ...(await buildHistory(context, userText)),
     ...notifications.map((content): ProviderMessage => ({ role: "user", content })),
     ...(await buildUserTurn(context, userText)),
   ];
 }
 
-function buildHistory(context: AgentContext): Promise<ProviderMessage[]> {
+function buildHistory(context: AgentContext, newestText: string): Promise<ProviderMessage[]> {
   const { sessionId, projectPath, assistantMessageId, parentUserMessageId, additionalContext } = context;
   const { getBranchMessages, getBranchSelections } = chatStore.getState();
   const messages = getBranchMessages(sessionId);
@@ -45,6 +45,7 @@ function buildHistory(context: AgentContext): Promise<ProviderMessage[]> {
     undefined,
     {
       activeAssistantMessageId: assistantMessageId,
+      newestText,
       requestIds: assistantMessageId ? openRequestIds(messages, assistantMessageId) : undefined,
     },
   );

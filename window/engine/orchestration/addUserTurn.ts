@@ -1,10 +1,9 @@
 import type { ChatMessage, PermissionMode } from "../../../contract";
 import { chatStore } from "../../chat";
-import { modelLabelForSession } from "../../context";
+import { modelLabelForSession, withReminders } from "../../context";
 import { clearCompletedReviewSnapshots } from "../../edits";
 import { noteUnanswered } from "../reply/noteUnanswered";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
-import { withReminders } from "./reminders";
 import type { TurnInput } from "./turnInput";
 import type { UserTurnRequest } from "./types";
 

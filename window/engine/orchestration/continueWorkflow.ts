@@ -1,6 +1,6 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore } from "../../chat";
-import { modelLabelForSession, prepareChatTurnChecked } from "../../context";
+import { modelLabelForSession, prepareChatTurnChecked, withReminders } from "../../context";
 import { clearCompletedReviewSnapshots } from "../../edits";
 import type { AgentContext } from "../agents/types";
 import { addReply } from "../reply/addReply";
@@ -8,7 +8,6 @@ import { noteUnanswered } from "../reply/noteUnanswered";
 import { orchestratorEngine } from "../workflow/orchestratorEngine";
 import { buildAgentContext } from "./buildAgentContext";
 import { runPreTurnContextHousekeeping } from "./housekeeping";
-import { withReminders } from "./reminders";
 import { returnUnheard } from "./runAgenticTurn";
 import { takeOverHistory } from "./takeOverHistory";
 import { returnNotifications, takeNotifications, taskNotificationToXml } from "./taskNotifications";

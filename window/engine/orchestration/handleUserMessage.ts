@@ -1,12 +1,11 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
-import { prepareChatTurnChecked, reviewRemindersIn } from "../../context";
+import { prepareChatTurnChecked, reviewRemindersIn, withReminders } from "../../context";
 import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
 import { launchTitleGeneration, nameAfterFile, noteChatInUse } from "./chatTitles";
 import type { PreparedTurn } from "./preparedTurn";
-import { withReminders } from "./reminders";
 import { runAgenticTurn } from "./runAgenticTurn";
 import { runManualTurn } from "./runManualTurn";
 import { type PreparingTurn, preparingTurns } from "./stops";

@@ -3,9 +3,8 @@ import {
   appendInlineSkillActivationEvents,
   type InlineSkillActivation,
   modelLabelForSession,
+  noteRemindersTold,
 } from "../../context";
-
-import { noteRemindersTold } from "../orchestration/reminders";
 
 /** The empty reply that the turn will write, with the skills that its message names. */
 export async function addReply(

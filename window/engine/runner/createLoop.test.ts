@@ -204,13 +204,20 @@ it("goes on in a new reply below a message that the model took meanwhile", async
   turn.transport.answer("remote-session:cancel-queued", () => true);
   const stopSteering = streamRegistry.onEvent(({ type, entry }) => {
     const payload = { text: "Also this", images: [], attachments: [] };
-    if (type === "added") pendingInjections.add({ ...entry, injectionId: "i", messageIds: ["q"], payload });
+    const modelText = `<system-reminder>\nNews.\n</system-reminder>\n\n${payload.text}`;
+    const injection = { ...entry, injectionId: "i", messageIds: ["q"], payload, modelText };
+    if (type === "added") pendingInjections.add(injection);
   });
   expect(await run()).toContain("Second part.");
   stopSteering();
   expect(requests).toHaveLength(1);
   const branch = chatStore.getState().getBranchMessages(turn.chatId);
   expect(branch.map(({ isUser }) => isUser)).toEqual([true, false, true, false]);
+  expect(branch[2].messageData).toMatchObject({
+    variants: {
+      original: { text: "Also this", llmTextOverride: expect.stringMatching(/News\..*\n\nAlso this$/s) },
+    },
+  });
   expect(texts()).toEqual(["First part."]);
   expect(turn.segments(branch[3].id)).toMatchObject([{ content: "Second part." }]);
   expect(turn.replyData()).toMatchObject({ stopReason: "response_finish", isContinuation: true });

@@ -1,5 +1,10 @@
 import { chatStore } from "../../chat";
-import { modelLabelForSession, type PendingInjection } from "../../context";
+import {
+  joinWithReminders,
+  modelLabelForSession,
+  noteRemindersTold,
+  type PendingInjection,
+} from "../../context";
 import { endOfBranchWith } from "../reply/branchEnd";
 import type { TurnCall } from "./turnCall";
 
@@ -13,8 +18,11 @@ export async function splitReply(call: TurnCall, taken: readonly PendingInjectio
   const payloads = taken.map(({ payload }) => payload);
   const modelLabel = modelLabelForSession(chatId);
   await call.processor.flushPartial();
+  const text = payloads.flatMap(({ text }) => text || []).join("\n---\n");
+  const modelText = joinWithReminders(taken.map((injection) => injection.modelText));
   const message = await addUserMessage(chatId, {
-    text: payloads.flatMap(({ text }) => text || []).join("\n---\n"),
+    text,
+    llmTextOverride: modelText === text ? undefined : modelText,
     images: payloads.flatMap(({ images }) => images),
     fileAttachments: payloads.flatMap(({ attachments }) => attachments),
     parentId: endOfBranchWith(chatId, replyId),
@@ -23,6 +31,7 @@ export async function splitReply(call: TurnCall, taken: readonly PendingInjectio
     turnToken,
     sentAs: taken.flatMap(({ messageIds }) => messageIds),
   });
+  for (const { injectionId } of taken) noteRemindersTold(chatId, injectionId);
   const reply = await addAssistantStub(chatId, {
     streamJobId: requestId,
     parentId: message.id,

@@ -3,6 +3,7 @@ import { useChatStore } from "../../../chat";
 import { LogCategory, logger } from "../../../core";
 import { attachmentToContentBlocks } from "../../prompt/attachments/attachmentBlocks";
 import { imageDataUrlToBlock } from "../../prompt/attachments/imageBlocks";
+import { withReminders } from "../../reminders";
 import { pendingInjections } from "./pendingInjections";
 import { pendingPermissions } from "./pendingPermissions";
 import { findSteerableRequestId, isQueuedMessageInFlight } from "./queue";
@@ -47,20 +48,22 @@ async function inject(chatId: string, requestId: string, queueId: string): Promi
   let removeEntry: (() => void) | undefined;
   mark([queueId]);
   try {
-    const blocks = await buildBlocks(chatId, payload);
+    const injectionId = crypto.randomUUID();
+    const modelText = await tellNews(chatId, injectionId, payload.text);
+    const blocks = await buildBlocks(chatId, { ...payload, text: modelText });
     const isUnchanged =
       queuedDrafts.get(queueId)?.steerable === payload && findSteerableRequestId(chatId) === requestId;
     if (!isUnchanged) {
       unmark([queueId]);
       return false;
     }
-    const injectionId = crypto.randomUUID();
     removeEntry = pendingInjections.add({
       injectionId,
       requestId,
       sessionId: chatId,
       messageIds: [queueId],
       payload,
+      modelText,
     });
     await window.hostAPI.injectUserMessage(requestId, payload.text, blocks, injectionId);
     return true;
@@ -75,6 +78,14 @@ async function inject(chatId: string, requestId: string, queueId: string): Promi
     );
     return false;
   }
+}
+
+/** Files may have been taken back, or the mode changed, since the turn began. */
+function tellNews(chatId: string, injectionId: string, text: string): Promise<string> {
+  const { getSessionProject, getBranchMessages, getChatStateBySession } = useChatStore.getState();
+  const turn = { chatId, turnToken: injectionId };
+  const mode = getChatStateBySession(chatId)?.permissionMode;
+  return withReminders(turn, getSessionProject(chatId) ?? "", text, getBranchMessages(chatId), mode);
 }
 
 async function buildBlocks(

@@ -1,5 +1,6 @@
 // @vitest-environment happy-dom
 import { beforeEach, expect, it, vi } from "vitest";
+import { PermissionMode } from "../../../../contract";
 import { createFakeTransport } from "../../../bridge/fakeTransport";
 import { DEFAULT_INPUT, promptInputStore, streamRegistry, useChatStore } from "../../../chat";
 import { connectContext } from "../../needs";
@@ -70,6 +71,16 @@ it("sends a waiting message into the running request, and takes it out of the qu
   expect(isQueuedMessageInFlight("c", "b")).toBe(true);
   releaseUnappliedSteers(pendingInjections.take("r"));
   expect(isQueuedMessageInFlight("c", "b")).toBe(false);
+});
+
+it("tells with a message what the running turn can't know", async () => {
+  host.answer("fcs:takeNews", () => [{ filePath: "/work/app/a.ts", isPutBack: false }]);
+  useChatStore.getState().updateChatState({ permissionMode: PermissionMode.ReadOnly }, "c");
+  queue("a");
+  await steerQueuedIntoTurn("c", ["a"]);
+  const [typed, , blocks] = host.callsOf("llm:inject-user-message")[0];
+  expect(typed).toBe("a");
+  expect(blocks).toMatchObject([{ text: expect.stringMatching(/"Chat" now.*taken back.*a\.ts.*\n\na$/s) }]);
 });
 
 it("leaves a message in the queue that can't join the request", async () => {

@@ -25,4 +25,6 @@ export interface PendingInjection {
   /** the waiting messages that it carries */
   messageIds: string[];
   payload: SteerablePayload;
+  /** the text with what the model must know before it */
+  modelText: string;
 }

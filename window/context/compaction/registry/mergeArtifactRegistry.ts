@@ -9,11 +9,13 @@ import { readReview } from "./takenBack";
 /** The user can have taken it back since. */
 export type WrittenFile = TouchedPath | { path: string; state: "reverted" };
 
+/** What a message to the model says of the user's review. */
+export const filesReviewedIn = (text = ""): WrittenFile[] =>
+  readReview(text).map(({ path, isPutBack }) => ({ path, state: isPutBack ? "modified" : "reverted" }));
+
+/** An edited message tells its news in the text that was sent last. */
 const reviewedIn = ({ messageData }: UserMessage): WrittenFile[] =>
-  readReview(messageData.variants.original?.llmTextOverride ?? "").map(({ path, isPutBack }) => ({
-    path,
-    state: isPutBack ? "modified" : "reverted",
-  }));
+  Object.values(messageData.variants).flatMap(({ llmTextOverride }) => filesReviewedIn(llmTextOverride));
 
 interface MergeOptions {
   priorText?: string;

@@ -1,7 +1,11 @@
 import type { ChatMessage, ContentBlock, ProviderMessage } from "../../../../contract";
 import type { MediaCapabilities } from "../../../catalogue";
 import { isAssistantMessage, isUserMessage, type UserMessage } from "../../../chat";
-import { filesWrittenBy, mergeWrittenFiles } from "../../compaction/registry/mergeArtifactRegistry";
+import {
+  filesReviewedIn,
+  filesWrittenBy,
+  mergeWrittenFiles,
+} from "../../compaction/registry/mergeArtifactRegistry";
 import { type RegistryEntry, registryPathKey } from "../../compaction/registry/registryEntries";
 import { renderArtifactRegistry, stripArtifactRegistry } from "../../compaction/registry/registryText";
 import { buildConversationSummaryBlock } from "../../compaction/summaryText/conversationSummaryBlock";
@@ -39,7 +43,7 @@ export async function buildChatHistory(
   const pause = createPacer();
   const branch = readBranch(messages, reader.branchSelections);
   logBranch(branch, messages.length);
-  const recorded = await listWrittenFiles(messages, branch, projectPath, options.activeAssistantMessageId);
+  const recorded = await listWrittenFiles(messages, branch, projectPath, options);
   await pause();
   const { replies, history } = await writeBranch(branch, recorded.summarised, reader, options);
   await pause();
@@ -64,7 +68,7 @@ async function listWrittenFiles(
   messages: readonly ChatMessage[],
   { all, anchor, kept, coveredIds }: PromptBranch,
   projectRoot: string | null | undefined,
-  activeId: string | undefined,
+  { activeAssistantMessageId: activeId, newestText }: HistoryOptions,
 ): Promise<RecordedFiles> {
   const active =
     (activeId && messages.find(({ id }) => id === activeId)) || kept.findLast(isAssistantMessage);
@@ -72,7 +76,8 @@ async function listWrittenFiles(
     active && isAssistantMessage(active) ? active.messageData.intraTurnSummary?.text : undefined;
   const priorText = [anchor?.messageData.compactText, summary].filter((text) => text?.trim()).join("\n\n");
   const files = await mapInSlices(all, filesWrittenBy);
-  const registryEntries = mergeWrittenFiles(files.flat(), { priorText, projectRoot });
+  const known = [...files.flat(), ...filesReviewedIn(newestText)];
+  const registryEntries = mergeWrittenFiles(known, { priorText, projectRoot });
   const covered = mergeWrittenFiles(files.filter((_, index) => coveredIds.has(all[index].id)).flat(), {
     priorText: anchor?.messageData.compactText,
     projectRoot,

@@ -1,8 +1,9 @@
-import { type ChatMessage, PermissionMode } from "../../../contract";
-import { chatStore } from "../../chat";
-import { describeReview, isKindHeld, isReminderHeld, LEADING_REMINDERS } from "../../context";
-import { LogCategory, logger } from "../../core";
-import { i18n } from "../../i18n";
+import { type ChatMessage, PermissionMode } from "../../contract";
+import { chatStore } from "../chat";
+import { LogCategory, logger } from "../core";
+import { i18n } from "../i18n";
+import { describeReview } from "./compaction/registry/takenBack";
+import { isKindHeld, isReminderHeld, LEADING_REMINDERS } from "./prompt/history/heldReminder";
 
 /**
  * The message's text with what the model must know before it: what the project's memory holds and what the
@@ -33,6 +34,13 @@ export async function withReminders(
     describeReview(news ?? [], projectPath),
   ];
   return [...reminders.filter(Boolean), text.replace(LEADING_REMINDERS, "")].join("\n\n");
+}
+
+/** Several messages as one, with the reminders of all before their words. */
+export function joinWithReminders(texts: readonly string[]): string {
+  const reminders = texts.flatMap((text) => LEADING_REMINDERS.exec(text)?.[0] ?? []);
+  const words = texts.map((text) => text.replace(LEADING_REMINDERS, "")).filter(Boolean);
+  return [...new Set(reminders), words.join("\n---\n")].join("");
 }
 
 /** A model that is asked to run commands, and has no tool for it, must be able to say what the user can do. */
