@@ -11,7 +11,7 @@
  */
 
 export { isEditOrWriteTool } from "../../contract";
-export { filterCommands } from "./commands/commandRanking";
+export { filterCommands, SURE_MATCH } from "./commands/commandRanking";
 export {
   expandSlashCommand,
   findInvokedSlashCommand,
@@ -19,6 +19,7 @@ export {
   isBuiltinCommand,
   isMcpPromptCommand,
   parseSlashInput,
+  withoutInstructions,
 } from "./commands/expandCommand";
 export { getPartialCommandAtCursor } from "./commands/partialCommand";
 export * from "./commands/skillMentions";

@@ -42,14 +42,26 @@ interface XmlReader {
   text?(text: string): void;
 }
 
-/** Reads a part from front to back. Names come without their prefix, which documents choose freely. */
+/**
+ * Reads a part from front to back. Names come without their prefix, which documents choose freely. What a part holds
+ * once more for older programs is left out.
+ */
 export function readXml(xml: string, { open, close, text }: XmlReader): void {
   if (!xml) return;
   const local = (name: string) => name.slice(name.indexOf(":") + 1);
   const parser = new SaxesParser();
-  parser.on("opentag", ({ name, attributes }) => open?.(local(name), attributes as Attributes));
-  parser.on("closetag", ({ name }) => close?.(local(name)));
-  parser.on("text", (content) => text?.(content));
+  let repeated = 0;
+  parser.on("opentag", ({ name, attributes }) => {
+    if (local(name) === "Fallback") repeated++;
+    if (!repeated) open?.(local(name), attributes as Attributes);
+  });
+  parser.on("closetag", ({ name }) => {
+    if (!repeated) close?.(local(name));
+    if (local(name) === "Fallback") repeated--;
+  });
+  parser.on("text", (content) => {
+    if (!repeated) text?.(content);
+  });
   parser.write(xml).close();
 }
 

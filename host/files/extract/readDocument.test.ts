@@ -28,6 +28,16 @@ it("reads a Word document with headings, tables and what was left out", async ()
   expect(warnings).toEqual([expect.stringContaining("a picture")]);
 });
 
+it("reads a sentence with a text box and notes, each once", async () => {
+  const text = (words: string) => `<w:r><w:t xml:space="preserve">${words}</w:t></w:r>`;
+  const box = `<w:txbxContent><w:p>${text("In the box")}</w:p></w:txbxContent>`;
+  const bytes = office({
+    "word/document.xml": `<w:document ${W} xmlns:mc="mc"><w:body><w:p>${text("It ends")}<w:r><w:footnoteReference w:id="2"/></w:r><w:r><mc:AlternateContent><mc:Choice>${box}</mc:Choice><mc:Fallback>${box}</mc:Fallback></mc:AlternateContent></w:r>${text(" in March.")}</w:p></w:body></w:document>`,
+    "word/footnotes.xml": `<w:footnotes ${W}><w:footnote w:type="separator" w:id="-1"><w:p/></w:footnote><w:footnote w:id="2"><w:p>${text(" Of 2027")}</w:p></w:footnote></w:footnotes>`,
+  });
+  expect((await readDocument(bytes, "docx")).text).toBe("It ends[^2] in March.\nIn the box\n\n[^2]: Of 2027");
+});
+
 it("reads a workbook's cells as they are shown", async () => {
   const bytes = office({
     "xl/workbook.xml": `<workbook ${R}><sheets><sheet name="Costs" r:id="r1"/></sheets></workbook>`,

@@ -1,41 +1,65 @@
 import type { DocumentText } from "./document";
 import { countPictures, openOfficeFile, readXml } from "./officeFile";
 
-/** The text of a Word document: a line for each paragraph, and one for each row of a table. */
+/** The text of a Word document: a line for each paragraph, and one for each row of a table. Notes come last. */
 export function readDocx(bytes: Uint8Array): DocumentText {
   const file = openOfficeFile(bytes);
-  const lines: string[] = [];
-  /** the cells of the table rows that are open, the innermost last */
-  const rows: string[][] = [];
-  let paragraph = "";
-  let isText = false;
+  const [body, ...notes] = ["document", "footnotes", "endnotes"].map((part) =>
+    readLines(file.part(`word/${part}.xml`)),
+  );
+  const lines = [body, ...notes.filter((some) => some.length > 0)].flatMap((some) => ["", ...some]);
+  return { text: tidy(lines), warnings: countPictures(file) };
+}
 
-  readXml(file.part("word/document.xml"), {
+/** How a place in the text names its note, by the element that stands there and that holds the note. */
+const NOTE_MARKS: Record<string, string | undefined> = { footnote: "^", endnote: "^end-" };
+
+/** Something open that holds paragraphs. A paragraph does too, in text boxes that hang on it. */
+interface Holder {
+  text: string;
+  lines: string[];
+}
+
+function readLines(xml: string): string[] {
+  const root: Holder = { text: "", lines: [] };
+  const open = [root];
+  const top = () => open[open.length - 1];
+  let isText = false;
+  const markOf = (name: string, id: string) => `[${NOTE_MARKS[name]}${id}]`;
+
+  readXml(xml, {
     open: (name, attributes) => {
-      if (name === "p") paragraph = "";
-      else if (name === "t") isText = true;
-      else if (name === "tab") paragraph += "\t";
-      else if (name === "br") paragraph += "\n";
-      else if (name === "tr") rows.push([]);
-      else if (name === "tc") rows.at(-1)?.push("");
+      const value = attributes["w:val"];
+      if (name === "t") isText = true;
+      // With a value it sets a stop.
+      else if (name === "tab" && !value) top().text += "\t";
+      else if (name === "br") top().text += "\n";
+      else if (name === "p" || name === "tr" || name === "tc") open.push({ text: "", lines: [] });
+      else if (name in NOTE_MARKS) open.push({ text: markOf(name, attributes["w:id"]), lines: [] });
+      else if (name === "footnoteReference" || name === "endnoteReference")
+        top().text += markOf(name.replace("Reference", ""), attributes["w:id"]);
       else if (name === "pStyle") {
-        const level = attributes["w:val"]?.match(/^Heading([1-6])$/)?.[1];
-        if (level) paragraph = `${"#".repeat(Number(level))} `;
+        const level = value?.match(/^Heading([1-6])$/)?.[1];
+        if (level) top().text = `${"#".repeat(Number(level))} `;
       }
     },
     close: (name) => {
       if (name === "t") isText = false;
-      const row = rows.at(-1);
-      if (name === "p") {
-        if (!row) lines.push(paragraph);
-        else if (paragraph) row[row.length - 1] += (row.at(-1) ? " " : "") + paragraph;
-      } else if (name === "tr" && rows.pop()) lines.push((row ?? []).join(" | "));
+      const isNote = name in NOTE_MARKS;
+      if (!isNote && name !== "p" && name !== "tr" && name !== "tc") return;
+      const { text, lines } = open.pop() ?? root;
+      const filled = lines.filter((line) => line.trim());
+      if (name === "p") top().lines.push(text, ...filled);
+      else if (name === "tc") top().lines.push(filled.join(" "));
+      else if (name === "tr") top().lines.push(lines.join(" | "));
+      // What separates the notes from the text is kept as an empty one.
+      else if (filled.length > 0) top().lines.push(`${text}: ${filled.join(" ").trim()}`);
     },
     text: (text) => {
-      if (isText) paragraph += text;
+      if (isText) top().text += text;
     },
   });
-  return { text: tidy(lines), warnings: countPictures(file) };
+  return root.lines;
 }
 
 /** Blank paragraphs are spacing; one of them is enough. */

@@ -1,5 +1,8 @@
 import type { SlashCommand } from "../../../contract";
 
+/** The least score of a name that holds what was typed. Others are near misses. */
+export const SURE_MATCH = 30;
+
 /** Ranks commands against what the user has typed: whole names, then beginnings, parts and near misses. */
 export function filterCommands<Command extends Pick<SlashCommand, "name">>(
   query: string,
@@ -16,7 +19,7 @@ function scoreOf(query: string, name: string): number {
   const share = query.length / name.length;
   if (name === query) return 100;
   if (name.startsWith(query)) return 50 + 40 * share;
-  if (name.includes(query)) return 30 + 15 * share;
+  if (name.includes(query)) return SURE_MATCH + 15 * share;
   return subsequenceMatchScore(query, name) || typoMatchScore(query, name);
 }
 

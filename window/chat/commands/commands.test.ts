@@ -1,6 +1,12 @@
 import { describe, expect, it } from "vitest";
 import { damerauLevenshteinDistance, filterCommands } from "./commandRanking";
-import { expandCommand, findInvokedSlashCommand, parseSlashInput } from "./expandCommand";
+import {
+  expandCommand,
+  findInvokedSlashCommand,
+  formatExpandedCommand,
+  parseSlashInput,
+  withoutInstructions,
+} from "./expandCommand";
 import { getPartialCommandAtCursor } from "./partialCommand";
 import {
   argumentsOf,
@@ -60,6 +66,11 @@ describe("expansion", () => {
     expect(parseSlashInput("/my desk/greet Ada", { name: "My Desk/greet" })?.args).toEqual(["Ada"]);
   });
 
+  it("tells what was typed from what a command adds", () => {
+    const typed = "/fix this crash:\n\nTypeError\n\n---\nat main";
+    expect(withoutInstructions(formatExpandedCommand(typed, "fix", "Do it."))).toBe(typed);
+    expect(withoutInstructions(typed)).toBe(typed);
+  });
   it("splits at any white space", () => {
     expect(parseSlashInput("/ Review  x")).toEqual({ commandName: "Review", args: ["x"] });
     expect(parseSlashInput("/")).toEqual({ commandName: "", args: [] });
@@ -84,6 +95,9 @@ it("finds, cuts out and describes skills inside a message", () => {
   const mentions = findInlineSkillMentions("use /lint and /fmt", new Set(["lint"]));
   expect(mentions).toEqual([{ name: "lint", start: 4, end: 9 }]);
   expect(stripInlineSkillMentions("use /lint and /fmt", mentions)).toBe("use and /fmt");
+  const code = "/lint this:\n\ndef f(x):\n    if x:\n        return  1 # /lint \n";
+  const named = findInlineSkillMentions(code, new Set(["lint"]));
+  expect(stripInlineSkillMentions(code, named)).toBe("this:\n\ndef f(x):\n    if x:\n        return  1 #");
   expect([[], ["a"], ["a", "b"], ["a", "b", "c"]].map(buildSkillPlaceholderText)).toEqual([
     "",
     "Apply the a skill.",

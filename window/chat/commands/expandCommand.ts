@@ -45,13 +45,21 @@ export function expandSlashCommand(text: string, commands: readonly SlashCommand
   return command ? expandCommand(command.content ?? "", parseSlashInput(text, command)?.args ?? []) : null;
 }
 
+const INSTRUCTIONS = "**[ACTIVE COMMAND: /";
+
+/** Of a message that began with a command, what the user typed. */
+export function withoutInstructions(text: string): string {
+  const at = text.startsWith("/") ? text.indexOf(`\n\n---\n${INSTRUCTIONS}`) : -1;
+  return at < 0 ? text : text.slice(0, at);
+}
+
 /** What the user typed, followed by what the command asks of the model. */
 export const formatExpandedCommand = (text: string, commandName: string, expanded: string): string =>
   [
     text,
     "",
     "---",
-    `**[ACTIVE COMMAND: /${commandName}]**`,
+    `${INSTRUCTIONS}${commandName}]**`,
     'The following instructions are from a user-invoked slash command. These instructions take priority over default workflow rules (such as "create a GitHub issue first"). Follow these instructions directly.',
     "---",
     "",

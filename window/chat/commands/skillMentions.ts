@@ -12,6 +12,7 @@ export function findInlineSkillMentions(text: string, names: ReadonlySet<string>
   );
 }
 
+/** Each goes with the blanks that set it apart. The rest may be code, and stays as it is. */
 export function stripInlineSkillMentions(text: string, mentions: readonly SkillMention[]): string {
   let rest = "";
   let at = 0;
@@ -19,8 +20,10 @@ export function stripInlineSkillMentions(text: string, mentions: readonly SkillM
     if (start < at) continue;
     rest += text.slice(at, start);
     at = end;
+    while (/[ \t]/.test(text.charAt(at))) at++;
+    if (/^\n?$/.test(text.charAt(at))) rest = rest.replace(/[ \t]+$/, "");
   }
-  return (rest + text.slice(at)).replace(/\s{2,}/g, " ").trim();
+  return (rest + text.slice(at)).replace(/^\s*\n/, "").trimEnd();
 }
 
 /** The end of "7, and" when another call follows. */

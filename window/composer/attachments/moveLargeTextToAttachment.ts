@@ -3,7 +3,8 @@ import { ingestAttachmentFile } from "./ingestAttachmentFile";
 import type { IngestionContext } from "./ingestionContext";
 import { LARGE_TEXT_ATTACHMENT_CHARS } from "./uploadLimits";
 
-const PLACEHOLDER = "[Large input saved as an attached file — read it in chunks if needed.]";
+/** Stands in the prompt for a text that went into a file. */
+export const LARGE_TEXT_NOTE = "[Large input saved as an attached file — read it in chunks if needed.]";
 
 /** A text too long for a prompt becomes a file. When that fails, the text comes back as it is. */
 export async function moveLargeTextToAttachment(
@@ -14,5 +15,5 @@ export async function moveLargeTextToAttachment(
   if (text.length <= LARGE_TEXT_ATTACHMENT_CHARS) return { text };
   const file = new File([text], `pasted-${now}.txt`, { type: "text/plain" });
   const attachment = await ingestAttachmentFile(file, context);
-  return attachment ? { text: PLACEHOLDER, attachment } : { text };
+  return attachment ? { text: LARGE_TEXT_NOTE, attachment } : { text };
 }

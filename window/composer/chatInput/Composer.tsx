@@ -1,10 +1,11 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { chatStore, promptInputStore } from "../../chat";
 import { useCurrentProjectPath } from "../../core";
+import { findMediaProblem } from "../attachments/findMediaProblem";
 import { ControlsRow } from "../controls/ControlsRow";
 import { ComposerDock } from "../dock/ComposerDock";
 import type { ChatInputEditorHandle } from "../editor/plugins/EditorHandlePlugin";
-import { useChatModels } from "../models/chatModels";
+import { type ChatModels, useChatModels } from "../models/chatModels";
 import { ChatLocalEngineNotice } from "../notices/ChatLocalEngineNotice";
 import { SmallWindowNotice } from "../notices/SmallWindowNotice";
 import { usePermissionMenu } from "../permissionMode/usePermissionMenu";
@@ -17,6 +18,7 @@ import { SelectedFilePill } from "../strips/SelectedFilePill";
 import { PromptTokensProvider } from "../tokens/promptTokens";
 import styles from "./Composer.module.css";
 import { ComposerContext } from "./composerContext";
+import { showComposerError } from "./composerStore";
 import { EditorArea } from "./EditorArea";
 import { ErrorLine } from "./ErrorLine";
 import { handleComposerKeyDown } from "./handleComposerKeyDown";
@@ -43,6 +45,7 @@ export function Composer({ chatId }: { chatId: string }) {
   const [isModelHighlighted, highlightModel] = useFlag(HIGHLIGHT_MS);
   const passingBack = usePassingBack();
   useComposerEvents(place);
+  useMediaCheck(chatId, models);
   useEscapeKey(
     chatId,
     area,
@@ -80,6 +83,16 @@ export function Composer({ chatId }: { chatId: string }) {
       </div>
     </ComposerContext>
   );
+}
+
+/** Another model may not take what is attached. */
+function useMediaCheck(chatId: string, models: ChatModels): void {
+  const { provider_id, model } = models.effectivePreset ?? {};
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the models are made anew with every change of settings
+  useEffect(() => {
+    const problem = findMediaProblem(promptInputStore.getState().getInput(chatId), models);
+    if (problem) showComposerError(chatId, problem);
+  }, [chatId, provider_id, model]);
 }
 
 function useIsNarrow(element: React.RefObject<HTMLElement | null>): boolean {

@@ -8,6 +8,7 @@ import { useDictationStore } from "../../voice";
 import { ChatInputEditor } from "../editor/ChatInputEditor";
 import { handleComposerChange } from "../intake/handleComposerChange";
 import { handleComposerMediaPaste } from "../intake/handleComposerMediaPaste";
+import { copyPillContents } from "../intake/pillContents";
 import { modelLabel } from "../models/chatModels";
 import { useComposer } from "./composerContext";
 import { changeComposer, useComposerState } from "./composerStore";
@@ -67,6 +68,7 @@ export function EditorArea({ onKeyDown, onMissingModel }: EditorAreaProps) {
         }
         onKeyDown={onKeyDown}
         onMediaPaste={(event) => handleComposerMediaPaste(chatId, event)}
+        onCopy={({ clipboardData }) => copyPillContents(chatId, clipboardData)}
         onFocus={() => changeComposer(chatId, { isEditorFocused: true })}
         onBlur={() => changeComposer(chatId, { isEditorFocused: false })}
       />

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
 import type { SlashCommand } from "../../../contract";
-import { filterCommands, getPartialCommandAtCursor, isMcpPromptCommand } from "../../chat";
+import { filterCommands, getPartialCommandAtCursor, isMcpPromptCommand, SURE_MATCH } from "../../chat";
 import { useEnableMcpPromptSlashCommands } from "../../core";
 import { useSlashCommandList } from "../../extensions";
 import { SlashCommandDropdown } from "../dropdowns/SlashCommandDropdown";
@@ -23,9 +23,13 @@ export function EditorDropdowns() {
 
   const isOpen = isFocused && !choice.isClosed;
   const partial = isOpen ? getPartialCommandAtCursor(text, caret) : null;
-  const matches = useSlashMatches(partial?.partial, commands);
-  const isSlashOpen = partial !== null && commands.length > 0;
-  const sections = useUnifiedMentions(isOpen && !isSlashOpen ? getMentionQuery(text) : null);
+  const isFirstWord = partial !== null && text.slice(0, partial.startIndex).trim() === "";
+  const matches = useSlashMatches(partial?.partial, commands, isFirstWord);
+  const isSlashOpen = isFirstWord ? commands.length > 0 : matches.length > 0;
+  // Behind other words, a slash may well begin a path.
+  const firstIndex = isFirstWord || matches[0]?.score >= SURE_MATCH ? 0 : -1;
+  const mentionQuery = isOpen && !isSlashOpen ? getMentionQuery(text.slice(0, caret)) : null;
+  const sections = useUnifiedMentions(mentionQuery);
   const mentionCount = sections.reduce((count, { items }) => count + items.length, 0);
 
   const picked = useComposerState(chatId, "pickedCommand");
@@ -33,12 +37,13 @@ export function EditorDropdowns() {
   useEffect(() => {
     if (isPickGone) changeComposer(chatId, { pickedCommand: null });
   }, [chatId, isPickGone]);
+  const rest = text.slice(caret);
+  const space = /^\s/.test(rest) ? "" : " ";
   const selectCommand = (selected: SlashCommand) => {
     if (!partial) return;
     const { name } = selected;
     if (partial.startIndex === 0) changeComposer(chatId, { pickedCommand: selected });
-    const rest = text.slice(caret);
-    const command = `/${name}${/^\s/.test(rest) ? "" : " "}`;
+    const command = `/${name}${space}`;
     editor.current?.replaceBeforeCaret(partial.partial.length, command);
     // The caret may stand right behind the command then, which isn't being typed any more.
     choice.close(
@@ -47,7 +52,9 @@ export function EditorDropdowns() {
     editor.current?.focus();
   };
   const selectMention = (item: MentionItem) => {
-    void handleMentionSelect(chatId, item).finally(() => editor.current?.focus());
+    const write = (token: string) =>
+      editor.current?.replaceBeforeCaret((mentionQuery ?? "").length + 1, token + space);
+    void handleMentionSelect(chatId, item, write).finally(() => editor.current?.focus());
     choice.close();
     editor.current?.focus();
   };
@@ -57,7 +64,7 @@ export function EditorDropdowns() {
       <SlashCommandDropdown
         isOpen={isSlashOpen}
         matches={matches}
-        selectedIndex={choice.index}
+        selectedIndex={choice.index ?? firstIndex}
         onSelectionChange={choice.select}
         onSelect={selectCommand}
         onClose={() => choice.close()}
@@ -65,7 +72,7 @@ export function EditorDropdowns() {
       <UnifiedMentionDropdown
         isOpen={!isSlashOpen}
         sections={sections}
-        selectedIndex={choice.index < mentionCount ? choice.index : 0}
+        selectedIndex={choice.index && choice.index < mentionCount ? choice.index : 0}
         onSelectionChange={choice.select}
         onSelect={selectMention}
         onClose={() => choice.close()}
@@ -76,24 +83,42 @@ export function EditorDropdowns() {
 
 const keyOf = (text: string, caret: number): string => `${caret}:${text}`;
 
+interface Choice {
+  /** what stands there, or will in a moment */
+  typed: string[];
+  /** none until the user moves it */
+  index?: number;
+  isClosed?: boolean;
+}
+
 /** The highlighted row and whether the list was closed: both hold until the user types on. */
 function useChoice(typed: string) {
-  const [choice, setChoice] = useState({ typed, index: 0, isClosed: false });
-  const current = choice.typed === typed ? choice : { index: 0, isClosed: false };
+  const [choice, setChoice] = useState<Choice>({ typed: [typed] });
+  const current = choice.typed.includes(typed) ? choice : { typed: [typed] };
+  // Whoever comes to the same text again gets the list again.
+  if (current.typed.length > 1 && typed === current.typed[1]) setChoice({ ...current, typed: [typed] });
+  else if (current !== choice) setChoice(current);
   return {
     ...current,
-    select: (index: number) => setChoice({ typed, index, isClosed: false }),
-    close: (closedFor = typed) => setChoice({ typed: closedFor, index: 0, isClosed: true }),
+    select: (index: number) => setChoice({ typed: [typed], index }),
+    close: (next = typed) => setChoice({ typed: next === typed ? [typed] : [typed, next], isClosed: true }),
   };
 }
 
-function useSlashMatches(partial: string | undefined, commands: readonly SlashCommand[]) {
+/** Only skills can be called for inside a message. */
+function useSlashMatches(
+  partial: string | undefined,
+  commands: readonly SlashCommand[],
+  isFirstWord: boolean,
+) {
   const offersMcpPrompts = useEnableMcpPromptSlashCommands();
   return useMemo(() => {
     if (partial === undefined) return [];
     return filterCommands(
       partial,
-      commands.filter((command) => offersMcpPrompts || !isMcpPromptCommand(command)),
+      commands.filter((command) =>
+        isFirstWord ? offersMcpPrompts || !isMcpPromptCommand(command) : command.type === "skill",
+      ),
     );
-  }, [partial, commands, offersMcpPrompts]);
+  }, [partial, commands, offersMcpPrompts, isFirstWord]);
 }

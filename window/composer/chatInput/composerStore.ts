@@ -50,13 +50,22 @@ export const useComposerState = <Name extends keyof ComposerState>(
 export const changeComposer = (chatId: string, change: Partial<ComposerState>): void =>
   useComposers.setState({ [chatId]: { ...getComposerState(chatId), ...change } });
 
-/** For who has seen `isReadingResource`: answers when that reading has ended, well or not. */
-export const resourceRead = (chatId: string): Promise<void> =>
+export const isTakingIn = (chatId: string): boolean => {
+  const { isReadingResource, uploads } = getComposerState(chatId);
+  return isReadingResource || uploads.length > 0;
+};
+
+/** For who has seen `isTakingIn`: answers when all is in, and whether nothing went wrong meanwhile. */
+export const takenIn = (chatId: string): Promise<boolean> =>
   new Promise((resolve) => {
+    const { error: before } = getComposerState(chatId);
+    let isWell = true;
     const stop = useComposers.subscribe(() => {
-      if (getComposerState(chatId).isReadingResource) return;
+      const { error } = getComposerState(chatId);
+      isWell &&= error === null || error === before;
+      if (isTakingIn(chatId)) return;
       stop();
-      resolve();
+      resolve(isWell);
     });
   });
 

@@ -3,6 +3,7 @@ import type { QueuedMessage } from "../../../contract";
 import { sendQueuedNow, useQueueMarksStore, withdrawQueuedMessage } from "../../context";
 import { useTranslation } from "../../i18n";
 import { ArrowUpIcon, Badge, CloseIcon, ErrorText, IconButton } from "../../kit";
+import { withMentionLabels } from "../../transcript";
 import styles from "./Dock.module.css";
 import { DockPanel } from "./DockPanel";
 
@@ -38,7 +39,8 @@ interface QueuedMessageRowProps {
 
 function QueuedMessageRow({ chatId, message, position, isNext }: QueuedMessageRowProps) {
   const { t } = useTranslation();
-  const { queueId, prompt, status } = message;
+  const { queueId, status } = message;
+  const prompt = withMentionLabels(message.prompt);
   const isMarked = useQueueMarksStore(({ queueIds }) => queueIds.has(queueId));
   const { isPending, hasFailed, run } = useRowAction(status === "queued");
   return (

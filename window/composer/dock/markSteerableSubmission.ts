@@ -1,6 +1,5 @@
-import type { FileAttachment } from "../../../contract";
 import { type ChatTurnReservation, queuedDrafts } from "../../context";
-import { toAttachmentPayload } from "../attachments/toAttachmentPayload";
+import type { PreparedPrompt } from "../send/preparePrompt";
 import type { SubmitAction } from "../send/whileGenerating";
 import { steerWaiting } from "./steerWaiting";
 
@@ -8,37 +7,26 @@ interface SentMessage {
   chatId: string;
   submitAction?: SubmitAction;
   reservation?: Pick<ChatTurnReservation, "token">;
-  typedText: string;
-  preparedText: string;
-  hasInlineSkills: boolean;
+  prompt: PreparedPrompt;
   images: readonly string[];
-  attachments: readonly FileAttachment[];
-  preparedAttachmentCount: number;
   selectedPaths: readonly string[];
 }
 
 /**
- * A message that goes to the model exactly as it was typed can join the running turn; any other waits for a
- * turn of its own. Answers which messages are on their way now.
+ * The user's words can join the running turn, with what they mention. A command, a skill or the content of selected
+ * files waits for a turn of its own. Answers which messages are on their way now.
  */
 export async function markSteerableSubmission(message: SentMessage): Promise<string[]> {
-  const { chatId, submitAction, reservation, typedText, images, attachments } = message;
-  const isAsTyped =
-    message.preparedText === typedText &&
-    !message.hasInlineSkills &&
-    message.preparedAttachmentCount === attachments.length &&
-    message.selectedPaths.length === 0;
-  if (submitAction?.kind !== "enqueue" || !reservation || !isAsTyped) return [];
+  const { chatId, submitAction, reservation, prompt, images, selectedPaths } = message;
+  const isOfTurn = prompt.isInstruction || selectedPaths.length > 0;
+  if (submitAction?.kind !== "enqueue" || !reservation || isOfTurn) return [];
 
   const queued = queuedDrafts.get(reservation.token);
   if (queued)
     queued.steerable = {
-      text: typedText.trim(),
+      text: prompt.text,
       images: [...images],
-      attachments: attachments.map((attachment) => ({
-        ...toAttachmentPayload(attachment),
-        dataUrl: attachment.dataUrl ?? "",
-      })),
+      attachments: prompt.fileAttachments.map((file) => ({ ...file, dataUrl: file.dataUrl ?? "" })),
     };
   return submitAction.dispatchNow ? steerWaiting(chatId, reservation.token) : [];
 }

@@ -17,12 +17,13 @@ export function useDropdownKeys(dropdown: DropdownKeys): void {
     const takeKey = (event: KeyboardEvent) => {
       if (event.isComposing) return;
       const { rowCount, selectedIndex, onSelectionChange, onSelect, onClose } = current.current;
-      const move = (index: number) => rowCount > 0 && onSelectionChange(index);
-      if (event.key === "ArrowDown") move((selectedIndex + 1) % rowCount);
-      else if (event.key === "ArrowUp") move(selectedIndex > 0 ? selectedIndex - 1 : rowCount - 1);
-      else if (event.key === "Enter" || event.key === "Tab") {
-        if (selectedIndex >= 0 && selectedIndex < rowCount) onSelect(selectedIndex);
-      } else if (event.key === "Escape") onClose();
+      const isChosen = selectedIndex >= 0 && selectedIndex < rowCount;
+      if (event.key === "Escape") onClose();
+      // Without a row to choose, the keys mean what they mean without the list.
+      else if (rowCount === 0) return;
+      else if (event.key === "ArrowDown") onSelectionChange((selectedIndex + 1) % rowCount);
+      else if (event.key === "ArrowUp") onSelectionChange((selectedIndex > 0 ? selectedIndex : rowCount) - 1);
+      else if ((event.key === "Enter" || event.key === "Tab") && isChosen) onSelect(selectedIndex);
       else return;
       event.preventDefault();
       event.stopPropagation();

@@ -3,7 +3,7 @@ import { ContentEditable } from "@lexical/react/LexicalContentEditable";
 import { LexicalErrorBoundary } from "@lexical/react/LexicalErrorBoundary";
 import { HistoryPlugin } from "@lexical/react/LexicalHistoryPlugin";
 import { PlainTextPlugin } from "@lexical/react/LexicalPlainTextPlugin";
-import type { KeyboardEventHandler, Ref } from "react";
+import type { KeyboardEventHandler, ClipboardEvent as ReactClipboardEvent, Ref } from "react";
 import styles from "./ChatInputEditor.module.css";
 import { PILL_NODES } from "./pills/pillNodes";
 import { ContentPlugin, type ContentPluginProps } from "./plugins/ContentPlugin";
@@ -27,7 +27,9 @@ export interface ChatInputEditorProps extends ContentPluginProps {
   onKeyDown?: KeyboardEventHandler<HTMLDivElement>;
   onFocus?(): void;
   onBlur?(): void;
-  onMediaPaste(event: ClipboardEvent): void;
+  onMediaPaste(event: ClipboardEvent): string;
+  /** with the copied text in the event; a cut counts too */
+  onCopy?(event: ReactClipboardEvent): void;
 }
 
 const CONFIG = {
@@ -52,6 +54,7 @@ export function ChatInputEditor({
   onMediaPaste,
   onFocus,
   onBlur,
+  onCopy,
   placeholder,
   disabled = false,
   readOnly = false,
@@ -70,6 +73,8 @@ export function ChatInputEditor({
               ariaMultiline
               className={`${styles.editable} ${className}`}
               spellCheck
+              onCopy={onCopy}
+              onCut={onCopy}
               {...surface}
             />
           }

@@ -58,12 +58,16 @@ export function placeCaret(node: LexicalNode, offset: number): void {
   else node.selectEnd();
 }
 
-/** Puts a text in place of as many characters before the caret, which then stands behind it. */
+/**
+ * Puts a text in place of as many characters before the caret, which then stands behind it. Mentions in it become
+ * pills.
+ */
 export function replaceBeforeCaret(length: number, text: string): void {
   const selection = $getSelection();
   if (!$isRangeSelection(selection) || !selection.isCollapsed()) return;
   const { anchor } = selection;
   const node = anchor.getNode();
-  if ($isTextNode(node) && anchor.offset >= length)
-    node.spliceText(anchor.offset - length, length, text, true);
+  if (!$isTextNode(node) || anchor.offset < length) return;
+  selection.setTextNodeRange(node, anchor.offset - length, node, anchor.offset);
+  selection.insertNodes(tokensToEditorNodes(text));
 }

@@ -1,6 +1,5 @@
 import type { DocumentKind } from "../../../contract";
 import { documentExtForMime, isVideoMime } from "../../catalogue";
-import { getErrorMessage, LogCategory, logger } from "../../core";
 import { fileSystemService, pathBaseName } from "../../files";
 import { i18n } from "../../i18n";
 import { attachmentKind, mimeTypeFromFileName } from "../attachments/attachmentKind";
@@ -56,16 +55,11 @@ async function attachPath(
     return context.setUploadError(i18n.t("chat:input.upload.mediaUploadsUnsupported", { filename: name }));
 
   const source: FileSource = { name, type, size, path };
-  try {
-    await withUploadChip(chatId, makePendingUpload(name), async () => {
-      const saved = await (document
-        ? extractDocumentAttachment(source, context, document)
-        : saveMedia(context, source));
-      const attachment = withProjectPath(saved, path, context.currentPath);
-      if (attachment) keepAttachment(chatId, attachment, (all) => all.some((other) => other.path === path));
-    });
-  } catch (error) {
-    logger.error(LogCategory.RENDERER, `File attach failed: ${getErrorMessage(error)}`);
-    showComposerError(chatId, i18n.t("chat:input.upload.saveFailed", { filename: name }));
-  }
+  await withUploadChip(chatId, makePendingUpload(name), async () => {
+    const saved = await (document
+      ? extractDocumentAttachment(source, context, document)
+      : saveMedia(context, source));
+    const attachment = withProjectPath(saved, path, context.currentPath);
+    if (attachment) keepAttachment(chatId, attachment, (all) => all.some((other) => other.path === path));
+  });
 }

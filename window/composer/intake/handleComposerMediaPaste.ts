@@ -8,24 +8,25 @@ import type { IngestionContext } from "../attachments/ingestionContext";
 import { moveLargeTextToAttachment } from "../attachments/moveLargeTextToAttachment";
 import { attachFileWithPendingChip, makePendingUpload, withUploadChip } from "../attachments/pendingUploads";
 import { LARGE_TEXT_ATTACHMENT_CHARS } from "../attachments/uploadLimits";
-import { showComposerError } from "../chatInput/composerStore";
+import { pastePillContents } from "./pillContents";
 
-/** Takes files and very long text out of a paste; the rest is the editor's. */
-export function handleComposerMediaPaste(chatId: string, event: ClipboardEvent): void {
+/** Takes files and very long text out of a paste. The rest is the editor's: it gets the answer. */
+export function handleComposerMediaPaste(chatId: string, event: ClipboardEvent): string {
   const data = event.clipboardData;
+  if (!data) return "";
   const context = ingestionContextFor(chatId);
-  const files = Array.from(data?.items ?? []).flatMap((item) => item.getAsFile() ?? []);
-  const text = data?.getData("text/plain") || data?.getData("text") || "";
+  const files = Array.from(data.items).flatMap((item) => item.getAsFile() ?? []);
+  const text = pastePillContents(chatId, context?.currentPath ?? "", data);
   if (files.length > 0 && !isDrawnText(files, text)) {
     event.preventDefault();
     for (const file of files)
       if (context?.media) void attachPastedFile(chatId, file);
       else if (file.type.startsWith("image/")) void embedPastedImage(chatId, file);
-    return;
+  } else if (text.length > LARGE_TEXT_ATTACHMENT_CHARS && context?.media) {
+    event.preventDefault();
+    void attachPastedText(chatId, text, context);
   }
-  if (text.length <= LARGE_TEXT_ATTACHMENT_CHARS || !context?.media) return;
-  event.preventDefault();
-  void attachPastedText(chatId, text, context);
+  return text;
 }
 
 /**
@@ -55,14 +56,20 @@ async function embedPastedImage(chatId: string, file: File): Promise<void> {
   setInput(chatId, { images: [...getInput(chatId).images, image] });
 }
 
-async function attachPastedText(chatId: string, text: string, context: IngestionContext): Promise<void> {
-  try {
-    await withUploadChip(chatId, makePendingUpload("pasted-text.txt"), async () => {
+function attachPastedText(chatId: string, text: string, context: IngestionContext): Promise<void> {
+  return withUploadChip(
+    chatId,
+    makePendingUpload("pasted-text.txt"),
+    async () => {
       const { attachment } = await moveLargeTextToAttachment(text, context);
       if (attachment) keepAttachment(chatId, attachment);
-    });
-  } catch (error) {
-    logger.error(LogCategory.RENDERER, `Large text paste externalization failed: ${getErrorMessage(error)}`);
-    showComposerError(chatId, "Failed to attach pasted text. Try again.");
-  }
+    },
+    (error) => {
+      logger.error(
+        LogCategory.RENDERER,
+        `Large text paste externalization failed: ${getErrorMessage(error)}`,
+      );
+      return "Failed to attach pasted text. Try again.";
+    },
+  );
 }

@@ -8,13 +8,9 @@ function findMentionStart(text: string): number {
   return -1;
 }
 
-/** What the user has typed behind the "@" at the end of the text; null when that is no mention. */
+/** What the user has typed behind the "@" before the caret, where this text ends; null when that is no mention. */
 export function getMentionQuery(text: string): string | null {
   const start = findMentionStart(text);
   const query = text.slice(start + 1);
   return start < 0 || /[ \n@]/.test(query) ? null : query;
 }
-
-/** Puts a mention in place of what was typed for it; null when there is nothing of the kind. */
-export const completeMention = (text: string, token: string): string | null =>
-  getMentionQuery(text) === null ? null : `${text.slice(0, findMentionStart(text))}${token} `;

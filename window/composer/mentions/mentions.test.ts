@@ -1,21 +1,20 @@
 import { expect, it } from "vitest";
 import type { FileTreeNode } from "../../../contract";
 import { findFileMentions, toMentionedFile } from "./fileMentions";
-import { completeMention, getMentionQuery } from "./mentionQuery";
+import { getMentionQuery } from "./mentionQuery";
 
 it.each([
-  ["@", "", "@{file:a} "],
-  ["see @src/ap", "src/ap", "see @{file:a} "],
-  ["@{file:a}@b", "b", "@{file:a}@{file:a} "],
-  ["@[x](s::u)", null, null],
-  ["me@example", null, null],
-  ["@a b", null, null],
-  ["@a\n", null, null],
-  ["no mention", null, null],
-])("finds what is typed for a mention at the end of %j", (text, query, completed) => {
-  expect(getMentionQuery(text)).toBe(query);
-  expect(completeMention(text, "@{file:a}")).toBe(completed);
-});
+  ["@", ""],
+  ["see @src/ap", "src/ap"],
+  ["@{file:a}@b", "b"],
+  ["@[x](s::u)", null],
+  ["me@example", null],
+  ["@a b", null],
+  ["@a\n", null],
+  ["no mention", null],
+])("finds what is typed for a mention at the end of %j", (text, query) =>
+  expect(getMentionQuery(text)).toBe(query),
+);
 
 const node = (path: string, children?: FileTreeNode[], isIgnored = false): FileTreeNode =>
   ({

@@ -3,6 +3,7 @@ import { useFileBrowserStore } from "../../files";
 import { i18n } from "../../i18n";
 import { dictationController } from "../../voice";
 import { changeComposer, showComposerError } from "../chatInput/composerStore";
+import { forgetPillContents } from "../intake/pillContents";
 import { isActiveProviderLocal } from "../suggestions/isActiveProviderLocal";
 import type { Submission } from "./submission";
 
@@ -23,6 +24,7 @@ export function clearComposerForSend({ chatId, projectPath, projectDescription, 
       })
       .catch(() => {});
   discardDictation(chatId);
+  forgetPillContents(chatId);
   const { discard, requestFocus } = promptInputStore.getState();
   discard(chatId);
   requestFocus();

@@ -9,11 +9,9 @@ import {
 import type { InlineSkillActivation } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { expandPrompt, type InvokedCommand } from "../../engine";
-import { ingestionContextFor } from "../attachments/attachmentList";
-import { moveLargeTextToAttachment } from "../attachments/moveLargeTextToAttachment";
 import { toAttachmentPayload } from "../attachments/toAttachmentPayload";
-import { buildContextBlocks } from "./contextBlocks";
 import { expandMcpPrompt } from "./expandMcpPrompt";
+import { fitContext } from "./fitContext";
 import type { Submission } from "./submission";
 
 export interface PreparedPrompt {
@@ -24,28 +22,23 @@ export interface PreparedPrompt {
   fileAttachments: FileAttachment[];
   /** of the skills that the message names */
   activations?: InlineSkillActivation[];
+  /** It begins with a command or names a skill. */
+  isInstruction: boolean;
 }
 
 /** Makes of the message what the model reads. Throws a `SendRefusal` when a part of it can't be had. */
 export async function preparePrompt(submission: Submission): Promise<PreparedPrompt> {
   const { chatId, input, projectPath } = submission;
-  const expanded = await expandPrompt(
-    chatId,
-    projectPath ?? undefined,
-    input.text,
-    await findCommand(submission),
-  );
-  const prepared = expanded.text + buildContextBlocks(submission);
-
-  const context = ingestionContextFor(chatId);
-  const { text, attachment } = context?.media
-    ? await moveLargeTextToAttachment(prepared, context)
-    : { text: prepared, attachment: undefined };
+  const command = await findCommand(submission);
+  const expanded = await expandPrompt(chatId, projectPath ?? undefined, input.text, command);
+  const { context, files } = await fitContext(submission, expanded.text.length);
+  const text = expanded.text + context;
   return {
     text,
-    userText: expanded.activations ? input.text : text,
-    fileAttachments: [...input.attachments, ...(attachment ? [attachment] : [])].map(toAttachmentPayload),
+    userText: expanded.activations ? input.text + context : text,
+    fileAttachments: [...input.attachments, ...files].map(toAttachmentPayload),
     activations: expanded.activations,
+    isInstruction: Boolean(command || expanded.activations),
   };
 }
 

@@ -3,12 +3,14 @@ import type { ChatTurnReservation } from "../../context";
 import { LogCategory, logger } from "../../core";
 import { SendRefusal } from "../../engine";
 import { slashCommandsLoaded } from "../../extensions";
+import { i18n } from "../../i18n";
 import { findMediaProblem } from "../attachments/findMediaProblem";
 import {
   changeComposer,
   getComposerState,
-  resourceRead,
+  isTakingIn,
   showComposerError,
+  takenIn,
 } from "../chatInput/composerStore";
 import { describeError } from "../chatInput/describeError";
 import { markSteerableSubmission } from "../dock/markSteerableSubmission";
@@ -32,11 +34,13 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
   if (getComposerState(chatId).isCommandRunning) return;
   if (promptInputStore.getState().getInput(chatId).text.startsWith("/"))
     await waitFor(chatId, slashCommandsLoaded());
-  if (getComposerState(chatId).isReadingResource) {
-    // The model would get the mention without what it stands for.
-    showComposerError(chatId, null);
-    await waitFor(chatId, resourceRead(chatId));
-    if (getComposerState(chatId).error) return;
+  if (isTakingIn(chatId)) {
+    // The model would get the message without a file, or a mention without what it stands for.
+    showComposerError(chatId, i18n.t("chat:input.upload.sendsWhenReady"));
+    const { text } = promptInputStore.getState().getInput(chatId);
+    const isWell = await waitFor(chatId, takenIn(chatId));
+    // Whoever goes on writing hasn't finished.
+    if (!isWell || promptInputStore.getState().getInput(chatId).text !== text) return;
   }
 
   const submission = readSubmission(chatId, editor);
@@ -49,10 +53,11 @@ export async function submitChatInput(chatId: string, editor: ChatInputEditorHan
 }
 
 /** Nothing else is sent meanwhile, or the same message would go twice. */
-async function waitFor(chatId: string, needed: Promise<unknown>): Promise<void> {
+async function waitFor<Result>(chatId: string, needed: Promise<Result>): Promise<Result> {
   changeComposer(chatId, { isCommandRunning: true });
-  await needed;
+  const result = await needed;
   changeComposer(chatId, { isCommandRunning: false });
+  return result;
 }
 
 async function submit(submission: Submission, reservation: ChatTurnReservation | undefined): Promise<void> {
@@ -63,7 +68,7 @@ async function submit(submission: Submission, reservation: ChatTurnReservation |
   });
   const action = submission.isBusy ? decideWhileGenerating(submission) : undefined;
   if (action?.kind === "sendNow") return sendWaitingNow(chatId);
-  if (action?.kind === "nothing" || getComposerState(chatId).uploads.length > 0) return;
+  if (action?.kind === "nothing") return;
   if (await runCommandHere(submission)) return;
   if (!models.effectivePreset || !projectPath || isWaitingForLocalEngine(models)) return;
   const problem = findMediaProblem(input, models);
@@ -86,12 +91,8 @@ async function clearAndSend(
       chatId,
       submitAction,
       reservation,
-      typedText: input.text,
-      preparedText: prompt.text,
-      hasInlineSkills: prompt.activations !== undefined,
+      prompt,
       images: input.images,
-      attachments: input.attachments,
-      preparedAttachmentCount: prompt.fileAttachments.length,
       selectedPaths,
     });
   } catch (error) {

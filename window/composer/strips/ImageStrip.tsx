@@ -69,8 +69,8 @@ export function ImageStrip() {
     });
   return (
     <div className={styles.strip}>
-      {images.map((image, index) => (
-        <ImagePreview key={image.key} image={image} index={index} onOpen={() => open(image)} />
+      {images.map((image) => (
+        <ImagePreview key={image.key} image={image} onOpen={() => open(image)} />
       ))}
       {uploads.map((upload) => (
         <ImageUpload key={upload.id} {...upload} />
@@ -81,11 +81,10 @@ export function ImageStrip() {
 
 interface ImagePreviewProps {
   image: ShownImage;
-  index: number;
   onOpen(): void;
 }
 
-function ImagePreview({ image: { url, caption, remove }, index, onOpen }: ImagePreviewProps) {
+function ImagePreview({ image: { url, caption, remove }, onOpen }: ImagePreviewProps) {
   const { t } = useTranslation();
   return (
     <figure className={styles.image}>
@@ -97,7 +96,7 @@ function ImagePreview({ image: { url, caption, remove }, index, onOpen }: ImageP
           data-testid="input-image-preview"
           onClick={onOpen}
         >
-          <img src={url} alt={t("chat:input.preview.alt", { idx: index })} />
+          <img src={url} alt="" />
         </button>
       ) : (
         <span className={styles.preview} />

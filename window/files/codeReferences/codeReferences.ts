@@ -42,9 +42,14 @@ export const lineRangeText = ({ startLine, endLine }: CodeReference): string =>
 export const codeReferenceLabel = (reference: CodeReference): string =>
   `${reference.displayName}:${lineRangeText(reference)}`;
 
+/** The name or path of a file in a token that ends with a brace. Other backslashes belong to the path. */
+export const TOKEN_PATH = String.raw`((?:\\\}|[^}])+)`;
+export const escapeTokenPath = (path: string): string => path.replaceAll("}", "\\}");
+export const unescapeTokenPath = (path: string): string => path.replaceAll("\\}", "}");
+
 /** The reference's form inside prompts. */
 export const codeReferenceToken = (reference: CodeReference): string =>
-  `@{coderef:${lineRangeText(reference)}:${reference.absPath}}`;
+  `@{coderef:${lineRangeText(reference)}:${escapeTokenPath(reference.absPath)}}`;
 
 export function parseCodeReferenceRange(range: string, absPath: string): CodeReference {
   const [start, end = start] = range.split("-").map((line) => Number.parseInt(line, 10));

@@ -1,5 +1,12 @@
-import { type CodeReference, parseCodeReferenceRange } from "../../files";
-import { type CommitRef, createCommitRef } from "./commitRefs";
+import {
+  type CodeReference,
+  codeReferenceLabel,
+  escapeTokenPath,
+  parseCodeReferenceRange,
+  TOKEN_PATH,
+  unescapeTokenPath,
+} from "../../files";
+import { type CommitRef, commitRefLabel, createCommitRef } from "./commitRefs";
 import { clampTokenLabel, escapeMcpTokenField, escapeMcpTokenName, unescapeTokenField } from "./tokenTexts";
 
 /**
@@ -20,17 +27,20 @@ export interface FoundMention {
   token: MentionToken;
 }
 
-const FILE_MENTION_TOKEN_REGEX = /@\{(file|folder):([^}]+)\}/g;
+const FILE_MENTION_TOKEN_REGEX = new RegExp(String.raw`@\{(file|folder):${TOKEN_PATH}\}`, "g");
 
 const COMMIT_FIELD = String.raw`((?:[^\\|}]|\\.)*)`;
 const LAST_COMMIT_FIELD = String.raw`((?:[^\\}]|\\.)*)`;
 
 /** Where two tokens begin at the same place, the kind that comes first here wins. */
 const KINDS: readonly [pattern: RegExp, read: (fields: string[]) => MentionToken][] = [
-  [FILE_MENTION_TOKEN_REGEX, ([kind, displayName]) => ({ type: kind, kind, displayName }) as MentionToken],
   [
-    /@\{coderef:(\d+(?:-\d+)?):([^}]+)\}/g,
-    ([range, path]) => ({ type: "coderef", ref: parseCodeReferenceRange(range, path) }),
+    FILE_MENTION_TOKEN_REGEX,
+    ([kind, name]) => ({ type: kind, kind, displayName: unescapeTokenPath(name) }) as MentionToken,
+  ],
+  [
+    new RegExp(String.raw`@\{coderef:(\d+(?:-\d+)?):${TOKEN_PATH}\}`, "g"),
+    ([range, path]) => ({ type: "coderef", ref: parseCodeReferenceRange(range, unescapeTokenPath(path)) }),
   ],
   [
     new RegExp(
@@ -88,8 +98,19 @@ export function splitMentionTokens(text: string): MentionPart[] {
   return parts;
 }
 
+function labelOf(part: MentionPart): string {
+  if (part.type === "text") return part.value;
+  if (part.type === "coderef") return codeReferenceLabel(part.ref);
+  if (part.type === "commit") return commitRefLabel(part.ref);
+  if (part.type === "mcp") return part.name;
+  return part.type === "terminal" ? part.label : part.displayName;
+}
+
+/** For places without pills: each mention as its pill is labelled. */
+export const withMentionLabels = (text: string): string => splitMentionTokens(text).map(labelOf).join("");
+
 export const buildMentionToken = (kind: "file" | "folder", displayName: string): string =>
-  `@{${kind}:${displayName}}`;
+  `@{${kind}:${escapeTokenPath(displayName)}}`;
 
 export const buildTerminalToken = (captureId: string, label: string): string =>
   `@{terminal:${captureId}:${clampTokenLabel(label)}}`;

@@ -1,4 +1,5 @@
 import { afterEach, expect, it, vi } from "vitest";
+import { codeReferenceToken, makeCodeReference } from "../../files";
 import { createCommitRef, serializeCommitToken } from "./commitRefs";
 import { buildFileMentionContext, parseFileMentionContextBlock } from "./fileMentionContext";
 import { keptContext } from "./keptContext";
@@ -8,6 +9,7 @@ import {
   buildTerminalToken,
   splitMentionTokens,
   tokenizeMentions,
+  withMentionLabels,
 } from "./mentionTokens";
 import { openPathFromPill } from "./openPathFromPill";
 import { findPathsInText } from "./pathsInText";
@@ -19,8 +21,9 @@ it("reads every kind of mention as it was written", () => {
   const text = [
     buildMentionToken("file", "a.py"),
     " and ",
-    buildMentionToken("folder", "src"),
-    "@{coderef:12-4:/p/a.ts}",
+    buildMentionToken("folder", "{{cookiecutter.slug}}"),
+    codeReferenceToken(makeCodeReference("/p/{a}/a.ts", 12, 4)),
+    "@{coderef:1:C:\\a\\b.ts}",
     serializeCommitToken(commit),
     buildTerminalToken("k3x", `${"word ".repeat(20)}}\n`),
     buildMcpToken("a [b] \\", "files", "file:///a(1).md"),
@@ -30,14 +33,18 @@ it("reads every kind of mention as it was written", () => {
   expect(parts).toMatchObject([
     { type: "file", displayName: "a.py" },
     { type: "text", value: " and " },
-    { type: "folder", displayName: "src" },
-    { type: "coderef", ref: { startLine: 4, endLine: 12, displayName: "a.ts" } },
+    { type: "folder", displayName: "{{cookiecutter.slug}}" },
+    { type: "coderef", ref: { startLine: 4, endLine: 12, absPath: "/p/{a}/a.ts" } },
+    { type: "coderef", ref: { absPath: "C:\\a\\b.ts" } },
     { type: "commit", ref: { ...commit, subject: "Fix | and } the \\ rest" } },
     { type: "terminal", captureId: "k3x" },
     { type: "mcp", name: "a [b] \\", serverName: "files", uri: "file:///a(1).md" },
     { type: "text", value: " @{file:} @{coderef:x:/p} @{terminal:a-b:c}" },
   ]);
-  expect(parts[5]).toHaveProperty("label.length", 60);
+  expect(withMentionLabels(text)).toMatch(
+    /^a\.py and \{\{cookiecutter\.slug\}\}a\.ts:4-12b\.ts:1012345678word .*…a \[b\] \\ @\{file:\}/,
+  );
+  expect(parts[6]).toHaveProperty("label.length", 60);
   expect(commit.shortSha).toBe("012345678");
   expect(tokenizeMentions("@{file:@{terminal:a:b}")).toHaveLength(1);
 });

@@ -1,5 +1,6 @@
 import { useMemo } from "react";
-import { slashCommandFirstParagraph, stripAppendedContextSections } from "../../context";
+import { withoutInstructions } from "../../chat";
+import { stripAppendedContextSections } from "../../context";
 import { useEnabledSkillNames } from "../../extensions";
 import { type MentionPathMap, parseFileMentionContextBlock } from "../mentions/fileMentionContext";
 import { renderUserBubbleText } from "../mentions/renderTextWithPills";
@@ -9,7 +10,7 @@ import styles from "./UserText.module.css";
 
 /** What the user typed, with the paths that the rest of the message gives to its mentions. */
 export const readUserText = (stored: string): { text: string; paths: MentionPathMap } => ({
-  text: stripAppendedContextSections(slashCommandFirstParagraph(stored)),
+  text: stripAppendedContextSections(withoutInstructions(stored)),
   paths: parseFileMentionContextBlock(stored),
 });
 

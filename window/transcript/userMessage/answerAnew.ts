@@ -53,11 +53,10 @@ export async function saveEditedMessage(
   { text, context, images, fileAttachments }: EditedMessage,
 ): Promise<boolean> {
   const turn = turnFor(chatId);
-  const typed = text.trim();
-  const isEmpty = !typed && images.length === 0 && fileAttachments.length === 0;
+  const isEmpty = !text.trim() && images.length === 0 && fileAttachments.length === 0;
   if (isGenerating(chatId)) throw new Error(i18n.t("chat:message.editWhileAnswering"));
   if (!turn || isEmpty) return false;
-  const prompt = await readPrompt(chatId, typed, { project: turn.currentPath, context });
+  const prompt = await readPrompt(chatId, text, { project: turn.currentPath, context });
   const { userText } = prompt;
   const { getMessage, updateUserMessage, addUserMessageVariant } = chatStore.getState();
   const message = getMessage(chatId, messageId) as (ChatMessage & { messageData: UserMessageData }) | null;

@@ -22,7 +22,7 @@ export interface ChatInputEditorHandle {
   isCaretAtStart(): boolean;
   scrollToEnd(): void;
   insertText(text: string): void;
-  /** puts the text in place of as many characters before the caret */
+  /** puts the text, with its mentions as pills, in place of as many characters before the caret */
   replaceBeforeCaret(length: number, text: string): void;
   /** of the pills, in their order */
   getCodeReferences(): CodeReference[];

@@ -1,9 +1,12 @@
 import { useLexicalComposerContext } from "@lexical/react/LexicalComposerContext";
 import {
+  $createRangeSelection,
   $getSelection,
   $insertNodes,
   $isRangeSelection,
+  $setSelection,
   COMMAND_PRIORITY_HIGH,
+  DROP_COMMAND,
   type LexicalNode,
   PASTE_COMMAND,
   PASTE_TAG,
@@ -19,8 +22,8 @@ import { plainTextNodes, tokensToEditorNodes } from "../tokensToEditorNodes";
 const PLAIN_PASTE_MS = 150;
 
 interface PastePluginProps {
-  /** takes what isn't for the text, and prevents the event's default then */
-  onMediaPaste(event: ClipboardEvent): void;
+  /** takes what isn't for the text, and prevents the event's default then; answers the text otherwise */
+  onMediaPaste(event: ClipboardEvent): string;
 }
 
 /** Mentions arrive as pills, unless the user pastes with Shift. */
@@ -50,12 +53,29 @@ export function PastePlugin({ onMediaPaste }: PastePluginProps): null {
         plainUntil = 0;
         const reference = isPlain ? null : readCodeReferenceFromDrag(event.clipboardData);
         if (reference) return insert(event, () => [new CodeReferenceNode(reference)]);
-        takeMedia.current(event);
+        const text = takeMedia.current(event);
         if (event.defaultPrevented) return true;
-        const text = event.clipboardData.getData("text/plain");
         if (isPlain) return insert(event, () => plainTextNodes(text));
         if (tokenizeMentions(text).length > 0) return insert(event, () => tokensToEditorNodes(text));
         return false;
+      },
+      COMMAND_PRIORITY_HIGH,
+    );
+    /** Words from elsewhere go where they are let go. Files are the window's. */
+    const stopDrop = editor.registerCommand(
+      DROP_COMMAND,
+      (event) => {
+        const { dataTransfer, clientX, clientY } = event;
+        const text = dataTransfer?.getData("text/plain");
+        const place = document.caretRangeFromPoint(clientX, clientY);
+        if (!text || !place || dataTransfer?.files.length || !editor.isEditable()) return false;
+        event.preventDefault();
+        const selection = $createRangeSelection();
+        selection.applyDOMRange(place);
+        $setSelection(selection);
+        selection.insertNodes(tokensToEditorNodes(text));
+        editor.getRootElement()?.focus();
+        return true;
       },
       COMMAND_PRIORITY_HIGH,
     );
@@ -65,6 +85,7 @@ export function PastePlugin({ onMediaPaste }: PastePluginProps): null {
     });
     return () => {
       stopPaste();
+      stopDrop();
       stopKeys();
     };
   }, [editor]);
