@@ -1,11 +1,9 @@
 import { createCanvas, loadImage } from "@napi-rs/canvas";
 import UTIF from "utif2";
 import { beforeAll, expect, it } from "vitest";
+import { HEIC } from "../../../tests/support/pictures";
 import { preparePicture } from "./preparePicture";
 
-/** 16 px of red beside 16 of blue, as a phone stores it. */
-const HEIC =
-  "AAAAHGZ0eXBoZWljAAAAAG1pZjFoZWljbWlhZgAAAa1tZXRhAAAAAAAAACFoZGxyAAAAAAAAAABwaWN0AAAAAAAAAAAAAAAAAAAAAA5waXRtAAAAAAACAAAAEGlkYXQAAAAAACAAEAAAADhpbG9jAQAAAERAAAIAAQAAAAAAAAHRAAEAAAAAAAAAnwACAAEAAAAAAAAAAQAAAAAAAAAIAAAAOGlpbmYAAAAAAAIAAAAVaW5mZQIAAAEAAQAAaHZjMQAAAAAVaW5mZQIAAAAAAgAAZ3JpZAAAAADYaXBycAAAALZpcGNvAAAAdmh2Y0MBA3AAAAAAAAAAAAAe8AD8/fj4AAAPAyAAAQAYQAEMAf//A3AAAAMAkAAAAwAAAwAeugJAIQABACpCAQEDcAAAAwCQAAADAAADAB6gIIEFluqumubgQEDAgAAAAwCAAAADAIQiAAEABkQBwXPBiQAAABRpc3BlAAAAAAAAAEAAAABAAAAAFGlzcGUAAAAAAAAAIAAAABAAAAAQcGl4aQAAAAADCAgIAAAAGmlwbWEAAAAAAAAAAgABAoECAAICA4QAAAAaaXJlZgAAAAAAAAAOZGltZwACAAEAAQAAAKdtZGF0AAAAmygBrxMhnc0Y+BD3Z//rvBX/lWs/8ze5bP/xwqffty1f+sz3pBR6+it5whydt88CCFm4UliRQr0YP6b25xh6Zd42hPMbF5Q4nBk6WFDuqLogIvWvI+c76KnqgKe5g91Y4uYxnG0SDY+m13fO25ORICyMLoKLgMsZqc6yWpzXkEkIHAMNTvrfLUOw1rRaKIL46yMx8dkGizWoqY9m";
 const files: Record<string, Uint8Array> = {};
 
 /** Larger than any model looks. */
@@ -28,7 +26,7 @@ beforeAll(async () => {
   files.turned = Buffer.concat([files.jpeg.subarray(0, 2), turned, files.jpeg.subarray(2)]);
   const pixels = context.getImageData(0, 0, WIDTH, 100).data;
   files.tiff = new Uint8Array(UTIF.encodeImage(new Uint8Array(pixels), WIDTH, 100));
-  files.heic = Buffer.from(HEIC, "base64");
+  files.heic = HEIC;
   files.bmp = Buffer.from("Qk0eAAAAAAAAABoAAAAMAAAAAQABAAEAGAAAAP8A", "base64");
 });
 

@@ -1,0 +1,126 @@
+import { readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { PDFDocument } from "@napi-rs/canvas";
+import { strToU8, zipSync } from "fflate";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, it, vi } from "vitest";
+import { HEIC, takePhoto } from "./support/pictures";
+import { addPracticeModel } from "./support/practiceModel";
+import { openTestbed } from "./support/testbed";
+import { launchBrowser, makeFolder, openWindow } from "./support/vantre";
+
+let browser: Awaited<ReturnType<typeof launchBrowser>>;
+let folder: Awaited<ReturnType<typeof makeFolder>>;
+const at = (name: string) => join(folder.path, name);
+
+/** Long enough that not all of its pages are drawn. */
+function longPdf(): Uint8Array {
+  const document = new PDFDocument();
+  for (let number = 1; number <= 40; number++) {
+    const page = document.beginPage(200, 200);
+    page.fillText(`The words of page ${number}`, 10, 90);
+    document.endPage();
+  }
+  return document.close();
+}
+
+const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+const box = `<w:txbxContent><w:p>${run("A box")}</w:p></w:txbxContent>`;
+const WORD = {
+  "word/document.xml": `<w:document xmlns:w="w"><w:p>${run("The contract ends in March.")}<w:r><w:footnoteReference w:id="1"/>${box}</w:r></w:p></w:document>`,
+  "word/footnotes.xml": `<w:footnotes xmlns:w="w"><w:footnote w:id="1"><w:p>${run("Of 2027.")}</w:p></w:footnote></w:footnotes>`,
+};
+
+beforeAll(async () => {
+  [browser, folder] = await Promise.all([launchBrowser(), makeFolder()]);
+  const [jpeg, avif, png] = await Promise.all([
+    takePhoto("jpeg"),
+    takePhoto("avif", 300, 200),
+    takePhoto("png"),
+  ]);
+  const files: Record<string, string | Uint8Array> = {
+    "photo.jpg": jpeg,
+    "photo.heic": HEIC,
+    "photo.avif": avif,
+    "cut off.png": png.subarray(0, png.length / 2),
+    "drawing.svg": '<svg xmlns="http://www.w3.org/2000/svg"><text>A drawing</text></svg>',
+    "long.pdf": longPdf(),
+    "contract.docx": zipSync(
+      Object.fromEntries(Object.entries(WORD).map(([name, xml]) => [name, strToU8(xml)])),
+    ),
+    "old.ppt": "slides",
+    Dockerfile: "FROM node",
+  };
+  for (const [name, content] of Object.entries(files)) await writeFile(at(name), content);
+});
+afterAll(async () => {
+  await browser?.close();
+  await folder?.remove();
+});
+
+const attach = (page: Page, ...names: string[]) =>
+  page.locator("input[type=file]").first().setInputFiles(names.map(at));
+const attached = (page: Page) =>
+  page
+    .getByRole("button", { name: "Remove:" })
+    .evaluateAll((buttons) => buttons.map((button) => button.ariaLabel?.replace("Remove: ", "")).sort());
+
+/** What a spreadsheet puts there for a few cells. */
+const pasteCells = (page: Page) =>
+  page.evaluate(() => {
+    const clipboardData = new DataTransfer();
+    clipboardData.setData("text/plain", "Day\tSum\nMonday\t12");
+    clipboardData.items.add(new File(["drawn"], "image.png", { type: "image/png" }));
+    document.activeElement?.dispatchEvent(
+      new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+    );
+  });
+
+it.each([
+  ["anthropic-messages", "1"],
+  ["openai-responses", "2"],
+  ["google", "03"],
+  ["openai-chat-completions", "practice"],
+])(
+  "brings all that it accepts to a model that speaks %s, and refuses the rest at once",
+  async (protocol, id) => {
+    const { client, project, provider, vantre, close } = await openTestbed({ opensProject: true });
+    if (id === "practice") await addPracticeModel(client);
+    else await client.request("store:setApiKey", id, "key");
+    const page = await openWindow(browser, vantre.address);
+    try {
+      await page.getByTestId("chat-input").click();
+      await attach(page, "cut off.png", "old.ppt", "Dockerfile");
+      await vi.waitFor(async () => {
+        const told = await page.getByRole("alert").allInnerTexts();
+        for (const name of ["cut off.png", "old.ppt", "Dockerfile"]) expect(told.join()).toContain(name);
+      });
+      expect(await attached(page)).toEqual([]);
+
+      provider.nextRound("I see all of it.");
+      await attach(page, "photo.jpg", "photo.heic", "photo.avif", "drawing.svg", "long.pdf", "contract.docx");
+      await pasteCells(page);
+      // It goes out as soon as the last file is ready.
+      await page.keyboard.press("Enter");
+      await page.getByText("I see all of it.").waitFor();
+      const request = provider.requests.find(({ tools }) => tools.length > 0);
+      const asked = request?.messages.filter(({ role }) => role === "user") ?? [];
+      expect(request?.protocol).toBe(protocol);
+      expect(asked.flatMap(({ media }) => media)).toEqual(["image/jpeg", "image/jpeg", "image/jpeg"]);
+      const text = asked.map((message) => message.text).join("\n");
+      expect(text).toContain("Day\tSum\nMonday\t12");
+      expect(text).not.toContain("left out");
+      const read = async (name: string) => {
+        const [, path] = new RegExp(`<attached_file name="${name}" path="([^"]+)"`).exec(text) ?? [];
+        return readFile(join(project.path, path), "latin1");
+      };
+      expect(await read("drawing.svg")).toContain("A drawing");
+      expect(await read("contract.docx")).toBe("The contract ends in March.[^1]\nA box\n\n[^1]: Of 2027.");
+      expect(await read("long.pdf")).toMatch(/^%PDF|The words of page 40/);
+      expect(provider.problems()).toEqual([]);
+    } finally {
+      await page.close();
+      await close();
+    }
+  },
+);
