@@ -1,3 +1,5 @@
+import type { WorkUnderWay } from "./application";
+
 /** Sign-in and accounts. */
 
 export interface AuthResult {
@@ -30,12 +32,7 @@ export type RestartCheck =
   | "active"
   | "relaunching"
   | {
-      needsConfirmation: {
-        generations: number;
-        terminals: number;
-        backgroundTasks: number;
-        unsavedFiles: number;
-      };
+      needsConfirmation: WorkUnderWay & { unsavedFiles: number };
     };
 
 export interface AccountRequests {

@@ -21,6 +21,15 @@ export interface ErrorReport {
   chatSource?: { projectPath: string; chatId: string };
 }
 
+/** What the end of the program would break off. */
+export interface WorkUnderWay {
+  /** chats that get a reply */
+  generations: number;
+  /** terminals with a command running */
+  terminals: number;
+  backgroundTasks: number;
+}
+
 export interface ApplicationRequests {
   "logger:log"(entry: LogEntry): void;
   "logger:setLogLevel"(setting: { level: number; category: string }): void;
@@ -66,6 +75,8 @@ export interface ApplicationMessages {
   "app-close-response"(answer: "save" | "discard" | "cancel"): void;
   "unsaved-files-response"(answer: { reqId: number; list: string[] }): void;
   "discard-all-unsaved-files-complete"(answer: { reqId: number }): void;
+  /** each file is written, or couldn't be */
+  "save-all-unsaved-files-complete"(): void;
   "zoom-in"(): void;
   "zoom-out"(): void;
   "reset-zoom"(): void;
@@ -75,7 +86,13 @@ export interface ApplicationEvents {
   "request-unsaved-files"(request: { reqId: number }): void;
   "request-save-all-unsaved-files"(): void;
   "request-discard-all-unsaved-files"(request: { reqId: number }): void;
-  "show-app-close-unsaved-modal"(paths: string[]): void;
+  /** the program or this window is to end, with these unsaved files and this work */
+  "show-app-close-unsaved-modal"(
+    paths: string[],
+    end: { ends: "program" | "window"; work: WorkUnderWay },
+  ): void;
+  /** in this window or another */
+  "app-close-answered"(): void;
   /** something the user should know that no part of the window is waiting for */
   /** it takes the place of the last one about the same; one without a text only takes that away */
   "host:notice"(notice: { text: string; about?: string }): void;

@@ -1,25 +1,39 @@
-import { LogCategory } from "../contract";
+import { LogCategory, type WorkUnderWay } from "../contract";
 import type { Log } from "./application/log";
 import { allSaved } from "./storage/createSaver";
 import type { QuitExchange } from "./windows/quit";
 
-/** How the program ends. */
+type Count = () => number | Promise<number>;
+
+/** How the program ends. Nothing is broken off that nobody has answered for. */
 export interface Ending {
   /** to be done before the last writes are waited for and the process goes */
   before(work: () => unknown): void;
-  /** asks the windows first; asked again while they are asked, it ends at once */
-  request(): Promise<void>;
+  /** tells how much of a kind is under way that the end would break off */
+  breaksOff(kind: keyof WorkUnderWay, count: Count): void;
+  /** asks the windows first; only a second Ctrl+C in the console ends it without their answer */
+  request(signal?: NodeJS.Signals): Promise<void>;
+  /** ends as soon as nothing is under way, if that is still wanted then */
+  whenDone(isWanted: () => boolean): Promise<void>;
 }
 
 /** npm passes on a Ctrl+C that the terminal has already sent; both are one request. */
 const SAME_REQUEST_MS = 500;
 /** Nothing that hangs may keep the process alive. */
 const MAX_WORK_MS = 5000;
+const LOOK_AGAIN_MS = 2000;
 
 export function createEnding(quit: QuitExchange, log: Log): Ending {
   const works: (() => unknown)[] = [];
-  let requestedAt = 0;
+  const counts: Record<keyof WorkUnderWay, Count> = {
+    generations: () => 0,
+    terminals: () => 0,
+    backgroundTasks: () => 0,
+  };
+  let signalledAt = 0;
   let isAsking = false;
+  let wasInterrupted = false;
+  let hasUnsaved = false;
 
   async function end(): Promise<void> {
     const tooLong = new Promise((resolve) => setTimeout(resolve, MAX_WORK_MS));
@@ -36,26 +50,63 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
     process.exit(0);
   }
 
+  async function underWay(): Promise<WorkUnderWay> {
+    const [generations, terminals, backgroundTasks] = await Promise.all([
+      counts.generations(),
+      counts.terminals(),
+      counts.backgroundTasks(),
+    ]);
+    return { generations, terminals, backgroundTasks };
+  }
+
+  function tellHow(): void {
+    const reason = hasUnsaved ? "Some files are unsaved." : "Work is still under way.";
+    const way = quit.canBeAnswered() ? "Answer in the window, or press" : "Press";
+    console.error(`${reason} ${way} Ctrl+C again to quit anyway.`);
+  }
+
+  const mayEnd = async () =>
+    quit.mayQuit(await underWay(), (isUnsaved) => {
+      hasUnsaved = isUnsaved;
+      tellHow();
+    });
+
   return {
     before: (work) => void works.push(work),
-    request: async () => {
-      if (Date.now() - requestedAt < SAME_REQUEST_MS) return;
-      requestedAt = Date.now();
-      if (isAsking) return end();
+    breaksOff: (kind, count) => {
+      counts[kind] = count;
+    },
+    request: async (signal) => {
+      if (signal) {
+        if (Date.now() - signalledAt < SAME_REQUEST_MS) return;
+        signalledAt = Date.now();
+      }
+      const isFromConsole = signal === "SIGINT";
+      // Nobody is there to answer, and the service or the machine that ends would soon use force.
+      if (signal && !isFromConsole && !quit.canBeAnswered()) return end();
+      if (isAsking) {
+        if (isFromConsole && wasInterrupted) return end();
+        wasInterrupted ||= isFromConsole;
+        if (signal) tellHow();
+        return;
+      }
       isAsking = true;
-      const mayQuit = await quit
-        .mayQuit(() =>
-          console.error(
-            "Some files are unsaved. Answer in the window, or press Ctrl+C again to quit anyway.",
-          ),
-        )
-        .catch((error) => {
-          log.error(LogCategory.LIFECYCLE, "Asking the windows before quitting failed: {}", error);
-          return true;
-        });
-      if (mayQuit) return end();
+      wasInterrupted = isFromConsole;
+      const isAgreed = await mayEnd().catch((error) => {
+        log.error(LogCategory.LIFECYCLE, "Asking the windows before quitting failed: {}", error);
+        return false;
+      });
+      // Whoever ends a service or the machine doesn't ask a second time.
+      if (isAgreed || (signal && !isFromConsole && !quit.canBeAnswered())) return end();
       isAsking = false;
       console.error("Vantre goes on running.");
+    },
+    whenDone: async (isWanted) => {
+      while (isWanted()) {
+        const work = await underWay();
+        if (isWanted() && !Object.values(work).some(Boolean)) return end();
+        await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS));
+      }
     },
   };
 }

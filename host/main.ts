@@ -144,6 +144,8 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
   });
   const quit = createQuitExchange(windows);
   const ending = createEnding(quit, log);
+  ending.breaksOff("generations", () => turns.runningCount);
+  ending.breaksOff("backgroundTasks", () => agent.tasks.countInBackground());
   ending.before(agent.close);
   ending.before(mcp.close);
   ending.before(hooks.close);
@@ -262,6 +264,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     },
   });
   const { address } = windowServer;
+  for (const opened of [address, content.address]) log.hide(opened);
   const show = (windowId: string) =>
     openAppWindow(windowServer.addressForOnce(windowId), join(dataDir, "browser"), windowId).catch(() =>
       console.error(
@@ -271,13 +274,14 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
 
   windows.onWindowClosed(() => {
     if (!openWindow || !windows.areAllClosed()) return;
-    if (!settings.appBehavior().minimizeToTray) return void ending.request();
+    if (!settings.appBehavior().minimizeToTray) return void ending.whenDone(() => windows.areAllClosed());
     console.error("Every window is closed. Vantre goes on running; start it again to get a window back.");
   });
   ending.before(await announce(dataDir, { address, hostKey }));
   ending.before(windowServer.close);
   ending.before(content.close);
-  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const) process.on(signal, ending.request);
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"] as const)
+    process.on(signal, () => void ending.request(signal));
   keepRunningAfterErrors(log);
 
   if (target && statSync(target).isDirectory()) await projects.startWith(target);

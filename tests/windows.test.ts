@@ -104,46 +104,64 @@ it("keeps what two windows change of the preferences at the same moment", async 
   });
 });
 
-/** Plays an editor with one unsaved file, and the user's answer when the program wants to quit. */
-async function editFile(
-  page: Page,
-  answers: ("save" | "discard" | "cancel")[],
-  canSave = true,
-): Promise<void> {
+/** Plays an editor with one unsaved file. */
+async function editFile(page: Page, canSave = true): Promise<void> {
   await connected(page);
-  await page.evaluate(
-    ([answers, canSave]) => {
-      const report = (hasUnsavedChanges: boolean) =>
-        window.dispatchEvent(
-          new CustomEvent("monaco-unsaved-changes", { detail: { filePath: "/a.txt", hasUnsavedChanges } }),
-        );
-      report(true);
-      window.addEventListener("monaco-save-file", () => canSave && setTimeout(() => report(false), 300));
-      window.hostAPI.ipc.on("show-app-close-unsaved-modal", (_event, paths) => {
-        window.name = `${paths}`;
-        const answer = answers.shift();
-        if (answer) window.hostAPI.ipc.send("app-close-response", answer);
-      });
-    },
-    [answers, canSave] as const,
-  );
+  await page.evaluate((canSave) => {
+    const report = (hasUnsavedChanges: boolean) =>
+      window.dispatchEvent(
+        new CustomEvent("monaco-unsaved-changes", { detail: { filePath: "/a.txt", hasUnsavedChanges } }),
+      );
+    report(true);
+    window.addEventListener("monaco-save-file", (event) => {
+      const writing = new Promise((resolve) => setTimeout(resolve, 300));
+      (event as CustomEvent).detail.until(writing.then(() => canSave && report(false)));
+    });
+  }, canSave);
 }
 
 const said = (words: string) => vantre.output().split(words).length - 1;
 
 /** The host takes two signals within half a second for one. */
-async function signalAgain(signal: NodeJS.Signals): Promise<void> {
+async function signal(name: NodeJS.Signals): Promise<void> {
   await sleep(600);
-  vantre.process.kill(signal);
+  vantre.process.kill(name);
 }
 
-it("quits only with the user's word on unsaved files", async () => {
-  const page = await openWindow(browser, vantre.address);
-  await editFile(page, ["cancel", "save"]);
-  vantre.process.kill("SIGTERM");
+const quitIn = (page: Page) => page.evaluate(() => window.hostAPI.send("app:quit"));
+const question = (page: Page) => page.getByRole("dialog").filter({ hasText: "/a.txt" });
+const answer = (page: Page, name: string) =>
+  question(page).getByRole("button", { name, exact: true }).click();
+
+it("quits only with the user's word on unsaved files, in whichever window it's asked", async () => {
+  const editing = await openWindow(browser, vantre.address);
+  await editFile(editing);
+  const other = await openWindow(browser, vantre.address);
+  await connected(other);
+  for (let times = 0; times < 2; times++) {
+    await quitIn(other);
+    await Promise.all([question(editing).waitFor(), question(other).waitFor()]);
+  }
+  await other.reload();
+  await answer(other, "Close");
+  await question(editing).waitFor({ state: "detached" });
   await expect.poll(() => said("goes on running")).toBe(1);
-  expect(await page.evaluate(() => window.name)).toBe("/a.txt");
-  await signalAgain("SIGINT");
+
+  for (const name of ["SIGTERM", "SIGTERM", "SIGINT"] as const) await signal(name);
+  await answer(editing, "Save");
+  expect(await vantre.ended).toBe(0);
+});
+
+it("goes on running when a file can't be saved, and only a second Ctrl+C ends it all the same", async () => {
+  const page = await openWindow(browser, vantre.address);
+  await editFile(page, false);
+  await quitIn(page);
+  await answer(page, "Save");
+  await quitIn(page);
+  await page.getByText("couldn't be saved: /a.txt").waitFor({ timeout: 5000 });
+  await signal("SIGINT");
+  await question(page).waitFor();
+  await signal("SIGINT");
   expect(await vantre.ended).toBe(0);
 });
 
@@ -158,18 +176,6 @@ it("closes a window and quits at the window's own wish", async () => {
   await page.evaluate(() => window.hostAPI.closeWindow());
   await closed;
   await other.evaluate(() => window.hostAPI.send("app:quit"));
-  expect(await vantre.ended).toBe(0);
-});
-
-it("goes on running when a file can't be saved, and ends when it's asked again meanwhile", async () => {
-  const page = await openWindow(browser, vantre.address);
-  await editFile(page, ["save"], false);
-  vantre.process.kill("SIGTERM");
-  await page.getByText("couldn't be saved: /a.txt").waitFor({ timeout: 20_000 });
-  // This time nobody answers the window's question.
-  vantre.process.kill("SIGTERM");
-  await expect.poll(() => said("Some files are unsaved")).toBe(2);
-  await signalAgain("SIGTERM");
   expect(await vantre.ended).toBe(0);
 });
 

@@ -1,6 +1,7 @@
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { Chats } from "../chats/chats";
 import type { Threads } from "../threads/threads";
+import type { Windows } from "../windows/windows";
 import type { Agent } from "./openAgent";
 import { countToolTokens } from "./tools/countToolTokens";
 
@@ -8,10 +9,13 @@ interface AgentChannelServices {
   agent: Agent;
   chats: Chats;
   threads: Threads;
+  windows: Windows;
 }
 
-export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) => {
+export const agentChannels = ({ agent, chats, threads, windows }: AgentChannelServices) => {
   const { runs, requests, resumePermission, projectGrants, tasks, notifications } = agent;
+  windows.onListen("task:registered", tasks.tellAll);
+  windows.onListen("notification:enqueued", notifications.tellAll);
   const toolTokens = countToolTokens(agent.tools, chats, threads);
   return {
     requests: {
@@ -55,10 +59,6 @@ export const agentChannels = ({ agent, chats, threads }: AgentChannelServices) =
       "project:removePermission": (_page, project, kind, value) => projectGrants.remove(project, kind, value),
     } satisfies Partial<RequestHandlers>,
     messages: {
-      "page:listens": (page, channel) => {
-        if (channel === "task:registered") tasks.tellAll(page);
-        if (channel === "notification:enqueued") notifications.tellAll(page);
-      },
       "llm:permission-response": (_page, answer) => requests.answer(answer),
       "llm:cancel-auto-answer": (_page, requestId) => requests.cancelAutoAnswer(requestId),
     } satisfies Partial<MessageHandlers>,

@@ -26,10 +26,11 @@ export function applicationChannels({ dataDir, docsDir, log, chats }: Applicatio
     "error:getAppVersion": () => version,
     "error:getPlatform": () => `${process.platform} ${release()}`,
     "error:captureScreenshot": () => ({ success: false, error: "Vantre can't take pictures of its window." }),
-    "error:zipChatFolderAsZip": (_caller, project, chatId) => zipChat(chats.folder(project, chatId).path),
+    "error:zipChatFolderAsZip": (_caller, project, chatId) =>
+      zipChat(chats.folder(project, chatId).path, log.withoutSecrets),
     "error:sendErrorReport": async (_caller, report) => ({
       success: true,
-      savedIn: await saveReport(join(dataDir, "reports"), report),
+      savedIn: await saveReport(join(dataDir, "reports"), report, log.withoutSecrets),
     }),
     "selfdocs:read": (_caller, name) => readDocsPage(docsDir, name),
     "window:set-native-theme": () => {},

@@ -10,16 +10,19 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-it("keeps API keys out, wherever they stand in a message", async () => {
+it("keeps API keys and the window's address out, wherever they stand in a message", async () => {
   const log = openLog(join(folder, "logs/a.log"), () => ["sk-secret-1", "no"]);
   log.warn("CHAT", "sent {} to {}", { apiKey: "sk-secret-1", note: "no" }, "sk-secret-1");
   log.error("CHAT", "failed: {}", new Error("401 for sk-secret-1"));
+  log.hide("http://127.0.0.1:1/only-you-know/");
+  log.error("APP", "Uncaught: {}", "at f (http://127.0.0.1:1/only-you-know/main.js:1:2)");
   const text = await log.recent(100);
   expect(text).toMatch(
     /^\[[\dT:.-]+Z\] \[CHAT\] \[WARN\] sent \{"apiKey":"\[API key\]","note":"no"\} to \[API key\]$/m,
   );
   expect(text).toContain("[CHAT] [ERROR] failed: Error: 401 for [API key]");
-  expect(text).not.toContain("sk-secret");
+  expect(text).toContain("at f (http://127.0.0.1:1/[secret]/main.js:1:2)");
+  expect(text).not.toMatch(/sk-secret|only-you/);
 });
 
 it("answers the last lines in order, also when it has just begun a new file", async () => {

@@ -2,7 +2,10 @@ import { appendFile, mkdir, readFile, rename, stat } from "node:fs/promises";
 import { dirname } from "node:path";
 import { formatMessage, LogLevel, type LogLevelName } from "../../contract";
 
-/** The program's lasting record: what windows and the host report, without the user's API keys. */
+/**
+ * The program's lasting record: what windows and the host report, without the user's API keys and the addresses
+ * that open this program to whoever knows them.
+ */
 export interface Log {
   /** a template with "{}" for each argument */
   error(category: string, template: string, ...args: unknown[]): void;
@@ -11,6 +14,10 @@ export interface Log {
   write(level: LogLevel, category: string, template: string, args: unknown[]): void;
   /** the last lines, oldest first */
   recent(lines: number): Promise<string>;
+  /** keeps the secret part of an address out from now on */
+  hide(address: string): void;
+  /** a text as it may be written down and passed on */
+  withoutSecrets(text: string): string;
   /** resolves when the file holds what was written so far */
   settled(): Promise<void>;
 }
@@ -24,6 +31,7 @@ const MAX_RECENT_LENGTH = 1_000_000;
 const MIN_SECRET_LENGTH = 8;
 
 export function openLog(path: string, secrets: () => string[]): Log {
+  const hidden: string[] = [];
   let unwritten = "";
   let writing = mkdir(dirname(path), { recursive: true }).then(() => {});
 
@@ -35,10 +43,16 @@ export function openLog(path: string, secrets: () => string[]): Log {
     await appendFile(path, text, { mode: 0o600 });
   }
 
-  function write(level: LogLevel, category: string, template: string, args: unknown[]): void {
-    let message = formatMessage(template, args.map(readable));
+  function withoutSecrets(text: string): string {
+    let clean = text;
     for (const secret of secrets())
-      if (secret.length >= MIN_SECRET_LENGTH) message = message.replaceAll(secret, "[API key]");
+      if (secret.length >= MIN_SECRET_LENGTH) clean = clean.replaceAll(secret, "[API key]");
+    for (const secret of hidden) clean = clean.replaceAll(secret, "[secret]");
+    return clean;
+  }
+
+  function write(level: LogLevel, category: string, template: string, args: unknown[]): void {
+    const message = withoutSecrets(formatMessage(template, args.map(readable)));
     if (!unwritten) writing = writing.then(flush).catch(() => {});
     unwritten += `[${new Date().toISOString()}] [${category}] [${LEVEL_NAMES[level]}] ${message.slice(0, MAX_MESSAGE_LENGTH)}\n`;
   }
@@ -56,6 +70,8 @@ export function openLog(path: string, secrets: () => string[]): Log {
       const text = `${old}${current}`.slice(-MAX_RECENT_LENGTH).trimEnd();
       return text.split("\n").slice(-lines).join("\n");
     },
+    hide: (address) => void hidden.push(new URL(address).pathname.split("/")[1]),
+    withoutSecrets,
     settled: () => writing,
   };
 }

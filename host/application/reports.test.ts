@@ -13,15 +13,18 @@ beforeEach(async () => {
 });
 afterEach(() => rm(folder, { recursive: true }));
 
-it("saves a report as files that can be read", async () => {
-  const saved = await saveReport(join(folder, "reports"), {
+const withoutSecrets = (text: string) => text.replaceAll("key-1", "[API key]");
+
+it("saves a report as files that can be read, and passed on", async () => {
+  const report = {
     description: "It broke.",
     userInfo: { appVersion: "1", os: "linux" },
-    logs: Buffer.from("line").toString("base64"),
-  });
+    logs: Buffer.from("line with key-1").toString("base64"),
+  };
+  const saved = await saveReport(join(folder, "reports"), report, withoutSecrets);
   expect((await readdir(saved)).sort()).toEqual(["report.md", "vantre.log"]);
   expect(await readFile(join(saved, "report.md"), "utf8")).toContain("It broke.");
-  expect(await readFile(join(saved, "vantre.log"), "utf8")).toBe("line");
+  expect(await readFile(join(saved, "vantre.log"), "utf8")).toBe("line with [API key]");
 });
 
 it.each([
@@ -29,11 +32,13 @@ it.each([
   [3_000_000, true, ["history.jsonl"]],
 ])("packs a chat with %i bytes of media", async (size, mediaExcluded, names) => {
   await mkdir(join(folder, "media"));
-  await writeFile(join(folder, "history.jsonl"), "{}");
+  await writeFile(join(folder, "history.jsonl"), "{é key-1}");
   await writeFile(join(folder, "media/a.png"), Buffer.alloc(size));
-  const archive = await zipChat(folder);
+  const archive = await zipChat(folder, withoutSecrets);
   expect(archive).toMatchObject({ success: true, mediaExcluded });
-  expect(Object.keys(unzipSync(Buffer.from(archive.data ?? "", "base64"))).sort()).toEqual(names);
+  const files = unzipSync(Buffer.from(archive.data ?? "", "base64"));
+  expect(Object.keys(files).sort()).toEqual(names);
+  expect(Buffer.from(files["history.jsonl"]).toString()).toBe("{é [API key]}");
 });
 
 it("reads pages of the documentation and nothing else", async () => {

@@ -3,14 +3,19 @@ import { join } from "node:path";
 import type { ErrorReport } from "../../contract";
 
 /** Keeps a problem report as files that the user can read and pass on. Answers their folder. */
-export async function saveReport(reportsFolder: string, report: ErrorReport): Promise<string> {
+export async function saveReport(
+  reportsFolder: string,
+  report: ErrorReport,
+  withoutSecrets: (text: string) => string,
+): Promise<string> {
   const folder = join(reportsFolder, new Date().toISOString().replaceAll(":", "-"));
   await mkdir(folder, { recursive: true, mode: 0o700 });
   const { appVersion, os } = report.userInfo;
   const save = (name: string, content: string | Buffer) => writeFile(join(folder, name), content);
-  await save("report.md", `${report.description}\n\nVantre ${appVersion}, ${os}\n`);
+  await save("report.md", withoutSecrets(`${report.description}\n\nVantre ${appVersion}, ${os}\n`));
+  if (report.logs)
+    await save("vantre.log", withoutSecrets(Buffer.from(report.logs, "base64").toString("utf8")));
   const attachments = {
-    "vantre.log": report.logs,
     "chat.zip": report.chatArchive,
     "screenshot.jpg": report.screenshot?.replace(/^data:[^,]*,/, ""),
   };

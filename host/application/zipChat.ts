@@ -14,13 +14,16 @@ interface ChatArchive {
 const MAX_ARCHIVE_BYTES = 4 * 1024 * 1024;
 
 /** A chat's files as one archive, without its pictures and recordings when they make it too large. */
-export async function zipChat(chatFolder: string): Promise<ChatArchive> {
+export async function zipChat(
+  chatFolder: string,
+  withoutSecrets: (text: string) => string,
+): Promise<ChatArchive> {
   const files = await listFiles(chatFolder);
   const media = files.filter(({ name }) => name.startsWith("media/"));
   const others = files.filter((file) => !media.includes(file));
   // Media hardly get smaller in an archive.
   const mediaExcluded = media.reduce((sum, { size }) => sum + size, 0) > MAX_ARCHIVE_BYTES / 2;
-  const archive = await zipFiles(mediaExcluded ? others : files);
+  const archive = await zipFiles(mediaExcluded ? others : files, withoutSecrets);
   if (archive.length > MAX_ARCHIVE_BYTES)
     return { success: false, error: "This chat is too large to attach to a report." };
   return { success: true, data: Buffer.from(archive).toString("base64"), mediaExcluded };
@@ -42,9 +45,16 @@ async function listFiles(folder: string): Promise<ArchivedFile[]> {
   return files;
 }
 
-async function zipFiles(files: ArchivedFile[]): Promise<Uint8Array> {
+async function zipFiles(
+  files: ArchivedFile[],
+  withoutSecrets: (text: string) => string,
+): Promise<Uint8Array> {
   const contents: AsyncZippable = {};
-  for (const { name, path } of files) contents[name] = await readFile(path);
+  for (const { name, path } of files) {
+    // This encoding gives every byte back as it was.
+    const clean = withoutSecrets(await readFile(path, "latin1"));
+    contents[name] = Buffer.from(clean, "latin1");
+  }
   // Loaded when it's needed, since hardly any run does.
   const { zip } = await import("fflate");
   return new Promise((resolve, reject) =>

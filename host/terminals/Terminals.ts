@@ -145,6 +145,12 @@ export class Terminals {
     return closed;
   }
 
+  /** those that run a command */
+  async countBusy(): Promise<number> {
+    const areIdle = await Promise.all([...this.running.values()].map(({ pty }) => hasForeground(pty.pid)));
+    return areIdle.filter((isIdle) => !isIdle).length;
+  }
+
   async close(): Promise<void> {
     await Promise.all([...this.running.values()].map((terminal) => this.end(terminal)));
   }

@@ -15,6 +15,7 @@ interface TerminalServices {
 export function terminalsChannels({ projects, windows, ending }: TerminalServices) {
   const terminals = new Terminals(windows);
   ending.before(() => terminals.close());
+  ending.breaksOff("terminals", () => terminals.countBusy());
   const requests = {
     "terminal:check-safety": ({ windowId }, command) => checkSafety(command, projects.of(windowId)),
     "terminal:reader": (caller, id) => terminals.readerOf(caller, id),

@@ -41,6 +41,11 @@ export class OpenTurns implements Turns {
     return [...this.chats.values()].filter(({ running }) => running).length;
   }
 
+  /** the turns that end with this page */
+  countOf({ pageId }: Caller): number {
+    return [...this.chats.values()].filter(({ running }) => running?.page.pageId === pageId).length;
+  }
+
   /** Resolves when the turn is admitted, and rejects when it's taken back before. */
   reserve({ chatId, token, prompt, cwd, sentByUser }: TurnReservation, page: Caller): Promise<void> {
     const turns = this.chats.get(chatId) ?? this.open(chatId);

@@ -1,6 +1,7 @@
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { Ending } from "../ending";
 import { ignore } from "../refuse";
+import type { OpenTurns } from "../turns/openTurns";
 import type { Targets } from "./openTargets";
 import type { QuitExchange } from "./quit";
 import type { WindowProjects } from "./windowProjects";
@@ -12,9 +13,10 @@ interface WindowServices {
   targets: Targets;
   quit: QuitExchange;
   ending: Ending;
+  turns: OpenTurns;
 }
 
-export function windowsChannels({ windows, projects, targets, quit, ending }: WindowServices) {
+export function windowsChannels({ windows, projects, targets, quit, ending, turns }: WindowServices) {
   /** A page that works unseen would otherwise be saved, and come back as a window at the next start. */
   const bind = async (windowId: string, project: string | null) => {
     if (windows.isOpen(windowId)) await projects.bind(windowId, project);
@@ -30,14 +32,18 @@ export function windowsChannels({ windows, projects, targets, quit, ending }: Wi
     "get-last-closed-project": () => projects.lastClosed(),
     // The page gets its answer before its connection ends.
     "close-window": (caller) => void setImmediate(() => windows.close(caller)),
-    "error:restartApp": () => void setImmediate(() => windows.reloadAll()),
+    "error:restartApp": async (caller) => {
+      if (await quit.mayRestart(caller, turns.countOf(caller))) setImmediate(() => windows.reload(caller));
+    },
   } satisfies Partial<RequestHandlers>;
   const messages = {
     "app:quit": () => void ending.request(),
     "file-association-renderer-ready": (caller) => targets.readyForFiles(caller),
+    "page:listens": (caller, channel) => windows.listens(caller, channel),
     "unsaved-files-response": (_caller, answer) => quit.unsavedFiles(answer),
     "discard-all-unsaved-files-complete": (_caller, answer) => quit.discarded(answer),
-    "app-close-response": (caller, choice) => quit.chosen(caller, choice),
+    "save-all-unsaved-files-complete": (caller) => quit.haveSaved(caller),
+    "app-close-response": (_caller, choice) => quit.chosen(choice),
     // The bridge zooms its page itself.
     ...ignore(["zoom-in", "zoom-out", "reset-zoom"]),
   } satisfies Partial<MessageHandlers>;

@@ -1,24 +1,37 @@
+import type { WorkUnderWay } from "../../contract";
 import type { Caller } from "../channels";
 import type { Page, Windows } from "./windows";
 
 type Choice = "save" | "discard" | "cancel";
 
+interface Question {
+  /** unsaved */
+  files: string[];
+  work: WorkUnderWay;
+  /** the one window that would end; without it, the program would */
+  page?: Caller;
+}
+
 /** How long a window may take to do what it is asked before the program ends. */
 const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
 const POLL_MS = 100;
+/** An editor that has tried to write its file may take a moment to say how that went. */
+const SETTLE_MS = 500;
 
 /**
- * What the windows and their users say before the program ends. Nothing unsaved is given up without the
- * user's word, and a failed save keeps the program running.
+ * What the users say before the program or one of its windows ends. The question stands in every window that it
+ * concerns, also after a reload, until it's answered in one of them.
  */
 export function createQuitExchange(windows: Windows) {
   let lastRequest = 0;
   const answers = new Map<number, (list: string[]) => void>();
-  const choices = new Map<string, (choice: Choice) => void>();
+  /** the pages that have tried to save all they were asked to */
+  const haveSaved = new Set<string>();
+  let asked: (Question & { resolve(choice: Choice): void }) | undefined;
 
   /** null when the window doesn't answer in time */
-  function ask(
+  function request(
     page: Page,
     channel: "request-unsaved-files" | "request-discard-all-unsaved-files",
   ): Promise<string[] | null> {
@@ -33,55 +46,94 @@ export function createQuitExchange(windows: Windows) {
     }).finally(() => answers.delete(reqId));
   }
 
-  /** The dialog may stay open as long as the user likes; a page that goes takes its question along. */
-  function choose(page: Page, unsaved: string[]): Promise<Choice> {
-    return new Promise<Choice>((resolve) => {
-      choices.set(page.pageId, resolve);
-      windows.send(page, "show-app-close-unsaved-modal", unsaved);
-    }).finally(() => choices.delete(page.pageId));
+  /** the windows with unsaved files */
+  async function findUnsaved(): Promise<{ page: Page; files: string[] }[]> {
+    const found = windows.list().map(async (page) => {
+      const files = (await request(page, "request-unsaved-files")) ?? [];
+      return { page, files };
+    });
+    return (await Promise.all(found)).filter(({ files }) => files.length > 0);
   }
-  windows.onPageGone((page) => choices.get(page.pageId)?.("discard"));
 
-  /** Saving has no answer of its own: it is done when nothing is unsaved any more. */
+  function show(page: Page): void {
+    if (!asked || (asked.page && asked.page.pageId !== page.pageId)) return;
+    const ends = asked.page ? "window" : "program";
+    windows.send(page, "show-app-close-unsaved-modal", asked.files, { ends, work: asked.work });
+  }
+
+  /** The dialog may stay open as long as the user likes. */
+  function ask(question: Question): Promise<Choice> {
+    answer("cancel");
+    return new Promise((resolve) => {
+      asked = { ...question, resolve };
+      windows.list().forEach(show);
+    });
+  }
+
+  function answer(choice: Choice): void {
+    if (!asked) return;
+    asked.resolve(choice);
+    asked = undefined;
+    for (const page of windows.list()) windows.send(page, "app-close-answered");
+  }
+
+  windows.onListen("show-app-close-unsaved-modal", show);
+  windows.onPageGone(({ pageId }) => pageId === asked?.page?.pageId && answer("cancel"));
+  // Nobody is left who could answer, and nobody has agreed.
+  windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
+
+  /** Whether nothing is unsaved any more; says so when that failed. */
   async function save(page: Page): Promise<boolean> {
+    haveSaved.delete(page.pageId);
     windows.send(page, "request-save-all-unsaved-files");
-    const end = Date.now() + SAVE_MS;
+    let end = Date.now() + SAVE_MS;
     let left: string[] | null = null;
     while (Date.now() < end && windows.has(page.pageId)) {
-      left = await ask(page, "request-unsaved-files");
+      left = await request(page, "request-unsaved-files");
       if (left?.length === 0) return true;
+      if (haveSaved.delete(page.pageId)) end = Math.min(end, Date.now() + SETTLE_MS);
       await new Promise((resolve) => setTimeout(resolve, POLL_MS));
     }
     const files = left
       ? `These files couldn't be saved: ${left.join(", ")}.`
       : "The files couldn't be saved.";
-    windows.send(page, "host:notice", { text: `${files} Vantre goes on running, so that nothing is lost.` });
+    const text = `${files} Vantre goes on running, so that nothing is lost.`;
+    for (const each of windows.list()) windows.send(each, "host:notice", { text });
     return false;
+  }
+
+  async function mayQuit(work: WorkUnderWay, waiting: (hasUnsaved: boolean) => void): Promise<boolean> {
+    const files = (await findUnsaved()).flatMap((window) => window.files);
+    if (files.length + sum(work) === 0) return true;
+    const answered = ask({ files, work });
+    waiting(files.length > 0);
+    const choice = await answered;
+    if (choice === "cancel") return false;
+    const unsaved = await findUnsaved();
+    // A window that came meanwhile brought some that the user wasn't told of.
+    if (unsaved.some((window) => window.files.some((file) => !files.includes(file))))
+      return mayQuit(work, waiting);
+    if (choice === "save") return (await Promise.all(unsaved.map(({ page }) => save(page)))).every(Boolean);
+    await Promise.all(unsaved.map(({ page }) => request(page, "request-discard-all-unsaved-files")));
+    return true;
   }
 
   return {
     /** Whether the program may end now. `waiting` is called when that is up to the user. */
-    async mayQuit(waiting: () => void): Promise<boolean> {
-      const pages = windows.list();
-      const lists = await Promise.all(pages.map((page) => ask(page, "request-unsaved-files")));
-      const chosen: { page: Page; choice: Choice }[] = [];
-      for (const [index, page] of pages.entries()) {
-        const unsaved = lists[index];
-        if (!unsaved?.length) continue;
-        waiting();
-        const choice = await choose(page, unsaved);
-        if (choice === "cancel") return false;
-        chosen.push({ page, choice });
-      }
-      for (const { page, choice } of chosen) if (choice === "save" && !(await save(page))) return false;
-      for (const { page, choice } of chosen)
-        if (choice === "discard") await ask(page, "request-discard-all-unsaved-files");
-      return true;
-    },
+    mayQuit,
+    /** Whether a window may load anew, which breaks off the replies that it runs. Unsaved text comes back. */
+    mayRestart: async (page: Caller, generations: number): Promise<boolean> =>
+      generations === 0 ||
+      (await ask({ files: [], work: { generations, terminals: 0, backgroundTasks: 0 }, page })) !== "cancel",
+    canBeAnswered: () => !windows.areAllClosed(),
     unsavedFiles: ({ reqId, list }: { reqId: number; list: string[] }) => answers.get(reqId)?.(list),
     discarded: ({ reqId }: { reqId: number }) => answers.get(reqId)?.([]),
-    chosen: (caller: Caller, choice: Choice) => choices.get(caller.pageId)?.(choice),
+    haveSaved: ({ pageId }: Caller) => void haveSaved.add(pageId),
+    chosen: answer,
   };
 }
+
+const sum = ({ generations, terminals, backgroundTasks }: WorkUnderWay) =>
+  generations + terminals + backgroundTasks;
 
 export type QuitExchange = ReturnType<typeof createQuitExchange>;

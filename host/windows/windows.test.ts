@@ -19,7 +19,7 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
   const closed: string[] = [];
   windows.onWindowClosed((id) => closed.push(id));
   const unseen = { windowId: "unseen", pageId: "a", role };
-  const unseenSocket = { send: vi.fn(), close: vi.fn() };
+  const unseenSocket = { send() {}, close() {} };
 
   const giveBack = projects.lend("unseen", "/lent");
   windows.connect(unseen, unseenSocket);
@@ -32,9 +32,6 @@ test.each<WindowRole>(["routine-executor", "dictation"])("a %s page is no window
   await requests["window:save-project"](main, "/shown");
   expect(windows.isFirst("1")).toBe(true);
   expect(JSON.parse(await readFile(join(folder, "windows.json"), "utf8")).projects).toEqual({ 1: "/shown" });
-
-  windows.reloadAll();
-  expect(unseenSocket.close).not.toHaveBeenCalled();
 
   windows.disconnect("a", unseenSocket, true);
   giveBack();

@@ -49,6 +49,7 @@ export class Windows {
   private readonly pageReadyListeners = new Set<(page: Page) => void>();
   private readonly pageGoneListeners = new Set<(page: Page) => void>();
   private readonly pageInterruptedListeners = new Set<(page: Page) => void>();
+  private readonly listenListeners: { channel: EventChannel; listener: (page: Page) => unknown }[] = [];
   private readonly windowClosedListeners = new Set<(windowId: string) => void>();
 
   /** Keeps the window's id for the page that is being loaded; picks a free id when there is none yet. */
@@ -146,6 +147,17 @@ export class Windows {
     return () => this.pageReadyListeners.delete(listener);
   }
 
+  /** A page hears an event from now on: the time to tell it what it has missed. */
+  onListen(channel: EventChannel, listener: (page: Page) => unknown): void {
+    this.listenListeners.push({ channel, listener });
+  }
+
+  listens(caller: Caller, channel: string): void {
+    const page = this.pages.get(caller.pageId);
+    if (!page) return;
+    for (const wanted of this.listenListeners) if (wanted.channel === channel) wanted.listener(page);
+  }
+
   /** The page's end: closed, reloaded, or not come back after its connection broke. */
   onPageGone(listener: (page: Page) => void): () => void {
     this.pageGoneListeners.add(listener);
@@ -184,10 +196,9 @@ export class Windows {
     this.pages.get(to.pageId)?.socket?.close(SocketClose.CloseWindow, "The window is closed.");
   }
 
-  /** Makes every window load anew. What works unseen goes on. */
-  reloadAll(): void {
-    for (const { pageId } of this.list())
-      this.pages.get(pageId)?.socket?.close(SocketClose.Reload, "Vantre starts anew.");
+  /** Makes a page load anew. */
+  reload(to: Caller): void {
+    this.pages.get(to.pageId)?.socket?.close(SocketClose.Reload, "The window starts anew.");
   }
 
   private deliver(page: ConnectedPage, frame: Uint8Array[]): void {

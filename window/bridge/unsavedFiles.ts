@@ -11,8 +11,12 @@ export function createUnsavedFiles() {
     if (hasUnsavedChanges) unsavedFiles.add(filePath);
     else unsavedFiles.delete(filePath);
   };
+  /** Resolves when every editor has written its file, or failed to. */
   const saveAllUnsavedFiles = async (): Promise<void> => {
-    for (const filePath of unsavedFiles) dispatch("monaco-save-file", { filePath });
+    const saving: unknown[] = [];
+    const until = (isSaved: unknown) => saving.push(isSaved);
+    for (const filePath of unsavedFiles) dispatch("monaco-save-file", { filePath, until });
+    await Promise.allSettled(saving);
   };
 
   const discardAll = (): void => {
@@ -36,7 +40,8 @@ export function createUnsavedFiles() {
         transport.send("unsaved-files-response", { reqId, list: [...unsavedFiles] }),
       );
       transport.on("request-save-all-unsaved-files", () => {
-        saveAllUnsavedFiles().catch(() => {});
+        const done = () => transport.send("save-all-unsaved-files-complete");
+        saveAllUnsavedFiles().then(done, done);
       });
       transport.on("request-discard-all-unsaved-files", (_event, { reqId }) => {
         try {

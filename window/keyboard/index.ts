@@ -6,7 +6,7 @@
 
 export { holdKeyboard, isKeyForSurface, isKeyForText, pressInApp, takeShortcut } from "./gate";
 export { isPressed } from "./isPressed";
-export { listedShortcuts } from "./listedShortcuts";
+export { keysOf, listedShortcuts } from "./listedShortcuts";
 export { isMac, modifierKey } from "./platform";
 export { findUnread, settle } from "./questions";
 export { useShortcut } from "./useShortcut";

@@ -19,20 +19,21 @@ const LABELS: Record<string, string | undefined> = {
 interface ListedShortcut {
   id: ShortcutId;
   description: string;
-  /** what is printed on the keys that are pressed together */
   keys: string[];
 }
+
+/** What is printed on the keys that are pressed together. */
+export const keysOf = (id: ShortcutId): string[] =>
+  keysHere(shortcutOf(id).keys)
+    .split(/\+(?!$)/)
+    .map((key) => GLYPHS[isMac() ? "mac" : "other"][key] ?? LABELS[key] ?? key);
 
 /** The table as the user reads it, by the part of the window in which each shortcut works. */
 export function listedShortcuts(): [section: string, shortcuts: ListedShortcut[]][] {
   const sections = new Map<string, ListedShortcut[]>();
-  const system = isMac() ? "mac" : "other";
   for (const id of Object.keys(SHORTCUTS) as ShortcutId[]) {
-    const { section, description, keys } = shortcutOf(id);
-    const labels = keysHere(keys)
-      .split(/\+(?!$)/)
-      .map((key) => GLYPHS[system][key] ?? LABELS[key] ?? key);
-    sections.set(section, [...(sections.get(section) ?? []), { id, description, keys: labels }]);
+    const { section, description } = shortcutOf(id);
+    sections.set(section, [...(sections.get(section) ?? []), { id, description, keys: keysOf(id) }]);
   }
   return [...sections];
 }

@@ -1,5 +1,6 @@
 import { type ReactNode, useId } from "react";
 import { useTranslation } from "../i18n";
+import { useSettledKeys } from "./hooks/useSettledKeys";
 import { IconButton } from "./IconButton";
 import { CloseIcon, WarningIcon } from "./icons";
 import { ModalButtons, ModalContent, ModalTitle } from "./ModalElements";
@@ -12,14 +13,17 @@ interface WarningDialogProps {
   /** the buttons; give the safe one `autoFocus` */
   actions: ReactNode;
   onCancel: () => void;
+  /** nobody has just asked for it: no key answers it that was meant for what the user was writing */
+  comesByItself?: boolean;
 }
 
 /** Asks before the user's text gets lost. */
-export function WarningDialog({ title, children, actions, onCancel }: WarningDialogProps) {
+export function WarningDialog({ title, children, actions, onCancel, comesByItself }: WarningDialogProps) {
   const { t } = useTranslation();
   const titleId = useId();
+  const guardKeys = useSettledKeys();
   return (
-    <ModalPortal onCancel={onCancel}>
+    <ModalPortal onCancel={onCancel} onKeyDownCapture={comesByItself ? guardKeys : undefined}>
       <ModalContent aria-labelledby={titleId}>
         <IconButton
           icon={CloseIcon}

@@ -49,6 +49,7 @@ export { PanelHeader } from "./PanelHeader";
 export { Popover } from "./Popover";
 export { ProgressBar } from "./ProgressBar";
 export type { SettingsPageProps } from "./pageProps";
+export { ProgramMenuButton, programMenu, quitProgram } from "./programMenu";
 export { RailBadge, RailDot } from "./RailBadge";
 export { ReadingArea } from "./ReadingArea";
 export { ResponsiveChoice } from "./ResponsiveChoice";

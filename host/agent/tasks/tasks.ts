@@ -29,6 +29,8 @@ export interface Tasks {
   /** Resolves when the task is over or the signal ends the wait. Who waits this way needs no notification. */
   wait(taskId: string, signal: AbortSignal): Promise<void>;
   isAwaited(taskId: string): boolean;
+  /** those under way that no reply waits for */
+  countInBackground(): number;
   stopAll(chatId?: string): Promise<void>;
   /** stops and forgets what belongs to a chat */
   remove(chatId: string): Promise<void>;
@@ -131,6 +133,7 @@ export async function openTasks(dataDir: string, windows: Windows): Promise<Task
         signal.addEventListener("abort", end, { once: true });
       }),
     isAwaited: (taskId) => (waiting.get(taskId)?.size ?? 0) > 0,
+    countInBackground: () => self.list().filter((task) => task.background && !isOver(task)).length,
     async stopAll(chatId) {
       const running = self.list(chatId).filter((task) => !isOver(task));
       await Promise.all(running.map((task) => controls.get(task.id)?.stop()));

@@ -1,3 +1,6 @@
+/** The root of a disk is nothing without its slash. */
+const withoutLastSlash = (path: string) => path.replace(/(?<=[^/:])\/+$/, "");
+
 /**
  * The key under which a project's stores are kept, however its path was written. Paths with drive letters
  * and network paths don't tell letter case apart.
@@ -5,7 +8,7 @@
 export function normalizeProjectPath(path: string): string {
   const slashed = path.replaceAll("\\", "/");
   const isNetworkPath = slashed.startsWith("//");
-  const plain = slashed.replace(/\/+/g, "/").replace(/\/+$/, "");
+  const plain = withoutLastSlash(slashed.replace(/\/+/g, "/"));
   const key = isNetworkPath ? `/${plain}` : plain;
   return isNetworkPath || /^[a-z]:(\/|$)/i.test(key) ? key.toLowerCase() : key;
 }
@@ -14,4 +17,4 @@ export const isSameProjectPath = (a: string | null | undefined, b: string | null
   Boolean(a && b) && normalizeProjectPath(a as string) === normalizeProjectPath(b as string);
 
 /** The form in which the host's chat lists get the path. */
-export const toStoragePath = (path: string): string => path.replaceAll("\\", "/").replace(/\/$/, "");
+export const toStoragePath = (path: string): string => withoutLastSlash(path.replaceAll("\\", "/"));

@@ -3,12 +3,12 @@ import { useStore } from "zustand";
 import { appStorage, hostOffers, openFolderAsProject, useGlobalStore } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import mark from "../../icon.svg";
 import {
   FileIcon,
   type Icon,
   KeyboardIcon,
   MicrophoneIcon,
+  ProgramMenuButton,
   SpeakerIcon,
   useBorrowedFocus,
   zIndexLayers,
@@ -156,8 +156,9 @@ export function RealtimeOnboarding({
     >
       <div className={styles.aurora} />
       <header className={styles.bar}>
-        <img src={mark} alt="" width={22} height={22} />
-        <b>{t("common:sidePanel.vantreAlt")}</b>
+        <ProgramMenuButton>
+          <b>{t("common:sidePanel.vantreAlt")}</b>
+        </ProgramMenuButton>
         {hasBegun && (
           <>
             <fieldset aria-label={t("common:companion.onboarding.inputMode")}>

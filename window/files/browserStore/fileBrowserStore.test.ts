@@ -37,7 +37,7 @@ it("opens a project once for loads that come together, and shows the tree at onc
   expect(transport.sent.at(-1)).toEqual(["force-refresh-tree", { path: "/p" }]);
 });
 
-it("drops the tree of a project that was left before it arrived", async () => {
+it("shows no project's files under another's name", async () => {
   transport.answer("set-project-dir", async (path: string) => {
     if (path === "/slow") await new Promise((resolve) => setTimeout(resolve, 500));
   });
@@ -46,6 +46,10 @@ it("drops the tree of a project that was left before it arrived", async () => {
   await vi.advanceTimersByTimeAsync(500);
   await slow;
   expect(store().directoryTree.map(({ path }) => path)).toEqual(["/p/a.txt"]);
+  const next = store().fetchDirectoryTree("/slow");
+  expect(store()).toMatchObject({ directoryTree: [], isLoading: true });
+  await vi.advanceTimersByTimeAsync(500);
+  await next;
 });
 
 it.each([

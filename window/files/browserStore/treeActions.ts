@@ -10,6 +10,7 @@ import type { GetFileBrowser, PendingCreate, SetFileBrowser, TreeActions } from 
 export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): TreeActions {
   /** The newest load. The answer of an older one may belong to a project that is no longer open. */
   let newestLoad = 0;
+  let shownProject: string | undefined;
   const loadingFolders = new Set<string>();
 
   return {
@@ -22,6 +23,9 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
         get().setDirectoryTree(tree);
         set({ isLoading: false }, false, "fileBrowser/clearLoading");
       };
+      // Under another project's name, its files would pass for that one's.
+      if (projectPath !== shownProject) get().setDirectoryTree([]);
+      shownProject = projectPath;
       set({ isLoading: true, loadErrorCode: null }, false, "fileBrowser/setLoading");
       try {
         const result = await FileBrowserService.fetchDirectoryTree(projectPath);

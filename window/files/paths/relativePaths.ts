@@ -26,7 +26,7 @@ export function relativePathWithin(
 ): string | null {
   const folder = withoutTrailingSlashes(withSlashes(root ?? ""));
   const target = withoutTrailingSlashes(withSlashes(path ?? ""));
-  return folder && target.startsWith(`${folder}/`) ? target.slice(folder.length + 1) : null;
+  return root && target.startsWith(`${folder}/`) ? target.slice(folder.length + 1) : null;
 }
 
 /** Whether a path lies strictly below a root. Where paths have backslashes, letter case doesn't count. */

@@ -5,6 +5,12 @@ import { useNotificationQueueStore } from "../../notices";
 /** Shows the terminal; answers whether it can take a command. */
 type Prepare = () => Promise<boolean>;
 
+interface Command {
+  cmd: string;
+  /** it has gone to the terminal */
+  onRun?: () => void;
+}
+
 async function mayRun(cmd: string): Promise<boolean> {
   const { safe, reason = "unknown reason" } = await window.terminalAPI
     .checkSafety(cmd)
@@ -21,26 +27,27 @@ async function mayRun(cmd: string): Promise<boolean> {
  * The commands of a reply's Run button, in their order. Those of one block arrive in one go; each may count on
  * the ones before it, so after a refusal the rest is dropped.
  */
-export function createCommandQueue(): (cmd: string, prepare: Prepare) => void {
+export function createCommandQueue(): (command: Command, prepare: Prepare) => void {
   let last = Promise.resolve();
-  let block: string[] | undefined;
+  let block: Command[] | undefined;
 
-  async function run(commands: string[], prepare: Prepare): Promise<void> {
-    const allowed: string[] = [];
-    for (const cmd of commands) {
-      if (!(await mayRun(cmd))) break;
-      allowed.push(cmd);
+  async function run(commands: Command[], prepare: Prepare): Promise<void> {
+    const allowed: Command[] = [];
+    for (const command of commands) {
+      if (!(await mayRun(command.cmd))) break;
+      allowed.push(command);
     }
     if (allowed.length === 0 || !(await prepare())) return;
     // Sent one by one, the second would be typed into the program that the first has started.
-    const cmd = allowed.join("\n");
+    const cmd = allowed.map((command) => command.cmd).join("\n");
     window.dispatchEvent(new CustomEvent("vantre-terminal-write", { detail: { cmd } }));
+    for (const { onRun } of allowed) onRun?.();
   }
 
-  return (cmd, prepare) => {
-    if (!cmd?.trim()) return;
-    if (block) return void block.push(cmd);
-    const commands = [cmd];
+  return (command, prepare) => {
+    if (!command.cmd?.trim()) return;
+    if (block) return void block.push(command);
+    const commands = [command];
     block = commands;
     queueMicrotask(() => {
       block = undefined;

@@ -79,10 +79,13 @@ test("runs a block's commands in order, and none after a refused one", async () 
   );
   const enqueue = createCommandQueue();
   const prepare = async () => true;
-  for (const command of ["one", "two", "bad", "dropped"]) enqueue(command, prepare);
+  const run: string[] = [];
+  const ask = (cmd: string) => enqueue({ cmd, onRun: () => run.push(cmd) }, prepare);
+  for (const command of ["one", "two", "bad", "dropped"]) ask(command);
   await Promise.resolve();
-  enqueue("next block", prepare);
+  ask("next block");
   await vi.waitFor(() => expect(written).toEqual(["one\ntwo", "next block"]));
+  expect(run).toEqual(["one", "two", "next block"]);
 });
 
 test("doesn't hold a program for a page that is hidden, and draws its output later in order", () => {

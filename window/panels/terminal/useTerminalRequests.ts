@@ -32,8 +32,8 @@ export function useTerminalRequests(projectPath: string, expand: () => void): vo
   };
 
   useWindowEvent<{ path: string }>("open-terminal-at-path", ({ path }) => void open("newTerminal", path));
-  useWindowEvent<{ cmd: string }>("vantre-terminal-execute", ({ cmd }) =>
-    enqueueCommand(cmd, async () => {
+  useWindowEvent<{ cmd: string; onRun?: () => void }>("vantre-terminal-execute", (command) =>
+    enqueueCommand(command, async () => {
       expand();
       return (await loadTerminals()).showWaitingShell(projectPath);
     }),

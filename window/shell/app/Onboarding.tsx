@@ -3,6 +3,7 @@ import { isOrbStageVisible, OrbOverlayHost, RealtimeOnboarding, useOrbStageStore
 import { useCurrentProjectPath } from "../../core";
 import { motionTokens, usePresence } from "../../kit";
 import { useSettingsModalStore } from "../../settings";
+import { useDocsViewerStore } from "../docs/docsViewerStore";
 import type { useOnboardingGate } from "./useOnboardingGate";
 
 /** The onboarding and its orb. Neither is loaded before it is shown. */
@@ -11,7 +12,9 @@ export function Onboarding({ mode, isOver, onComplete, onExit }: ReturnType<type
   const stage = useOrbStageStore((state) => state.stage);
   const orb = usePresence(isOrbStageVisible(stage) || undefined, motionTokens.duration.smooth);
   const [isPicking, onPickingFolder] = useState(false);
-  const isCovered = useSettingsModalStore(({ isOpen }) => isOpen) || isPicking;
+  const hasSettings = useSettingsModalStore(({ isOpen }) => isOpen);
+  const hasDocs = useDocsViewerStore(({ isOpen }) => isOpen);
+  const isCovered = hasSettings || hasDocs || isPicking;
   // Without a project it has nowhere to fly to.
   const isStranded = !useCurrentProjectPath() && stage === "hold";
   useEffect(() => {

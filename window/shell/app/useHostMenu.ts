@@ -1,4 +1,5 @@
 import { useShortcut } from "../../keyboard";
+import { useWindowEvent } from "../../kit";
 import { useSettingsModalStore } from "../../settings";
 import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { useHostEvent } from "./useHostEvent";
@@ -12,5 +13,7 @@ export function useHostMenu(): void {
   );
   useHostEvent("new-tab", () => raise("new-tab"));
   useShortcut("openSettings", () => raise("open-settings"));
-  useHostEvent("open-vantre-docs", () => useDocsViewerStore.getState().open());
+  const openDocs = () => useDocsViewerStore.getState().open();
+  useHostEvent("open-vantre-docs", openDocs);
+  useWindowEvent("open-docs", openDocs);
 }

@@ -1,7 +1,8 @@
 import { useId, useState } from "react";
+import { openNewWindow } from "../../bridge";
 import { getErrorMessage, hostOffers, LogCategory, logger } from "../../core";
 import { useTranslation } from "../../i18n";
-import { Button, ErrorText } from "../../kit";
+import { Button, ErrorText, quitProgram } from "../../kit";
 import { describeReportError } from "../reports/describeReportError";
 import { reportError } from "../reports/reportError";
 import styles from "./RecoveryScreen.module.css";
@@ -71,6 +72,8 @@ export function RecoveryScreen({ error, componentStack }: RecoveryScreenProps) {
                 : "common:bugReport.local.save",
             )}
           </Button>
+          <Button onClick={openNewWindow}>{t("common:appMenu.newWindow")}</Button>
+          <Button onClick={quitProgram}>{t("common:appMenu.quit")}</Button>
         </div>
         {isReported && isSent && <p role="status">{t("common:errorBoundary.reportedSuccessfullyMessage")}</p>}
         {savedIn && <p role="status">{t("common:bugReport.local.saved", { folder: savedIn })}</p>}

@@ -4,7 +4,6 @@ import { CompanionOverlays } from "../../companion";
 import { TransientErrorToasts } from "../../notices";
 import { PlanRunners } from "../../taskgraph";
 import { MainWindowDictationHotkey } from "../../voice";
-import { AppCloseUnsavedModal } from "../dialogs/AppCloseUnsavedModal";
 import { AppSettings } from "../dialogs/AppSettings";
 import { SwitchProjectConfirmModal } from "../dialogs/SwitchProjectConfirmModal";
 import { VantreDocsModal } from "../docs/VantreDocsModal";
@@ -18,7 +17,6 @@ import { Updates } from "../updates/Updates";
 export const WINDOW_OVERLAYS: Record<string, ComponentType<{ isOnboardingDone: boolean }>> = {
   AppSettings,
   SwitchProjectConfirmModal,
-  AppCloseUnsavedModal,
   FolderPickerHost,
   TransientErrorToasts,
   AppNotificationStack,

@@ -18,7 +18,7 @@ export function CodeLayout({ projectPath }: { projectPath: string }) {
   return (
     <div className={styles.layout} data-orb={orbStage} data-assembling={isAssembling}>
       <header>
-        <HiddenHeading as="h1">{pathBaseName(projectPath)}</HiddenHeading>
+        <HiddenHeading as="h1">{pathBaseName(projectPath) || projectPath}</HiddenHeading>
       </header>
       <SidePanelColumn />
       <ResizableSplitPane

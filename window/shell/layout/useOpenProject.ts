@@ -27,7 +27,7 @@ export function useOpenProject(projectPath: string | null): void {
   useLayoutEffect(() => {
     if (!projectPath) return;
     const { title } = document;
-    document.title = `${pathBaseName(projectPath)} – ${title}`;
+    document.title = `${pathBaseName(projectPath) || projectPath} – ${title}`;
     return () => {
       document.title = title;
     };

@@ -2,6 +2,7 @@ import { createRoot } from "react-dom/client";
 import { getErrorMessage } from "../../core";
 import { IconStyle } from "../../kit";
 import { GlobalDictationHost } from "../../voice";
+import { EndQuestion } from "../dialogs/EndQuestion";
 import { ErrorBoundary } from "../errors/ErrorBoundary";
 import { AuthGate } from "../signIn/AuthGate";
 import { RestartConfirmModal } from "../signIn/RestartConfirmModal";
@@ -29,6 +30,7 @@ export function mountWindowRoot(): void {
         <ErrorBoundary>
           <Root />
         </ErrorBoundary>
+        {Root === MainWindowRoot && <EndQuestion />}
       </IconStyle>,
     );
   } catch (error) {

@@ -1,28 +1,15 @@
 import { useState } from "react";
-import { openNewWindow } from "../../bridge";
 import { switchWorkspaceMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
-import { Menu } from "../../kit";
+import { Menu, programMenu } from "../../kit";
 import { useProjectSwitch } from "../app/projectSwitch";
-import { QuitConfirmModal } from "../dialogs/QuitConfirmModal";
-import { useDocsViewerStore } from "../docs/docsViewerStore";
 import { RailButton } from "./RailButton";
 
 /** What a desktop program has in its menu bar. */
 export function AppMenuButton() {
   const { t } = useTranslation();
   const [anchorRect, setAnchorRect] = useState<DOMRect>();
-  const [repliesAtRisk, setRepliesAtRisk] = useState(0);
-  const quit = () => {
-    setRepliesAtRisk(0);
-    window.hostAPI.send("app:quit");
-  };
-  const askToQuit = async () => {
-    const count = await window.hostAPI.chatCountGenerating();
-    if (count) setRepliesAtRisk(count);
-    else quit();
-  };
   return (
     <>
       <RailButton
@@ -50,27 +37,9 @@ export function AppMenuButton() {
               label: t("common:appMenu.switchProject"),
               onSelect: () => useProjectSwitch.getState().request(),
             },
-            {
-              id: "new-window",
-              label: t("common:appMenu.newWindow"),
-              onSelect: openNewWindow,
-            },
-            {
-              id: "docs",
-              label: t("common:appMenu.docs"),
-              onSelect: () => useDocsViewerStore.getState().open(),
-            },
-            {
-              id: "quit",
-              label: t("common:appMenu.quit"),
-              separatorBefore: true,
-              onSelect: () => void askToQuit(),
-            },
+            ...programMenu(t),
           ]}
         />
-      )}
-      {repliesAtRisk > 0 && (
-        <QuitConfirmModal count={repliesAtRisk} onQuit={quit} onStay={() => setRepliesAtRisk(0)} />
       )}
     </>
   );

@@ -1,15 +1,7 @@
-import { type AuthState, useAuthStore } from "../../core";
-import { type TextKey, useTranslation } from "../../i18n";
+import { useAuthStore } from "../../core";
+import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
-
-type Work = NonNullable<AuthState["pendingRestart"]>["work"];
-
-const RESTART_WORK_KINDS: [kind: keyof Work, text: TextKey][] = [
-  ["generations", "common:auth.restartGenerations"],
-  ["terminals", "common:auth.restartTerminals"],
-  ["backgroundTasks", "common:auth.restartBackgroundTasks"],
-  ["unsavedFiles", "common:auth.restartUnsavedFiles"],
-];
+import { workTexts } from "../dialogs/workTexts";
 
 /** Asks before a change between working with and without an account ends work in progress. */
 export function RestartConfirmModal() {
@@ -32,9 +24,7 @@ export function RestartConfirmModal() {
         </>
       }
     >
-      {RESTART_WORK_KINDS.filter(([kind]) => work[kind] > 0)
-        .map(([kind, text]) => t(text, { count: work[kind] }))
-        .join(" ")}
+      {workTexts(t, "restart", work)}
     </ConfirmModal>
   );
 }

@@ -1,7 +1,7 @@
 import { switchWorkspaceMode, useWorkspaceMode } from "../../core";
 import { useTranslation } from "../../i18n";
 import mark from "../../icon.svg";
-import { ChevronDownIcon, takeLostFocus } from "../../kit";
+import { ChevronDownIcon, programMenu, takeLostFocus } from "../../kit";
 import { StudioMenu } from "../parts/StudioMenu";
 import styles from "./frame.module.css";
 
@@ -13,13 +13,16 @@ export function StudioModeSwitch({ compact = false }: { compact?: boolean }) {
   return (
     <StudioMenu
       label={label}
-      items={(["studio", "code"] as const).map((mode) => ({
-        id: `workspace-mode-${mode}`,
-        label: t(`settings:workspaceMode.mode.${mode}`),
-        description: t(`common:studio.mode.${mode}Description`),
-        selected: mode === current,
-        onSelect: () => switchWorkspaceMode(mode),
-      }))}
+      items={[
+        ...(["studio", "code"] as const).map((mode) => ({
+          id: `workspace-mode-${mode}`,
+          label: t(`settings:workspaceMode.mode.${mode}`),
+          description: t(`common:studio.mode.${mode}Description`),
+          selected: mode === current,
+          onSelect: () => switchWorkspaceMode(mode),
+        })),
+        ...programMenu(t),
+      ]}
     >
       {(trigger) => (
         <button

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { openFolderAsProject, type RecentProject } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
-import { CheckIcon, FolderIcon, Spinner, zIndexLayers } from "../../kit";
+import { CheckIcon, FolderIcon, ProgramMenuButton, Spinner, zIndexLayers } from "../../kit";
 import { formatAgeShort, pathFolderName, shortenHomePath } from "../pathTexts";
 import { findStart } from "./findStart";
 import styles from "./ProjectLanding.module.css";
@@ -47,6 +47,9 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
 
   return (
     <div className={styles.landing} style={{ zIndex: zIndexLayers.landingSurface }}>
+      <header className={styles.corner}>
+        <ProgramMenuButton />
+      </header>
       {isOpening && (
         <div className={styles.opening}>
           <Spinner size={20} label={t("common:accessibility.loading")} />

@@ -111,9 +111,7 @@ function RunButton(props: CodeBlockBodyProps) {
       className="code-block-button"
       onClick={(event) => {
         flash(event);
-        if (!props.innerCode.trim()) return;
-        runInTerminal(props.innerCode);
-        props.setTerminalCommandExecuted?.();
+        runInTerminal(props.innerCode, props.setTerminalCommandExecuted);
       }}
     >
       {t(props.hasTerminalCommandExecuted ? "chat:codeBlock.rerun" : "chat:codeBlock.run")}

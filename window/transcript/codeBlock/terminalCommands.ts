@@ -35,8 +35,8 @@ export function splitTerminalCommands(code: string, platform: string): string[] 
     .map((command) => (platform === "win32" ? command.replaceAll("\n", "\r\n") : command));
 }
 
-/** Hands the commands to the terminal, which decides whether they may run. */
-export function runInTerminal(code: string): void {
+/** Hands the commands to the terminal, which decides whether they may run, and tells of each that does. */
+export function runInTerminal(code: string, onRun?: () => void): void {
   for (const cmd of splitTerminalCommands(code, window.hostAPI?.platform ?? "darwin"))
-    window.dispatchEvent(new CustomEvent("vantre-terminal-execute", { detail: { cmd } }));
+    window.dispatchEvent(new CustomEvent("vantre-terminal-execute", { detail: { cmd, onRun } }));
 }

@@ -8,6 +8,8 @@ interface FileDetail {
   startLine?: number;
   endLine?: number;
   lineNumber?: number;
+  /** takes the work that whoever asks waits for */
+  until?(work: Promise<unknown>): void;
 }
 
 const listen = <Detail>(name: string, handle: (detail: Detail) => void) =>
@@ -17,7 +19,10 @@ const listen = <Detail>(name: string, handle: (detail: Detail) => void) =>
 
 /** Has the files' texts answer the window's requests and the changes on disk, for as long as the window is open. */
 export function followEditorRequests(): void {
-  listen<FileDetail>("monaco-save-file", ({ filePath }) => filePath && void saveFile(filePath));
+  listen<FileDetail>("monaco-save-file", ({ filePath, until }) => {
+    const saving = filePath && saveFile(filePath);
+    if (saving) until?.(saving);
+  });
   listen<FileDetail>("monaco-discard-file", ({ filePath }) => filePath && void discardFile(filePath));
   listen<{ files?: string[] }>("discard-unsaved-files", ({ files = [] }) => {
     for (const path of files) void discardFile(path);

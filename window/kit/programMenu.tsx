@@ -1,0 +1,67 @@
+import { type ReactNode, useState } from "react";
+import { openNewWindow } from "../bridge";
+import { nameOfKey, type Translate, useTranslation } from "../i18n";
+import mark from "../icon.svg";
+import { isMac, keysOf } from "../keyboard";
+import { Menu, type MenuItem } from "./Menu";
+import styles from "./programMenu.module.css";
+
+const raise = (name: string) => () => void window.dispatchEvent(new CustomEvent(name));
+
+const shownKeys = (id: Parameters<typeof keysOf>[0]) =>
+  keysOf(id)
+    .map(nameOfKey)
+    .join(isMac() ? "" : "+");
+
+/** What concerns the whole program. Every screen has a menu that ends with it. */
+export const programMenu = (t: Translate): MenuItem[] => [
+  {
+    id: "settings",
+    separatorBefore: true,
+    label: t("settings:title"),
+    trailing: shownKeys("openSettings"),
+    onSelect: raise("open-settings"),
+  },
+  { id: "docs", label: t("common:appMenu.docs"), onSelect: raise("open-docs") },
+  {
+    id: "new-window",
+    label: t("common:appMenu.newWindow"),
+    trailing: shownKeys("newWindow"),
+    onSelect: openNewWindow,
+  },
+  { id: "quit", separatorBefore: true, label: t("common:appMenu.quit"), onSelect: quitProgram },
+];
+
+/** The host asks first when something would be lost. */
+export const quitProgram = (): void => window.hostAPI.send("app:quit");
+
+/** The program's mark with that menu, for a screen that has no menu of its own. */
+export function ProgramMenuButton({ children }: { children?: ReactNode }) {
+  const { t } = useTranslation();
+  const [anchorRect, setAnchorRect] = useState<DOMRect>();
+  return (
+    <>
+      <button
+        type="button"
+        className={styles.button}
+        aria-label={t("common:sidePanel.vantreAlt")}
+        aria-haspopup="menu"
+        aria-expanded={anchorRect !== undefined}
+        data-testid="program-menu"
+        onClick={(event) => setAnchorRect(event.currentTarget.getBoundingClientRect())}
+      >
+        <img src={mark} width={22} height={22} alt="" />
+        {children}
+      </button>
+      {anchorRect && (
+        <Menu
+          ariaLabel={t("common:sidePanel.vantreAlt")}
+          anchorRect={anchorRect}
+          align="start"
+          onClose={() => setAnchorRect(undefined)}
+          items={programMenu(t)}
+        />
+      )}
+    </>
+  );
+}

@@ -1,0 +1,79 @@
+import { useState } from "react";
+import type { Events } from "../../../contract";
+import { getPathSeparator, getProjectStoreState } from "../../core";
+import { toRelativePath } from "../../files";
+import { useTranslation } from "../../i18n";
+import { Button, ConfirmModal, WarningDialog } from "../../kit";
+import { useHostEvent } from "../app/useHostEvent";
+import styles from "./EndQuestion.module.css";
+import { workTexts } from "./workTexts";
+
+type Asked = Parameters<Events["show-app-close-unsaved-modal"]>;
+
+/**
+ * The program or this window is to end, and something would be lost. It stands in every window, whatever that
+ * shows, and goes when one of them has answered.
+ */
+export function EndQuestion() {
+  const { t } = useTranslation();
+  const [asked, setAsked] = useState<Asked>();
+  useHostEvent("show-app-close-unsaved-modal", (...question) => setAsked(question));
+  useHostEvent("app-close-answered", () => setAsked(undefined));
+  if (!asked) return null;
+
+  const answer = (choice: "save" | "discard" | "cancel") => {
+    setAsked(undefined);
+    window.hostAPI.ipc.send("app-close-response", choice);
+  };
+  const [files, { ends, work }] = asked;
+  const lost = workTexts(t, ends === "program" ? "quit" : "restart", work);
+
+  if (files.length === 0)
+    return (
+      <ConfirmModal
+        comesByItself
+        title={t("common:app.switchProjectTitle")}
+        onCancel={() => answer("cancel")}
+        actions={
+          <>
+            <Button autoFocus onClick={() => answer("cancel")}>
+              {t("common:auth.restartStay")}
+            </Button>
+            <Button variant="danger" onClick={() => answer("discard")}>
+              {t(ends === "program" ? "common:appMenu.quitAnyway" : "common:auth.restartAnyway")}
+            </Button>
+          </>
+        }
+      >
+        {lost}
+      </ConfirmModal>
+    );
+
+  const projectPath = getProjectStoreState()?.currentProjectPath;
+  const shown = (file: string) =>
+    projectPath ? toRelativePath(file, projectPath, getPathSeparator()) : file;
+  return (
+    <WarningDialog
+      comesByItself
+      title={t("fileBrowser:editor.unsavedChanges")}
+      onCancel={() => answer("cancel")}
+      actions={
+        <>
+          <Button onClick={() => answer("discard")}>{t("common:buttons.discard")}</Button>
+          <Button variant="primary" autoFocus onClick={() => answer("save")}>
+            {t("common:buttons.save")}
+          </Button>
+        </>
+      }
+    >
+      {lost && <p>{lost}</p>}
+      <p>{t("fileBrowser:editor.unsavedFilesPrompt")}</p>
+      <ul className={styles.files}>
+        {files.map((file) => (
+          <li key={file}>{shown(file)}</li>
+        ))}
+      </ul>
+      <strong>{t("fileBrowser:editor.saveBeforeClosing")}</strong>
+    </WarningDialog>
+  );
+}
