@@ -22,6 +22,7 @@ const SAME_REQUEST_MS = 500;
 /** Nothing that hangs may keep the process alive. */
 const MAX_WORK_MS = 5000;
 const LOOK_AGAIN_MS = 2000;
+const NOTHING: WorkUnderWay = { generations: 0, terminals: 0, backgroundTasks: 0 };
 
 export function createEnding(quit: QuitExchange, log: Log): Ending {
   const works: (() => unknown)[] = [];
@@ -65,8 +66,8 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
     console.error(`${reason} ${way} Ctrl+C again to quit anyway.`);
   }
 
-  const mayEnd = async () =>
-    quit.mayQuit(await underWay(), (isUnsaved) => {
+  const mayEnd = async (isByForce: boolean) =>
+    quit.mayQuit(isByForce ? NOTHING : await underWay(), (isUnsaved) => {
       hasUnsaved = isUnsaved;
       tellHow();
     });
@@ -82,8 +83,9 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
         signalledAt = Date.now();
       }
       const isFromConsole = signal === "SIGINT";
-      // Nobody is there to answer, and the service or the machine that ends would soon use force.
-      if (signal && !isFromConsole && !quit.canBeAnswered()) return end();
+      // Whoever ends a service or the machine isn't there to answer, and soon uses force: only unsaved text waits.
+      const isByForce = signal !== undefined && !isFromConsole;
+      if (isByForce && (!quit.canBeAnswered() || (isAsking && !hasUnsaved))) return end();
       if (isAsking) {
         if (isFromConsole && wasInterrupted) return end();
         wasInterrupted ||= isFromConsole;
@@ -91,13 +93,14 @@ export function createEnding(quit: QuitExchange, log: Log): Ending {
         return;
       }
       isAsking = true;
+      // until that is known
+      hasUnsaved = true;
       wasInterrupted = isFromConsole;
-      const isAgreed = await mayEnd().catch((error) => {
+      const isAgreed = await mayEnd(isByForce).catch((error) => {
         log.error(LogCategory.LIFECYCLE, "Asking the windows before quitting failed: {}", error);
         return false;
       });
-      // Whoever ends a service or the machine doesn't ask a second time.
-      if (isAgreed || (signal && !isFromConsole && !quit.canBeAnswered())) return end();
+      if (isAgreed || (isByForce && !quit.canBeAnswered())) return end();
       isAsking = false;
       console.error("Vantre goes on running.");
     },

@@ -6,7 +6,7 @@ import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from "vite
 import { PermissionMode } from "../contract";
 import { type ChatWindow, openChatWindow } from "./support/chatWindow";
 import type { ScriptedProvider } from "./support/provider";
-import { launchBrowser } from "./support/vantre";
+import { launchBrowser, openWindow } from "./support/vantre";
 
 let browser: Browser;
 let chatWindow: ChatWindow;
@@ -93,6 +93,40 @@ it("asks before the menu's Quit cuts a reply", async () => {
   await chooseQuit();
   await page.getByRole("button", { name: "Quit anyway" }).click();
   await vi.waitFor(() => expect(fetch(chatWindow.vantre.address)).rejects.toThrow());
+});
+
+/** Opens the program's menu, which fails as it's drawn. */
+async function failView(window: Page): Promise<void> {
+  await window.evaluate(() => {
+    const { some } = Array.prototype;
+    Array.prototype.some = function (...test) {
+      if (this[0]?.label) throw new Error("A view has failed");
+      return some.apply(this, test);
+    };
+  });
+  await window.getByRole("button", { name: "Vantre" }).first().click();
+}
+
+it("starts a failed window anew by itself, asks before that cuts a reply, and keeps its address secret", async () => {
+  provider.nextRound("Working on it.", { silence: true });
+  await send("Begin");
+  await page.getByText("Working on it.").waitFor();
+  const other = await openWindow(browser, chatWindow.vantre.address);
+  const restart = (window: Page) => window.getByRole("button", { name: "Restart Application" });
+  await other.getByText("Open folder…").waitFor();
+  await failView(other);
+  await restart(other).click();
+  await other.getByText("Open folder…").waitFor();
+  expect(await page.getByTestId("stop-button").isVisible()).toBe(true);
+
+  await failView(page);
+  await restart(page).click();
+  await page.getByText("Restarting stops it and the reply is lost.").waitFor();
+  await page.getByRole("button", { name: "Restart anyway" }).click();
+  await page.getByTestId("chat-input").waitFor();
+  const log = await page.evaluate(() => window.hostAPI.getRecentLogs(1000));
+  expect(log).toContain("/[secret]/");
+  expect(log).not.toContain(new URL(page.url()).pathname);
 });
 
 async function openEditAfterReload(): Promise<void> {

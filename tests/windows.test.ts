@@ -165,6 +165,28 @@ it("goes on running when a file can't be saved, and only a second Ctrl+C ends it
   expect(await vantre.ended).toBe(0);
 });
 
+it("ends no terminal's command with its window, nor unasked with the program", async () => {
+  const page = await openWindow(browser, vantre.address);
+  await connected(page);
+  const list = (where: Page) =>
+    where.evaluate(async () => (await window.terminalAPI.listTerminals()).map(({ id }) => id));
+  await page.evaluate(async () => {
+    await window.terminalAPI.create("sh", [], {});
+    window.terminalAPI.write(await window.terminalAPI.create("sh", [], {}), "sleep 1000\r");
+  });
+  await sleep(500);
+  await page.close();
+  await expect.poll(() => readFile(join(dataDir, "windows.json"), "utf8")).toContain("lastClosed");
+  await sleep(500);
+  const next = await openWindow(browser, vantre.address);
+  await connected(next);
+  expect(await list(next)).toEqual([2]);
+  await quitIn(next);
+  await next.getByText("One terminal has a command running. Quitting ends it.").waitFor();
+  await next.getByRole("button", { name: "Quit anyway" }).click();
+  expect(await vantre.ended).toBe(0);
+});
+
 it("closes a window and quits at the window's own wish", async () => {
   const other = await openWindow(browser, vantre.address);
   const opened = other.waitForEvent("popup");

@@ -6,7 +6,7 @@ const IGNORED =
   "# Conversations, and what the agent remembers of them, stay on this computer.\n/chats/\n/chats.guest/\n/memory/\n/.gitignore\n";
 
 /** In words that a user can do something with, wherever they are shown. */
-class ProjectGone extends Error {
+export class ProjectGone extends Error {
   readonly code = "ENOENT";
 
   constructor(project: string) {

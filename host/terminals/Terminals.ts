@@ -25,6 +25,7 @@ interface Terminal {
 }
 
 const KILL_AFTER_MS = 2000;
+const LOOK_AGAIN_MS = 2000;
 
 /** Shells with a line editor have it on while they wait at their prompt, and only then. */
 const PASTE_MODE = "2004";
@@ -32,7 +33,10 @@ const PASTE_MODE = "2004";
 const isText = (text: unknown) => typeof text === "string";
 const isSize = (count: unknown): count is number => Number.isInteger(count) && (count as number) > 0;
 
-/** The running shells. Each belongs to the window that made it, and outlives that window's reloads. */
+/**
+ * The running shells. Each belongs to the window that made it, outlives that window's reloads, and ends with it
+ * once it runs no command.
+ */
 export class Terminals {
   private readonly running = new Map<number, Terminal>();
   private lastId = 0;
@@ -47,7 +51,7 @@ export class Terminals {
       for (const { flow } of shownBy(page)) flow.forgive();
     });
     windows.onWindowClosed((windowId) => {
-      for (const terminal of this.ofWindow(windowId)) void this.end(terminal);
+      for (const terminal of this.ofWindow(windowId)) void this.endWhenIdle(terminal);
     });
   }
 
@@ -153,6 +157,14 @@ export class Terminals {
 
   async close(): Promise<void> {
     await Promise.all([...this.running.values()].map((terminal) => this.end(terminal)));
+  }
+
+  /** A command outlives its window; the next window with that id shows it again. */
+  private async endWhenIdle(terminal: Terminal): Promise<void> {
+    while (this.running.has(terminal.id) && !this.windows.isOpen(terminal.page.windowId)) {
+      if (await hasForeground(terminal.pty.pid)) return this.end(terminal);
+      await new Promise((resolve) => setTimeout(resolve, LOOK_AGAIN_MS).unref());
+    }
   }
 
   /** A hang-up lets the shell save its history and end its jobs. */

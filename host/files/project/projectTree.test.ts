@@ -126,3 +126,10 @@ it("gives the whole tree when ignored entries come, rules change or very much co
   expect(new Set(await toldOf(many))).toEqual(new Set(["tree"]));
   expect(shown()).toHaveLength(403);
 });
+
+it("tells that the project itself has gone", async () => {
+  write("a.txt");
+  open();
+  expect(await toldOf(() => renameSync(root, `${root}-moved`))).toContain("delete ");
+  rmSync(`${root}-moved`, { recursive: true });
+});

@@ -175,8 +175,11 @@ export class ProjectTree {
   /** Brings a folder's entries up to date; `touched` are the names that something happened to. */
   private compare(folder: Folder, touched: Set<string>, found: Found): void {
     const names = listFolder(folder.path);
-    // Without the folder itself, the one that holds it tells of its end.
-    if (!names) return;
+    if (!names) {
+      // Of any other folder's end, the one that holds it tells.
+      if (folder === this.root) found.changes.push({ type: "delete", path: this.rootPath });
+      return;
+    }
     if (touched.has(".gitignore")) {
       this.reread();
       found.treeChanged = true;

@@ -37,7 +37,7 @@ export function EndQuestion() {
         actions={
           <>
             <Button autoFocus onClick={() => answer("cancel")}>
-              {t("common:auth.restartStay")}
+              {t("common:app.switchProjectStay")}
             </Button>
             <Button variant="danger" onClick={() => answer("discard")}>
               {t(ends === "program" ? "common:appMenu.quitAnyway" : "common:auth.restartAnyway")}

@@ -32,9 +32,14 @@ export function CompanionSlot() {
   const [isActive, isOn, isCollapsed] = [useIsActive(), useIsCompanionOn(), useIsTopCollapsed()];
   const isShown = isActive && isOn && !isCollapsed;
   useEffect(() => {
-    const { leftWidth, setLeftWidth } = useLayoutStore.getState();
-    if (isShown) setLeftWidth(Math.max(leftWidth, PANEL_WIDTH));
-    else if (isActive) showFiles();
+    if (!isShown) return void (isActive && showFiles());
+    const { leftWidth } = useLayoutStore.getState();
+    if (leftWidth >= PANEL_WIDTH) return;
+    // The other panels get their width back, unless the user has chosen another one.
+    useLayoutStore.setState({ leftWidth: PANEL_WIDTH });
+    return () => {
+      if (useLayoutStore.getState().leftWidth === PANEL_WIDTH) useLayoutStore.setState({ leftWidth });
+    };
   }, [isActive, isShown]);
   return isShown && <CompanionPanel onRequestClose={showFiles} />;
 }

@@ -1,5 +1,5 @@
 import { useEffect, useState } from "react";
-import { openFolderAsProject, type RecentProject } from "../../core";
+import { openFolderAsProject, type RecentProject, usePendingFileAssociationPath } from "../../core";
 import { openFolderDialog } from "../../files";
 import { useTranslation } from "../../i18n";
 import { CheckIcon, FolderIcon, ProgramMenuButton, Spinner, zIndexLayers } from "../../kit";
@@ -21,6 +21,7 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
   const { t } = useTranslation();
   const [recents, setRecents] = useState<RecentProject[]>();
   const [isOpening, setIsOpening] = useState(false);
+  const waitingFile = usePendingFileAssociationPath();
 
   // The first look at a copied folder takes a while when many chats came with it.
   const open = async (path: string) => {
@@ -59,6 +60,11 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
         <main className={styles.column}>
           <h1 className={styles.title}>{t("common:app.landingTitle")}</h1>
           <p className={styles.tagline}>{t("common:app.landingTagline")}</p>
+          {waitingFile && (
+            <p role="status" className={styles.waiting}>
+              {t("common:app.fileWaits", { name: pathFolderName(waitingFile) })}
+            </p>
+          )}
           <button
             type="button"
             className={styles.step}
@@ -85,7 +91,9 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
               >
                 <span className={styles.dot} />
                 <span>{t("common:app.createNewWorkspace")}</span>
-                <span className={styles.detail}>{t("common:app.createNewWorkspaceHint")}</span>
+                <span className={styles.detail}>
+                  {t(`common:app.createNewWorkspace${hasValidKeys ? "Hint" : "NeedsModel"}`)}
+                </span>
               </button>
             )}
             {recents.length > 0 && <RecentRows recents={recents} onOpen={(path) => void open(path)} />}
@@ -95,7 +103,7 @@ export function ProjectLanding({ hasValidKeys, onCreateNew, autoResume = true }:
             </button>
           </section>
           <p className={styles.credit}>
-            {t("common:app.aProjectBy")} <u>{t("common:app.kestova")}</u>
+            {t("common:app.aProjectBy")} {t("common:app.kestova")}
           </p>
         </main>
       )}
