@@ -15,7 +15,6 @@ import "./theme/followTheme";
 
 export * from "../logger";
 export * from "./account/accountStore";
-export type { AuthState } from "./account/state";
 export { debounceLatest } from "./debounceLatest";
 export { getErrorMessage, getHostErrorMessage } from "./errors/readErrors";
 export { getActiveMainPreset, getActiveMergePreset } from "./global/activePresets";

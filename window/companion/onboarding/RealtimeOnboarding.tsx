@@ -223,8 +223,9 @@ export function RealtimeOnboarding({
           <button
             type="button"
             aria-description={t("common:companion.onboarding.skipLabel")}
-            disabled={isPickingFolder}
-            onClick={skip}
+            // It gets the focus back when no folder was chosen, which a disabled one couldn't take.
+            aria-disabled={isPickingFolder}
+            onClick={() => !isPickingFolder && void skip()}
           >
             {t(`common:companion.onboarding.${isPickingFolder ? "opening" : "skip"}`)}
           </button>

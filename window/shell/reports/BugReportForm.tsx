@@ -36,14 +36,13 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
   const [progress, setProgress] = useState<Progress>("writing");
 
   const chosenChat = recentChats.find(({ id }) => id === selectedChat) ?? recentChats[0];
-  const offersChats = !isStudio && !report.targetChatId;
+  const attached = report.targetChatId ?? chosenChat?.id;
 
   const submit = async () => {
-    const chatId = report.targetChatId ?? (attachesChat || !offersChats ? chosenChat?.id : undefined);
     setProgress({ text: t(texts.underWay) });
     const { savedIn, failure } = await submitBugReport({
       description,
-      chatId: chatId ?? null,
+      chatId: (attachesChat && attached) || null,
       projectPath,
       screenshot: report.screenshotBase64,
     });
@@ -84,35 +83,32 @@ export function BugReportForm({ projectPath }: { projectPath: string }) {
             onChange={(event) => setDescription(event.target.value)}
           />
           <p className={styles.hint}>{t(texts.hint)}</p>
-          {offersChats && (
-            <>
-              <label className={styles.attach}>
-                <input
-                  type="checkbox"
-                  checked={attachesChat && recentChats.length > 0}
-                  disabled={recentChats.length === 0}
-                  onChange={(event) => setAttachesChat(event.target.checked)}
-                />
-                {t("common:bugReport.attachChat")}
-              </label>
-              {recentChats.length === 0 ? (
-                <p className={styles.hint}>{t("common:bugReport.noRecentChats")}</p>
-              ) : (
-                <Select
-                  aria-label={t("common:bugReport.attachChat")}
-                  className={styles.chats}
-                  disabled={!attachesChat}
-                  value={chosenChat?.id}
-                  onChange={(event) => setSelectedChat(event.target.value)}
-                >
-                  {recentChats.map(({ id, title, updatedAt }) => (
-                    <option key={id} value={id}>
-                      {`${title} (${formatDateTime(new Date(updatedAt))})`}
-                    </option>
-                  ))}
-                </Select>
-              )}
-            </>
+          {!isStudio && (
+            <label className={styles.attach}>
+              <input
+                type="checkbox"
+                checked={attachesChat && attached !== undefined}
+                disabled={attached === undefined}
+                onChange={(event) => setAttachesChat(event.target.checked)}
+              />
+              {t("common:bugReport.attachChat")}
+            </label>
+          )}
+          {!isStudio && !attached && <p className={styles.hint}>{t("common:bugReport.noRecentChats")}</p>}
+          {!isStudio && !report.targetChatId && attached && (
+            <Select
+              aria-label={t("common:bugReport.attachChat")}
+              className={styles.chats}
+              disabled={!attachesChat}
+              value={attached}
+              onChange={(event) => setSelectedChat(event.target.value)}
+            >
+              {recentChats.map(({ id, title, updatedAt }) => (
+                <option key={id} value={id}>
+                  {`${title} (${formatDateTime(new Date(updatedAt))})`}
+                </option>
+              ))}
+            </Select>
           )}
           <DialogButtons>
             <Button onClick={report.close}>{t("common:buttons.cancel")}</Button>
