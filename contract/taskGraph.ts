@@ -229,7 +229,11 @@ export interface DagChild {
 export interface TaskGraphRequests {
   "dag:register-child"(child: DagChild): void;
   "dag:unregister-child"(child: { childSessionId: string }): void;
-  "dag:restore-state"(chatId: string, state: SavedDagState): void;
+  /** One window at a time runs a plan; answers whether it's this one. */
+  "dag:claim-plan"(plan: { sessionId: string }): boolean;
+  "dag:release-plan"(plan: { sessionId: string }): void;
+  /** Answers whether another window runs the plan. */
+  "dag:restore-state"(chatId: string, state: SavedDagState): boolean;
   /** also for a task that the user skipped */
   "dag:complete-task"(task: GraphTask & { completedBy: string }): void;
   /** the first step of a split */
@@ -245,8 +249,10 @@ export interface TaskGraphRequests {
   "tdd:changed-tests"(tests: Required<GivenTests>): string[];
 }
 
-/** Each goes only to the page that caused it, or two windows would run the same plan. */
+/** All but the first go only to the window that runs the plan, else to the page that caused them. */
 export interface TaskGraphEvents {
+  /** To all other windows: its record is another one, or it runs or ended elsewhere. */
+  "dag:plan-changed"(plan: { sessionId: string }): void;
   "dag:tasks-ready"(change: {
     sessionId: string;
     tasks: PlannedTask[];

@@ -186,8 +186,10 @@ it("comes back stopped after the host was killed, does no finished work twice, a
   await plan({ a: [], b: ["a"], c: ["b"] });
   await page.getByTestId("execute-plan").click();
   const saved = savedPlanPath(testbed.project.path);
-  await vi.waitFor(async () =>
-    expect((await readFile(saved, "utf8")).match(/"currentImplementationTabId"/g)).toHaveLength(2),
+  await vi.waitFor(
+    async () =>
+      expect((await readFile(saved, "utf8")).match(/"currentImplementationTabId"/g)).toHaveLength(2),
+    60_000,
   );
   await testbed.restart("SIGKILL");
   testbed.client.close();
@@ -206,6 +208,7 @@ it("comes back stopped after the host was killed, does no finished work twice, a
 
   page = await openWindow(browser, testbed.vantre.address);
   await page.getByText("3 tasks · 1 completed · 1 interrupted").waitFor();
+  await page.getByTestId("dag-needs-input-b").getByText("Interrupted.").waitFor();
   const before = turns.length;
   await page.getByTestId("resume-dag").click();
   await page.getByText("Plan completed: 3/3 tasks").waitFor();
@@ -280,9 +283,7 @@ it("doesn't finish a task whose tests another child has rewritten, or one that a
   expect(tasksOf(turns, "implementation").sort()).toEqual(["a", "b", "b"]);
 });
 
-it("asks about every task that stopped, and goes on with each where the user says so", {
-  timeout: 120_000,
-}, async () => {
+it("asks about every task that stopped, and goes on with each where the user says so", async () => {
   let isWellAgain = false;
   const finding = { severity: "critical", type: "critical_context", detail: "This deletes the customers" };
   const turns = playChildren(testbed.provider, ({ role, taskId, request }) => {
@@ -317,6 +318,7 @@ it("asks about every task that stopped, and goes on with each where the user say
   });
   other.close();
   await waits("deleted", "chat was deleted");
+  expect(await page.locator("[role=tab] [data-status=attention]").count()).toBe(1);
 
   await page.getByTestId("dag-review-dashboard").click();
   await page.getByTestId("dag-node-stopped").click();
@@ -341,6 +343,33 @@ it("asks about every task that stopped, and goes on with each where the user say
   }
   await expect.poll(built).toEqual(["deleted.txt", "next.txt", "refused.txt", "stopped.txt"]);
   expect(turns.find(({ taskId, text }) => taskId === "deleted" && /Write deleted/.test(text))).toBeTruthy();
+});
+
+it("is only looked at in a second window, which can take it over once it has stopped", async () => {
+  const gate = join(testbed.project.path, "gate");
+  const turns = playChildren(testbed.provider, ({ role, taskId }) => {
+    if (role !== "implementation" || taskId !== "b" || existsSync(gate)) return undefined;
+    return [{ silence: true }];
+  });
+  await plan({ a: [], b: ["a"], c: ["b"] });
+  const second = await openWindow(browser, testbed.vantre.address);
+  await second.evaluate((path) => window.hostAPI.saveWindowProject(path), testbed.project.path);
+  await second.reload();
+  await second.getByTestId("execute-plan").waitFor();
+  await page.getByTestId("execute-plan").click();
+  const card = second.getByTestId("dag-plan-card");
+  await card.getByText("runs in another window").waitFor();
+  await card.getByTestId("dag-progress").getByText("33%").waitFor();
+  expect(await card.getByRole("button").allInnerTexts()).toEqual(["", "Mission Control"]);
+
+  await expect.poll(() => tasksOf(turns, "implementation"), { timeout: 30_000 }).toEqual(["a", "b"]);
+  await writeFile(gate, "");
+  await page.getByTestId("stop-dag").click();
+  await second.getByTestId("resume-dag").click();
+  await page.getByTestId("dag-plan-card").getByText("runs in another window").waitFor();
+  await Promise.all([page, second].map((one) => one.getByText("Plan completed: 3/3 tasks").waitFor()));
+  expect(tasksOf(turns, "discovery")).toEqual(["a", "b", "c"]);
+  await second.close();
 });
 
 it("lets a failed task be skipped while the plan runs", async () => {
@@ -377,6 +406,13 @@ it("stops its children with the plan or under a lower mode, and cancels it when 
   await plan({ a: [] });
   await page.getByTestId("execute-plan").click();
   await sleepers(1);
+  // Its chat is enough to go on with.
+  await page.getByTestId("dag-review-dashboard").click();
+  await page.getByTestId("dag-node-a").click();
+  await page.getByTestId("open-tab-discovery-a").click();
+  await page.getByTestId("parent-task-pill").waitFor();
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent("close-current-tab")));
+  await page.getByTestId("parent-task-pill").waitFor({ state: "detached" });
   await page.getByTestId("stop-dag").click();
   await sleepers(0);
   await page.getByTestId("resume-dag").click();

@@ -26,6 +26,7 @@ import { type Homes, openHomes } from "./homes";
 import { ignoreMissing } from "./ignoreMissing";
 import { createLinkGuard, type LinkGuard } from "./linkGuard";
 import { makeFolder } from "./makeFolder";
+import { PlanOwners } from "./planOwners";
 import { ChatRecords } from "./records/chatRecords";
 import { createChatRights } from "./records/chatRights";
 import { SENT_FILE, SentMessages } from "./sideRecords/sentMessages";
@@ -45,6 +46,7 @@ export interface ChatsOptions {
 export class OpenChats implements Chats {
   readonly sideRecords: SideRecords;
   readonly sent: SentMessages;
+  readonly plans = new PlanOwners();
   private readonly projects = new Map<string, Promise<ChatRecords>>();
   private readonly histories: OpenHistories;
   private readonly listeners: ((change: ChatChange) => void)[] = [];

@@ -145,7 +145,13 @@ export function sideRecordChannels(chats: OpenChats) {
       ),
     "chat:get-chat-file-diffs": readOr("file-diffs", {}, FILE_DIFFS),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
-    "chat:save-dag-state": (_caller, project, chatId, state) => taskGraph(project, chatId).save(state),
+    "chat:save-dag-state": async (caller, project, chatId, state) => {
+      // A deleted chat's plan may still be ending.
+      if (chats.plans.isElsewhere(caller, chatId) || !(await chats.record(project, chatId))) return false;
+      await taskGraph(project, chatId).save(state);
+      chats.plans.noteChange(chatId, caller);
+      return true;
+    },
     "chat:get-dag-state": (_caller, project, chatId) => taskGraph(project, chatId).read(),
     "chat:save-model-config": save("model-config"),
     "chat:get-model-config": readOr<ChatModelConfig | null>("model-config", null, MODEL_CONFIG),

@@ -2,12 +2,14 @@ import { expect, it } from "vitest";
 import { PermissionMode } from "../../contract";
 import type { Tool } from "../agent/tools/tool";
 import { createToolTable } from "../agent/tools/toolTable";
+import { PlanOwners } from "../chats/planOwners";
 import { taskGraphChannels } from "./channels";
 
 it("keeps a child's limits when another window lets go of its chat", async () => {
   const tools = createToolTable(() => [{ name: "Read" }, { name: "Forbidden" }] as Tool[]);
-  const windows = { send: () => {}, onPageGone: () => {} };
-  const { requests } = taskGraphChannels({ windows, agent: { tools } } as never);
+  const windows = { send: () => {}, onPageGone: () => {}, list: () => [] };
+  const chats = { plans: new PlanOwners() };
+  const { requests } = taskGraphChannels({ windows, agent: { tools }, chats } as never);
   const [own, other] = ["own", "other"].map((id) => ({ windowId: id, pageId: id }));
   const child = { childSessionId: "child", parentSessionId: "chat", taskId: "a", allowedTools: ["Read"] };
   const offered = async () =>
@@ -15,6 +17,7 @@ it("keeps a child's limits when another window lets go of its chat", async () =>
       await tools.offer({ chatId: "child", preset: {}, mode: () => PermissionMode.EverythingYes } as never)
     ).map(({ name }) => name);
 
+  await requests["dag:claim-plan"](own, { sessionId: "chat" });
   await requests["dag:register-child"](own, child);
   await requests["dag:unregister-child"](other, child);
   expect(await offered()).toEqual(["Read"]);

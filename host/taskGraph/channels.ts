@@ -9,6 +9,7 @@ import type { TaskGraphRequests } from "../../contract";
 import type { Agent } from "../agent/openAgent";
 import type { ToolSource } from "../agent/tools/toolTable";
 import type { Family } from "../channels";
+import type { OpenChats } from "../chats/openChats";
 import type { Windows } from "../windows/windows";
 import { Graphs } from "./graphs";
 import { createTestRuns } from "./testRuns/testRuns";
@@ -19,14 +20,24 @@ import { offerGraphTools } from "./tools/offerGraphTools";
 export function taskGraphChannels({
   windows,
   agent,
+  chats,
 }: {
   windows: Windows;
+  chats: Pick<OpenChats, "plans">;
   agent: Pick<Agent, "tools" | "shells">;
 }): Family<keyof TaskGraphRequests> & { tools: ToolSource } {
-  const graphs = new Graphs(windows);
+  const owners = chats.plans;
+  const graphs = new Graphs(windows, owners);
   const testRuns = createTestRuns(agent.shells);
   const { plans } = graphs;
-  windows.onPageGone(({ pageId }) => testRuns.stop((run) => run.pageId === pageId));
+  windows.onPageGone((page) => {
+    testRuns.stop((run) => run.pageId === page.pageId);
+    owners.releaseAll(page);
+  });
+  owners.onChange((sessionId, by) => {
+    for (const page of windows.list())
+      if (page.pageId !== by?.pageId) windows.send(page, "dag:plan-changed", { sessionId });
+  });
 
   return {
     tools: offerGraphTools(agent.tools, graphs, testRuns),
@@ -37,7 +48,12 @@ export function taskGraphChannels({
         const left = graphs.unregister(childSessionId);
         if (left) testRuns.stop(({ script }) => script === left.testScript);
       },
-      "dag:restore-state": (_page, chatId, state) => graphs.restore(chatId, state),
+      "dag:claim-plan": (page, { sessionId }) => owners.claim(page, sessionId),
+      "dag:release-plan": (page, { sessionId }) => owners.release(page, sessionId),
+      "dag:restore-state": (page, chatId, state) => {
+        graphs.restore(chatId, state);
+        return owners.isElsewhere(page, chatId);
+      },
       "dag:complete-task": (page, { sessionId, taskId, completedBy }) =>
         plans.get(sessionId)?.complete(taskId, completedBy, graphs.teller(page, sessionId)),
       "dag:fail-task": (page, { sessionId, taskId, reason }) =>
@@ -51,9 +67,14 @@ export function taskGraphChannels({
       "dag:human-action": (page, action) => void windows.send(page, "dag:human-action", action),
       "dag:paused-action": (page, action) => void windows.send(page, "dag:paused-action", action),
       "dag:retry-failed": (page, task) => void windows.send(page, "dag:retry-failed", task),
-      "tdd:run-tests": ({ pageId }, script, project, tests) =>
-        testRuns.run({ script, project, pageId, tests }),
-      "tdd:changed-tests": (_page, tests) => changedTests(tests),
+      "tdd:run-tests": async ({ pageId }, script, project, tests) => {
+        if (tests) await graphs.keptTests.putBack(tests.testDir);
+        return testRuns.run({ script, project, pageId, tests });
+      },
+      "tdd:changed-tests": async (_page, tests) => {
+        await graphs.keptTests.putBack(tests.testDir);
+        return changedTests(tests);
+      },
     },
     messages: {},
   };

@@ -1,26 +1,36 @@
 import type { DagChild, DagTask, PlannedTask, SavedDagState } from "../../contract";
 import type { Caller } from "../channels";
+import type { PlanOwners } from "../chats/planOwners";
 import type { Windows } from "../windows/windows";
+import { KeptTests } from "./keptTests";
 import { Plan, type Tell } from "./plan";
 
 /** The plans by the chat that made them, and the chats that work on their tasks. */
 export class Graphs {
   readonly plans = new Map<string, Plan>();
+  readonly keptTests = new KeptTests();
   private readonly children = new Map<string, DagChild & Caller>();
 
-  constructor(private readonly windows: Pick<Windows, "send" | "onPageGone">) {
+  constructor(
+    private readonly windows: Pick<Windows, "send" | "onPageGone">,
+    private readonly owners: PlanOwners,
+  ) {
     windows.onPageGone(({ pageId }) => {
       for (const [id, child] of this.children) if (child.pageId === pageId) this.children.delete(id);
     });
   }
 
+  /** Tells the window that runs the plan, else the page. */
   teller(page: Caller | undefined, sessionId: string): Tell {
     const send = this.windows.send.bind(this.windows) as (
       page: Caller,
       channel: string,
       change: object,
     ) => void;
-    return (channel, change) => page && send(page, channel, { ...change, sessionId });
+    return (channel, change) => {
+      const listener = this.owners.of(sessionId) ?? page;
+      if (listener) send(listener, channel, { ...change, sessionId });
+    };
   }
 
   child(chatId: string | undefined): DagChild | undefined {
@@ -33,13 +43,22 @@ export class Graphs {
     );
   }
 
+  /** The tests that other tasks are being built for. Those that wait for the user may be changed by hand. */
+  testsOfOthers({ parentSessionId, taskId }: DagChild): string[] {
+    const plan = this.plans.get(parentSessionId);
+    const folders = this.childrenOf(parentSessionId).flatMap((other) =>
+      other.taskId === taskId || plan?.briefOf(other.taskId) ? [] : (other.protectedPaths?.testDir ?? []),
+    );
+    return [...new Set(folders)];
+  }
+
   isRunning(sessionId: string): boolean {
-    return this.childrenOf(sessionId).length > 0;
+    return this.owners.of(sessionId) !== undefined;
   }
 
   register({ windowId, pageId }: Caller, child: DagChild): void {
-    if (this.childrenOf(child.parentSessionId).some((other) => other.windowId !== windowId))
-      throw new Error("This plan runs in another window.");
+    if (this.owners.of(child.parentSessionId)?.windowId !== windowId)
+      throw new Error("This window doesn't run the plan.");
     this.children.set(child.childSessionId, { ...child, windowId, pageId });
     const plan = this.plans.get(child.parentSessionId);
     if (plan) plan.hasBegun = true;

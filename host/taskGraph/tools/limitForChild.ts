@@ -2,18 +2,21 @@ import type { DagChild } from "../../../contract";
 import { isInside } from "../../agent/paths/chatPaths";
 import { type PreparedCall, type Tool, ToolError } from "../../agent/tools/tool";
 import { followLinks } from "../../files/disk/followLinks";
-import type { Plan } from "../plan";
-import { keepFolder } from "../testFolder";
+import type { Graphs } from "../graphs";
 
 const REPORT_INSTEAD = "If a test is wrong, say so with ReportBlocked.";
 
 /** What a usual tool may not do in a child's hands. */
-export function limitForChild(
-  tool: Tool,
-  { taskId, protectedPaths }: DagChild,
-  plan: Plan | undefined,
-): Tool {
+export function limitForChild(tool: Tool, child: DagChild, graphs: Graphs): Tool {
+  const { taskId, protectedPaths } = child;
+  const plan = graphs.plans.get(child.parentSessionId);
   const testDir = protectedPaths?.testDir;
+  const { keptTests } = graphs;
+  /** An agent without protected tests may write its task's own. */
+  const writing = (call: PreparedCall): PreparedCall => {
+    const own = !testDir && plan?.tasks.get(taskId)?.testDir;
+    return own ? { ...call, run: () => keptTests.write(own, async () => call.run()) } : call;
+  };
   if (tool.name === "Bash")
     return {
       ...tool,
@@ -21,8 +24,9 @@ export function limitForChild(
         // The news of its end would wake the chat behind the orchestrator's back.
         if (input.background)
           throw new ToolError("You can't run commands in the background. Give it a longer timeout instead.");
-        const call = await tool.prepare(input, context);
-        return testDir ? { ...call, run: () => runAndPutBack(call, testDir) } : call;
+        const call = writing(await tool.prepare(input, context));
+        const run = async () => (testDir ? runAndPutBack(call, testDir, graphs) : call.run());
+        return { ...call, run: () => keptTests.keep(graphs.testsOfOthers(child), run) };
       },
     };
   if (tool.name !== "Write" && tool.name !== "Edit") return tool;
@@ -40,15 +44,13 @@ export function limitForChild(
           throw new ToolError(
             `${context.paths.label(path)} belongs to the tests of task "${other.id}", which you may not change.`,
           );
-      return tool.prepare(input, context);
+      return writing(await tool.prepare(input, context));
     },
   };
 }
 
-async function runAndPutBack(call: PreparedCall, testDir: string) {
-  const putBack = await keepFolder(testDir);
-  const [outcome] = await Promise.allSettled([call.run()]);
-  const { restored, removed } = await putBack();
+async function runAndPutBack(call: PreparedCall, testDir: string, { keptTests }: Graphs) {
+  const { outcome, restored, removed } = await keptTests.keepFrom(testDir, async () => call.run());
   let note = "";
   if (restored.length)
     note += `\n[The command changed the task's tests, so these were put back: ${restored.join(", ")}. ${REPORT_INSTEAD}]`;

@@ -29,7 +29,7 @@ export function offerGraphTools(table: ToolTable, graphs: Graphs, testRuns: Test
     if (!child) return tools;
     return tools
       .filter(({ name }) => child.allowedTools.includes(name))
-      .map((tool) => limitForChild(tool, child, graphs.plans.get(child.parentSessionId)));
+      .map((tool) => limitForChild(tool, child, graphs));
   });
   return (user) => {
     const child = graphs.child(user.chatId);

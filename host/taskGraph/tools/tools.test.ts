@@ -6,6 +6,7 @@ import { type DagChild, type DagTestResult, PermissionMode, type SavedDagState }
 import { checkArguments } from "../../agent/tools/checkArguments";
 import type { Tool, ToolContext } from "../../agent/tools/tool";
 import { createToolTable, type ToolTable } from "../../agent/tools/toolTable";
+import { PlanOwners } from "../../chats/planOwners";
 import { Graphs } from "../graphs";
 import { keepFolder } from "../testFolder";
 import { limitForChild } from "./limitForChild";
@@ -16,6 +17,7 @@ afterAll(() => rm(project, { recursive: true }));
 
 const page = { windowId: "w", pageId: "p" };
 let graphs: Graphs;
+let owners: PlanOwners;
 let table: ToolTable;
 let events: string[];
 let printed: Partial<DagTestResult>;
@@ -23,7 +25,11 @@ let printed: Partial<DagTestResult>;
 beforeEach(() => {
   events = [];
   printed = { total: 1 };
-  graphs = new Graphs({ send: (...[, channel]) => void events.push(channel), onPageGone: () => () => {} });
+  owners = new PlanOwners();
+  graphs = new Graphs(
+    { send: (...[, channel]) => void events.push(channel), onPageGone: () => () => {} },
+    owners,
+  );
   table = createToolTable(() => []);
   table.addSource(
     offerGraphTools(table, graphs, { run: async () => printed as DagTestResult, stop: () => {} }),
@@ -54,7 +60,8 @@ const call = async (...about: Parameters<typeof prepare>) => (await (await prepa
 
 const task = (id: string, ...dependencies: string[]) => ({ id, title: id, description: id, dependencies });
 const createPlan = (...tasks: unknown[]) => call("CreatePlan", { summary: "Goal", tasks });
-const register = (allowedTools: string[], more: Partial<DagChild> = {}) =>
+const register = (allowedTools: string[], more: Partial<DagChild> = {}) => {
+  owners.claim(page, "chat");
   graphs.register(page, {
     childSessionId: "child",
     parentSessionId: "chat",
@@ -62,6 +69,7 @@ const register = (allowedTools: string[], more: Partial<DagChild> = {}) =>
     allowedTools,
     ...more,
   });
+};
 
 it.each([
   [[], /at least one/],
@@ -99,7 +107,7 @@ it("keeps a running plan from being changed behind the user's back", async () =>
   );
   expect(() =>
     graphs.register({ windowId: "other", pageId: "other" }, graphs.child("child") as DagChild),
-  ).toThrow(/another window/);
+  ).toThrow(/doesn't run the plan/);
 });
 
 it("asks for a task that joins a plan which the user approved without it", async () => {
@@ -108,6 +116,7 @@ it("asks for a task that joins a plan which the user approved without it", async
   register([]);
   const saved = [...(graphs.plans.get("chat")?.tasks.values() ?? [])];
   graphs.unregister("child");
+  owners.release(page, "chat");
   const asks = { type: "routine", description: expect.stringContaining("b: b") };
   expect((await prepare("CreateTask", task("b"))).consent).toMatchObject(asks);
   graphs.restore("chat", { tasks: saved } as unknown as SavedDagState);
@@ -183,7 +192,7 @@ it("puts tests back that a command changed, deleted or replaced by a link, and r
   await symlink("../other", join(tests, "linked"));
   await writeFile(join(tests, "conftest.py"), "");
   await symlink("..", join(tests, "up"));
-  const { restored, removed } = await putBack();
+  const { restored, removed } = await putBack({ removesNew: true });
   expect(restored.sort()).toEqual(["changed", "deep/deleted", "linked"]);
   expect(removed.sort()).toEqual(["conftest.py", "up"]);
   expect((await readdir(tests)).sort()).toEqual(["alias", "changed", "deep", "linked", "same"]);
@@ -195,12 +204,61 @@ it("keeps every child from writing into another task's tests", async () => {
   register([]);
   const plan = graphs.plans.get("chat");
   for (const task of plan?.tasks.values() ?? []) task.testDir = join(project, task.id);
-  const write = { name: "Write", prepare: () => "written" } as unknown as Tool;
+  const write = { name: "Write", prepare: () => ({ call: "Write" }) } as unknown as Tool;
   const context = {
     paths: { resolve: (path: string) => resolve(project, path), label: String },
   } as unknown as ToolContext;
   const attempt = (file_path: string) =>
-    limitForChild(write, graphs.child("child") as DagChild, plan).prepare({ file_path }, context);
-  expect(await attempt("a/new.sh")).toBe("written");
+    limitForChild(write, graphs.child("child") as DagChild, graphs).prepare({ file_path }, context);
+  expect(await attempt("a/new.sh")).toMatchObject({ call: "Write" });
   await expect(attempt("a/../b/new.sh")).rejects.toThrow(/tests of task "b"/);
+});
+
+it("keeps the tests of tasks at work through the overlapping commands of others, but not from their own writers", async () => {
+  await createPlan(task("a"), task("b"));
+  register([]);
+  const testDir = join(project, "tests-of-b");
+  const file = join(testDir, "run.sh");
+  await mkdir(testDir);
+  await writeFile(file, "as given");
+  const paths = { testDir, testScript: file };
+  graphs.register(page, {
+    ...(graphs.child("child") as DagChild),
+    childSessionId: "b",
+    taskId: "b",
+    protectedPaths: paths,
+  });
+  Object.assign(graphs.plans.get("chat")?.tasks.get("b") ?? {}, paths);
+  const begin = async (chatId: string, role: Partial<DagChild> = {}) => {
+    let end = () => {};
+    const work = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    const bash = {
+      name: "Bash",
+      prepare: () => ({ run: () => work.then(() => ({ forModel: "" })) }),
+    } as unknown as Tool;
+    const child = { ...(graphs.child(chatId) as DagChild), ...role };
+    const call = await limitForChild(bash, child, graphs).prepare({}, {} as ToolContext);
+    const ended = call.run();
+    // By then the folder has been read.
+    await new Promise((resolve) => setTimeout(resolve, 50));
+    return () => {
+      end();
+      return ended;
+    };
+  };
+  const formats = await begin("child");
+  await writeFile(file, "formatted");
+  const ownCommand = await begin("b");
+  await formats();
+  await Promise.allSettled([ownCommand()]);
+  expect(await readFile(file, "utf8")).toBe("as given");
+
+  const other = await begin("child");
+  const revision = await begin("b", { protectedPaths: undefined });
+  await writeFile(file, "corrected");
+  await revision();
+  await other();
+  expect(await readFile(file, "utf8")).toBe("corrected");
 });

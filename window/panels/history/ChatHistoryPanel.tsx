@@ -13,6 +13,7 @@ import { LogCategory, logger, useCurrentProjectPath } from "../../core";
 import { useTranslation } from "../../i18n";
 import { Button, IconButton, PanelHeader, PlusIcon, SearchBox, WarningDialog } from "../../kit";
 import { useMainModelPresetOrDefault } from "../../models";
+import { useTabClosing } from "../../workspace";
 import styles from "./ChatHistory.module.css";
 import type { ChatActions } from "./ChatHistoryItem";
 import { ChatHistoryList } from "./ChatHistoryList";
@@ -27,7 +28,8 @@ export function ChatHistoryPanel() {
   const projectPath = useCurrentProjectPath() ?? "";
   const tabs = useTabs();
   const tabGroups = useTabGroups();
-  const { handleAddChat, handleSelectTab, handleCloseTab } = useTabActions();
+  const { handleAddChat, handleSelectTab } = useTabActions();
+  const { closeTab, dialog } = useTabClosing();
   const { mainModelPreset } = useMainModelPresetOrDefault();
   const registry = useChatRegistryActions(projectPath);
   const openIds = new Set(tabs.filter(({ type }) => type === "chat").map(({ id }) => id));
@@ -63,7 +65,7 @@ export function ChatHistoryPanel() {
   const actions: ChatActions = {
     select: ({ id }) => attempt("select/reopen chat", select(id)),
     rename: ({ id }, title) => attempt("rename chat", registry.renameChat(id, title).then(noteChange)),
-    archive: ({ id }) => attempt("close chat", handleCloseTab(id)),
+    archive: ({ id }) => closeTab(id),
     askToDelete: (chat) => setToDelete({ chat, projectPath }),
   };
 
@@ -96,10 +98,12 @@ export function ChatHistoryPanel() {
         )}
       </div>
       <DeleteChatConfirmModal
+        chatId={toDelete?.chat.id}
         isOpen={toDelete?.projectPath === projectPath}
         onClose={() => setToDelete(undefined)}
         onConfirm={() => toDelete && attempt("delete chat", remove(toDelete.chat))}
       />
+      {dialog}
       {cannotOpen && (
         <WarningDialog
           title={t("chat:history.title")}

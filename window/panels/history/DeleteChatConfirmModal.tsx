@@ -1,13 +1,15 @@
 import { useTranslation } from "../../i18n";
 import { Button, ConfirmModal } from "../../kit";
+import { sessionOf } from "../../taskgraph";
 
 interface DeleteChatConfirmModalProps {
+  chatId: string | undefined;
   isOpen: boolean;
   onClose: () => void;
   onConfirm: () => void;
 }
 
-export function DeleteChatConfirmModal({ isOpen, onClose, onConfirm }: DeleteChatConfirmModalProps) {
+export function DeleteChatConfirmModal({ chatId, isOpen, onClose, onConfirm }: DeleteChatConfirmModalProps) {
   const { t } = useTranslation();
   const confirm = () => {
     onConfirm();
@@ -29,7 +31,8 @@ export function DeleteChatConfirmModal({ isOpen, onClose, onConfirm }: DeleteCha
           </>
         }
       >
-        {t("chat:deleteModal.message")}
+        <p>{t("chat:deleteModal.message")}</p>
+        {sessionOf(chatId ?? "")?.isExecuting && <p>{t("chat:activeWorkModal.stopAllMessageSingle")}</p>}
       </ConfirmModal>
     )
   );

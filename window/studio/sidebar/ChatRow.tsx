@@ -144,7 +144,12 @@ export const ChatRow = memo(function ChatRow({
         />
       )}
       {doing === "delete" && (
-        <DeleteChatConfirmModal isOpen onClose={done} onConfirm={() => void deleteChat(tabs, path, id)} />
+        <DeleteChatConfirmModal
+          chatId={id}
+          isOpen
+          onClose={done}
+          onConfirm={() => void deleteChat(tabs, path, id)}
+        />
       )}
     </>
   );

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { chatStore, type TabStore, useTabStoreContext } from "../../chat";
 import { dagActions, sessionOf, useDAGStore } from "../store/dagStore";
 import { startsWorkUnasked } from "../store/followTaskGraphs";
+import { readTaskGraphAgain } from "../store/savedState";
 import { runPlan } from "./runPlan";
 
 /** Starts the plans of the shown project. One that runs keeps its own tabs, and goes on wherever the window goes. */
@@ -44,14 +45,26 @@ async function start(sessionId: string, planNumber: number, tabStore: TabStore):
   const runner: Runner = { planNumber, tabStore, subscriptions };
   runners.set(sessionId, runner);
   await ending.get(sessionId);
+  if (runners.get(sessionId) !== runner) return;
+  const { invoke } = window.hostAPI.ipc;
+  const isOurs = await invoke("dag:claim-plan", { sessionId }).catch(() => false);
   const session = sessionOf(sessionId);
-  if (session && runners.get(sessionId) === runner) runner.stop = runPlan(sessionId, session, tabStore);
+  if (!isOurs) void readTaskGraphAgain(sessionId);
+  else if (session && runners.get(sessionId) === runner) runner.stop = runPlan(sessionId, session, tabStore);
+  else if (!runners.has(sessionId)) release(sessionId);
 }
+
+const release = (sessionId: string) =>
+  window.hostAPI.ipc.invoke("dag:release-plan", { sessionId }).catch(() => {});
 
 function end(sessionId: string, { subscriptions, stop }: Runner): void {
   runners.delete(sessionId);
   for (const unsubscribe of subscriptions) unsubscribe();
-  if (stop) ending.set(sessionId, stop());
+  if (stop)
+    ending.set(
+      sessionId,
+      stop().then(() => release(sessionId)),
+    );
 }
 
 /** Called again by the changes that it makes itself, so each plan is read when its turn comes. */

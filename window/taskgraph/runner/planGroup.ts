@@ -1,6 +1,14 @@
-import { chatStore, getUserMessageText, isDefaultChatTitle, type TabStore } from "../../chat";
+import {
+  chatStore,
+  getUserMessageText,
+  isDefaultChatTitle,
+  TAB_GROUP_COLORS,
+  type TabStore,
+} from "../../chat";
 
 const NAME_LENGTH = 40;
+/** The first free one may be red, which looks like an error. */
+const CALM_COLOR = TAB_GROUP_COLORS[5];
 
 function realTitleOf(sessionId: string, tabStore: TabStore): string | undefined {
   const title = tabStore.getState().tabs.find(({ id }) => id === sessionId)?.title;
@@ -27,7 +35,7 @@ export function groupPlanTabs(sessionId: string, tabStore: TabStore): () => void
     (wish
       ? `Plan: ${wish.slice(0, NAME_LENGTH).trim()}${wish.length > NAME_LENGTH ? "…" : ""}`
       : "Plan Execution");
-  const groupId = createGroup(name, null, [sessionId], { autoCollapseOnGrowth: true });
+  const groupId = createGroup(name, CALM_COLOR, [sessionId], { autoCollapseOnGrowth: true });
   if (title) return () => {};
   const stop = tabStore.subscribe(({ tabGroups }) => {
     const late = realTitleOf(sessionId, tabStore);

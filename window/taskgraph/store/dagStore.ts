@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import { useShallow } from "zustand/react/shallow";
 import type { DagHumanAction, DagPausedAction, DagTask, TaskGraphEvents } from "../../../contract";
 import { chatStore } from "../../chat";
 import {
@@ -7,6 +8,7 @@ import {
   type DagSession,
   formatDagCompletionSummary,
   INITIAL_COUNTS,
+  tasksNeedingInput,
 } from "./session";
 import { listHumanReviewTaskIds } from "./taskTree";
 
@@ -24,6 +26,28 @@ export const useDAGForSession = (sessionId: string): DagSession | undefined =>
 export const useHasTaskGraph = (sessionId: string): boolean =>
   useDAGStore(({ sessions }) => sessions.has(sessionId));
 
+/** The chats in whose plans a task waits for the user, once for each such task. */
+const waitingTasks = () =>
+  new Map(
+    [...useDAGStore.getState().sessions].flatMap(([id, session]) =>
+      tasksNeedingInput(session).map((task) => [`${id} ${task.id}`, id] as const),
+    ),
+  );
+
+export const usePlansNeedingInput = (): string[] =>
+  useDAGStore(useShallow(() => [...new Set(waitingTasks().values())]));
+
+/** Tells the plan's chat whenever one more task waits for the user. */
+export function onPlanNeedsInput(listener: (sessionId: string) => void): () => void {
+  let before = waitingTasks();
+  return useDAGStore.subscribe(() => {
+    const now = waitingTasks();
+    const chats = new Set([...now].flatMap(([task, id]) => (before.has(task) ? [] : id)));
+    before = now;
+    for (const id of chats) listener(id);
+  });
+}
+
 /** By the ids of the chats that made them. */
 export const runningPlans = (): string[] =>
   [...useDAGStore.getState().sessions].flatMap(([id, { isExecuting }]) => (isExecuting ? id : []));
@@ -35,6 +59,7 @@ export const isDagChildChat = (chatId: string): boolean => childChats.has(chatId
 export type TaskPatches = Iterable<readonly [taskId: string, patch: Partial<DagTask>]>;
 
 const AT_REST = {
+  runsElsewhere: false,
   isPlanPending: false,
   isExecuting: false,
   isAllComplete: false,
@@ -46,11 +71,15 @@ function put(sessionId: string, session: DagSession): void {
   useDAGStore.setState(({ sessions }) => ({ sessions: new Map(sessions).set(sessionId, session) }));
 }
 
+/** What another window runs is only looked at here. */
+const mayChange = ({ runsElsewhere }: DagSession, { isDashboardOpen, selectedTaskId }: Partial<DagSession>) =>
+  !runsElsewhere || isDashboardOpen !== undefined || selectedTaskId !== undefined;
+
 /** Changes a plan that is there; a change that answers nothing leaves it alone. */
 function change(sessionId: string, make: (session: DagSession) => Partial<DagSession> | false): void {
   const session = sessionOf(sessionId);
   const changed = session && make(session);
-  if (session && changed)
+  if (session && changed && mayChange(session, changed))
     put(sessionId, {
       ...session,
       ...changed,

@@ -1,7 +1,7 @@
 import { PermissionMode } from "../../../contract";
 import { chatStore } from "../../chat";
 import { dagActions, sessionOf } from "./dagStore";
-import { saveChangedPlans } from "./savedState";
+import { readTaskGraphAgain, saveChangedPlans } from "./savedState";
 
 /** Only a chat that may do anything starts work without a click. */
 export const startsWorkUnasked = (chatId: string): boolean =>
@@ -10,13 +10,10 @@ export const startsWorkUnasked = (chatId: string): boolean =>
 /** Keeps the store in step with the host and the disk, for as long as the window is open. */
 export function followTaskGraphs(): void {
   const { ipc } = window.hostAPI;
-  ipc.on("dag:tasks-ready", (_event, change) => {
-    const { sessionId, tasks } = change;
-    // Between two children the host can't tell that the plan runs, and would let a task in.
-    const isNew = tasks.some(({ id }) => !sessionOf(sessionId)?.tasks.has(id));
-    if (isNew && !startsWorkUnasked(sessionId)) dagActions.stopDAG(sessionId);
-    dagActions.onTasksReady(change);
+  ipc.on("dag:plan-changed", (_event, { sessionId }) => {
+    if (sessionOf(sessionId)?.isExecuting === false) void readTaskGraphAgain(sessionId);
   });
+  ipc.on("dag:tasks-ready", (_event, change) => dagActions.onTasksReady(change));
   ipc.on("dag:task-completed", (_event, { sessionId, taskId, newlyReadyTasks }) =>
     dagActions.onTaskCompleted(sessionId, taskId, newlyReadyTasks),
   );

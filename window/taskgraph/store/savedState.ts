@@ -29,7 +29,7 @@ export function saveDagStateNow(sessionId: string): void {
   clearTimeout(timers.get(sessionId));
   timers.delete(sessionId);
   const session = sessionOf(sessionId);
-  if (!session?.projectPath) return;
+  if (!session?.projectPath || session.runsElsewhere) return;
   chatPersistence
     .saveDAGStateForPath(session.projectPath, sessionId, buildSavedDagState(sessionId, session))
     .catch(warn("A task graph could not be saved"));
@@ -58,27 +58,47 @@ export function saveChangedPlans(): void {
   });
 }
 
-/** Brings a chat's saved plan back, first in the window and then in the host. It never comes back running. */
-export async function restoreTaskGraph(sessionId: string): Promise<void> {
-  const projectPath = chatStore.getState().getSessionProject(sessionId);
-  if (!projectPath || sessionOf(sessionId)) return;
+/** Brings a chat's saved plan back. It never comes back running. */
+export const restoreTaskGraph = (sessionId: string): Promise<void> =>
+  inOrder(sessionId, async () => {
+    if (!sessionOf(sessionId)) await read(sessionId);
+  });
+
+/** Shows a plan as its record and the host have it: another window may have changed it, or run it. */
+export const readTaskGraphAgain = (sessionId: string): Promise<void> =>
+  inOrder(sessionId, () => read(sessionId));
+
+const reads = new Map<string, Promise<void>>();
+function inOrder(sessionId: string, work: () => Promise<void>): Promise<void> {
+  const next = (reads.get(sessionId) ?? Promise.resolve()).then(work);
+  reads.set(sessionId, next);
+  return next;
+}
+
+async function read(sessionId: string): Promise<void> {
+  const before = sessionOf(sessionId);
+  const projectPath = before?.projectPath ?? chatStore.getState().getSessionProject(sessionId);
+  if (!projectPath) return;
   try {
     const saved = await chatPersistence.loadDAGStateForPath(projectPath, sessionId);
-    if (!saved?.tasks.length || sessionOf(sessionId)) return;
-    const { tasks, cancelled, mainTaskSummary, worktreePath } = saved;
+    if (!saved?.tasks.length) return;
+    const runsElsewhere = await window.hostAPI.dagRestoreState(sessionId, saved);
+    if (sessionOf(sessionId) !== before) return;
+    const { tasks, cancelled: isCancelled, mainTaskSummary, worktreePath } = saved;
     const hasEnded = tasks.every(({ status }) => isTerminalDagStatus(status));
     const hasRun = tasks.some(({ phase, status }) => phase !== undefined && status !== "skipped");
+    const isOpen = !isCancelled && !hasEnded && !runsElsewhere;
     dagActions.setPlan(sessionId, tasks, {
       projectPath,
       mainTaskSummary,
       worktreePath,
       isRestored: true,
-      isCancelled: cancelled,
-      isAllComplete: !cancelled && hasEnded,
-      isPlanPending: !cancelled && !hasEnded && !hasRun,
-      isInterrupted: !cancelled && !hasEnded && hasRun,
+      isCancelled,
+      runsElsewhere: runsElsewhere && !hasEnded,
+      isAllComplete: !isCancelled && hasEnded,
+      isPlanPending: isOpen && !hasRun,
+      isInterrupted: isOpen && hasRun,
     });
-    await window.hostAPI.dagRestoreState(sessionId, saved);
   } catch (error) {
     warn("A task graph could not be brought back")(error);
   }

@@ -14,6 +14,8 @@ export interface DagSession {
   planNumber: number;
   /** it was read from disk, so it starts only with a click */
   isRestored: boolean;
+  /** another window runs it, and this one only shows its record */
+  runsElsewhere: boolean;
   isPlanPending: boolean;
   isExecuting: boolean;
   isAllComplete: boolean;
@@ -99,7 +101,7 @@ export const wasCutShort = (
 
 /** The tasks to which nothing happens until the user decides, in the plan's order. */
 export function tasksNeedingInput(session: DagSession | undefined): DagTask[] {
-  if (!session || session.isCancelled || session.isPlanPending || session.isAllComplete) return [];
+  if (!session?.isExecuting && !session?.isInterrupted) return [];
   return [...session.tasks.values()].filter(
     (task) =>
       task.phase === "human_review" ||

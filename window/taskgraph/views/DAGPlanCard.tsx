@@ -80,6 +80,7 @@ export function DAGPlanCard({ sessionId }: { sessionId: string }) {
           <Summary session={session} />
           {isPlanPending && <Tasks tasks={[...session.tasks.values()]} />}
           {isPlanPending && <p className={styles.note}>{t("chat:missionControl.rightsNote")}</p>}
+          {session.runsElsewhere && <p className={styles.note}>{t("chat:missionControl.runsElsewhere")}</p>}
           {progress}
           <div className={styles.row}>{buttons}</div>
           {waiting.length > 0 && (

@@ -5,7 +5,7 @@ import { useTranslation } from "../../i18n";
 import { Button, ChevronDownIcon, ChevronRightIcon, ExternalLinkIcon, TerminalIcon } from "../../kit";
 import { dagActions } from "../store/dagStore";
 import { ATTEMPT_TONES, attemptsCost, formatDagCost, type Look, lookOf, PHASE_CONFIG } from "./look";
-import { Chip, Elapsed, ModelChip, Notice, Output, TestChip, toned } from "./marks";
+import { Chip, Decisions, Elapsed, ModelChip, Notice, Output, TestChip, toned } from "./marks";
 import styles from "./TaskList.module.css";
 import { HumanReviewPanel, PausedPanel } from "./waitingPanels";
 
@@ -71,9 +71,11 @@ function Standing({ sessionId, task, isExecuting }: TaskProps) {
           </Button>
         )}
         {task.phase === "failed" && (
-          <Button onClick={() => dagActions.dispatchPausedAction(sessionId, task.id, { type: "skip" })}>
-            {t("common:buttons.skip")}
-          </Button>
+          <Decisions sessionId={sessionId}>
+            <Button onClick={() => dagActions.dispatchPausedAction(sessionId, task.id, { type: "skip" })}>
+              {t("common:buttons.skip")}
+            </Button>
+          </Decisions>
         )}
       </Notice>
     </div>

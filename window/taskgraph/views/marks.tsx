@@ -1,4 +1,4 @@
-import type { ComponentProps } from "react";
+import type { ComponentProps, ReactNode } from "react";
 import type { DagTask, DagTestResult, ImplementationAttempt } from "../../../contract";
 import { useChatStore } from "../../chat";
 import { useTranslation } from "../../i18n";
@@ -92,6 +92,10 @@ export const Bar = ({ percent, label, isActive, hasFailed }: BarProps) => (
   />
 );
 
+/** Buttons that decide about a task. Another window's plan is only looked at. */
+export const Decisions = ({ sessionId, children }: { sessionId: string; children: ReactNode }) =>
+  useDAGStore(({ sessions }) => sessions.get(sessionId)?.runsElsewhere) ? null : children;
+
 export function ResolveInChatButton({
   sessionId,
   taskId,
@@ -105,7 +109,7 @@ export function ResolveInChatButton({
   // Only a running plan can take a decision.
   const isExecuting = useDAGStore(({ sessions }) => sessions.get(sessionId)?.isExecuting);
   return (
-    <>
+    <Decisions sessionId={sessionId}>
       <Button
         data-testid={testId}
         disabled={!isExecuting}
@@ -117,7 +121,7 @@ export function ResolveInChatButton({
       {!isExecuting && (
         <span className={styles.hint}>{t("chat:missionControl.needsAttention.resumeFirst")}</span>
       )}
-    </>
+    </Decisions>
   );
 }
 

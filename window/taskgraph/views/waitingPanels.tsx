@@ -5,7 +5,7 @@ import { splitRateLimitWait } from "../../transcript";
 import { dagActions } from "../store/dagStore";
 import { isRateLimitPaused, isSelfHealingPause, judgementOf, MOST_AUTO_RETRIES } from "../store/session";
 import { buildTestMatrix, statusIn } from "../store/testMatrix";
-import { Notice, ResolveInChatButton, toned, useSecondsLeft } from "./marks";
+import { Decisions, Notice, ResolveInChatButton, toned, useSecondsLeft } from "./marks";
 import styles from "./TaskList.module.css";
 
 interface PanelProps {
@@ -51,10 +51,12 @@ export function PausedPanel({ sessionId, task }: PanelProps) {
             {details.suggestion}
           </p>
         )}
-        <Button variant="primary" onClick={decide("retry")}>
-          {t(isWarning ? "chat:missionControl.paused.buildAnyway" : "chat:missionControl.paused.retryNow")}
-        </Button>
-        <Button onClick={decide("skip")}>{t("common:buttons.skip")}</Button>
+        <Decisions sessionId={sessionId}>
+          <Button variant="primary" onClick={decide("retry")}>
+            {t(isWarning ? "chat:missionControl.paused.buildAnyway" : "chat:missionControl.paused.retryNow")}
+          </Button>
+          <Button onClick={decide("skip")}>{t("common:buttons.skip")}</Button>
+        </Decisions>
       </Notice>
     </div>
   );

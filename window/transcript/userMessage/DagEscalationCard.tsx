@@ -27,7 +27,7 @@ export function DagEscalationCard({ brief }: { brief: EscalationBrief }) {
         )}
       </header>
       <Section name="issue" label={t("chat:missionControl.escalationCard.whyStopped")}>
-        <p>{issue.reason}</p>
+        {!(issue.diagnosis && issue.reason.endsWith(issue.diagnosis)) && <p>{issue.reason}</p>}
         <Fact label={t("chat:missionControl.escalationCard.diagnosisLabel")}>{issue.diagnosis}</Fact>
         <Fact label={t("chat:missionControl.escalationCard.whatToLookAtLabel")}>{issue.whatToLookAt}</Fact>
         <Fact label={t("chat:missionControl.escalationCard.suggestedChangesLabel")}>

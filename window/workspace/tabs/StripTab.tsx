@@ -1,6 +1,7 @@
 import type { MouseEvent } from "react";
 import { type Tab, useChatStore, useUnsavedFiles } from "../../chat";
 import { withSlashes } from "../../core";
+import { usePlansNeedingInput } from "../../taskgraph";
 import type { DragProps } from "./dragAndDrop/useTabDragDrop";
 import { TabItem } from "./faces/TabItem";
 import { tabIconStatus } from "./tabIconStatus";
@@ -28,6 +29,7 @@ export function StripTab(props: StripTabProps) {
   const isGenerating = useChatStore(({ generatingSessionIds }) => generatingSessionIds.includes(id));
   const hasError = useChatStore(({ errorSessionIds }) => errorSessionIds.includes(id));
   const backgroundStatus = useTabStatusStore(({ statuses }) => statuses.get(id));
+  const needsDecision = usePlansNeedingInput().includes(id);
   const unsavedFiles = useUnsavedFiles();
   return (
     <TabItem
@@ -36,7 +38,7 @@ export function StripTab(props: StripTabProps) {
         isChat,
         hasError,
         isGenerating: isGenerating || isAgentAtWork,
-        backgroundStatus,
+        backgroundStatus: needsDecision ? "attention" : backgroundStatus,
       })}
       hasUnsavedChanges={
         type === "file" && Boolean(filePath) && unsavedFiles.has(withSlashes(filePath ?? ""))

@@ -1,12 +1,13 @@
 import { chatStore, getCurrentTabStoreActions } from "../../chat";
+import { isDagChildChat } from "../../taskgraph";
 import { chatsThatShow } from "./chatsThatShow";
 import { setTabStatus, type TabStatus } from "./tabStatusStore";
 
 const isInFront = (chatId: string): boolean => chatId === getCurrentTabStoreActions()?.getActiveTabId();
 
-/** Remembers what happened in a chat, unless the user is looking at it. */
+/** Remembers what happened in a chat, unless the user is looking at it. A plan's chat speaks for its agents. */
 function mark(chatId: string | undefined, status: TabStatus): void {
-  if (chatId && !isInFront(chatId)) setTabStatus(chatId, status);
+  if (chatId && !isInFront(chatId) && !isDagChildChat(chatId)) setTabStatus(chatId, status);
 }
 
 /** Has the tabs tell what their chats did unseen: asked for permission, finished or failed. */

@@ -1,4 +1,5 @@
 import { create } from "zustand";
+import { usePlansNeedingInput } from "../../taskgraph";
 
 /** What happened in a chat that the user isn't looking at. */
 export type TabStatus = "attention" | "done" | "error";
@@ -19,7 +20,12 @@ export const useTabStatusStore = create<TabStatusStore>()((set, get) => ({
   },
 }));
 
-export const useTabStatuses = (): TabStatusStore["statuses"] => useTabStatusStore(({ statuses }) => statuses);
+/** A chat whose plan waits for the user keeps its mark until they have decided. */
+export function useTabStatuses(): TabStatusStore["statuses"] {
+  const statuses = useTabStatusStore(({ statuses }) => statuses);
+  const waiting = usePlansNeedingInput();
+  return new Map([...statuses, ...waiting.map((id) => [id, "attention"] as const)]);
+}
 
 export const setTabStatus = (tabId: string, status: TabStatus): void =>
   useTabStatusStore.getState().setStatus(tabId, status);

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import type { PermissionRequest } from "../../../contract";
 import { chatStore, useTabStoreContext } from "../../chat";
 import { useGlobalStore } from "../../core";
+import { isDagChildChat, onPlanNeedsInput } from "../../taskgraph";
 import { chatsThatShow } from "./chatsThatShow";
 import { playChime } from "./playChime";
 import { useLatest } from "./useLatest";
@@ -25,10 +26,16 @@ export function useNotificationSound(shownTabId: string | null): void {
       if (!heard.has(request.requestId)) soundFor(chatsThatShow(request));
       heard.add(request.requestId);
     };
-    const onFinished = (event: Event) => soundFor([(event as CustomEvent<{ chatId: string }>).detail.chatId]);
+    const onFinished = (event: Event) => {
+      const { chatId } = (event as CustomEvent<{ chatId: string }>).detail;
+      // A plan has many agents, and only its own chat asks for the user.
+      if (!isDagChildChat(chatId)) soundFor([chatId]);
+    };
+    const stopListening = onPlanNeedsInput((chatId) => soundFor([chatId]));
     window.hostAPI.onPermissionRequest(onPermission);
     window.addEventListener("CHAT_RESPONSE_RECEIVED", onFinished);
     return () => {
+      stopListening();
       window.hostAPI.removePermissionRequestListener(onPermission);
       window.removeEventListener("CHAT_RESPONSE_RECEIVED", onFinished);
     };

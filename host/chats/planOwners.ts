@@ -1,0 +1,45 @@
+import type { Caller } from "../channels";
+
+type Listener = (chatId: string, by?: Caller) => void;
+
+/** Which window runs the plan of a chat. The others watch: only this one writes the plan's record. */
+export class PlanOwners {
+  private readonly owners = new Map<string, Caller>();
+  private readonly listeners: Listener[] = [];
+
+  of(chatId: string): Caller | undefined {
+    return this.owners.get(chatId);
+  }
+
+  isElsewhere({ windowId }: Caller, chatId: string): boolean {
+    return (this.owners.get(chatId)?.windowId ?? windowId) !== windowId;
+  }
+
+  /** Answers whether the plan is this window's to run. */
+  claim(page: Caller, chatId: string): boolean {
+    if (this.isElsewhere(page, chatId)) return false;
+    this.owners.set(chatId, page);
+    this.noteChange(chatId, page);
+    return true;
+  }
+
+  release({ pageId }: Caller, chatId: string): void {
+    const owner = this.owners.get(chatId);
+    if (owner?.pageId !== pageId) return;
+    this.owners.delete(chatId);
+    this.noteChange(chatId, owner);
+  }
+
+  releaseAll(page: Caller): void {
+    for (const chatId of this.owners.keys()) this.release(page, chatId);
+  }
+
+  /** The plan has another record or another owner than before. */
+  noteChange(chatId: string, by?: Caller): void {
+    for (const listener of this.listeners) listener(chatId, by);
+  }
+
+  onChange(listener: Listener): void {
+    this.listeners.push(listener);
+  }
+}

@@ -1,0 +1,28 @@
+import { mkdtemp, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, it, onTestFinished } from "vitest";
+import { watchTests } from "./watchTests";
+
+it("tells what changed since the tests were given, or what a run rewrote, but not a script's own log", async () => {
+  const testDir = await mkdtemp(join(tmpdir(), "watched-tests-"));
+  onTestFinished(() => rm(testDir, { recursive: true }));
+  const put = (...names: string[]) =>
+    Promise.all(names.map((name) => writeFile(join(testDir, name), crypto.randomUUID())));
+  let files: Record<string, string> | undefined;
+  const run = async (...written: string[]) => {
+    const lookAgain = await watchTests({ testDir, files }, join(testDir, "run.sh"));
+    await put(...written);
+    const { testFiles, changedTests } = await lookAgain();
+    if (!changedTests) files = testFiles;
+    return changedTests;
+  };
+
+  await put("run.sh", "a.test.js", "cases.json", "test.log");
+  expect([await run("test.log"), await run("test.log")]).toEqual([undefined, undefined]);
+  expect(await run("a.test.js")).toEqual(["a.test.js"]);
+  files = undefined;
+  expect(await run()).toBeUndefined();
+  await put("cases.json", "conftest.py");
+  expect(await run()).toEqual(["cases.json", "conftest.py"]);
+});
