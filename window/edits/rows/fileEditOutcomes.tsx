@@ -34,9 +34,9 @@ export const FILE_EDIT_OUTCOME_TOOLTIPS: Record<FileEditOutcome, (diff?: FileDif
   no_user_changes: () => t("chat:fileEdit.acceptFileEdits"),
   has_user_changes: () => t("chat:fileEdit.undoFileEdits"),
   merge_fail: (diff) => <MergeFailure diff={diff} />,
-  no_edits: () => t("chat:fileEdit.foundConflictingEdits"),
-  save_conflict: () => t("chat:fileEdit.responseTerminatedEarly"),
-  early_exit: () => t("chat:fileEdit.noProposedEdits"),
+  no_edits: () => t("chat:fileEdit.noProposedEdits"),
+  save_conflict: () => t("chat:fileEdit.foundConflictingEdits"),
+  early_exit: () => t("chat:fileEdit.responseTerminatedEarly"),
 };
 
 export const mergeFailureReasons = (diff: FileDiff | undefined): string[] => [
