@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from "node:timers/promises";
 import type { WorkUnderWay } from "../../contract";
 import type { Caller } from "../channels";
 import type { Page, Windows } from "./windows";
@@ -12,9 +13,15 @@ interface Question {
   page?: Caller;
 }
 
+interface Unsaved {
+  page: Page;
+  files: string[];
+}
+
 /** How long a window may take to do what it is asked before the program ends. */
 const ANSWER_MS = 2000;
 const SAVE_MS = 10_000;
+const LOADING_MS = 5000;
 const POLL_MS = 100;
 /** An editor that has tried to write its file may take a moment to say how that went. */
 const SETTLE_MS = 500;
@@ -47,7 +54,7 @@ export function createQuitExchange(windows: Windows) {
   }
 
   /** the windows with unsaved files */
-  async function findUnsaved(): Promise<{ page: Page; files: string[] }[]> {
+  async function findUnsaved(): Promise<Unsaved[]> {
     const found = windows.list().map(async (page) => {
       const files = (await request(page, "request-unsaved-files")) ?? [];
       return { page, files };
@@ -82,23 +89,35 @@ export function createQuitExchange(windows: Windows) {
   // Nobody is left who could answer, and nobody has agreed.
   windows.onWindowClosed(() => windows.areAllClosed() && answer("cancel"));
 
-  /** Whether nothing is unsaved any more; says so when that failed. */
-  async function save(page: Page): Promise<boolean> {
+  /** Answers what couldn't be saved. */
+  async function save({ page, files }: Unsaved): Promise<string[]> {
     haveSaved.delete(page.pageId);
     windows.send(page, "request-save-all-unsaved-files");
     let end = Date.now() + SAVE_MS;
-    let left: string[] | null = null;
+    let left = files;
     while (Date.now() < end && windows.has(page.pageId)) {
-      left = await request(page, "request-unsaved-files");
-      if (left?.length === 0) return true;
+      left = (await request(page, "request-unsaved-files")) ?? left;
+      if (left.length === 0) break;
       if (haveSaved.delete(page.pageId)) end = Math.min(end, Date.now() + SETTLE_MS);
-      await new Promise((resolve) => setTimeout(resolve, POLL_MS));
+      await sleep(POLL_MS);
     }
-    const files = left
-      ? `These files couldn't be saved: ${left.join(", ")}.`
-      : "The files couldn't be saved.";
-    const text = `${files} Vantre goes on running, so that nothing is lost.`;
-    for (const each of windows.list()) windows.send(each, "host:notice", { text });
+    return left;
+  }
+
+  /** Whether each file was written; says so when one wasn't. */
+  async function saveAll(files: string[]): Promise<boolean> {
+    const missingIn = (unsaved: Unsaved[]) =>
+      files.filter((file) => !unsaved.some((window) => window.files.includes(file)));
+    let unsaved = await findUnsaved();
+    // A window that was loaded anew since it was asked takes a moment to bring its texts back.
+    for (const end = Date.now() + LOADING_MS; missingIn(unsaved).length > 0 && Date.now() < end; ) {
+      await sleep(POLL_MS);
+      unsaved = await findUnsaved();
+    }
+    const left = [...missingIn(unsaved), ...(await Promise.all(unsaved.map(save))).flat()];
+    if (left.length === 0) return true;
+    const text = `These files couldn't be saved: ${left.join(", ")}. Vantre goes on running, so that nothing is lost.`;
+    for (const page of windows.list()) windows.send(page, "host:notice", { text });
     return false;
   }
 
@@ -109,11 +128,12 @@ export function createQuitExchange(windows: Windows) {
     waiting(files.length > 0);
     const choice = await answered;
     if (choice === "cancel") return false;
+    if (choice === "save" && !(await saveAll(files))) return false;
     const unsaved = await findUnsaved();
     // A window that came meanwhile brought some that the user wasn't told of.
-    if (unsaved.some((window) => window.files.some((file) => !files.includes(file))))
+    const answeredFor = choice === "discard" ? files : [];
+    if (unsaved.some((window) => window.files.some((file) => !answeredFor.includes(file))))
       return mayQuit(work, waiting);
-    if (choice === "save") return (await Promise.all(unsaved.map(({ page }) => save(page)))).every(Boolean);
     await Promise.all(unsaved.map(({ page }) => request(page, "request-discard-all-unsaved-files")));
     return true;
   }
