@@ -15,11 +15,41 @@ export interface FileChange {
   path: string;
 }
 
+/** A search answers at most so many hits of a kind. One more than that says that there are others. */
+export const MOST_SEARCH_HITS = { names: 2000, lines: 5000 };
+
+/** What can be wrong with the name of a new entry. A window has words of its own for each. */
+export const NAME_PROBLEMS = {
+  nameEmpty: "Name cannot be empty",
+  nameInvalid: "Name contains invalid characters",
+  nameReserved: "Name is reserved by the system",
+  nameTooLong: "Name is too long",
+  fileExists: "File already exists",
+  folderExists: "Folder already exists",
+} as const;
+
 export interface SearchHit {
   file: string;
-  /** counted from 1 */
+  /** counted from 1; 0 for a hit in the file's name or path */
   line: number;
   content: string;
+}
+
+/** Text of a file that the user hasn't saved. */
+export interface UnsavedText {
+  content: string;
+  /** milliseconds; 0 for text that is older than the file */
+  modifiedAt: number;
+  /** text from before the file changed on disk, which the user may still want */
+  older?: string;
+}
+
+/** Places count in the text as the changes before this one have left it. */
+export interface TextChange {
+  at: number;
+  /** so many characters go */
+  removed: number;
+  added: string;
 }
 
 /** Why a picture can't be attached. */
@@ -125,6 +155,24 @@ export interface FileRequests {
   "get-all-file-summaries"(): { summaries: { file_path: string; summary: string }[] };
   /** one HTML text for each line */
   "highlight-syntax"(lines: string[], language: string): string[];
+
+  /** which of these files have unsaved text */
+  "unsaved-text:find"(project: string, paths: string[]): string[];
+  "unsaved-text:read"(project: string, path: string): UnsavedText | null;
+  /** a piece of a large text, in front of what "unsaved-text:keep" brings of this version */
+  "unsaved-text:part"(project: string, path: string, version: string, part: string): void;
+  /** Null forgets it. Whoever sends the text makes up its version. */
+  "unsaved-text:keep"(project: string, path: string, text: UnsavedText | null, version?: string): void;
+  /** False when the host doesn't hold that version: it needs the whole text again. */
+  "unsaved-text:change"(
+    project: string,
+    path: string,
+    version: string,
+    changes: TextChange[],
+    modifiedAt: number,
+  ): boolean;
+  /** after a project's folder has moved */
+  "unsaved-text:move"(from: string, to: string): void;
 
   "media:save"(
     project: string,

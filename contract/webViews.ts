@@ -63,8 +63,8 @@ export type WebViewEvent =
   | { type: "select"; options: SelectOption[]; place?: PageArea }
   | { type: "file-chooser"; multiple: boolean }
   | { type: "copied"; text: string }
-  /** a view that loads with this id gets the pop-up as it is */
-  | { type: "popup"; correlationId: string };
+  /** a view that loads with this id gets the pop-up as it is; `isBehind` for a link that the user put aside */
+  | { type: "popup"; correlationId: string; isBehind: boolean };
 
 /** Alt 1, Ctrl 2, Meta 4, Shift 8. */
 type Modifiers = number;

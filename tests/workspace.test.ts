@@ -55,9 +55,6 @@ async function typeInto(name: string, words: string): Promise<void> {
   await page.keyboard.press("Control+Home");
   await page.keyboard.type(words);
   await tab(name).locator("[data-unsaved]").waitFor();
-  await until(async () =>
-    expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).toContain(words + name),
-  );
 }
 
 /** Ends the program without a question, and starts it again. */
@@ -103,6 +100,40 @@ it("keeps what the user typed over a restart, and writes it when its tab closes 
 
   await quit("Save");
   expect([await onDisk("two.txt"), await onDisk("three.txt")]).toEqual(["two.txt\n", "third three.txt\n"]);
+});
+
+it("brings back unsaved text of any size, also after a kill, and what an earlier version left in the browser", async () => {
+  await writeFile(at("one.txt"), `\uFEFFone.txt\r\n${"a line of a large file\r\n".repeat(300_000)}`);
+  await typeInto("one.txt", "my own ");
+  const kept = () => readdir(join(folder.path, "data/unsaved-files"), { recursive: true });
+  await until(async () => expect(await kept()).toHaveLength(2));
+  await page.keyboard.press("Shift+Alt+ArrowDown");
+  await page.keyboard.type("more ");
+  // At two places at once.
+  for (let count = 0; count < 2; count++) await page.keyboard.press("Control+d");
+  await page.keyboard.type("two");
+  await page.waitForTimeout(500);
+  await vantre.stop("SIGKILL");
+  await page.evaluate((path) => {
+    const edit = JSON.stringify({ content: "from before\n", modifiedAt: Date.now() });
+    localStorage.setItem(`project:${encodeURIComponent(path)}:edited-file:two.txt`, edit);
+  }, at(""));
+  await page.close();
+  await start();
+  await until(async () => expect(await firstLine()).toBe("my own two.txt"));
+  await page.keyboard.press("Control+s");
+  await until(async () =>
+    expect((await onDisk("one.txt")).split("\r\n", 3)).toEqual([
+      "\uFEFFmy own two.txt",
+      "my own more two.txt",
+      "a line of a large file",
+    ]),
+  );
+  await open("two.txt");
+  await until(async () => expect(await firstLine()).toBe("from before"));
+  await until(async () =>
+    expect(await page.evaluate(() => JSON.stringify({ ...localStorage }))).not.toContain("from before"),
+  );
 });
 
 it("lets go of what the user discards, and offers what is older than the file", async () => {

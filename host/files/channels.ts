@@ -4,6 +4,7 @@
  * entries come or very much changes. Every write to a user's file goes through `disk/writeFile.ts`.
  */
 
+import { join } from "node:path";
 import { LogCategory } from "../../contract";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
@@ -26,8 +27,10 @@ import { searchContents } from "./search/searchContents";
 import { searchNames } from "./search/searchNames";
 import { createTokenCounts } from "./tokens/tokenCounts";
 import { moveToTrash } from "./trash/moveToTrash";
+import { openUnsavedTexts } from "./unsaved/unsavedTexts";
 
 interface Services {
+  dataDir: string;
   windows: Windows;
   threads: Threads;
   media: Media;
@@ -37,7 +40,19 @@ interface Services {
   fileChanges: Pick<FileChanges, "writeForUser">;
 }
 
-export function filesChannels({ windows, threads, media, projects, picker, log, fileChanges }: Services) {
+export function filesChannels({
+  dataDir,
+  windows,
+  threads,
+  media,
+  projects,
+  picker,
+  log,
+  fileChanges,
+}: Services) {
+  const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), (what) =>
+    log.warn(LogCategory.FILE_BROWSER, "{}", what),
+  );
   const folders = createProjectFolders({
     windows,
     projects,
@@ -110,6 +125,13 @@ export function filesChannels({ windows, threads, media, projects, picker, log, 
     "update-project-summary": () => {},
     "get-all-file-summaries": () => ({ summaries: [] }),
     "highlight-syntax": (_caller, lines, language) => threads.run("highlightLines", lines, language),
+
+    "unsaved-text:find": (_caller, ...files) => unsaved.find(...files),
+    "unsaved-text:read": (_caller, ...file) => unsaved.read(...file),
+    "unsaved-text:part": (_caller, ...part) => unsaved.addPart(...part),
+    "unsaved-text:keep": (_caller, ...text) => unsaved.keep(...text),
+    "unsaved-text:change": (_caller, ...change) => unsaved.change(...change),
+    "unsaved-text:move": (_caller, from, to) => unsaved.move(from, to),
 
     "media:save": (_caller, ...file) => media.attach(...file),
     "media:saveBuffer": (_caller, ...file) => media.attach(...file),

@@ -1,4 +1,5 @@
 import { open, rename, rm } from "node:fs/promises";
+import { dirname, join } from "node:path";
 
 export interface ReplaceOptions {
   /** exactly these permissions; without it, those of any new file */
@@ -13,7 +14,8 @@ export async function replaceFile(
   content: string | Uint8Array | Uint8Array[],
   { mode, flush = false }: ReplaceOptions = {},
 ): Promise<void> {
-  const next = `${path}.${process.pid}.${++count}.tmp`;
+  // In the same folder, or it couldn't take the place at once; and short, since the file's name may be as long as any.
+  const next = join(dirname(path), `.vantre-${process.pid}-${++count}.tmp`);
   try {
     const file = await open(next, "w", mode);
     try {

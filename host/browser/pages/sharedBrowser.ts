@@ -74,8 +74,14 @@ export function createSharedBrowser({ profileDir, withoutKeys, onDownload }: Nee
   function followPopups(chromium: Chromium, around: PageSurroundings): Promise<void> {
     chromium.on("Target.attachedToTarget", ({ sessionId, targetInfo, waitingForDebugger }) => {
       const session = chromium.session(sessionId);
-      const opener = pages.get(targetInfo.openerId ?? "");
-      if (opener) opener.addPopup(keep(new WebPage(session, targetInfo.targetId, around)));
+      const { targetId, openerId, url } = targetInfo;
+      const opener = pages.get(openerId ?? "");
+      const link = openerId || url === BLANK_PAGE ? undefined : around.linkOpener;
+      if (opener) opener.addPopup(keep(new WebPage(session, targetId, around)));
+      else if (link && pages.has(link.page.targetId))
+        link.page.addPopup(keep(new WebPage(session, targetId, around)), link.isBehind);
+      // The host's own pages begin blank. Any other would run where nobody sees it, or can close it.
+      else if (url !== BLANK_PAGE) unheeded(chromium.send("Target.closeTarget", { targetId }));
       if (waitingForDebugger) unheeded(session.send("Runtime.runIfWaitingForDebugger"));
     });
     return chromium.send("Target.setAutoAttach", {

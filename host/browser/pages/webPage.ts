@@ -22,6 +22,8 @@ export interface PageSurroundings {
   /** a folder for files on their way in or out */
   transfers: string;
   withoutKeys(text: string): string;
+  /** the last page in which somebody opened a link in a tab of its own: such a tab names no opener */
+  linkOpener?: { page: WebPage; isBehind: boolean };
 }
 
 const DEFAULT_SIZE: Viewport = { width: 1280, height: 800 };
@@ -97,6 +99,10 @@ export class WebPage {
     session.on("Page.frameDetached", ({ frameId, reason }) => {
       if (reason === "remove") this.frameIds.delete(frameId);
     });
+    session.on("Page.frameRequestedNavigation", ({ disposition }) => {
+      if (disposition === "newTab" || disposition === "newWindow")
+        this.around.linkOpener = { page: this, isBehind: disposition === "newTab" };
+    });
     session.on("Target.attachedToTarget", ({ sessionId, targetInfo: { targetId, type } }) => {
       const inner = this.around.chromium.session(sessionId);
       if (type === "iframe") {
@@ -152,13 +158,13 @@ export class WebPage {
   private mayLoad = async (url: string): Promise<boolean> =>
     this.actsFreely || this.isOfThisMachine || !(await isOfThisMachine(url));
 
-  addPopup(popup: WebPage): void {
+  addPopup(popup: WebPage, isBehind = false): void {
     popup.actsFreely = this.actsFreely;
     popup.isOfThisMachine = this.isOfThisMachine;
     const correlationId = randomUUID();
     this.popups.set(correlationId, popup);
     void popup.session.ended.then(() => this.popups.delete(correlationId));
-    this.emit({ type: "popup", correlationId });
+    this.emit({ type: "popup", correlationId, isBehind });
   }
 
   resize({ width, height }: Viewport = DEFAULT_SIZE, deviceScaleFactor = 1): Promise<void> {

@@ -1,5 +1,6 @@
 import { lstat, mkdir, rename, writeFile } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { NAME_PROBLEMS } from "../../../contract";
 import { isFolder } from "./readFile";
 
 /** What the file browser does to the tree. Nothing is ever written over: what is there stays. */
@@ -35,15 +36,15 @@ export async function renameEntry(from: string, to: string): Promise<boolean> {
 const WINDOWS_CHARACTERS = /[<>:"/\\|?*]/;
 const WINDOWS_DEVICES = /^(?:CON|PRN|AUX|NUL|COM[1-9]|LPT[1-9])$/i;
 
-/** What is wrong with the name of a new entry, as the user reads it; null when nothing is. */
+/** One of `NAME_PROBLEMS`; null when nothing is wrong. */
 export async function checkName(name: string, isDirectory: boolean, parent: string): Promise<string | null> {
-  if (!name.trim()) return "Name cannot be empty";
+  if (!name.trim()) return NAME_PROBLEMS.nameEmpty;
   const isWindows = process.platform === "win32";
   if ((isWindows ? WINDOWS_CHARACTERS : /\//).test(name) || name.includes("\0"))
-    return "Name contains invalid characters";
+    return NAME_PROBLEMS.nameInvalid;
   if (name === "." || name === ".." || (isWindows && WINDOWS_DEVICES.test(name)))
-    return "Name is reserved by the system";
-  if (Buffer.byteLength(name) > 255) return "Name is too long";
+    return NAME_PROBLEMS.nameReserved;
+  if (Buffer.byteLength(name) > 255) return NAME_PROBLEMS.nameTooLong;
   const there = await lstat(join(parent, basename(name))).catch(() => null);
-  return there ? `${isDirectory ? "Folder" : "File"} already exists` : null;
+  return there ? NAME_PROBLEMS[isDirectory ? "folderExists" : "fileExists"] : null;
 }

@@ -2,7 +2,7 @@ import { mkdir, mkdtemp, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { dirname, join } from "node:path";
 import { afterAll, beforeAll, expect, it } from "vitest";
-import type { SearchHit } from "../../../contract";
+import { MOST_SEARCH_HITS, type SearchHit } from "../../../contract";
 import { searchContents } from "./searchContents";
 import { searchNames } from "./searchNames";
 
@@ -48,7 +48,23 @@ it("finds patterns, and says what is wrong with a broken one", async () => {
   await expect(contents("(", true)).rejects.toThrow("unclosed group");
 });
 
+it("gives the same first results whenever there are more than it shows", async () => {
+  const folder = join(root, "many");
+  const lines = "word\n".repeat(120);
+  await mkdir(folder);
+  const names = Array.from({ length: 50 }, (_, index) => `${index + 100}.txt`);
+  await Promise.all(names.map((name) => writeFile(join(folder, name), lines)));
+  const search = () => searchContents({ root: folder, text: "word" }, false);
+  const [first, again] = [await search(), await search()];
+  expect(first).toHaveLength(MOST_SEARCH_HITS.lines + 1);
+  expect(again).toEqual(first);
+  expect(first.at(-1)?.file).toBe(join(folder, "141.txt"));
+  await rm(folder, { recursive: true });
+});
+
 it("shows a long line around its match", async () => {
+  await writeFile(join(root, "long.txt"), `${"ä".repeat(5000)}wanted${"ö".repeat(5000)}`);
+  expect((await contents("wanted"))[0]).toContain("äwantedö");
   const [hit] = await contents("needle");
   expect(hit?.length).toBeLessThan(2100);
   expect(hit).toContain("xNEEDLEy");

@@ -1,6 +1,6 @@
 import { join } from "node:path";
-import type { SearchHit } from "../../../contract";
-import { ripgrep } from "./ripgrep";
+import { MOST_SEARCH_HITS, type SearchHit } from "../../../contract";
+import { searchInOrder } from "./searchInOrder";
 
 export interface SearchQuery {
   root: string;
@@ -8,17 +8,15 @@ export interface SearchQuery {
   caseSensitive?: boolean;
 }
 
-const MOST_HITS = 5000;
 /** A longer line is shown from a little before its first match. */
 const LONGEST_LINE = 2000;
 const LEAD = 100;
 
 /** The lines of the project's files that hold the text, or match it as a regular expression. */
-export async function searchContents(
+export function searchContents(
   { root, text, caseSensitive }: SearchQuery,
   isRegex: boolean,
 ): Promise<SearchHit[]> {
-  const hits: SearchHit[] = [];
   const kind = isRegex ? ["--engine=auto"] : ["--fixed-strings"];
   const flags = [
     "--no-heading",
@@ -26,27 +24,31 @@ export async function searchContents(
     "--column",
     caseSensitive ? "--case-sensitive" : "--ignore-case",
   ];
+  const args = [...kind, ...flags, "--regexp", text, "--", "."];
 
-  await ripgrep(root, [...kind, ...flags, "--regexp", text, "--", "."], (output) => {
+  return searchInOrder(root, args, MOST_SEARCH_HITS.lines, (output, add) => {
     let at = 0;
-    while (hits.length < MOST_HITS) {
+    for (;;) {
       const endOfPath = output.indexOf("\0", at);
       const end = endOfPath < 0 ? -1 : output.indexOf("\n", endOfPath);
       if (end < 0) return output.slice(at);
       const file = join(root, output.slice(at, endOfPath));
       const [, line, column, content] = output.slice(endOfPath + 1, end).match(/^(\d+):(\d+):(.*)$/s) ?? [];
-      if (content !== undefined)
-        hits.push({ file, line: Number(line), content: shorten(content, Number(column)) });
+      if (
+        content !== undefined &&
+        !add({ file, line: Number(line), content: shorten(content, Number(column)) })
+      )
+        return null;
       at = end + 1;
     }
-    return null;
   });
-  return hits.sort((a, b) => (a.file < b.file ? -1 : a.file > b.file ? 1 : a.line - b.line));
 }
 
+/** The column counts bytes. */
 function shorten(content: string, column: number): string {
   const line = content.replace(/\r$/, "");
   if (line.length <= LONGEST_LINE) return line;
-  const start = Math.max(0, column - 1 - LEAD);
+  const before = Buffer.from(line).toString("utf8", 0, column - 1).length;
+  const start = Math.max(0, before - LEAD);
   return line.slice(start, start + LONGEST_LINE);
 }

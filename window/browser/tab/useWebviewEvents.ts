@@ -32,7 +32,8 @@ export function useWebviewEvents(
         reportToHost(tabId, view, event);
         if (event.type === "closed") actions.closePageTab(tabId);
         // One that the agent's click opens mustn't hide the chat, or take what the user is typing there.
-        if (event.type === "popup") actions.openPopupTab(tabId, event.correlationId, hasKeyboard());
+        if (event.type === "popup")
+          actions.openPopupTab(tabId, event.correlationId, hasKeyboard() && !event.isBehind);
       });
       const { reload, goBack, goForward, clearHistory } = view;
       let isFirst = true;

@@ -1,5 +1,4 @@
-import { LogCategory, removeProjectStorageItem } from "../../core";
-import { toRelativePath } from "../../files";
+import { LogCategory } from "../../core";
 import { attemptStep } from "../attempt";
 import { needs } from "../needs";
 import { getChatStorage } from "../persistence/chatStorage";
@@ -57,14 +56,8 @@ export function createCloseActions(tabs: TabAccess): CloseActions {
 
   /** What a closed tab leaves behind, once the views no longer show it. */
   async function cleanUp(projectPath: string, tab: Tab, isOfTaskGraph: boolean, isForgotten: boolean) {
-    if (tab.type === "file") {
-      if (tab.filePath)
-        removeProjectStorageItem(
-          projectPath,
-          `edited-file:${toRelativePath(tab.filePath, projectPath, "/")}`,
-        );
-      return;
-    }
+    // What the user did with a file's unsaved text was settled before.
+    if (tab.type === "file") return;
     const isOpenAgain = tabs.findTab(tab.id) !== undefined;
     if (tab.type === "chat" && !isOfTaskGraph && !isOpenAgain) {
       await getChatStorage(projectPath).closeChat(tab.id, isForgotten);

@@ -10,7 +10,10 @@ export async function settleProject(given: string): Promise<string> {
   const found = await window.hostAPI.settleProject(given).catch(() => null);
   if (!found) return given;
   const others = [given, found.formerPath ?? ""].filter((path) => path && path !== found.path);
-  for (const path of others) moveProjectStorage(path, found.path);
+  for (const path of others) {
+    moveProjectStorage(path, found.path);
+    await window.hostAPI.ipc.invoke("unsaved-text:move", path, found.path).catch(() => {});
+  }
   if (others.length > 0) await forgetRecentProjects(others);
   return found.path;
 }

@@ -57,8 +57,9 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
       if (opens) expandedFolders.add(path);
       set({ expandedFolders }, false, "fileBrowser/toggleFolder");
       const node = opens ? FileTreeOperations.findNodeByPath(path, get().directoryTree) : null;
-      if (!node?.is_directory || !node.isIgnored || node.children.length > 0) return;
-      logger.info(LogCategory.FILE_BROWSER, "[LazyLoad] Expanding ignored directory: {}", path);
+      // One without children may be ignored, or a link, which the host doesn't enter by itself.
+      if (!node?.is_directory || node.children.length > 0) return;
+      logger.info(LogCategory.FILE_BROWSER, "[LazyLoad] Expanding directory: {}", path);
       void get().expandIgnoredDirectory(path);
     },
 
@@ -74,7 +75,13 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
         if (entries.length > 0)
           set(
             ({ directoryTree }) => ({
-              directoryTree: withChildren(directoryTree, path, entries.map(markIgnored)),
+              directoryTree: withChildren(
+                directoryTree,
+                path,
+                FileTreeOperations.findNodeByPath(path, directoryTree)?.isIgnored
+                  ? entries.map(markIgnored)
+                  : entries,
+              ),
             }),
             false,
             "fileBrowser/expandIgnoredDirectory",

@@ -1,4 +1,5 @@
-import type { OpenResult, SearchHit } from "../../../contract";
+import { NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
+import { i18n } from "../../i18n";
 
 /** The files on disk, and what the system does with them, through the host. */
 
@@ -87,12 +88,17 @@ export const deleteFolder = async (path: string): Promise<boolean> =>
   host().ipc?.invoke("deleteFolder", path) ?? false;
 export const renameNode = async (oldPath: string, newPath: string): Promise<boolean> =>
   host().ipc?.invoke("renameNode", oldPath, newPath) ?? false;
-/** What is wrong with the name, or null. */
-export const validateNodeName = async (
+/** What is wrong with the name, in the shown language, or null. */
+export async function validateNodeName(
   name: string,
   isDirectory: boolean,
   parentPath: string,
-): Promise<string | null> => host().ipc?.invoke("validateNodeName", name, isDirectory, parentPath) ?? null;
+): Promise<string | null> {
+  const problem = await host().ipc?.invoke("validateNodeName", name, isDirectory, parentPath);
+  const keys = Object.keys(NAME_PROBLEMS) as (keyof typeof NAME_PROBLEMS)[];
+  const key = keys.find((key) => NAME_PROBLEMS[key] === problem);
+  return key ? i18n.t(`fileBrowser:fallback.${key}`) : (problem ?? null);
+}
 
 /** The tree comes later, as the event "refreshed-tree". */
 export const forceRefreshTree = async (path: string): Promise<void> => host().forceRefreshTree?.(path);

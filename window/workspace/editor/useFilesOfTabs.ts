@@ -23,6 +23,6 @@ export function useFilesOfTabs(): void {
   }, [store]);
 
   useEffect(() => {
-    if (projectPath) keepFilesOfTabs(new Set(paths), projectPath);
+    if (projectPath) void keepFilesOfTabs(new Set(paths), projectPath);
   }, [paths, projectPath]);
 }

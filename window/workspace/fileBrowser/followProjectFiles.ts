@@ -54,9 +54,9 @@ function takeRefreshedTree(tree: FileTreeNode[]): void {
   useFileBrowserStore.getState().setDirectoryTree(tree);
   const { directoryTree, expandedFolders, findNodeByPath, expandIgnoredDirectory } =
     useFileBrowserStore.getState();
-  // Ignored folders come without what was loaded of them.
+  // Ignored folders and links come without what was loaded of them.
   for (const path of expandedFolders) {
     const node = findNodeByPath(path, directoryTree);
-    if (node?.isIgnored && node.children.length === 0) void expandIgnoredDirectory(path);
+    if (node?.is_directory && node.children.length === 0) void expandIgnoredDirectory(path);
   }
 }

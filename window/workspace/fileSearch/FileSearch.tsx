@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { useTranslation } from "../../i18n";
 import { ChevronRightIcon, lazyView } from "../../kit";
 import styles from "./FileSearch.module.css";
@@ -28,9 +28,19 @@ export function FileSearch() {
   const hasTerm = request.term.trim() !== "";
   const isListShown = hasTerm && areShown && groups.length > 0;
 
+  // Enter opens the first result, also when it comes after the key.
+  const [opensFirst, setOpensFirst] = useState(false);
+  const firstPath = groups[0]?.filePath;
+  useEffect(() => {
+    if (!opensFirst || isLoading) return;
+    setOpensFirst(false);
+    if (firstPath) openSearchResult(firstPath);
+  }, [opensFirst, isLoading, firstPath]);
+
   const change = (part: Partial<SearchRequest>) => {
     setCursor(-1);
     setShown(true);
+    setOpensFirst(false);
     setRequest((before) => {
       const next = { ...before, ...part };
       return next.term.trim() || !before.term.trim() ? next : { ...next, mode: "all" };
@@ -56,6 +66,8 @@ export function FileSearch() {
       event.preventDefault();
       return change({ term: "" });
     }
+    if (event.key === "Enter" && cursor < 0 && hasTerm && event.target === input.current)
+      return setOpensFirst(true);
     if (!isListShown) return;
     const reached = { ArrowDown: Math.min(cursor + 1, groups.length - 1), ArrowUp: Math.max(cursor - 1, -1) }[
       event.key
@@ -96,8 +108,17 @@ export function FileSearch() {
           <ChevronRightIcon size={12} />
           {areShown ? t("fileBrowser:search.foundResults") : t("fileBrowser:search.showResults")}{" "}
           {t("fileBrowser:search.searchResults")}
-          <b> ({groups.reduce((sum, { count }) => sum + count, 0)})</b>
+          <b>
+            {" "}
+            ({groups.reduce((sum, { count }) => sum + count, 0)}
+            {outcome?.hasMore && "+"})
+          </b>
         </button>
+      )}
+      {isListShown && !isLoading && outcome?.hasMore && (
+        <p className={styles.note} role="status">
+          {t("fileBrowser:search.moreThanShown")}
+        </p>
       )}
       {isListShown && outcome && (
         <FileSearchResults groups={groups} request={outcome.request} cursorPath={groups[cursor]?.filePath} />

@@ -31,8 +31,9 @@ export function FileSearchResults({ groups, request, cursorPath }: FileSearchRes
   const openPath = useOpenFilePath();
   const selectedPaths = useFileBrowserStore((files) => files.selectedPaths);
   const [unfolded, setUnfolded] = useState<ReadonlySet<string>>(new Set());
-  // biome-ignore lint/correctness/useExhaustiveDependencies: new results begin folded
-  useEffect(() => setUnfolded(new Set()), [groups]);
+  const { term, mode, isRegex, isCaseSensitive } = request;
+  // biome-ignore lint/correctness/useExhaustiveDependencies: another search begins folded; the same one runs at every change of a file
+  useEffect(() => setUnfolded(new Set()), [term, mode, isRegex, isCaseSensitive]);
 
   const rows = useMemo(() => listResultRows(groups, unfolded), [groups, unfolded]);
   const pattern = useMemo(() => searchPattern(request.term, request), [request]);

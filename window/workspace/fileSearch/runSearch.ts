@@ -1,4 +1,4 @@
-import type { SearchHit } from "../../../contract";
+import { MOST_SEARCH_HITS, type SearchHit } from "../../../contract";
 import { fileSystemService, useFileBrowserStore } from "../../files";
 import { groupHits, type SearchResultGroup } from "./groupHits";
 import { createTreeLookup } from "./knownFiles";
@@ -24,10 +24,20 @@ function askHost(projectPath: string, { term, mode, isRegex, isCaseSensitive }: 
   return search(projectPath, term, isCaseSensitive);
 }
 
+export interface SearchResults {
+  groups: SearchResultGroup[];
+  /** only the first are here */
+  hasMore: boolean;
+}
+
 /** Searches the project's files. A search that fails finds nothing. */
-export async function runSearch(projectPath: string, request: SearchRequest): Promise<SearchResultGroup[]> {
-  const hits: SearchHit[] = await askHost(projectPath, request).catch(() => []);
+export async function runSearch(projectPath: string, request: SearchRequest): Promise<SearchResults> {
+  const found: SearchHit[] = await askHost(projectPath, request).catch(() => []);
+  const hits = [
+    ...found.filter(({ line }) => line === 0).slice(0, MOST_SEARCH_HITS.names),
+    ...found.filter(({ line }) => line !== 0).slice(0, MOST_SEARCH_HITS.lines),
+  ];
   const lookUp = createTreeLookup(useFileBrowserStore.getState().directoryTree, projectPath);
   const shown = hits.filter(({ file }) => !file.endsWith("package-lock.json") && lookUp(file));
-  return groupHits(shown, request.term, request);
+  return { groups: groupHits(shown, request.term, request), hasMore: hits.length < found.length };
 }

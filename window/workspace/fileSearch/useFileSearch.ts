@@ -1,16 +1,14 @@
 import { useEffect, useState } from "react";
 import { useCurrentProjectPath } from "../../core";
 import { useFileBrowserStore } from "../../files";
-import type { SearchResultGroup } from "./groupHits";
-import { runSearch, type SearchRequest } from "./runSearch";
+import { runSearch, type SearchRequest, type SearchResults } from "./runSearch";
 
 /** Whoever types on isn't searching yet. */
 const TYPING_PAUSE_MS = 500;
 
-interface SearchOutcome {
+interface SearchOutcome extends SearchResults {
   /** what the results answer; the fields may have changed since */
   request: SearchRequest;
-  groups: SearchResultGroup[];
 }
 
 /** Searches for the request whenever it changes, or the project does. The newest answer stays. */
@@ -32,9 +30,9 @@ export function useFileSearch(request: SearchRequest): { outcome: SearchOutcome 
     setLoading(true);
     const timer = setTimeout(async () => {
       const asked = { term, mode, isRegex, isCaseSensitive };
-      const groups = await runSearch(projectPath, asked);
+      const results = await runSearch(projectPath, asked);
       if (isOver) return;
-      setOutcome({ request: asked, groups });
+      setOutcome({ request: asked, ...results });
       setLoading(false);
     }, TYPING_PAUSE_MS);
     return () => {

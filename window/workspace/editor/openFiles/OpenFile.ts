@@ -1,15 +1,18 @@
 import type { editor } from "monaco-editor";
+import type { UnsavedText } from "../../../../contract";
 import { EDITOR_LANGUAGE_BY_EXTENSION, fileExtensionOf, fileSystemService } from "../../../files";
 import { loadCodeEditor } from "../../../kit";
 import {
   describeFileFailure,
   hasLostBytes,
+  holdsText,
   isSameText,
+  normalized,
   replaceText,
   textOf,
   withLineEndsOf,
 } from "./fileTexts";
-import { readStoredEdit, removeStoredEdit, storeEdit } from "./storedEdits";
+import { findKeptTexts, KeptText } from "./KeptText";
 
 /** What the user has to know of a file beside its text. */
 export type FileNotice =
@@ -39,9 +42,9 @@ export interface OpenFileState {
 }
 
 const LARGEST_TEXT_BYTES = 10 * 1024 * 1024;
-/** Typing comes first, storage after it; and the longer the text, the more it costs. */
-const KEEP_DELAY_MS = 300;
-const KEEP_DELAY_MS_PER_CHARACTER = 0.001;
+/** Typing comes first, comparing after it; and the longer the text, the more it costs. */
+const COMPARE_DELAY_MS = 300;
+const COMPARE_DELAY_MS_PER_CHARACTER = 0.001;
 
 const { readFileContent, writeFileContent, getFileSize, getFileLastModified } = fileSystemService;
 
@@ -61,12 +64,14 @@ export class OpenFile {
     notice: null,
   };
   private readonly listeners = new Set<() => void>();
-  /** what the unsaved changes started from */
+  /** what the unsaved changes started from, normalized */
   private diskText = "";
   /** Somebody else has changed the file since: what is unsaved counts as older than it. */
   private isOvertaken = false;
   private olderEdits: string | undefined;
-  private isEditStored = false;
+  private readonly kept: KeptText;
+  /** "stale" has to be written anew */
+  private keptPart: "none" | "edits" | "olderEdits" | "stale" = "none";
   private keepTimer: ReturnType<typeof setTimeout> | undefined;
   private isReplacing = false;
   private isFollowing = false;
@@ -78,6 +83,10 @@ export class OpenFile {
     readonly path: string,
     readonly projectPath: string,
   ) {
+    this.kept = new KeptText(projectPath, path, {
+      read: () => this.textToKeep(),
+      tell: (isKept) => this.noteKept(isKept),
+    });
     this.lastStep = this.load();
   }
 
@@ -137,29 +146,40 @@ export class OpenFile {
   };
   readonly dropOlderEdits = (): void => {
     this.olderEdits = undefined;
+    this.keptPart = "stale";
     this.set({ notice: null });
     this.keep();
   };
 
-  /** Finds out what is unsaved, and stores it. */
+  /** Finds out what is unsaved, and what has to be kept of it. */
   readonly keep = (): void => {
     clearTimeout(this.keepTimer);
     this.keepTimer = undefined;
     if (!this.model || this.state.notice?.kind === "notText") return;
-    const content = textOf(this.model);
-    const hasUnsavedChanges = !isSameText(content, this.diskText);
-    const { projectPath, path, olderEdits: older } = this;
-    const modifiedAt = this.isOvertaken ? 0 : Date.now();
-    let isKept = true;
-    if (hasUnsavedChanges) isKept = storeEdit(projectPath, path, { content, modifiedAt, older });
-    else if (older !== undefined) isKept = storeEdit(projectPath, path, { content: older, modifiedAt: 0 });
-    else if (this.isEditStored) removeStoredEdit(projectPath, path);
-    this.isEditStored = hasUnsavedChanges || older !== undefined;
-    const { notice } = this.state;
-    if (!isKept) this.set({ notice: notice ?? { kind: "notKept" } });
-    else if (notice?.kind === "notKept") this.set({ notice: null });
+    const hasUnsavedChanges = !holdsText(this.model, this.diskText);
     this.set({ hasUnsavedChanges });
+    const part = hasUnsavedChanges ? "edits" : this.olderEdits === undefined ? "none" : "olderEdits";
+    // The changes of a text that is kept have gone out one by one.
+    if (part === this.keptPart) return;
+    this.keptPart = part;
+    const text = this.textToKeep();
+    if (text) this.kept.put(text);
+    else {
+      this.kept.forget();
+      this.noteKept(true);
+    }
   };
+
+  /** The page goes. */
+  readonly flush = (): void => this.kept.flush();
+
+  /** What has to outlive the window, as `keep` has found. */
+  textToKeep(): UnsavedText | null {
+    const { model, olderEdits: older } = this;
+    if (this.keptPart === "olderEdits" && older !== undefined) return { content: older, modifiedAt: 0 };
+    if (this.keptPart !== "edits" || !model) return null;
+    return { content: textOf(model), modifiedAt: this.editedAt(), older };
+  }
 
   redraw(): void {
     this.set({});
@@ -168,8 +188,17 @@ export class OpenFile {
   close(): void {
     this.isClosed = true;
     clearTimeout(this.keepTimer);
+    this.kept.close();
     this.model?.dispose();
     this.model = null;
+  }
+
+  private readonly editedAt = () => (this.isOvertaken ? 0 : Date.now());
+
+  private noteKept(isKept: boolean): void {
+    const { notice } = this.state;
+    if (!isKept) this.set({ notice: notice ?? { kind: "notKept" } });
+    else if (notice?.kind === "notKept") this.set({ notice: null });
   }
 
   private next<Result>(step: () => Result | Promise<Result>): Promise<Result> {
@@ -201,15 +230,19 @@ export class OpenFile {
       this.model?.dispose();
       this.model = null;
       if (isTooLarge) return this.set({ stage: "tooLarge", size, notice: null });
-      this.diskText = disk ?? "";
+      this.diskText = normalized(disk ?? "");
       const language = EDITOR_LANGUAGE_BY_EXTENSION[fileExtensionOf(path)] ?? "plaintext";
-      this.model = monaco.editor.createModel(unsaved ?? this.diskText, language, monaco.Uri.file(path));
+      this.model = monaco.editor.createModel(unsaved ?? disk ?? "", language, monaco.Uri.file(path));
       this.model.onDidChangeContent(this.noteTyping);
       this.set({ stage: "text", notice: this.noticeAfterLoad(disk === null, isDamaged) });
       this.keep();
     } catch (error) {
-      const hasUnsavedChanges = readStoredEdit(this.projectPath, path) !== null;
-      this.set({ stage: "unreadable", reason: describeFileFailure(error), hasUnsavedChanges });
+      const [kept] = await findKeptTexts(this.projectPath, [path]);
+      this.set({
+        stage: "unreadable",
+        reason: describeFileFailure(error),
+        hasUnsavedChanges: kept !== undefined,
+      });
     }
   }
 
@@ -221,9 +254,9 @@ export class OpenFile {
 
   /** The unsaved text, if it's newer than the file. Older text stays at hand. */
   private async findStoredEdit(diskText: string): Promise<string | null> {
-    const edit = readStoredEdit(this.projectPath, this.path);
+    const edit = await this.kept.load();
     if (!edit) return null;
-    this.isEditStored = true;
+    this.keptPart = "stale";
     const savedAt = await getFileLastModified(this.path);
     const isNewer = savedAt === null || savedAt < edit.modifiedAt;
     const older = isNewer ? edit.older : edit.content;
@@ -231,17 +264,34 @@ export class OpenFile {
     return isNewer ? edit.content : null;
   }
 
-  private readonly noteTyping = (): void => {
-    if (this.isReplacing) return;
+  private readonly noteTyping = (event: editor.IModelContentChangedEvent): void => {
+    const { model } = this;
+    if (this.isReplacing || !model) return;
     if (!this.state.hasUnsavedChanges) this.set({ hasUnsavedChanges: true });
-    const length = this.model?.getValueLength() ?? 0;
-    this.keepTimer ??= setTimeout(this.keep, KEEP_DELAY_MS + length * KEEP_DELAY_MS_PER_CHARACTER);
+    if (!this.keepChange(model, event)) {
+      this.keptPart = "edits";
+      this.kept.put({ content: textOf(model), modifiedAt: this.editedAt(), older: this.olderEdits });
+    }
+    const delay = COMPARE_DELAY_MS + model.getValueLength() * COMPARE_DELAY_MS_PER_CHARACTER;
+    this.keepTimer ??= setTimeout(this.keep, delay);
   };
+
+  private keepChange(model: editor.ITextModel, event: editor.IModelContentChangedEvent): boolean {
+    if (this.keptPart !== "edits" || event.isFlush || event.isEolChange) return false;
+    // The editor doesn't count the byte order mark.
+    const start = model.getValueLength(undefined, true) - model.getValueLength();
+    const changes = event.changes.map(({ rangeOffset, rangeLength, text }) => ({
+      at: start + rangeOffset,
+      removed: rangeLength,
+      added: text,
+    }));
+    return this.kept.change(changes, this.editedAt());
+  }
 
   private giveUp(): void {
     this.olderEdits = undefined;
     if (this.model) return this.takeDiskText(this.model, this.diskText);
-    removeStoredEdit(this.projectPath, this.path);
+    this.kept.forget();
     this.set({ hasUnsavedChanges: false });
   }
 
@@ -255,15 +305,16 @@ export class OpenFile {
 
   private noteConflict(): void {
     this.isOvertaken = true;
+    this.keptPart = "stale";
     this.set({ notice: { kind: "changedOnDisk" } });
     this.keep();
   }
 
   private takeDiskText(model: editor.ITextModel, disk: string): void {
-    this.diskText = disk;
+    this.diskText = normalized(disk);
     this.isOvertaken = false;
     this.isReplacing = true;
-    if (!isSameText(disk, textOf(model))) replaceText(model, disk);
+    if (!holdsText(model, this.diskText)) replaceText(model, disk);
     this.isReplacing = false;
     this.set({ notice: this.noticeAfterLoad(false, this.state.notice?.kind === "notText") });
     this.keep();
@@ -284,7 +335,7 @@ export class OpenFile {
       }
       if (!(await writeFileContent(path, withLineEndsOf(disk ?? "", text))))
         throw new Error("The host didn't write it.");
-      this.diskText = text;
+      this.diskText = normalized(text);
       this.isOvertaken = false;
       this.set({ notice: this.noticeAfterLoad(false, false) });
       this.keep();

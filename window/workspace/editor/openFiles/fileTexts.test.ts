@@ -6,6 +6,7 @@ it.each([
   ["a\r\nb\nc\r\nd\n", "a\nb\nnew\nc\nD\n", "a\r\nb\nnew\nc\r\nD\n"],
   ["\uFEFFa\nb\r\nc", "\uFEFFa\r\nc", "\uFEFFa\nc"],
   ["a\r\nb\r\n", "a\nb\n", "a\nb\n"],
-])("keeps the mixed line ends of %j on the lines that weren't touched", (disk, text, saved) => {
+  ["a\rb\r", "a\r\nnew\r\nb\r\n", "a\rnew\rb\r"],
+])("keeps the line ends of %j on the lines that weren't touched", (disk, text, saved) => {
   expect(withLineEndsOf(disk, text)).toBe(saved);
 });

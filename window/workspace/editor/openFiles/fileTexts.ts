@@ -5,11 +5,18 @@ import { isBinaryOrMediaFile } from "../../../files";
 import { i18n } from "../../../i18n";
 
 const LINE_END = /\r\n|\r|\n/;
+/** the editor's number for "\n", as a wish for the texts that it gives */
+const LF = 1;
 
-const normalized = (text: string): string => text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n");
+/** The form in which texts are compared: an editor gives all lines the same end. */
+export const normalized = (text: string): string => text.replace(/^\uFEFF/, "").replace(/\r\n?/g, "\n");
 
 /** An editor gives all lines the same end and keeps the byte order mark to itself. */
 export const isSameText = (a: string, b: string): boolean => a === b || normalized(a) === normalized(b);
+
+/** For a normalized text. Lengths first, since a large one takes long to put together. */
+export const holdsText = (model: editor.ITextModel, text: string): boolean =>
+  model.getValueLength(LF) === text.length && model.getValue(LF) === text;
 
 /** The text as it goes to the disk, with the byte order mark that it came with. */
 export const textOf = (model: editor.ITextModel): string => model.getValue(undefined, true);
@@ -52,9 +59,14 @@ export function replaceText(model: editor.ITextModel, text: string): void {
   model.pushStackElement();
 }
 
-/** A file that mixes its line ends keeps them on the lines that weren't touched. */
+/**
+ * A file that mixes its line ends keeps them on the lines that weren't touched. The editor knows no CR alone, so a
+ * file that has no other gets it back.
+ */
 export function withLineEndsOf(disk: string, text: string): string {
-  if (new Set(disk.match(/\r\n|\r|\n/g)).size < 2) return text;
+  const ends = new Set(disk.match(/\r\n|\r|\n/g));
+  if (ends.size === 1 && ends.has("\r")) return text.replace(/\r\n|\n/g, "\r");
+  if (ends.size < 2) return text;
   const [before, after] = [disk, text].map((whole) => whole.split(/(?<=\n|\r(?!\n))/));
   const parts = diffArrays(before.map(normalized), after.map(normalized), { timeout: 40 });
   if (!parts) return text;

@@ -40,7 +40,7 @@ export function followEditorRequests(): void {
     if (filePath && typeof startLine === "number" && typeof endLine === "number") goTo(filePath, startLine);
   });
   window.addEventListener("beforeunload", () => {
-    for (const file of listOpenFiles()) file.keep();
+    for (const file of listOpenFiles()) file.flush();
   });
   window.hostAPI.onFileChange((_event, { type, path }) => {
     for (const file of listOpenFiles()) {

@@ -1,7 +1,7 @@
 import { getCurrentTabStoreActions } from "../../../chat";
 import { pathBaseName } from "../../../files";
+import { keepText } from "./KeptText";
 import { discardFile, listOpenFiles } from "./openFiles";
-import { readStoredEdit, storeEdit } from "./storedEdits";
 
 /** The tabs of a renamed file, or of the files in a renamed folder, go along, and their unsaved text with them. */
 export function followRename({ oldPath, newPath }: { oldPath: string; newPath: string }): void {
@@ -12,8 +12,10 @@ export function followRename({ oldPath, newPath }: { oldPath: string; newPath: s
     const rest = filePath.slice(oldPath.length);
     if (type !== "file" || !filePath.startsWith(oldPath) || !/^(?:$|[/\\])/.test(rest)) continue;
     const moved = newPath + rest;
-    const edit = readStoredEdit(store.currentPath, filePath);
-    if (edit) storeEdit(store.currentPath, moved, edit);
+    const text = listOpenFiles()
+      .find(({ path }) => path === filePath)
+      ?.textToKeep();
+    if (text) keepText(store.currentPath, moved, text);
     void discardFile(filePath);
     store.updateTab(id, { filePath: moved, title: pathBaseName(moved), ...(planUrl && { planUrl: moved }) });
   }

@@ -1,8 +1,8 @@
 import { getProjectStoreState } from "../../../core";
 import { setFileViewMode } from "../../../engine";
 import { isMarkdownFile } from "../../../files";
+import { findKeptTexts } from "./KeptText";
 import { OpenFile } from "./OpenFile";
-import { readStoredEdit } from "./storedEdits";
 
 /** The files whose text this window holds, by path. */
 const files = new Map<string, OpenFile>();
@@ -24,23 +24,28 @@ export function showText(path: string): void {
 }
 
 /** A file that no editor has shown since the start may hold unsaved text as well. */
-function findFile(path: string): OpenFile | undefined {
+async function findFile(path: string): Promise<OpenFile | undefined> {
   const projectPath = getProjectStoreState()?.currentProjectPath;
-  const isKept = projectPath && readStoredEdit(projectPath, path);
-  return files.get(path) ?? (isKept ? openFile(path, projectPath) : undefined);
+  if (files.has(path) || !projectPath) return files.get(path);
+  const [kept] = await findKeptTexts(projectPath, [path]);
+  return kept === undefined ? files.get(path) : openFile(path, projectPath);
 }
 
 /** Writes the user's text, whether the file is on screen or not. False when that failed. */
-export const saveFile = async (path: string): Promise<boolean> => (await findFile(path)?.save()) ?? true;
+export const saveFile = async (path: string): Promise<boolean> =>
+  (await (await findFile(path))?.save()) ?? true;
 
-export const discardFile = async (path: string): Promise<void> => findFile(path)?.discard();
+export const discardFile = async (path: string): Promise<void> =>
+  // The window may be about to close.
+  (files.get(path) ?? (await findFile(path)))?.discard();
 
 /** Loads what the user left unsaved, so that the window knows of it, and lets go of what has no tab any more. */
-export function keepFilesOfTabs(paths: ReadonlySet<string>, projectPath: string): void {
-  for (const path of paths) if (readStoredEdit(projectPath, path)) openFile(path, projectPath);
+export async function keepFilesOfTabs(paths: ReadonlySet<string>, projectPath: string): Promise<void> {
   for (const [path, file] of files) {
     if (paths.has(path) || file.isShown || file.getState().hasUnsavedChanges) continue;
     file.close();
     files.delete(path);
   }
+  const unknown = [...paths].filter((path) => !files.has(path));
+  for (const path of await findKeptTexts(projectPath, unknown)) openFile(path, projectPath);
 }

@@ -4,6 +4,8 @@ import {
   type CSSProperties,
   type MouseEvent,
   type ReactNode,
+  useEffect,
+  useRef,
   useState,
 } from "react";
 import { getDisplayGroupName, type TabGroup } from "../../../chat";
@@ -30,6 +32,9 @@ interface TabGroupHeaderProps {
   children: ReactNode;
 }
 
+/** A click that is the first of two mustn't fold the group away under the second. */
+const DOUBLE_CLICK_MS = 300;
+
 /** A group's name, and around it and its tabs the group's colour. */
 export function TabGroupHeader(props: TabGroupHeaderProps) {
   const { group, hasActiveTab, isVertical, plusButton, children } = props;
@@ -41,6 +46,24 @@ export function TabGroupHeader(props: TabGroupHeaderProps) {
   const count = props.generatingCount > 0 ? `${props.generatingCount}/${props.tabCount}` : props.tabCount;
 
   const endEditing = () => setEditing(false);
+  const waitingToggle = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(waitingToggle.current), []);
+  const toggle = () => {
+    waitingToggle.current = undefined;
+    props.onToggleCollapsed(id);
+  };
+  const click = ({ detail }: MouseEvent) => {
+    if (isEditing || detail > 1) return;
+    // The keyboard clicks once.
+    if (detail === 0) toggle();
+    else waitingToggle.current = setTimeout(toggle, DOUBLE_CLICK_MS);
+  };
+  const rename = () => {
+    // After two slow clicks, the first has toggled it already.
+    if (waitingToggle.current === undefined) toggle();
+    clearTimeout(waitingToggle.current);
+    setEditing(true);
+  };
 
   return (
     // biome-ignore lint/a11y/noStaticElementInteractions: it is dragged; its buttons do the rest
@@ -64,8 +87,8 @@ export function TabGroupHeader(props: TabGroupHeaderProps) {
           title={name}
           className={styles.toggle}
           data-muted={!hasActiveTab || undefined}
-          onClick={() => !isEditing && props.onToggleCollapsed(id)}
-          onDoubleClick={() => setEditing(true)}
+          onClick={click}
+          onDoubleClick={() => !isEditing && rename()}
           onKeyDown={(event) => event.key === "F2" && setEditing(true)}
         >
           <ChevronDownIcon size={10} className={styles.chevron} />

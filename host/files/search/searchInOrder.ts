@@ -1,0 +1,29 @@
+import type { SearchHit } from "../../../contract";
+import { ripgrep } from "./ripgrep";
+
+/**
+ * Reads what it can of the output, gives each hit to `add` until that answers false, and answers the rest of the
+ * output, or null after that.
+ */
+type ReadHits = (output: string, add: (hit: SearchHit) => boolean) => string | null;
+
+/**
+ * The first hits by path, so that the same question gets the same answer, and one more than `most` when there are
+ * others. A search with several threads is faster but finds them in any order, which is no matter when it finds all.
+ */
+export async function searchInOrder(
+  root: string,
+  args: string[],
+  most: number,
+  read: ReadHits,
+): Promise<SearchHit[]> {
+  const search = async (order: string[]) => {
+    const hits: SearchHit[] = [];
+    const add = (hit: SearchHit) => hits.push(hit) <= most;
+    await ripgrep(root, [...order, ...args], (output) => read(output, add));
+    return hits;
+  };
+  const all = await search([]);
+  const hits = all.length > most ? await search(["--sort=path"]) : all;
+  return hits.sort((a, b) => (a.file < b.file ? -1 : a.file > b.file ? 1 : a.line - b.line));
+}

@@ -1,0 +1,66 @@
+import { appendFile, mkdtemp, readdir, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { afterEach, beforeEach, expect, it } from "vitest";
+import { openUnsavedTexts } from "./unsavedTexts";
+
+const [PROJECT, FILE] = ["/home/me/project", "/home/me/project/a.txt"];
+let folder: string;
+beforeEach(async () => {
+  folder = await mkdtemp(join(tmpdir(), "vantre-unsaved-"));
+});
+afterEach(() => rm(folder, { recursive: true }));
+
+const open = () => openUnsavedTexts(folder, console.error);
+
+it("puts a text together from its changes, whatever they do to it", async () => {
+  const texts = open();
+  texts.addPart(PROJECT, FILE, "v", "äb");
+  await texts.keep(PROJECT, FILE, { content: "c\ndef", modifiedAt: 1, older: "old\n" }, "v");
+  let expected = "äbc\ndef";
+  for (let step = 0; step < 300; step++) {
+    const at = (step * 7) % (expected.length + 1);
+    const removed = Math.min(step % 5, expected.length - at);
+    const added = ["", "x", "ß\n", "a longer piece"][step % 4] as string;
+    expected = expected.slice(0, at) + added + expected.slice(at + removed);
+    expect(await texts.change(PROJECT, FILE, "v", [{ at, removed, added }], step)).toBe(true);
+  }
+  const all = { at: 0, removed: expected.length, added: "" };
+  expect(await open().read(PROJECT, FILE)).toEqual({ content: expected, modifiedAt: 299, older: "old\n" });
+  await texts.change(PROJECT, FILE, "v", [all, { at: 0, removed: 0, added: "new" }], 300);
+  expect((await texts.read(PROJECT, FILE))?.content).toBe("new");
+});
+
+it("asks for the whole text when it doesn't know what a change belongs to", async () => {
+  const texts = open();
+  const add = (version: string, host = texts) =>
+    host.change(PROJECT, FILE, version, [{ at: 0, removed: 0, added: "x" }], 2);
+  expect(await add("v")).toBe(false);
+  await texts.keep(PROJECT, FILE, { content: "a", modifiedAt: 1 }, "v");
+  await texts.keep(PROJECT, FILE, { content: "b", modifiedAt: 1 }, "another window's");
+  expect([await add("v"), await add("another window's"), await add("another window's", open())]).toEqual([
+    false,
+    true,
+    false,
+  ]);
+  expect((await texts.read(PROJECT, FILE))?.content).toBe("xb");
+  await texts.keep(PROJECT, FILE, null);
+  expect(await add("another window's")).toBe(false);
+  expect(await texts.read(PROJECT, FILE)).toBeNull();
+});
+
+it("survives an unfinished line, and moves with its project", async () => {
+  const texts = open();
+  await texts.keep(PROJECT, FILE, { content: "a", modifiedAt: 1 }, "v");
+  await texts.change(PROJECT, FILE, "v", [{ at: 1, removed: 0, added: "b" }], 2);
+  const [project = ""] = await readdir(folder);
+  const [file = ""] = await readdir(join(folder, project));
+  await appendFile(join(folder, project, file), '{"changes":[{"at"');
+  expect((await texts.read(PROJECT, FILE))?.content).toBe("ab");
+
+  await texts.move(PROJECT, "/elsewhere");
+  expect(await texts.find(PROJECT, [FILE])).toEqual([]);
+  expect(await texts.find("/elsewhere", ["/elsewhere/a.txt", "/elsewhere/b.txt"])).toEqual([
+    "/elsewhere/a.txt",
+  ]);
+});
