@@ -36,6 +36,12 @@ export interface SelectOption {
   disabled: boolean;
 }
 
+export interface Suggestion {
+  value: string;
+  /** empty when it's the same */
+  label: string;
+}
+
 export interface ConsoleLine {
   /** 0 verbose, 1 info, 2 warning, 3 error */
   level: number;
@@ -48,6 +54,8 @@ export type WebViewEvent =
   | { type: "did-navigate" | "did-navigate-in-page"; url: string }
   | { type: "loading-started" | "loading-stopped" | "dom-ready" }
   | { type: "load-failed"; url: string; code: number; description: string }
+  /** it loads, or waits for a server */
+  | { type: "busy"; isBusy: boolean }
   | { type: "history"; canGoBack: boolean; canGoForward: boolean }
   | { type: "title"; title: string }
   /** null for a page that has none */
@@ -61,6 +69,10 @@ export type WebViewEvent =
   | { type: "dialog"; dialog: PageDialog | null }
   /** `place` is in parts of the page's width and height; a list inside a frame has none */
   | { type: "select"; options: SelectOption[]; place?: PageArea }
+  /** what is wrong with the field that keeps a form from being sent; null when that was seen to */
+  | { type: "complaint"; message: string | null; place?: PageArea }
+  /** what the field in use suggests; `active` is the one that the arrow keys have reached, or -1 */
+  | { type: "suggestions"; options: Suggestion[]; active: number; place?: PageArea }
   | { type: "file-chooser"; multiple: boolean }
   | { type: "copied"; text: string }
   /** a view that loads with this id gets the pop-up as it is; `isBehind` for a link that the user put aside */
@@ -109,6 +121,8 @@ export type HistoryStep = "back" | "forward" | "reload" | "clear";
 export interface WebViewRequests {
   /** null where no browser is installed */
   "browser:view:create"(viewId: string, tabId: string): { contentsId: number } | null;
+  /** Before its tab closes: false when the page has asked its user, who stays. */
+  "browser:view:leave"(viewId: string): boolean;
   /** Answers when the page has loaded. `error` is a name such as "ERR_ABORTED". */
   "browser:view:load"(viewId: string, url: string, correlationId?: string): { error?: string };
   "browser:view:go"(viewId: string, step: HistoryStep): void;

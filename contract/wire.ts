@@ -41,6 +41,23 @@ addExtension({ type: READY_FORMS.tree, unpack: readTreeText });
 addExtension({ type: READY_FORMS.counts, unpack: readCounts });
 addExtension({ type: READY_FORMS.bytes, unpack: (lines: Uint8Array) => lines });
 
+const MARK = "\uFEFF";
+const keepingMark = new TextDecoder("utf-8", { ignoreBOM: true });
+
+class MarkedText {
+  constructor(readonly text: string) {}
+}
+addExtension({
+  Class: MarkedText,
+  type: 5,
+  pack: ({ text }: MarkedText) => new TextEncoder().encode(text) as Buffer,
+  unpack: (bytes: Uint8Array) => keepingMark.decode(bytes),
+});
+
+/** For the text of a file: a byte order mark at its beginning wouldn't arrive otherwise. */
+export const wholeText = (text: string): string =>
+  text.startsWith(MARK) ? (new MarkedText(text) as unknown as string) : text;
+
 export function* readJsonLines(lines: Uint8Array): Iterable<unknown> {
   const text = new TextDecoder();
   for (let start = 0; start < lines.length; ) {

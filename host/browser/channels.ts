@@ -34,6 +34,7 @@ export function browserChannels({ windows, projects, browserTabs }: Needs) {
     },
     "browser:viewport:get": (caller, tabId) => views.viewportOf(caller, tabId),
     "browser:view:create": (caller, viewId, tabId) => views.create(caller, viewId, tabId),
+    "browser:view:leave": (caller, viewId) => views.find(caller, viewId)?.leave() ?? true,
     "browser:view:load": (caller, viewId, url, correlationId) =>
       views.get(caller, viewId).load(url, correlationId),
     "browser:view:go": (caller, viewId, step) => views.get(caller, viewId).go(step),

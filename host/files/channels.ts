@@ -6,6 +6,7 @@
 
 import { join } from "node:path";
 import { LogCategory } from "../../contract";
+import { wholeText } from "../../contract/wire";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
 import type { FileChanges } from "../fileChanges/fileChanges";
@@ -15,6 +16,7 @@ import type { Threads } from "../threads/threads";
 import type { WindowProjects } from "../windows/windowProjects";
 import type { Windows } from "../windows/windows";
 import { checkName, createFile, createFolder, renameEntry } from "./disk/editTree";
+import { isInside } from "./disk/followLinks";
 import { fullPath } from "./disk/fullPath";
 import { fileFacts, isFolder, readAsDataUrl, readText } from "./disk/readFile";
 import { writeProjectFile } from "./disk/writeFile";
@@ -69,9 +71,16 @@ export function filesChannels({
   };
 
   const requests = {
-    "read-file-content": (_caller, path) => readText(path),
+    "read-file-content": async (_caller, path) => {
+      const text = await readText(path);
+      return text === null ? null : wholeText(text);
+    },
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
-    "write-file-content": async (_caller, path, content) => {
+    "write-file-content": async (caller, path, content) => {
+      // Or its folder would be made anew, with nothing but this file in it.
+      const project = folders.current(caller);
+      if (project && isInside(path, project) && !(await isFolder(project)))
+        throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
       await fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content));
       return true;
     },
@@ -127,7 +136,10 @@ export function filesChannels({
     "highlight-syntax": (_caller, lines, language) => threads.run("highlightLines", lines, language),
 
     "unsaved-text:find": (_caller, ...files) => unsaved.find(...files),
-    "unsaved-text:read": (_caller, ...file) => unsaved.read(...file),
+    "unsaved-text:read": async (_caller, ...file) => {
+      const text = await unsaved.read(...file);
+      return text && { ...text, content: wholeText(text.content) };
+    },
     "unsaved-text:part": (_caller, ...part) => unsaved.addPart(...part),
     "unsaved-text:keep": (_caller, ...text) => unsaved.keep(...text),
     "unsaved-text:change": (_caller, ...change) => unsaved.change(...change),

@@ -226,6 +226,7 @@ export const INVOKABLE = [
   "unsaved-text:change",
   "unsaved-text:move",
   "browser:view:create",
+  "browser:view:leave",
   "browser:view:load",
   "browser:view:go",
   "browser:view:evaluate",

@@ -10,6 +10,8 @@ export interface WebView {
   getURL(): string;
   getTitle(): string;
   isLoading(): boolean;
+  /** Before its tab closes: false when the page has asked its user, who stays. `onAsk` has to bring it into view. */
+  leave(onAsk: () => void): Promise<boolean>;
   getWebContentsId(): number | undefined;
   executeJavaScript(script: string): Promise<unknown>;
   /** a JPEG in base64 */

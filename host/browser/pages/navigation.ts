@@ -1,3 +1,4 @@
+import type { Protocol } from "devtools-protocol";
 import { BLANK_PAGE, type HistoryStep, type WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import { errorName, type LoadFailure, loadFailure } from "./netErrors";
@@ -12,6 +13,9 @@ export class Navigation {
   isLoading = false;
   /** The next document hasn't begun to come. Until it does, the page answers no command. */
   awaitsServer = false;
+  isBusy = false;
+  /** For a page that may have come to its address before anybody listened. */
+  readonly catchUp: () => Promise<void>;
 
   constructor(
     private readonly session: Session,
@@ -21,10 +25,16 @@ export class Navigation {
   ) {
     /** of the newest request for the page itself */
     let request: { id: string; status?: number; error?: string } | undefined;
+    const tellBusy = () => {
+      const isBusy = this.isLoading || this.awaitsServer;
+      if (isBusy !== this.isBusy) emit({ type: "busy", isBusy });
+      this.isBusy = isBusy;
+    };
     session.on("Network.requestWillBeSent", ({ type, frameId, requestId }) => {
       if (type !== "Document" || frameId !== mainFrame) return;
       request = { id: requestId };
       this.awaitsServer = true;
+      tellBusy();
     });
     session.on("Network.responseReceived", ({ requestId, response }) => {
       if (requestId === request?.id) request.status = response.status;
@@ -33,10 +43,12 @@ export class Navigation {
       if (requestId !== request?.id) return;
       request.error = errorName(errorText);
       this.awaitsServer = false;
+      tellBusy();
     });
-    session.on("Page.frameNavigated", ({ frame }) => {
+    const arrive = (frame: Protocol.Page.Frame) => {
       if (frame.parentId) return;
       this.awaitsServer = false;
+      tellBusy();
       const address = withoutKeys(frame.url + (frame.urlFragment ?? ""));
       this.url = frame.unreachableUrl ? withoutKeys(frame.unreachableUrl) : address;
       this.status = request?.id === frame.loaderId ? request.status : undefined;
@@ -44,7 +56,12 @@ export class Navigation {
       if (this.failure) emit(this.failure);
       emit({ type: "did-navigate", url: address });
       this.reportHistory();
-    });
+    };
+    session.on("Page.frameNavigated", ({ frame }) => arrive(frame));
+    this.catchUp = async () => {
+      const { frame } = (await session.send("Page.getFrameTree")).frameTree;
+      if (this.url === BLANK_PAGE && frame.url && frame.url !== BLANK_PAGE) arrive(frame);
+    };
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId !== mainFrame) return;
       this.url = withoutKeys(url);
@@ -55,11 +72,13 @@ export class Navigation {
     session.on("Page.frameStartedLoading", ({ frameId }) => {
       if (frameId !== mainFrame) return;
       this.isLoading = true;
+      tellBusy();
       emit({ type: "loading-started" });
     });
     session.on("Page.frameStoppedLoading", ({ frameId }) => {
       if (frameId !== mainFrame) return;
       this.isLoading = this.awaitsServer = false;
+      tellBusy();
       emit({ type: "loading-stopped" });
       // Asked while a new document takes over, the browser refuses.
       this.reportHistory();

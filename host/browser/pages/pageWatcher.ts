@@ -1,4 +1,4 @@
-import type { PageArea, SelectOption } from "../../../contract";
+import type { PageArea, WebViewEvent } from "../../../contract";
 import type { Session } from "../../chromium/protocol";
 import { unheeded } from "./waiting";
 
@@ -6,8 +6,7 @@ import { unheeded } from "./waiting";
 export type PageReport =
   | { type: "title"; title: string }
   | { type: "icon"; address: string }
-  | { type: "cursor"; cursor: string }
-  | { type: "select"; options: SelectOption[]; place?: PageArea };
+  | Extract<WebViewEvent, { type: "cursor" | "select" | "complaint" | "suggestions" }>;
 
 const WORLD = "vantre";
 const BINDING = "reportToVantre";
@@ -55,12 +54,15 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     const link = document.querySelector<HTMLLinkElement>('link[rel~="icon" i]');
     reportChange({ type: "icon", address: link?.href ?? `${location.origin}/favicon.ico` });
   }
-  addEventListener("DOMContentLoaded", () => {
+  // A page that a link opened may be there before this is.
+  if (document.readyState === "loading") addEventListener("DOMContentLoaded", followHead);
+  else followHead();
+  function followHead(): void {
     if (!isTop) return;
     readHead();
     const changes = { subtree: true, childList: true, characterData: true, attributeFilter: ["href"] };
     if (document.head) new MutationObserver(readHead).observe(document.head, changes);
-  });
+  }
 
   const TEXT_FIELD =
     "textarea, [contenteditable], input:not([type=checkbox], [type=radio], [type=button], [type=submit], [type=file])";
@@ -89,6 +91,112 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
   }
   for (const type of ["keydown", "pointerdown", "focusin"]) addEventListener(type, wakeCaret, true);
 
+  function placeOf(element: Element): PageArea | undefined {
+    const { x, y, width, height } = element.getBoundingClientRect();
+    return isTop
+      ? { x: x / innerWidth, y: y / innerHeight, width: width / innerWidth, height: height / innerHeight }
+      : undefined;
+  }
+
+  // Nor does a picture show why a form isn't sent. A script that only looks whether a field is valid raises the same
+  // event, but then nobody has just sent anything, or the caret isn't moved there.
+  let sentAt = Number.NEGATIVE_INFINITY;
+  let complains = false;
+  const noteSending = (event: Event) => {
+    if (event.isTrusted) sentAt = performance.now();
+  };
+  addEventListener("click", noteSending, true);
+  addEventListener("invalid", tellComplaint, true);
+  function tellComplaint(event: Event): void {
+    const [field] = event.composedPath();
+    setTimeout(() => {
+      const isMeant = performance.now() - sentAt < 1000 && !event.defaultPrevented;
+      if (!isMeant || !(field instanceof HTMLElement) || !field.matches(":focus")) return;
+      const message = (field as HTMLInputElement).validationMessage?.slice(0, 500);
+      if (!message) return;
+      complains = true;
+      report({ type: "complaint", message, place: placeOf(field) });
+    });
+  }
+  function endComplaint(): void {
+    if (complains) report({ type: "complaint", message: null });
+    complains = false;
+  }
+  for (const type of ["input", "focusout", "mousedown"]) addEventListener(type, endComplaint, true);
+
+  // A field's suggestions. The keys come here, so the window only draws them.
+  let suggested: HTMLOptionElement[] = [];
+  let suggestedFor: HTMLInputElement | undefined;
+  let active = -1;
+  const withSuggestions = (event: Event): HTMLInputElement | undefined => {
+    const [field] = event.composedPath();
+    return field instanceof HTMLInputElement && field.list && !field.readOnly && !field.disabled
+      ? field
+      : undefined;
+  };
+  function tellSuggestions(): void {
+    const options = suggested.map(({ value, label }) => ({ value, label: label === value ? "" : label }));
+    report({ type: "suggestions", options, active, place: suggestedFor && placeOf(suggestedFor) });
+  }
+  function endSuggestions(): void {
+    if (suggested.length === 0) return;
+    suggested = [];
+    tellSuggestions();
+  }
+  function suggest(field: HTMLInputElement): void {
+    const typed = field.value.toLowerCase();
+    const matches = [...(field.list?.options ?? [])].filter(
+      ({ value, label, disabled }) =>
+        value && !disabled && value !== field.value && `${value}\n${label}`.toLowerCase().includes(typed),
+    );
+    if (matches.length === 0) return endSuggestions();
+    suggested = matches.slice(0, 500);
+    suggestedFor = field;
+    active = -1;
+    tellSuggestions();
+  }
+  function takeSuggestion(index: number): void {
+    const value = suggested[index]?.value;
+    if (value === undefined || !suggestedFor) return;
+    endSuggestions();
+    suggestedFor.value = value;
+    for (const type of ["input", "change"]) suggestedFor.dispatchEvent(new Event(type, { bubbles: true }));
+  }
+  addEventListener(
+    "input",
+    (event) => {
+      const field = event.isTrusted ? withSuggestions(event) : undefined;
+      if (field) suggest(field);
+    },
+    true,
+  );
+  addEventListener("click", (event) => {
+    const field = event.isTrusted ? withSuggestions(event) : undefined;
+    if (field) suggest(field);
+  });
+  addEventListener("focusout", endSuggestions, true);
+  addEventListener("scroll", endSuggestions, true);
+  addEventListener(
+    "keydown",
+    (event) => {
+      const { key, isTrusted } = event;
+      const field = isTrusted ? withSuggestions(event) : undefined;
+      if (!field) return;
+      const count = suggested.length;
+      if (key === "ArrowDown" && count === 0) suggest(field);
+      else if (count === 0) return;
+      else if (key === "ArrowDown" || key === "ArrowUp") {
+        active = key === "ArrowDown" ? (active + 1) % count : (active <= 0 ? count : active) - 1;
+        tellSuggestions();
+      } else if (key === "Enter" && active >= 0) takeSuggestion(active);
+      else if (key === "Escape") endSuggestions();
+      else return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+    },
+    true,
+  );
+
   // The browser's own list would open where no picture shows it.
   let open: HTMLSelectElement | undefined;
   function openList(event: Event): void {
@@ -104,19 +212,15 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
       selected: option.selected,
       disabled: option.matches(":disabled, [hidden]"),
     }));
-    const { x, y, width, height } = select.getBoundingClientRect();
-    const place = {
-      x: x / innerWidth,
-      y: y / innerHeight,
-      width: width / innerWidth,
-      height: height / innerHeight,
-    };
-    report({ type: "select", options, place: isTop ? place : undefined });
+    report({ type: "select", options, place: placeOf(select) });
   }
   addEventListener("mousedown", (event) => event.button === 0 && openList(event));
   addEventListener("keydown", (event) => {
     if ([" ", "Enter", "F4"].includes(event.key) || (event.altKey && event.key === "ArrowDown"))
       openList(event);
   });
-  return (index) => open && choose(open, index);
+  return (index) => {
+    if (suggested.length > 0) takeSuggestion(index);
+    else if (open) choose(open, index);
+  };
 }

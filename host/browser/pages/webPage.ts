@@ -32,6 +32,7 @@ const LOAD_WAIT_MS = 15_000;
 /** A page that answers nothing for so long is taken to hang. */
 export const HUNG_MS = 5000;
 const PULSE_MS = 500;
+const LEAVE_MS = 2000;
 
 const isOfThisMachine = async (url: string): Promise<boolean> =>
   /^https?:/.test(url) && leadsToThisMachine(new URL(url));
@@ -64,6 +65,8 @@ export class WebPage {
   isGone = false;
   /** picks from the list that was reported last */
   chooseOption: (index: number) => void = () => {};
+  /** title and icon, when they were told before the address */
+  private earlyReports: PageReport[] = [];
   private isLoadWatched = false;
   private readonly listeners = new Set<(event: WebViewEvent) => void>();
 
@@ -124,9 +127,10 @@ export class WebPage {
   }
 
   private hear(report: PageReport, chooseOption: (index: number) => void): void {
-    if (report.type === "select") this.chooseOption = chooseOption;
-    if (report.type === "select" || report.type === "cursor") return this.emit(report);
+    if (report.type === "select" || report.type === "suggestions") this.chooseOption = chooseOption;
+    if (report.type !== "title" && report.type !== "icon") return this.emit(report);
     const { url, failure } = this.navigation;
+    if (url === BLANK_PAGE) this.earlyReports = [...this.earlyReports.slice(-1), report];
     if (failure || url === BLANK_PAGE) return;
     if (report.type === "title") {
       this.title =
@@ -159,6 +163,7 @@ export class WebPage {
     this.actsFreely || this.isOfThisMachine || !(await isOfThisMachine(url));
 
   addPopup(popup: WebPage, isBehind = false): void {
+    void popup.catchUp();
     popup.actsFreely = this.actsFreely;
     popup.isOfThisMachine = this.isOfThisMachine;
     const correlationId = randomUUID();
@@ -171,6 +176,12 @@ export class WebPage {
     this.size = { width, height };
     const metrics = { width, height, deviceScaleFactor, mobile: false };
     return this.session.send("Emulation.setDeviceMetricsOverride", metrics);
+  }
+
+  private async catchUp(): Promise<void> {
+    await this.ready;
+    await this.navigation.catchUp().catch(() => {});
+    for (const report of this.earlyReports.splice(0)) this.hear(report, this.chooseOption);
   }
 
   /** Fails with a `LoadError`. Ends early when the old page asks whether it may be left; the answer decides the rest. */
@@ -246,6 +257,21 @@ export class WebPage {
     const clip = scroll && { ...area, x: area.x + scroll.pageX, y: area.y + scroll.pageY, scale: 1 };
     const take = () => this.session.send("Page.captureScreenshot", { format: "jpeg", quality, clip });
     return (await this.shutter.take(take)).data;
+  }
+
+  /** Closes as the user closes a page, which may ask them to stay. False when they do. */
+  async leave(): Promise<boolean> {
+    if (this.isGone || this.isHung) return true;
+    await this.questions.answer({ accept: false });
+    let stop = () => {};
+    const stays = new Promise<boolean>((resolve) => {
+      stop = this.session.on("Page.javascriptDialogClosed", ({ result }) => result || resolve(false));
+    });
+    const closed = this.session.ended.then(() => true);
+    unheeded(this.session.send("Page.close"));
+    // One that is too busy to ask doesn't hold up its tab.
+    const isBusy = sleep(LEAVE_MS, undefined, { ref: false }).then(() => (this.asksToStay() ? stays : true));
+    return Promise.race([closed, stays, isBusy]).finally(stop);
   }
 
   private end(type: "crashed" | "closed"): void {

@@ -42,6 +42,7 @@ export class View {
   /** what was asked for last and didn't get as far as a page */
   private unloaded?: string;
   private isClosed = false;
+  private isLeaving = false;
   private turnForPage: Promise<unknown> = Promise.resolve();
   private turnForInput: Promise<unknown> = Promise.resolve();
   private logged = { second: 0, lines: 0 };
@@ -118,6 +119,7 @@ export class View {
     if (title) report({ type: "title", title });
     report({ type: "favicon", favicon });
     report({ type: "dialog", dialog: questions.dialog });
+    report({ type: "busy", isBusy: navigation.isBusy });
     if (isGone) report({ type: "closed" });
     navigation.reportHistory();
     return {};
@@ -137,6 +139,7 @@ export class View {
       const popup = page.popups.get(event.correlationId);
       if (popup) handovers.offer(event.correlationId, popup);
     }
+    if (event.type === "closed" && this.isLeaving) return;
     if (event.type !== "console") return report(event);
     const second = Math.floor(Date.now() / 1000);
     if (second !== this.logged.second) this.logged = { second, lines: 0 };
@@ -151,6 +154,16 @@ export class View {
     if (page?.isHung) this.needs.report({ type: "hung", isHung: false });
     if (page?.questions.dialog) this.needs.report({ type: "dialog", dialog: null });
     await page?.close();
+  }
+
+  /** The window closes the tab then. */
+  async leave(): Promise<boolean> {
+    const { page } = this;
+    if (!page) return true;
+    this.isLeaving = true;
+    const isLeft = await page.leave();
+    this.isLeaving = false;
+    return isLeft;
   }
 
   setLayout(layout: WebViewLayout): void {

@@ -130,6 +130,8 @@ it("gives the whole tree when ignored entries come, rules change or very much co
 it("tells that the project itself has gone", async () => {
   write("a.txt");
   open();
-  expect(await toldOf(() => renameSync(root, `${root}-moved`))).toContain("delete ");
-  rmSync(`${root}-moved`, { recursive: true });
+  expect(await toldOf(() => renameSync(root, `${root}-moved`))).toEqual(["delete "]);
+  renameSync(`${root}-moved`, root);
+  await vi.waitFor(() => expect(events).toEqual(["delete ", "tree"]));
+  expect(shown()).toEqual(["a.txt"]);
 });

@@ -7,7 +7,7 @@ import { type IgnoreRules, isIgnored, rulesBelow, rulesOfProject } from "./ignor
 import { type EntryKind, listFolder } from "./listFolder";
 
 export interface ProjectEvents {
-  /** single entries; a folder's end stands for everything in it */
+  /** single entries; a folder's end stands for everything in it, also that of the project's own */
   onChanges(changes: FileChange[]): void;
   /** the tree changed in ways that single changes can't tell: ignored entries came, or a great many others */
   onTreeChange(): void;
@@ -40,6 +40,8 @@ const QUIET_MS = 40;
 const LONGEST_WAIT_MS = 120;
 const MOST_SINGLE_CHANGES = 300;
 const POLL_MS = 5000;
+/** Nobody watches the place where a project's folder was. */
+const RETURN_POLL_MS = 2000;
 
 /**
  * A project's entries, kept equal to the disk. All of this works in one go and takes long for a large
@@ -55,6 +57,7 @@ export class ProjectTree {
   private firstHintAt = 0;
   private entryCount = 0;
   private pollTimer?: NodeJS.Timeout;
+  private returnTimer?: NodeJS.Timeout;
 
   /** Without events, the tree is what it was when it was read. */
   constructor(
@@ -93,6 +96,7 @@ export class ProjectTree {
   close(): void {
     clearTimeout(this.checkTimer);
     clearInterval(this.pollTimer);
+    clearInterval(this.returnTimer);
     this.leave(this.root);
   }
 
@@ -172,15 +176,28 @@ export class ProjectTree {
     if (isMuch || found.treeChanged) this.events?.onTreeChange();
   }
 
+  private awaitReturn(found: Found): void {
+    if (this.returnTimer) return;
+    found.changes.push({ type: "delete", path: this.rootPath });
+    this.returnTimer = setInterval(() => {
+      if (!listFolder(this.rootPath)) return;
+      clearInterval(this.returnTimer);
+      this.returnTimer = undefined;
+      this.reread();
+      this.events?.onTreeChange();
+    }, RETURN_POLL_MS);
+  }
+
   /** Brings a folder's entries up to date; `touched` are the names that something happened to. */
   private compare(folder: Folder, touched: Set<string>, found: Found): void {
     const names = listFolder(folder.path);
     if (!names) {
       // Of any other folder's end, the one that holds it tells.
-      if (folder === this.root) found.changes.push({ type: "delete", path: this.rootPath });
+      if (folder === this.root) this.awaitReturn(found);
       return;
     }
-    if (touched.has(".gitignore")) {
+    const isReplaced = folder === this.root && identityOf(folder.path) !== folder.identity;
+    if (touched.has(".gitignore") || isReplaced) {
       this.reread();
       found.treeChanged = true;
       return;

@@ -47,7 +47,9 @@ export function ChatBrowserSplitPane({ chatId, paneId, tab, isShown }: ChatBrows
     actions.setActiveTabId(tab.id);
     void actions.saveTabState();
   };
-  const close = () => {
+  const close = async () => {
+    const isLeft = await webviewRegistry.get(tab.id)?.leave(() => {});
+    if (isLeft === false) return;
     actions.undockBrowserTab(chatId);
     void actions.handleCloseTab(tab.id);
   };
@@ -80,7 +82,12 @@ export function ChatBrowserSplitPane({ chatId, paneId, tab, isShown }: ChatBrows
               {t("common:browser.undock")}
             </Button>
           </Tooltip>
-          <IconButton icon={CloseIcon} iconSize={14} label={t("common:browserPanel.close")} onClick={close} />
+          <IconButton
+            icon={CloseIcon}
+            iconSize={14}
+            label={t("common:browserPanel.close")}
+            onClick={() => void close()}
+          />
         </div>
         <BrowserTab tab={tab} isShown={isShown} dockedToChatId={chatId} onTitleChange={setTitle} />
       </div>

@@ -27,7 +27,7 @@ interface BrowserToolbarProps {
 export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }: BrowserToolbarProps) {
   const { t } = useTranslation();
   const actions = useTabActions();
-  const { address, canGoBack, canGoForward } = useStore(load.store);
+  const { address, canGoBack, canGoForward, isBusy } = useStore(load.store);
   const placeholder = t("common:browser.urlBarPlaceholder");
 
   const submit = (event: FormEvent) => {
@@ -54,6 +54,7 @@ export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }
       />
       <IconButton
         icon={RefreshIcon}
+        className={isBusy ? styles.busy : ""}
         iconSize={14}
         label={t("common:browser.reloadPage")}
         onClick={load.reload}
@@ -68,6 +69,12 @@ export function BrowserToolbar({ tab, load, dockTarget, addressRef, onNavigate }
           value={address}
           onChange={({ target }) => load.setAddress(target.value)}
           onFocus={({ target }) => target.select()}
+          onBlur={load.endTyping}
+          onKeyDown={(event) => {
+            if (event.key !== "Escape") return;
+            event.preventDefault();
+            load.showPageAddress();
+          }}
         />
       </form>
       {dockTarget && (

@@ -18,6 +18,8 @@ export interface PageLoadState {
   address: string;
   canGoBack: boolean;
   canGoForward: boolean;
+  /** it loads, or waits for a server */
+  isBusy: boolean;
 }
 
 export interface LoadedView {
@@ -51,6 +53,7 @@ export function createPageLoad(url: string, changes: PageChanges) {
     address: isBlankPage(url) ? "" : url,
     canGoBack: false,
     canGoForward: false,
+    isBusy: false,
   }));
   const { getState: get, setState: set } = store;
   let view: LoadedView | undefined;
@@ -62,6 +65,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
   let isHistoryNavigation = false;
   let hasFailed = false;
   let loads = 0;
+  /** The address in the field is the user's, until it's sent. */
+  let isTyping = false;
   let fallback: ReturnType<typeof setTimeout> | undefined;
 
   function beginLoading(): void {
@@ -91,10 +96,18 @@ export function createPageLoad(url: string, changes: PageChanges) {
     if (isRequested && !hasFailed && !isBlankPage(currentUrl)) changes.onUrlChange(currentUrl);
     isFirstLoadPending = false;
     endLoading();
+    // The user stayed, or the answer was empty.
+    if (!hasFailed && !isTyping) showPageAddress();
+  }
+
+  function showPageAddress(): void {
+    const { currentUrl } = get();
+    isTyping = false;
+    set({ address: isBlankPage(currentUrl) ? "" : currentUrl });
   }
 
   function showUrl(url: string): void {
-    set({ currentUrl: url, address: url });
+    set({ currentUrl: url, ...(!isTyping && { address: url }) });
     changes.onUrlChange(url);
   }
 
@@ -136,6 +149,8 @@ export function createPageLoad(url: string, changes: PageChanges) {
         return isBlankPage(event.url) ? set({ currentUrl: event.url }) : commit(event.url);
       case "did-navigate-in-page":
         return isBlankPage(event.url) ? set({ currentUrl: event.url }) : showUrl(event.url);
+      case "busy":
+        return set({ isBusy: event.isBusy });
       case "history":
         return set({ canGoBack: event.canGoBack, canGoForward: event.canGoForward });
       case "title":
@@ -179,8 +194,19 @@ export function createPageLoad(url: string, changes: PageChanges) {
       beginLoading();
       void load(url, true);
     },
-    navigateTo: (url: string) => void load(url, false),
-    setAddress: (address: string) => set({ address }),
+    navigateTo(url: string): void {
+      isTyping = false;
+      void load(url, false);
+    },
+    setAddress(address: string): void {
+      isTyping = true;
+      set({ address });
+    },
+    /** The user has turned to something else; the page's next address may take the place of theirs. */
+    endTyping(): void {
+      isTyping = false;
+    },
+    showPageAddress,
     goBack: () => goInHistory("goBack"),
     goForward: () => goInHistory("goForward"),
     reload: () => view?.reload(),

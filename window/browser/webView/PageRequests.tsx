@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useState } from "react";
 import type { DialogAnswer, PageArea, PageDialog, SelectOption } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Button, copyText, Menu } from "../../kit";
+import { FieldHint, type FieldHintEvent } from "./FieldHint";
 import { PageDialogCard } from "./PageDialogCard";
 import styles from "./PageRequests.module.css";
 import type { RemoteWebView } from "./RemoteWebView";
@@ -13,11 +14,12 @@ interface PageRequestsProps {
   hasKeyboard: () => boolean;
 }
 
-/** What a browser would show outside the page, so that no picture holds it: dialogs, lists, the file picker. */
+/** What a browser would show outside the page, so that no picture holds it: dialogs, lists, hints, the file picker. */
 export function PageRequests({ view, canvasRef, fieldRef, hasKeyboard }: PageRequestsProps) {
   const { t } = useTranslation();
   const [asked, setAsked] = useState<{ dialog: PageDialog; key: string; hadFocus: boolean }>();
   const [list, setList] = useState<{ options: SelectOption[]; anchorRect: DOMRect }>();
+  const [hint, setHint] = useState<{ event: FieldHintEvent; anchorRect: DOMRect }>();
   const [isHung, setHung] = useState(false);
 
   useEffect(
@@ -31,12 +33,21 @@ export function PageRequests({ view, canvasRef, fieldRef, hasKeyboard }: PageReq
           setAsked(event.dialog ? { dialog: event.dialog, key: crypto.randomUUID(), hadFocus } : undefined);
         if (event.type === "hung") setHung(event.isHung);
         if (event.type === "copied") void copyText(event.text).catch(() => {});
-        if (event.type === "did-navigate") setList(undefined);
+        if (event.type === "did-navigate") {
+          setList(undefined);
+          setHint(undefined);
+        }
+        const placeOf = (place?: PageArea) => (place ? rectOf(place, canvas) : field.getBoundingClientRect());
+        if (event.type === "complaint" || event.type === "suggestions") {
+          const isOver = event.type === "complaint" ? event.message === null : event.options.length === 0;
+          if (!isOver && hadFocus) setHint({ event, anchorRect: placeOf(event.place) });
+          else setHint((shown) => (shown?.event.type === event.type ? undefined : shown));
+        }
         if (event.type === "file-chooser" && hadFocus) pickFiles(view, event.multiple);
         if (event.type === "select" && hadFocus)
           setList({
             options: event.options,
-            anchorRect: event.place ? rectOf(event.place, canvas) : field.getBoundingClientRect(),
+            anchorRect: placeOf(event.place),
           });
       }),
     [view, canvasRef, fieldRef, hasKeyboard],
@@ -58,6 +69,13 @@ export function PageRequests({ view, canvasRef, fieldRef, hasKeyboard }: PageReq
           {t("common:webView.hung")}
           <Button onClick={view.reload}>{t("common:browser.reloadPage")}</Button>
         </div>
+      )}
+      {hint && (
+        <FieldHint
+          {...hint}
+          onPick={(index) => view.send({ type: "option", index })}
+          onClose={() => setHint(undefined)}
+        />
       )}
       {list && (
         <Menu

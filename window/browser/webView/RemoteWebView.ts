@@ -65,6 +65,15 @@ export class RemoteWebView implements WebView {
       .catch((error) => logger.warn(LogCategory.CHAT, "[BrowserTab] {} failed: {}", step, String(error)));
   }
 
+  async leave(onAsk: () => void): Promise<boolean> {
+    const stop = this.on((event) => event.type === "dialog" && event.dialog && onAsk());
+    // A host that is gone has no page left.
+    return this.ipc
+      .invoke("browser:view:leave", this.id)
+      .catch(() => true)
+      .finally(stop);
+  }
+
   reload = () => this.go("reload");
   goBack = () => this.go("back");
   goForward = () => this.go("forward");

@@ -39,6 +39,8 @@ export interface FileBrowserData {
 export interface TreeActions {
   /** Has the host open the project and loads its tree. */
   fetchDirectoryTree(projectPath: string | null | undefined): Promise<void>;
+  /** The project's folder was renamed, moved or deleted. */
+  noteProjectGone(): void;
   setDirectoryTree(tree: FileTreeNode[] | FileTreeNode | null | undefined): void;
   toggleFolder(path: string): void;
   /** Loads the contents of an ignored folder. */

@@ -38,6 +38,15 @@ export function createTreeActions(set: SetFileBrowser, get: GetFileBrowser): Tre
       }
     },
 
+    noteProjectGone: () => {
+      newestLoad++;
+      set(
+        { directoryTree: [], loadErrorCode: "PROJECT_GONE", isLoading: false },
+        false,
+        "fileBrowser/setLoadError",
+      );
+    },
+
     setDirectoryTree: (tree) =>
       set(
         ({ pendingCreate }) => {

@@ -1,4 +1,4 @@
-const CODES = ["PROJECT_OPEN_BUSY", "PROJECT_OPEN_TIMEOUT"] as const;
+const CODES = ["PROJECT_OPEN_BUSY", "PROJECT_OPEN_TIMEOUT", "PROJECT_GONE"] as const;
 export type ProjectOpenErrorCode = (typeof CODES)[number];
 
 const markerOf = (code: ProjectOpenErrorCode) => `[VANTRE_PROJECT_OPEN:${code}]`;
@@ -19,6 +19,8 @@ export function parseProjectOpenErrorCode(error: unknown): ProjectOpenErrorCode 
   const { code, message } = (error ?? {}) as { code?: unknown; message?: unknown };
   const text = typeof error === "string" ? error : String(message ?? "");
   return (
-    CODES.find((known) => known === code) ?? CODES.find((known) => text.includes(markerOf(known))) ?? null
+    CODES.find((known) => known === code) ??
+    CODES.find((known) => text.includes(markerOf(known))) ??
+    (text.includes("ENOENT") ? "PROJECT_GONE" : null)
   );
 }

@@ -33,6 +33,11 @@ async function load(): Promise<CodeEditorModule> {
       noSyntaxValidation: true,
       noSuggestionDiagnostics: true,
     });
+  // Nor does it know where else a name is used. The menu only offers what some language provides.
+  const { cssDefaults, lessDefaults, scssDefaults } = monaco.css;
+  const elsewhere = { definitions: false, references: false, rename: false };
+  for (const defaults of [typescriptDefaults, javascriptDefaults, cssDefaults, lessDefaults, scssDefaults])
+    defaults.setModeConfiguration({ ...defaults.modeConfiguration, ...elsewhere });
   // On Linux the editor has other keys for these than the list of shortcuts names.
   const { KeyMod, KeyCode } = monaco;
   for (const [arrow, command] of [

@@ -6,6 +6,7 @@ import styles from "./FileBrowser.module.css";
 const ERROR_TEXTS = {
   PROJECT_OPEN_BUSY: "fileBrowser:errors.projectOpenBusy",
   PROJECT_OPEN_TIMEOUT: "fileBrowser:errors.projectOpenTimeout",
+  PROJECT_GONE: "fileBrowser:errors.projectGone",
 } as const;
 
 /** Says why there are no files to show. */

@@ -22,6 +22,8 @@ function noteFileChange({ type, path }: FileChange): void {
   const root = openProject();
   // A change of content is none of the tree.
   if (!root || type === "change") return;
+  // Its tree comes again when the folder does.
+  if (type === "delete" && path === root) return useFileBrowserStore.getState().noteProjectGone();
   if (!isPathInside(path, root, pathSep)) {
     logger.debug(LogCategory.FILE_BROWSER, "A change outside of {}: {} {}", root, type, path);
     return;

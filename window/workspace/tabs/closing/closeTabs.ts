@@ -1,6 +1,7 @@
 import { chatPersistence, chatStore, promptInputStore, type Tab, type TabStore } from "../../../chat";
 import { stopChat } from "../../../composer";
 import { isDagChildChat, sessionOf } from "../../../taskgraph";
+import { webviewRegistry } from "../../../webViews";
 import { discardFile, saveFile } from "../../editor/openFiles/openFiles";
 
 export type ClosingQuestion =
@@ -54,6 +55,16 @@ async function settleFiles(tabs: readonly Tab[], ask: Ask): Promise<boolean> {
   return true;
 }
 
+/** The tabs whose pages let go. One that asks its user to stay comes into view, and the next waits for the answer. */
+async function leavePages(store: TabStore, tabs: readonly Tab[]): Promise<Tab[]> {
+  const left: Tab[] = [];
+  for (const tab of tabs) {
+    const view = tab.type === "browser" ? webviewRegistry.get(tab.id) : undefined;
+    if ((await view?.leave(() => store.getState().handleSelectTab(tab.id))) !== false) left.push(tab);
+  }
+  return left;
+}
+
 function divide(store: TabStore, tabIds: readonly string[]) {
   const { tabs, unsavedFiles } = store.getState();
   const taken = tabs.filter(({ id }) => tabIds.includes(id));
@@ -69,7 +80,7 @@ export async function closeTabs(store: TabStore, tabIds: readonly string[], ask:
   await stopWork(taken);
   const { handleCloseTab, handleSelectTab } = store.getState();
   const close = (tabs: readonly Tab[]) => Promise.all(tabs.map(({ id }) => handleCloseTab(id)));
-  await close(others);
+  await close(await leavePages(store, others));
   if (await settleFiles(unsaved, ask)) await close(unsaved);
   else if (taken.length === 1) handleSelectTab(taken[0].id);
   // The focus went with the tab; the user goes on in the chat that shows now.
@@ -84,6 +95,7 @@ export async function closeGroup(store: TabStore, groupId: string, ask: Ask): Pr
     getTabsInGroup(groupId).map(({ id }) => id),
   );
   if (!(await mayStopWork(taken, ask)) || !(await settleFiles(unsaved, ask))) return;
+  if ((await leavePages(store, taken)).length < taken.length) return;
   await stopWork(taken);
   await closeAllTabsInGroup(groupId);
 }
