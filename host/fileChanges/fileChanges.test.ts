@@ -177,6 +177,19 @@ it("tells what the review leaves of a file, and nothing when all is as the model
   expect(await newsAfter("one\n2\n")).toEqual([{ filePath: at("a.txt"), isPutBack: true }, partly]);
 });
 
+it("tells of a file whose every change was rejected also when all is reverted after that", async () => {
+  await chatWrites("made.txt", "x\n");
+  await list();
+  const file = { chatId, filePath: at("made.txt") };
+  await fcs["fcs:writeReviewMerged"](CALLER, { ...file, content: "", decisions: { 0: false } });
+  const [{ deletedRow }] = await fcs["fcs:revertAll"](CALLER, { chatId });
+  const news = [{ filePath: at("made.txt"), isPutBack: false }];
+  expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "1" })).toEqual(news);
+  const undone = { ...file, ...(deletedRow as DeletedSnapshotRow), previousOnDiskContent: null };
+  await fcs["fcs:restoreSnapshot"](CALLER, undone);
+  expect(await fcs["fcs:takeNews"](CALLER, { chatId, turnToken: "2" })).toEqual(news);
+});
+
 it("never writes over what somebody else changed", async () => {
   await writeFile(at("a.txt"), "1\n");
   await chatWrites("a.txt", "2\n");

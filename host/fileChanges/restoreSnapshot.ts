@@ -1,5 +1,5 @@
 import { readContent } from "./readContent";
-import { type ReviewedChat, readUntouched } from "./reviewedChat";
+import { hashOf, type ReviewedChat, readUntouched } from "./reviewedChat";
 import { noteOwnWrite } from "./setOthersAside";
 import { writeNoted } from "./writeNoted";
 
@@ -29,7 +29,7 @@ export async function putBack(
   const row = snapshots.rows.find((known) => known.snapshotId === snapshotId);
   if (!row?.reverted || row.filePath !== filePath)
     throw new Error(`There is no revert of ${filePath} to undo.`);
-  await readUntouched(chat, row);
+  const before = hashOf(await readUntouched(chat, row));
 
   const { existed, mode } = row.reverted;
   const kept = existed ? await readContent(snapshots.pathOf(snapshotId, "reverted")) : null;
@@ -39,5 +39,5 @@ export async function putBack(
   await writeNoted(chat, row, { content, mode, becomes: { reverted: undefined, decisions: row.decisions } });
   row.completed = false;
   await noteOwnWrite(chat, row);
-  snapshots.noteReview(filePath, true);
+  if (before !== row.lastSeen) snapshots.noteReview(filePath, true);
 }

@@ -28,7 +28,8 @@ async function takeBack(chat: ReviewedChat, filePath: string, at: number): Promi
     becomes: { reverted, decisions: row.decisions },
   });
   row.lastSeen = hashOf(await readContent(filePath));
-  snapshots.noteReview(filePath, false);
+  // Of a file whose changes were all rejected before, nothing is left to take back.
+  if (hashOf(current) !== row.lastSeen) snapshots.noteReview(filePath, false);
   return {
     reverted: true,
     filePath,

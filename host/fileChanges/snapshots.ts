@@ -125,7 +125,7 @@ export async function openSnapshots(
     },
     noteReview: (filePath, isPutBack) => {
       // What was undone before anyone heard of it needn't be told.
-      if (news.has(filePath)) news.delete(filePath);
+      if (news.get(filePath) === !isPutBack) news.delete(filePath);
       else news.set(filePath, isPutBack);
     },
     notePartialReview: (filePath, before, after) => {

@@ -43,7 +43,8 @@ export async function settleWrites(chat: ReviewedChat): Promise<void> {
     const { hash, decisions, reverted } = row.underWay as NonNullable<Snapshot["underWay"]>;
     row.underWay = undefined;
     if (hashOf(await readContent(row.filePath)) !== hash) continue;
-    if (Boolean(reverted) !== Boolean(row.reverted)) snapshots.noteReview(row.filePath, !reverted);
+    const isNews = hash !== row.lastSeen && Boolean(reverted) !== Boolean(row.reverted);
+    if (isNews) snapshots.noteReview(row.filePath, !reverted);
     Object.assign(row, { decisions, reverted });
     await noteOwnWrite(chat, row);
   }
