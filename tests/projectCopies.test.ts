@@ -1,4 +1,4 @@
-import { cp, mkdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
+import { cp, mkdir, readdir, readFile, rename, symlink, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import type { Browser, Page } from "playwright-core";
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
@@ -160,10 +160,25 @@ it("ends a reply as stopped, keeps the review, and closes a deleted chat, whiche
     1,
   );
 
+  provider.nextRound("Still at it", { silence: true });
+  for (const [text, shown] of [
+    ["Go on", "Still at it"],
+    ["And then", "And then"],
+  ]) {
+    await page.getByTestId("chat-input").click();
+    await page.keyboard.type(text);
+    await page.keyboard.press("Enter");
+    await page.getByText(shown).first().waitFor();
+  }
   await client.request("chat:delete-chat", at("work/app"), id);
   await page.getByText(/was deleted in another window/).waitFor();
   await page.getByText("Half a sen").waitFor({ state: "detached" });
   expect((await client.request("fcs:list", { chatId: id, projectDir: at("work/app") })).entries).toEqual([]);
+  // Neither the turn that ran nor the message that waited for it brings the chat back.
+  await expect.poll(() => readdir(at("work/app/.vantre/chats"))).not.toContain(`chat-${id}`);
+  await page.waitForTimeout(700);
+  expect(await readdir(at("work/app/.vantre/chats"))).not.toContain(`chat-${id}`);
+  expect(await client.request("chat:get-all-chats", at("work/app"))).toEqual([]);
 });
 
 it("finds chats, a draft and a file's tab again in a project that was renamed", async () => {

@@ -222,6 +222,11 @@ export class OpenChats implements Chats {
     this.tell({ project, chatId, by, isListChanged: true, isRemoved: true, isMoved });
   }
 
+  /** For the end of a chat's turn: if the chat was deleted meanwhile, the turn has still written something. */
+  async clearRemains(project: string, chatId: string): Promise<void> {
+    await (await this.of(project)).clearRemains(chatId);
+  }
+
   /** A chat without a message stands for nothing but its tab. Answers whether it was one. */
   async removeUnsent(project: string, chatId: string, by?: Caller): Promise<boolean> {
     const records = await this.of(project);

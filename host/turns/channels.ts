@@ -19,7 +19,13 @@ export function turnsChannels({ chats, turns, windows }: TurnServices) {
   followChats(chats, turns.watchers, windows);
   // Its agent and its commands would work on, where nobody can see or stop them.
   chats.onChange(({ chatId, isRemoved }) => {
-    if (isRemoved) turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
+    if (!isRemoved) return;
+    turns.withdrawAll(chatId);
+    turns.stop(chatId, { keepBackgroundTasks: false }).catch(() => {});
+  });
+  turns.onTurn({
+    admitted: () => {},
+    ended: ({ project, chatId }) => void chats.clearRemains(project, chatId).catch(() => {}),
   });
 
   /** Waits for the turn, and then answers what the chat holds at that moment. */

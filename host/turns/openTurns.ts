@@ -101,6 +101,12 @@ export class OpenTurns implements Turns {
     return { kind: "queue" as const, data: { messages: this.chats.get(chatId)?.queue ?? [] } };
   }
 
+  /** For a chat that is gone: a message that waits in it would begin it anew. */
+  withdrawAll(chatId: string): void {
+    const turns = this.chats.get(chatId);
+    for (const { queueId } of turns?.queue ?? []) turns?.withdraw(queueId);
+  }
+
   /** The page has forgotten the calls that it was waiting for, so nobody would run these turns. */
   withdrawWaiting({ pageId }: Caller): void {
     for (const turns of this.chats.values())

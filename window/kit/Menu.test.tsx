@@ -52,6 +52,16 @@ test("Enter runs the highlighted item and closes; nothing happens on a disabled 
   expect(menu.onClose).toHaveBeenCalledOnce();
 });
 
+test("a key that is held since before, or pressed with another, chooses nothing", () => {
+  const menu = open(items);
+  menu.press("ArrowDown");
+  const focused = document.activeElement as Element;
+  for (const key of ["Enter", " "])
+    for (const other of [{ repeat: true }, { ctrlKey: true }, { altKey: true }])
+      fireEvent.keyDown(focused, { key, ...other });
+  expect(menu.chosen).not.toHaveBeenCalled();
+});
+
 test("a menu without enabled items highlights nothing", () => {
   const menu = open([{ id: "a", disabled: true }]);
   menu.press("ArrowDown", "End", "Enter");

@@ -85,9 +85,11 @@ export function Menu({ items, ariaLabel, startsAtFirst, startsAtSelected, onClos
     else if (
       (key === "Enter" || key === " ") &&
       document.getElementById(menuId)?.contains(document.activeElement)
-    )
-      choose(isInside ? submenu[inner] : items[highlighted]);
-    else return;
+    ) {
+      // The press that opened the menu may go on, and with another key it was meant for something else.
+      const isHeld = event.repeat || event.ctrlKey || event.altKey || event.metaKey;
+      if (!isHeld) choose(isInside ? submenu[inner] : items[highlighted]);
+    } else return;
     event.preventDefault();
     event.stopPropagation();
   });

@@ -185,6 +185,13 @@ export class ChatRecords {
     });
   }
 
+  clearRemains(chatId: string): Promise<void> {
+    return this.inOrder(async () => {
+      if (!this.removed.has(chatId) || this.get(chatId)) return;
+      await rm(chatFolder(this.folder, chatId).path, { recursive: true, force: true });
+    });
+  }
+
   /** Makes the list agree with the folders. */
   async reconcile(): Promise<{ added: number; removed: number }> {
     const { chats } = this.content;

@@ -34,7 +34,10 @@ function closeSpawnerTabWhenIdle(store: TabStore, tabId: string): void {
 }
 
 async function askAndClose(store: TabStore, tabId: string): Promise<void> {
-  const tabTitle = store.getState().tabs.find(({ id }) => id === tabId)?.title ?? "this chat";
+  const tab = store.getState().tabs.find(({ id }) => id === tabId);
+  // The user has closed it meanwhile.
+  if (!tab) return;
+  const tabTitle = tab.title || "this chat";
   const log = (text: string) => logger.info(LogCategory.CHAT, `[StartNewChat] closeCurrentTab — ${text}`);
   let decision: "keep" | "close" | "always";
   try {
