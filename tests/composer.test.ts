@@ -209,3 +209,15 @@ it("stays in view under an announcement in a narrow pane", async () => {
   const frame = await editor().boundingBox();
   expect(frame && frame.y + frame.height).toBeLessThan(600);
 });
+
+it("has its buttons in view beside an open panel in half a screen", async () => {
+  await page.setViewportSize({ width: 640, height: 600 });
+  await page.getByTestId("side-panel-button-folder").click();
+  const send = page.locator('[data-companion-target="send-button"]');
+  await page.getByPlaceholder(/^Search files/).waitFor();
+  const rightEdge = async () => {
+    const frame = await send.boundingBox();
+    return frame ? frame.x + frame.width : Number.NaN;
+  };
+  await expect.poll(rightEdge).toBeLessThan(640);
+});
