@@ -47,7 +47,7 @@ function RemotePermission({ chatId, request }: RequestProps) {
   const { answerPermission } = useRemoteSessionStore.getState();
   const detail = permissionDetailLine(request);
   return (
-    <div className={styles.permission}>
+    <div className={styles.permission} data-asks>
       <p className={styles.title}>{t("chat:remoteTurn.permissionTitle")}</p>
       {detail && <div className={styles.detail}>{detail}</div>}
       <div className={styles.actions}>
