@@ -160,6 +160,90 @@ it("tells two mentioned files of one name apart", async () => {
   await page.locator(".monaco-editor").getByText("outer").waitFor();
 });
 
+it("gives the model what a pill stands for, also when it was cut out or deleted and came back", async () => {
+  await writeFile(join(project.path, "odd{name}.txt"), "");
+  const choose = async (typed: string) => {
+    await page.keyboard.type(typed);
+    await page.getByRole("option", { name: "odd{name}.txt" }).waitFor();
+    await page.keyboard.press("Enter");
+    await editor().getByText("odd{name}.txt").waitFor();
+  };
+  const send = async (answer: string) => {
+    provider.nextRound(answer);
+    await page.keyboard.press("Enter");
+    await page.getByText(answer).waitFor();
+    await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  };
+  const detail = { text: "a line that was printed", commandLine: "npm test", shell: "bash", lineCount: 1 };
+  await page.evaluate(
+    (output) => dispatchEvent(new CustomEvent("terminal-capture", { detail: output })),
+    detail,
+  );
+  await editor().getByText("npm test").waitFor();
+  await editor().click();
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.press("ControlOrMeta+x");
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));
+  await page.keyboard.press("ControlOrMeta+v");
+  await page.keyboard.press("ControlOrMeta+End");
+  await choose("@odd");
+  await page.keyboard.press("ControlOrMeta+a");
+  await page.keyboard.press("Backspace");
+  await vi.waitFor(async () => expect(await editor().innerText()).toBe("\n"));
+  await page.keyboard.press("ControlOrMeta+z");
+  await editor().getByText("npm test").waitFor();
+  await send("Both are here.");
+  const MEANT = /a line that was printed|(?<=mentioned_file path=")[^"]+/g;
+  expect(said(MEANT)).toEqual(["odd{name}.txt", "a line that was printed"]);
+
+  // The list is there again for the same letters, also in the middle of a text.
+  await page.keyboard.type("Is  right?");
+  for (const _ of " right?") await page.keyboard.press("ArrowLeft");
+  await choose("@odd");
+  await send("It is.");
+  expect(said(/Is .*/g)).toEqual(["Is @{file:odd{name\\}.txt}  right?"]);
+});
+
+it("takes a slash that isn't a command's as a part of the text", async () => {
+  const asked = "/etc/hosts looks wrong:\n\nfirst\n\n    second in /mnt";
+  provider.nextRound("So it does.");
+  await page.keyboard.insertText(asked);
+  await page.keyboard.press("Enter");
+  await page.getByText("So it does.").waitFor();
+  expect(rounds().at(-1)?.messages.at(-1)?.text).toContain(asked);
+  await page.getByTestId("stop-button").waitFor({ state: "detached" });
+  await page.getByRole("button", { name: "Edit message" }).click();
+  expect(await page.getByRole("textbox", { name: "Edit message text" }).inputValue()).toBe(asked);
+});
+
+it("lets a running command finish when Enter is pressed once more", async () => {
+  await writeFile(join(project.path, "notes.md"), "");
+  provider.nextRound({
+    call: "Bash",
+    input: { command: `${waitsForFile("go")}; echo whole`, description: "Wait" },
+  });
+  provider.nextRound("All seen.");
+  await page.keyboard.type("Begin\n");
+  await page.getByText("Wait", { exact: true }).waitFor();
+  await page.keyboard.type("with @notes");
+  await page.getByRole("option", { name: "notes.md" }).waitFor();
+  await page.keyboard.press("Enter");
+  await editor().getByText("notes.md").waitFor();
+  await page.keyboard.press("Enter");
+  await page
+    .getByRole("listitem")
+    .filter({ hasText: "with notes.md" })
+    .filter({ hasText: "Sending" })
+    .waitFor();
+  await page.keyboard.press("Enter");
+  await page.getByText("Sends when the running step is done").waitFor();
+  await writeFile(join(project.path, "go"), "");
+  await page.getByText("All seen.").waitFor();
+  expect(rounds()).toHaveLength(2);
+  expect(JSON.stringify(rounds()[1].messages)).toContain("whole");
+  expect(said(/(?<=mentioned_file path=")[^"]+/g)).toEqual(["notes.md"]);
+});
+
 it("stops a reply at Escape, but not at an Escape in a search field", async () => {
   let goOn = () => {};
   const until = new Promise<void>((resolve) => {

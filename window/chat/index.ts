@@ -34,9 +34,10 @@ export { computeActiveBranchPath } from "./messages/branches";
 export * from "./messages/fileDiffs";
 export * from "./messages/fileEditOutcome";
 export * from "./messages/messageKinds";
+export { hasOpenCalls } from "./messages/openCalls";
 export type * from "./messages/streamBlocks";
 export { payloadToolCallId } from "./messages/toolNames";
-export { getUserMessageText, resolveUserMessageVariant } from "./messages/userMessageText";
+export { getSentText, getUserMessageText, resolveUserMessageVariant } from "./messages/userMessageText";
 export {
   type ChatNeeds,
   connectChat,

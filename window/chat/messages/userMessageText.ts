@@ -1,20 +1,24 @@
 import type { ChatMessage, UserMessageData } from "../../../contract";
+import { withoutInstructions } from "../commands/expandCommand";
 import { isUserMessage } from "./messageKinds";
 
 /** The key of the typed text among a user message's variants; every other key is a reply's id. */
 export const ORIGINAL_VARIANT = "original";
 
-/** The text that a reply was made from, or the typed one; of a slash command only its first paragraph. */
-export function getUserMessageText(message: ChatMessage, variantKey?: string): string {
+/** The text that a reply was made from, or the typed one, with all that was added to it for the model. */
+export function getSentText(message: ChatMessage, variantKey?: string): string {
   if (!isUserMessage(message)) return "";
   const { variants } = message.messageData;
   const variant =
     (variantKey !== undefined && variants[variantKey]) ||
     variants[ORIGINAL_VARIANT] ||
     Object.values(variants)[0];
-  const text = variant?.text ?? "";
-  return text.startsWith("/") ? text.split("\n\n", 1)[0] : text;
+  return variant?.text ?? "";
 }
+
+/** The same; of a slash command only what was typed. */
+export const getUserMessageText = (message: ChatMessage, variantKey?: string): string =>
+  withoutInstructions(getSentText(message, variantKey));
 
 /** The message reduced to one variant, with that variant's images and attachments. */
 export function resolveUserMessageVariant(data: UserMessageData, variantKey?: string): UserMessageData {

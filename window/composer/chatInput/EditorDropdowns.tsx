@@ -53,7 +53,7 @@ export function EditorDropdowns() {
   };
   const selectMention = (item: MentionItem) => {
     const write = (token: string) =>
-      editor.current?.replaceBeforeCaret((mentionQuery ?? "").length + 1, token + space);
+      editor.current?.replaceBeforeCaret((mentionQuery ?? "").length + 1, `${token} `);
     void handleMentionSelect(chatId, item, write).finally(() => editor.current?.focus());
     choice.close();
     editor.current?.focus();

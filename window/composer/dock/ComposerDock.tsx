@@ -11,7 +11,7 @@ import { DockQueuePanel } from "./DockQueuePanel";
 import { DockTabBar, dockTabId } from "./DockTabBar";
 import { DockAgentsPanel, DockTasksPanel } from "./DockTaskPanels";
 import { useDockTabs } from "./dockTabs";
-import { runsElsewhere } from "./steerWaiting";
+import { isToolRunning, runsElsewhere } from "./steerWaiting";
 import { useTaskStops } from "./useTaskStops";
 
 const NO_QUEUE: QueuedMessage[] = [];
@@ -95,15 +95,19 @@ function QueueActions({ chatId, queue, isDisabled }: QueueActionsProps) {
   const { t } = useTranslation();
   const isElsewhere = useChatStore((state) => runsElsewhere(state.getChatStateBySession(chatId)));
   const sendsAfterTurn = useSendCuedMessagesAfterTurn() || isElsewhere;
+  const isHeldUp = useChatStore((state) => isToolRunning(state, chatId));
+  const hint = sendsAfterTurn
+    ? "chat:queue.afterTurnHint"
+    : isHeldUp
+      ? "chat:queue.afterToolHint"
+      : "chat:queue.nextStepHint";
   const removeAll = async () => {
     for (const { queueId, status } of queue)
       if (status === "queued") await withdrawQueuedMessage(chatId, queueId);
   };
   return (
     <>
-      <span className={`${styles.spacer} ${styles.hint}`}>
-        {t(sendsAfterTurn ? "chat:queue.afterTurnHint" : "chat:queue.nextStepHint")}
-      </span>
+      <span className={`${styles.spacer} ${styles.hint}`}>{t(hint)}</span>
       <button
         type="button"
         className={styles.textButton}

@@ -1,4 +1,12 @@
-import { type ChatSessionState, chatStore, LIVE_STREAM_STATUSES, streamRegistry } from "../../chat";
+import {
+  type ChatSessionState,
+  type ChatStore,
+  chatStore,
+  hasOpenCalls,
+  isAssistantMessage,
+  LIVE_STREAM_STATUSES,
+  streamRegistry,
+} from "../../chat";
 import {
   getQueuedMessages,
   isQueuedMessageInFlight,
@@ -34,8 +42,18 @@ function steerInOrder(chatId: string, newest?: string): Promise<string[]> {
 export const runsElsewhere = (chat?: Pick<ChatSessionState, "isGenerating" | "turnToken"> | null): boolean =>
   chat?.isGenerating === true && !chat.turnToken;
 
-/** The user doesn't want to wait. A turn that this window is still preparing isn't given up for that. */
+/** A command, or any other tool, is at work in the chat. */
+export function isToolRunning({ _messagesBySession }: ChatStore, chatId: string): boolean {
+  const newest = _messagesBySession.get(chatId)?.at(-1);
+  return newest !== undefined && isAssistantMessage(newest) && hasOpenCalls(newest.messageData);
+}
+
+/**
+ * The user pressed Enter once more, and doesn't want to wait. Neither a turn that this window is still preparing nor a
+ * running command is given up for one key.
+ */
 export async function sendWaitingNow(chatId: string): Promise<void> {
+  if (isToolRunning(chatStore.getState(), chatId)) return void (await steerInOrder(chatId));
   const runs = streamRegistry.list({ sessionId: chatId, status: LIVE_STREAM_STATUSES });
   const isElsewhere = runsElsewhere(chatStore.getState().getChatStateBySession(chatId));
   if (runs.length > 0 || isElsewhere) await sendAllQueuedNow(chatId);

@@ -1,7 +1,7 @@
 import { memo, useContext, useEffect, useMemo, useRef } from "react";
 import { localizeModelDisplayName } from "../../catalogue";
 import {
-  chatStore,
+  getSentText,
   isUserMessage,
   resolveUserMessageVariant,
   type UserMessage as UserTurn,
@@ -54,7 +54,7 @@ function UserMessageInner({ chatId, message }: { chatId: string; message: UserTu
   const selectedId = useChatStore((state) => state.getBranchSelections(chatId)?.[messageId]);
   const reply = findShownReply(replies, selectedId);
   const variant = useMemo(() => resolveUserMessageVariant(messageData, reply?.id), [messageData, reply?.id]);
-  const stored = chatStore.getState().getUserMessageText(message, reply?.id);
+  const stored = getSentText(message, reply?.id);
   const { text, paths } = useMemo(() => readUserText(stored), [stored]);
   const brief = useMemo(() => parseEscalationBrief(text), [text]);
   const editing = useEditing(message, text);
