@@ -65,16 +65,18 @@ const attached = (page: Page) =>
     .getByRole("button", { name: "Remove:" })
     .evaluateAll((buttons) => buttons.map((button) => button.ariaLabel?.replace("Remove: ", "")).sort());
 
-/** What a spreadsheet puts there for a few cells. */
-const pasteCells = (page: Page) =>
-  page.evaluate(() => {
-    const clipboardData = new DataTransfer();
-    clipboardData.setData("text/plain", "Day\tSum\nMonday\t12");
-    clipboardData.items.add(new File(["drawn"], "image.png", { type: "image/png" }));
-    document.activeElement?.dispatchEvent(
-      new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
-    );
-  });
+const paste = (page: Page, text: string, name: string, type: string) =>
+  page.evaluate(
+    ([text, name, type]) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.setData("text/plain", text);
+      clipboardData.items.add(new File(["pasted"], name, { type }));
+      document.activeElement?.dispatchEvent(
+        new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }),
+      );
+    },
+    [text, name, type],
+  );
 
 it.each([
   ["anthropic-messages", "1"],
@@ -99,7 +101,9 @@ it.each([
 
       provider.nextRound("I see all of it.");
       await attach(page, "photo.jpg", "photo.heic", "photo.avif", "drawing.svg", "long.pdf", "contract.docx");
-      await pasteCells(page);
+      // A spreadsheet adds a picture to its cells, and a file manager the path to a file.
+      await paste(page, "Day\tSum\nMonday\t12", "image.png", "image/png");
+      await paste(page, "/home/ada/notes.txt", "notes.txt", "text/plain");
       // It goes out as soon as the last file is ready.
       await page.keyboard.press("Enter");
       await page.getByText("I see all of it.").waitFor();
@@ -109,11 +113,12 @@ it.each([
       expect(asked.flatMap(({ media }) => media)).toEqual(["image/jpeg", "image/jpeg", "image/jpeg"]);
       const text = asked.map((message) => message.text).join("\n");
       expect(text).toContain("Day\tSum\nMonday\t12");
-      expect(text).not.toContain("left out");
+      expect(text).not.toMatch(/left out|\/home\/ada/);
       const read = async (name: string) => {
         const [, path] = new RegExp(`<attached_file name="${name}" path="([^"]+)"`).exec(text) ?? [];
         return readFile(join(project.path, path), "latin1");
       };
+      expect(await read("notes.txt")).toBe("pasted");
       expect(await read("drawing.svg")).toContain("A drawing");
       expect(await read("contract.docx")).toBe("The contract ends in March.[^1]\nA box\n\n[^1]: Of 2027.");
       expect(await read("long.pdf")).toMatch(/^%PDF|The words of page 40/);

@@ -1,14 +1,15 @@
 /**
  * Where the user writes. The text lives in `promptInputStore`, and the composer only shows it, so a chat can
  * leave the screen in the middle of a word, or of an upload. Mentions are tokens in the text, which the editor
- * draws as pills.
+ * draws as pills. `intake/pillContents.ts` keeps what each stands for until the message is sent.
  *
  * `send/submitChatInput.ts` reads everything a message needs, takes its place in the chat's queue and only
  * then empties the composer. Whatever can't be sent comes back with `giveBack`, before what was written since.
- * While a turn runs, a message that goes out as it was typed joins it (`dock/steerWaiting.ts`); the others
+ * While a turn runs, the user's words join it with what they mention (`dock/steerWaiting.ts`); commands and skills
  * wait, and none overtakes another.
  *
- * Files travel as bytes over HTTP into the chat's folder, and messages name them.
+ * Files travel as bytes over HTTP into the chat's folder, and messages name them. A file is made ready when it's
+ * attached, or refused (`attachments/attachmentList.ts`), so nothing that was accepted is left out later.
  */
 
 export { mimeTypeFromFileName } from "./attachments/attachmentKind";

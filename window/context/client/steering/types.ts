@@ -1,7 +1,7 @@
 import type { FileAttachment } from "../../../../contract";
 import type { ComposerDraft } from "../../../chat";
 
-/** A message that can join a running request, since it goes to the model as it was typed. */
+/** A message that can join a running request. */
 export interface SteerablePayload {
   text: string;
   /** data URLs */
