@@ -1,6 +1,8 @@
 // @vitest-environment happy-dom
+
 import { describe, expect, it } from "vitest";
 import type { AssistantMessageData, ResponseContentItem } from "../../../contract";
+import { formatExpandedCommand } from "../commands/expandCommand";
 import { message } from "../testing/fakeChatHost";
 import { computeActiveBranchPath, pathToMessage } from "./branches";
 import { selectToolCallsToEvict } from "./eviction";
@@ -176,7 +178,7 @@ function fnv1a(text: string): bigint {
 }
 
 it.each([
-  ["/fix 12\n\nThe rest", "/fix 12"],
+  [formatExpandedCommand("/fix 12\n\nThe rest", "fix", "Do it."), "/fix 12\n\nThe rest"],
   ["fix 12\n\nThe rest", "fix 12\n\nThe rest"],
 ])("reads the text of a user message: %j", (text, shown) => {
   expect(getUserMessageText(message("a", null, { text }))).toBe(shown);
