@@ -36,7 +36,7 @@ export interface SelectOption {
   disabled: boolean;
 }
 
-export interface Suggestion {
+interface Suggestion {
   value: string;
   /** empty when it's the same */
   label: string;

@@ -55,8 +55,18 @@ const CONTROLS = page(
   </script>`,
 );
 
+/** Rows of 40 px, like those of the controls. */
+const FORM = page(
+  "Form",
+  `<a href="/inner" style="display: block; height: 40px">Inside</a>
+  <form action="/sent" class="rows"><input required><input list="fruits" name="fruit"><button>Send</button></form>
+  <datalist id="fruits"><option>Apple<option>Apricot<option>Banana</datalist>
+  <script>onbeforeunload = (event) => document.forms[0].fruit.value && event.preventDefault()</script>`,
+);
+
 const PAGES: Record<string, (port: number) => string> = {
   "/controls": () => CONTROLS,
+  "/form": () => FORM,
   "/popup": () =>
     page(
       "Pop-up",

@@ -26,6 +26,8 @@ function resolveActiveTab(chatId: unknown): string | null {
 
 function run({ tabId, method, args }: BrowserBridgeRequest): unknown {
   if (method === "resolveActiveTab") return resolveActiveTab(args[0]);
+  if (method === "isTabOfChat")
+    return listTabs().some(({ id, sourceChatId }) => id === args[0] && sourceChatId === args[1]);
   const view = webviewRegistry.get(tabId) ?? webviewRegistry.getActive();
   if (!view) throw new Error("tab_not_found");
   if (!Object.hasOwn(browserBridgeCommands, method)) throw new Error(`unknown_method: ${method}`);

@@ -14,8 +14,8 @@ export class Navigation {
   /** The next document hasn't begun to come. Until it does, the page answers no command. */
   awaitsServer = false;
   isBusy = false;
-  /** For a page that may have come to its address before anybody listened. */
-  readonly catchUp: () => Promise<void>;
+  /** For a page that may have come to its address before anybody listened. Answers whether it had. */
+  readonly catchUp: () => Promise<boolean>;
 
   constructor(
     private readonly session: Session,
@@ -60,7 +60,9 @@ export class Navigation {
     session.on("Page.frameNavigated", ({ frame }) => arrive(frame));
     this.catchUp = async () => {
       const { frame } = (await session.send("Page.getFrameTree")).frameTree;
-      if (this.url === BLANK_PAGE && frame.url && frame.url !== BLANK_PAGE) arrive(frame);
+      const wasMissed = this.url === BLANK_PAGE && frame.url !== "" && frame.url !== BLANK_PAGE;
+      if (wasMissed) arrive(frame);
+      return wasMissed;
     };
     session.on("Page.navigatedWithinDocument", ({ frameId, url }) => {
       if (frameId !== mainFrame) return;

@@ -54,9 +54,9 @@ function watcher(report: (report: PageReport) => void, choose: typeof chooseOpti
     const link = document.querySelector<HTMLLinkElement>('link[rel~="icon" i]');
     reportChange({ type: "icon", address: link?.href ?? `${location.origin}/favicon.ico` });
   }
-  // A page that a link opened may be there before this is.
-  if (document.readyState === "loading") addEventListener("DOMContentLoaded", followHead);
-  else followHead();
+  // A page that a link opened may be there before this is. A pop-up begins blank, and its first page takes that one's place.
+  if (document.readyState !== "loading") followHead();
+  addEventListener("DOMContentLoaded", followHead);
   function followHead(): void {
     if (!isTop) return;
     readHead();

@@ -180,8 +180,10 @@ export class WebPage {
 
   private async catchUp(): Promise<void> {
     await this.ready;
-    await this.navigation.catchUp().catch(() => {});
-    for (const report of this.earlyReports.splice(0)) this.hear(report, this.chooseOption);
+    const wasMissed = await this.navigation.catchUp().catch(() => false);
+    // Otherwise they speak of the blank page before.
+    if (wasMissed) for (const report of this.earlyReports) this.hear(report, this.chooseOption);
+    this.earlyReports = [];
   }
 
   /** Fails with a `LoadError`. Ends early when the old page asks whether it may be left; the answer decides the rest. */

@@ -8,6 +8,7 @@ import type { BrowserTabsNeeds } from "../openBrowserTabs";
 import type { SharedBrowser } from "../pages/sharedBrowser";
 import type { WebPage } from "../pages/webPage";
 import type { Views } from "../views/views";
+import { siteOf } from "./siteOf";
 
 interface Needs extends Omit<BrowserTabsNeeds, "dataDir"> {
   browser: SharedBrowser;
@@ -24,6 +25,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
   const { handovers } = views;
   /** by chat: pages that come before its tab's, the newest last */
   const followed = new Map<string, WebPage[]>();
+  /** pages that are the user's alone, with the chats and sites for which they may be read */
+  const allowed = new WeakMap<WebPage, Set<string>>();
   const questions = new Map<string, (result: unknown) => void>();
 
   /** The window, as long as it shows the chat's project. */
@@ -32,7 +35,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       .list()
       .find(({ pageId, windowId }) => pageId === page?.pageId && projects.of(windowId) === projectDir);
 
-  function resolveActiveTab(window: Caller, chatId: string): Promise<unknown> {
+  function askWindow(window: Caller, method: string, ...args: unknown[]): Promise<unknown> {
     const requestId = randomUUID();
     const key = `${window.pageId} ${requestId}`;
     return new Promise((resolve) => {
@@ -40,8 +43,8 @@ export function createAgentPages({ windows, projects, content, browser, views }:
       setTimeout(resolve, WINDOW_ANSWERS_MS).unref();
       windows.send(window, "browser:bridge:request", {
         tabId: "",
-        method: "resolveActiveTab",
-        args: [chatId],
+        method,
+        args,
         requestId,
       });
     }).finally(() => questions.delete(key));
@@ -50,7 +53,7 @@ export function createAgentPages({ windows, projects, content, browser, views }:
   async function pageOfTab(actor: Actor): Promise<WebPage | undefined> {
     const window = windowOf(actor);
     if (!window) return undefined;
-    const view = views.ofTab(window, String(await resolveActiveTab(window, actor.chatId)));
+    const view = views.ofTab(window, String(await askWindow(window, "resolveActiveTab", actor.chatId)));
     return view?.hasPage() ? view.shownPage() : undefined;
   }
 
@@ -69,18 +72,38 @@ export function createAgentPages({ windows, projects, content, browser, views }:
     });
   }
 
+  async function current(actor: Actor): Promise<WebPage> {
+    const page = followed.get(actor.chatId)?.at(-1) ?? (await pageOfTab(actor));
+    if (!page) throw new ToolError("No page is open. Open one with OpenBrowserTab.");
+    if (page.isGone) throw new ToolError("The page has crashed. Open it again with OpenBrowserTab.");
+    handovers.keepLonger(page);
+    return page;
+  }
+
   return {
     /** From now on the chat works on this page, until it closes or the chat opens another. */
     follow,
     takeAnswer: (caller: Caller, { requestId, result }: { requestId: string; result?: unknown }): void =>
       questions.get(`${caller.pageId} ${requestId}`)?.(result),
 
-    async current(actor: Actor): Promise<WebPage> {
-      const page = followed.get(actor.chatId)?.at(-1) ?? (await pageOfTab(actor));
-      if (!page) throw new ToolError("No page is open. Open one with OpenBrowserTab.");
-      if (page.isGone) throw new ToolError("The page has crashed. Open it again with OpenBrowserTab.");
-      handovers.keepLonger(page);
-      return page;
+    current,
+
+    /**
+     * The site of the page that the chat would get to see, when the user has opened it for themselves. A yes holds for
+     * that site while the page is open.
+     */
+    async foreignSite(actor: Actor): Promise<string | undefined> {
+      const page = await current(actor).catch(() => undefined);
+      const window = windowOf(actor);
+      if (!page || !window || followed.get(actor.chatId)?.includes(page)) return undefined;
+      const site = siteOf(page);
+      if (allowed.get(page)?.has(`${actor.chatId} ${site}`)) return undefined;
+      const tabId = views.showing(page)?.needs.tabId;
+      return (await askWindow(window, "isTabOfChat", tabId, actor.chatId)) === true ? undefined : site;
+    },
+    async allowSite(actor: Actor, site: string): Promise<void> {
+      const page = await current(actor);
+      allowed.set(page, (allowed.get(page) ?? new Set()).add(`${actor.chatId} ${site}`));
     },
 
     /** Fails with a `LoadError`. */

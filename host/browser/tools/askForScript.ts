@@ -1,11 +1,7 @@
 import { type PreparedCall, ToolError } from "../../agent/tools/tool";
 import type { WebPage } from "../pages/webPage";
+import { siteOf } from "./siteOf";
 import { describePage } from "./workOnPage";
-
-const siteOf = (page: WebPage): string => {
-  const { url } = page.navigation;
-  return /^https?:/.test(url) ? new URL(url).origin : url.replace(/[?#].*$/, "");
-};
 
 /** Acts and scripts run with the user's sign-ins, so they ask, and run only on the site that the question named. */
 export function askForScript(

@@ -19,8 +19,6 @@ interface Head {
   olderLength?: number;
 }
 
-export type UnsavedTexts = ReturnType<typeof openUnsavedTexts>;
-
 /**
  * What the user has typed into files and not saved, in a folder for each project. A text's file holds a line
  * about it, the text itself, and a line for each change since: so a letter costs the same in a file of any size.

@@ -3,7 +3,7 @@ import type { FileTreeNode } from "../../../contract";
 export type SortKey = "name" | "tokens";
 export type SortDirection = "asc" | "desc";
 
-const { compare } = new Intl.Collator();
+const { compare } = new Intl.Collator(undefined, { numeric: true });
 
 type Lists = WeakMap<FileTreeNode[], FileTreeNode[]>;
 /** Lists ordered by name. A changed tree shares most lists with the one before, and they needn't be ordered again. */

@@ -52,7 +52,7 @@ export function groupHits(
     else group.lines.push(...occurrences);
   }
   const names = new Map([...groups.keys()].map((path) => [path, pathBaseName(path).toLowerCase()]));
-  const { compare } = new Intl.Collator();
+  const { compare } = new Intl.Collator(undefined, { numeric: true });
   return [...groups.values()]
     .map((group) => ({
       ...group,

@@ -60,7 +60,8 @@ export const TabItem = memo(function TabItem(props: TabItemProps) {
         <span className={styles.face}>
           <TabIcon tab={tab} status={props.status} />
           <Tooltip
-            content={title}
+            // Two files of one name are told apart by their folders.
+            content={(tab.type === "file" && tab.filePath) || title}
             direction="bottom"
             delay={designTokens.transitions.ttpDelay.lg}
             disabled={props.isDragging}
