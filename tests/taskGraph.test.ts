@@ -191,6 +191,8 @@ it("comes back stopped after the host was killed, does no finished work twice, a
       expect((await readFile(saved, "utf8")).match(/"currentImplementationTabId"/g)).toHaveLength(2),
     60_000,
   );
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent("new-tab")));
+  await page.getByTestId("dag-plan-card").waitFor({ state: "detached" });
   await testbed.restart("SIGKILL");
   testbed.client.close();
   await page.close();
@@ -207,6 +209,7 @@ it("comes back stopped after the host was killed, does no finished work twice, a
   await Promise.all([otherData.remove(), copy.remove()]);
 
   page = await openWindow(browser, testbed.vantre.address);
+  await page.locator("[role=tab]", { has: page.locator("[data-status=attention]") }).click();
   await page.getByText("3 tasks · 1 completed · 1 interrupted").waitFor();
   await page.getByTestId("dag-needs-input-b").getByText("Interrupted.").waitFor();
   const before = turns.length;
@@ -433,6 +436,31 @@ it("stops its children with the plan or under a lower mode, and cancels it when 
   await vi.waitFor(async () =>
     expect(await readFile(savedPlanPath(testbed.project.path), "utf8")).toMatch(/"cancelled": ?true/),
   );
+});
+
+it("asks before its chat is archived or deleted, and leaves no record of a deleted one", async () => {
+  playChildren(testbed.provider, () => [{ silence: true }]);
+  await plan({ a: [] });
+  await page.getByTestId("execute-plan").click();
+  await page.getByTestId("stop-dag").waitFor();
+  await page.getByTestId("side-panel-button-chatHistory").click();
+  const history = page.getByRole("region", { name: "Chat History" });
+  const choose = async (item: string) => {
+    const chat = history.getByRole("button", { name: "Build it all", exact: true }).last();
+    await chat.locator("..").getByRole("button", { name: "Chat Options" }).click();
+    await page.getByRole("menuitem", { name: item }).click();
+  };
+  await choose("Archive");
+  await page.getByText("Stop DAG Run?").waitFor();
+  await page.getByRole("button", { name: "Cancel" }).click();
+  await page.getByTestId("stop-dag").waitFor();
+  await choose("Delete");
+  await page.getByText("will stop the running DAG").waitFor();
+  await page.getByRole("alertdialog").getByRole("button", { name: "Delete" }).click();
+  await page.getByTestId("dag-plan-card").waitFor({ state: "detached" });
+  // A change is saved within two seconds.
+  await page.waitForTimeout(3000);
+  expect(savedPlanPath(testbed.project.path)).toBe("");
 });
 
 it("climbs the ladder as it was edited in the settings", async () => {

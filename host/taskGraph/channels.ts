@@ -68,8 +68,10 @@ export function taskGraphChannels({
       "dag:paused-action": (page, action) => void windows.send(page, "dag:paused-action", action),
       "dag:retry-failed": (page, task) => void windows.send(page, "dag:retry-failed", task),
       "tdd:run-tests": async ({ pageId }, script, project, tests) => {
-        if (tests) await graphs.keptTests.putBack(tests.testDir);
-        return testRuns.run({ script, project, pageId, tests });
+        const run = () => testRuns.run({ script, project, pageId, tests });
+        if (!tests) return run();
+        await graphs.keptTests.putBack(tests.testDir);
+        return graphs.keptTests.use(tests.testDir, run);
       },
       "tdd:changed-tests": async (_page, tests) => {
         await graphs.keptTests.putBack(tests.testDir);

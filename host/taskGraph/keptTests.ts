@@ -15,7 +15,7 @@ interface Kept {
  */
 export class KeptTests {
   private readonly folders = new Map<string, Kept>();
-  private readonly written = new Map<string, number>();
+  private readonly busy = new Map<string, number>();
 
   /** Runs a command that has no business in these folders. */
   async keep<T>(folders: readonly string[], run: () => Promise<T>): Promise<T> {
@@ -41,22 +41,26 @@ export class KeptTests {
     return { outcome, ...changes };
   }
 
-  /** Runs what may change the folder. */
-  async write<T>(folder: string, run: () => Promise<T>): Promise<T> {
-    this.written.set(folder, (this.written.get(folder) ?? 0) + 1);
+  /** Runs the tests themselves: nothing is put back under them, or what they were at the time couldn't be told. */
+  async use<T>(folder: string, run: () => Promise<T>): Promise<T> {
+    this.busy.set(folder, (this.busy.get(folder) ?? 0) + 1);
     try {
       return await run();
     } finally {
-      const others = (this.written.get(folder) ?? 1) - 1;
-      if (others) this.written.set(folder, others);
-      else this.written.delete(folder);
-      this.folders.delete(folder);
+      const others = (this.busy.get(folder) ?? 1) - 1;
+      if (others) this.busy.set(folder, others);
+      else this.busy.delete(folder);
     }
+  }
+
+  /** Runs what may change the folder. */
+  write<T>(folder: string, run: () => Promise<T>): Promise<T> {
+    return this.use(folder, run).finally(() => this.folders.delete(folder));
   }
 
   /** Undoes what the commands that run now have changed so far; nobody else's work is touched. */
   async putBack(folder: string, kept = this.folders.get(folder)): Promise<void> {
-    if (kept && this.folders.get(folder) === kept && !this.written.has(folder))
+    if (kept && this.folders.get(folder) === kept && !this.busy.has(folder))
       await (await kept.putBack)({ removesNew: false });
   }
 

@@ -13,7 +13,22 @@ const PlanCard = lazyView<OfChat>(async () => (await import("./views/DAGPlanCard
 const Dashboard = lazyView<OfChat>(async () => (await import("./views/MissionControl")).MissionControl);
 const Pill = lazyView<OfChat>(async () => (await import("./views/ParentTaskPill")).ParentTaskPill);
 
+/** A plan that was cut short marks its chat's tab, so it's read though nobody looks at the chat. Such chats have a group. */
+function useUnseenPlans(): void {
+  const ids = useTabStore(({ tabs }) =>
+    tabs
+      .flatMap(({ id, type, groupId, parentSessionId }) =>
+        type === "chat" && groupId && !parentSessionId ? id : [],
+      )
+      .join(" "),
+  );
+  useEffect(() => {
+    for (const id of ids.split(" ")) if (id) void restoreTaskGraph(id);
+  }, [ids]);
+}
+
 export function PlanRunners() {
+  useUnseenPlans();
   return useDAGStore(({ sessions }) => sessions.size > 0) ? <RunnerHost /> : null;
 }
 

@@ -5,7 +5,7 @@ import { buildDiscoveryPrompt, buildRedFailureFeedbackMessage } from "./prompts/
 import { spawnRevisionAgent } from "./revision";
 import type { Run } from "./run";
 
-export function discoveryPromptOf(run: Run, entry: DagTaskEntry): string {
+function discoveryPromptOf(run: Run, entry: DagTaskEntry): string {
   const task = { ...run.taskOf(entry), description: entry.description };
   return buildDiscoveryPrompt(task, run.session, run.config.runDirFor(task));
 }

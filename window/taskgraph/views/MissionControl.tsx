@@ -51,7 +51,7 @@ function Panel({ sessionId, session, mode, onMode }: PlanProps & { mode: Mode; o
   };
   // A button that has done its work may be gone, and with it the keyboard's place in here.
   const keepKeyboard = () =>
-    requestAnimationFrame(() => {
+    setTimeout(() => {
       if (document.activeElement === document.body) panel.current?.focus();
     });
   const beyondCap = [...tasks.values()].filter(

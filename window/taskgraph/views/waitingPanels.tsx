@@ -44,13 +44,11 @@ export function PausedPanel({ sessionId, task }: PanelProps) {
           {t(TITLES[kind ?? "stopped"])}
           {isLimited && <span className={styles.facts}>{note}</span>}
         </h4>
-        <p>{message}</p>
-        {details?.suggestion && (
-          <p>
-            {t("chat:missionControl.escalationCard.suggestedChangesLabel")}
-            {details.suggestion}
-          </p>
-        )}
+        <p>
+          {message}
+          {details?.suggestion &&
+            `\n${t("chat:missionControl.escalationCard.suggestedChangesLabel")}${details.suggestion}`}
+        </p>
         <Decisions sessionId={sessionId}>
           <Button variant="primary" onClick={decide("retry")}>
             {t(isWarning ? "chat:missionControl.paused.buildAnyway" : "chat:missionControl.paused.retryNow")}
