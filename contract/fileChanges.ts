@@ -1,6 +1,7 @@
 /** Snapshots of the files a chat changed, so that every change can be reviewed and taken back. */
 
 import type { AcceptedMap } from "./fileDiffs";
+import type { FileDiffRecord } from "./mergeFileDiffs";
 
 export interface ReviewSnapshotEntry {
   filePath: string;
@@ -115,7 +116,7 @@ export interface FileChangeRequests {
   "fcs:takeNews"(request: ChatFiles & { turnToken: string }): ReviewNews[];
   "fcs:noteTold"(request: ChatFiles & { turnToken: string }): void;
   /** writes what the user chose of a call's edit, as a change of the chat; null removes the file */
-  "fcs:writeSelection"(request: ChatFile & { content: string | null }): void;
+  "fcs:writeSelection"(request: ChatFile & { content: string | null; record?: FileDiffRecord }): void;
   /** answers the paths of the dropped rows */
   "fcs:clearCompleted"(request: ChatFiles): string[];
   "fcs:setCompleted"(request: ChatFile & { completed: boolean }): void;

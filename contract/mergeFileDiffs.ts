@@ -9,6 +9,13 @@ export type FileDiffChanges = Record<string, (MessageDiffState & { isWhole?: boo
 const isSameEdit = ({ diffId: a }: FileDiff, { diffId: b }: FileDiff): boolean =>
   a.filepath === b.filepath && (a.toolCallId ?? "") === (b.toolCallId ?? "");
 
+/** Goes to the host with the write of a file that the user decided on. */
+export interface FileDiffRecord {
+  project: string;
+  chatId: string;
+  changes: FileDiffChanges;
+}
+
 export function mergeFileDiffs(
   stored: Record<string, MessageDiffState>,
   changes: FileDiffChanges,

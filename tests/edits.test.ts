@@ -60,6 +60,46 @@ it("accepts and takes back the edits that a reply wrote as text, to the byte", a
   expect(await readFile(at("bom.txt"), "utf8")).toBe("mine\n");
 });
 
+it.each([
+  ["write-file-content", "a reply's text", undefined],
+  ["fcs:writeSelection", "a tool", "call-1"],
+])(
+  "keeps a decision (%s) on the edit of %s when the window closes with it",
+  async (write, _who, toolCallId) => {
+    const store = edits.fileStateStore.getState();
+    const chatId = `closing-${toolCallId}`;
+    const diffId = { chatId, messageId: "reply", filepath: at("closing.txt"), toolCallId };
+    await writeFile(at("closing.txt"), "one\n");
+    if (toolCallId)
+      await store.setToolCallDiff(diffId, { changed: { line: 1, before: "one\n", after: "1\n" } });
+    else {
+      const textToMerge = "<<<<<<< SEARCH\none\n=======\n1\n>>>>>>> REPLACE";
+      await store.mergeFileDiff(diffId, { textToMerge }, { projectPath: project.path });
+    }
+    const stored = () => client.request("chat:get-chat-file-diffs", project.path, chatId);
+    await vi.waitFor(async () =>
+      expect(await stored()).toMatchObject({ reply: { fileDiffs: [{ status: "done" }] } }),
+    );
+
+    const { request } = client;
+    let isClosed = false;
+    client.request = (channel, ...args) => {
+      if (isClosed) return new Promise(() => {});
+      isClosed = channel === write;
+      return request(channel, ...args);
+    };
+    void store.applyMessageAction({ type: "accept" }, chatId, "reply");
+    await vi.waitFor(() => expect(isClosed).toBe(true));
+    client.request = request;
+    await vi.waitFor(async () =>
+      expect(await stored()).toMatchObject({
+        reply: { fileDiffs: [{ currState: { 0: true } }], _actionStack: [{ returnState: {} }] },
+      }),
+    );
+    expect(await readFile(at("closing.txt"), "utf8")).toBe("1\n");
+  },
+);
+
 it("reviews what an agent changed: part of a file, a whole file, everything, and back again", async () => {
   for (const [name, text] of Object.entries(files)) await writeFile(at(name), text);
   const edit = (file: string, old_string: string, new_string: string) =>

@@ -3,21 +3,19 @@ import {
   type ChatModelConfig,
   type DecisionMaps,
   isRecord,
-  type MessageDiffState,
   type PersistedWorkflowState,
   type SavedDagState,
   type SavedTabState,
 } from "../../contract";
-import { mergeFileDiffs } from "../../contract/mergeFileDiffs";
 import type { RequestHandlers } from "../channels";
 import { staysInside } from "../files/disk/followLinks";
-import { type Fields, hasShape, soundFields } from "../storage/shapes";
+import { type Fields, soundFields } from "../storage/shapes";
 import { isFileName } from "./chatFolder";
+import { FILE_DIFFS, keepFileDiffs } from "./keepFileDiffs";
 import type { OpenChats } from "./openChats";
 
 const TEST_PLAN = "__test_plan";
 
-const FILE_DIFFS: Fields = { "*": { "fileDiffs?": [{ diffId: { "filepath?": "string" } }] } };
 const MODEL_CONFIG: Fields = {
   "mainModel?": { "provider_id?": "string", "model_id?": "string" },
   "mainModelName?": "string",
@@ -137,12 +135,7 @@ export function sideRecordChannels(chats: OpenChats) {
     "chat:get-selected-paths": async (_caller, project, chatId) =>
       (await selectedPaths(project, chatId).read()) ?? [],
     "chat:save-chat-file-diffs": (_caller, project, chatId, changes) =>
-      records.change(at(project, chatId, "file-diffs.json"), (stored) =>
-        mergeFileDiffs(
-          (hasShape(stored, FILE_DIFFS) ? stored : {}) as Record<string, MessageDiffState>,
-          changes,
-        ),
-      ),
+      keepFileDiffs(chats, { project, chatId, changes }),
     "chat:get-chat-file-diffs": readOr("file-diffs", {}, FILE_DIFFS),
     "chat:clear-chat-file-diffs": clear("file-diffs"),
     "chat:save-dag-state": async (caller, project, chatId, state) => {

@@ -1,4 +1,6 @@
 import type { Family } from "../channels";
+import { writeWithRecord } from "../chats/keepFileDiffs";
+import type { OpenChats } from "../chats/openChats";
 import { writeProjectFile } from "../files/disk/writeFile";
 import type { Windows } from "../windows/windows";
 import type { FileChanges } from "./fileChanges";
@@ -28,9 +30,11 @@ type Channel =
 
 export function fileChangesChannels({
   fileChanges,
+  chats,
   windows,
 }: {
   fileChanges: FileChanges;
+  chats: Pick<OpenChats, "folder" | "sideRecords">;
   windows: Windows;
 }): Family<Channel> {
   const { review } = fileChanges;
@@ -54,16 +58,17 @@ export function fileChangesChannels({
         review(chatId, ({ snapshots }) => snapshots.takeNews(turnToken)),
       "fcs:noteTold": (_caller, { chatId, turnToken }) =>
         review(chatId, ({ snapshots }) => snapshots.noteTold(turnToken)),
-      "fcs:writeSelection": async (_caller, { chatId, filePath, content }) => {
-        const write = await fileChanges.beginWrite({ chatId, filePath });
-        try {
-          await writeProjectFile(filePath, content);
-        } catch (error) {
-          await write.cancel();
-          throw error;
-        }
-        await write.finish();
-      },
+      "fcs:writeSelection": (_caller, { chatId, filePath, content, record }) =>
+        writeWithRecord(chats, record, async () => {
+          const write = await fileChanges.beginWrite({ chatId, filePath });
+          try {
+            await writeProjectFile(filePath, content);
+          } catch (error) {
+            await write.cancel();
+            throw error;
+          }
+          await write.finish();
+        }),
       "fcs:clearCompleted": (_caller, { chatId }) => review(chatId, clearCompleted),
       "fcs:setCompleted": (_caller, { chatId, filePath, completed }) =>
         review(chatId, (chat) => setCompleted(chat, filePath, completed)),

@@ -15,6 +15,8 @@ import { dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import type { AcceptedMap, DeletedSnapshotRow, ReviewSnapshotEntry } from "../../contract";
 import { withOthersChanges } from "../../contract/withOthersChanges";
+import type { ChatFolder } from "../chats/chatFolder";
+import { SideRecords } from "../chats/sideRecords/sideRecords";
 import type { Threads } from "../threads/threads";
 import { Windows } from "../windows/windows";
 import { fileChangesChannels } from "./channels";
@@ -46,7 +48,11 @@ function start(): void {
     threads,
     reportDamage: console.error,
   });
-  fcs = fileChangesChannels({ fileChanges: changes, windows }).requests;
+  const chats = {
+    folder: () => ({ path: join(folder, "chat") }) as ChatFolder,
+    sideRecords: new SideRecords(),
+  };
+  fcs = fileChangesChannels({ fileChanges: changes, chats, windows }).requests;
 }
 
 beforeEach(async () => {

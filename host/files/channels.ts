@@ -9,6 +9,8 @@ import { LogCategory } from "../../contract";
 import { wholeText } from "../../contract/wire";
 import type { Log } from "../application/log";
 import type { MessageHandlers, RequestHandlers } from "../channels";
+import { writeWithRecord } from "../chats/keepFileDiffs";
+import type { OpenChats } from "../chats/openChats";
 import type { FileChanges } from "../fileChanges/fileChanges";
 import { copyFileToClipboard } from "../system/copyFileToClipboard";
 import { openPath, revealItem } from "../system/fileManager";
@@ -40,6 +42,7 @@ interface Services {
   picker: FolderPicker;
   log: Log;
   fileChanges: Pick<FileChanges, "writeForUser">;
+  chats: Pick<OpenChats, "folder" | "sideRecords">;
 }
 
 export function filesChannels({
@@ -51,6 +54,7 @@ export function filesChannels({
   picker,
   log,
   fileChanges,
+  chats,
 }: Services) {
   const unsaved = openUnsavedTexts(join(dataDir, "unsaved-files"), (what) =>
     log.warn(LogCategory.FILE_BROWSER, "{}", what),
@@ -76,12 +80,14 @@ export function filesChannels({
       return text === null ? null : wholeText(text);
     },
     "read-file-as-data-url": (_caller, path) => readAsDataUrl(path),
-    "write-file-content": async (caller, path, content) => {
+    "write-file-content": async (caller, path, content, record) => {
       // Or its folder would be made anew, with nothing but this file in it.
       const project = folders.current(caller);
       if (project && isInside(path, project) && !(await isFolder(project)))
         throw Object.assign(new Error(`ENOENT: ${project} is no longer there.`), { code: "ENOENT" });
-      await fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content));
+      await writeWithRecord(chats, record, () =>
+        fileChanges.writeForUser(fullPath(path), () => writeProjectFile(path, content)),
+      );
       return true;
     },
     "get-file-last-modified": async (_caller, path) => (await fileFacts(path))?.modifiedAt ?? null,

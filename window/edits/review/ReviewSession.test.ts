@@ -26,11 +26,12 @@ const review = (...entries: ReviewSnapshotEntry[]) =>
     entries,
     entries.map(({ filePath }) => filePath),
   );
-const notices = () =>
-  useNotificationQueueStore
-    .getState()
-    .getTransientErrors()
-    .map(({ message }) => message);
+/** Those since it was last asked. */
+const takeNotices = () => {
+  const told = useNotificationQueueStore.getState().getTransientErrors();
+  useNotificationQueueStore.setState({ _transientErrors: [] });
+  return told.map(({ message }) => message);
+};
 const write = ({ filePath, content }: { filePath: string; content: string }) => {
   if (disk[filePath] === "locked") throw new Error("locked");
   const previousOnDiskContent = disk[filePath];
@@ -69,7 +70,7 @@ test("reverting the rest of a file keeps what was accepted, and finishes it only
   session.setDecisions({ a: { 1: true } });
   disk.a = "locked";
   await session.revertFile("a");
-  expect([session.completeByPath.has("a"), notices()]).toEqual([false, ["Couldn't save change to a"]]);
+  expect([session.completeByPath.has("a"), takeNotices()]).toEqual([false, ["Couldn't save change to a"]]);
   disk.a = "A\nb\nC\nd\nE\n";
   await session.revertFile("a");
   expect([disk.a, session.completeByPath.has("a"), session.getCollapsed("a")]).toEqual([
@@ -126,9 +127,10 @@ test("failures of actions on all files are told once", async () => {
   host.answer("fcs:revertAll", () => [{ reverted: false, filePath: "a", previousOnDiskContent: null }]);
   review(entry("a"));
   await session.revertAll();
+  expect(takeNotices()).toEqual(["Couldn't save change to all files"]);
   disk.a = "locked";
   await session.acceptAll();
-  expect(notices()).toEqual(["Couldn't save change to all files", "Couldn't save change to all files"]);
+  expect(takeNotices()).toEqual(["Couldn't save change to all files"]);
 });
 
 test("files keep the text that the review began with; finished ones stay finished", () => {
@@ -174,10 +176,11 @@ test("a decision that the host refuses says why, and the review takes over the t
     throw new Error("a has changed meanwhile, so it was left as it is.");
   });
   review(entry("a", { decisions: {}, version: "1" }));
-  await session.writeMerged("a", "x", { 0: false });
-  await session.acceptFile("a");
   const told = "Couldn't save change to a: it has changed meanwhile.";
-  expect(notices().slice(-2)).toEqual([told, told]);
+  await session.writeMerged("a", "x", { 0: false });
+  expect(takeNotices()).toEqual([told]);
+  await session.acceptFile("a");
+  expect(takeNotices()).toEqual([told]);
   session.followDecisions([entry("a", { decisions: {}, version: "2", currentContent: "new\n" })]);
   expect(session.frozen.get("a")?.currentContent).toBe("new\n");
 });

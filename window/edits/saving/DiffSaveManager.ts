@@ -1,4 +1,5 @@
-import { isLegacyToolCallId } from "../../chat";
+import type { FileDiffRecord } from "../../../contract";
+import { isEphemeralChat, isLegacyToolCallId } from "../../chat";
 import { fileSystemService, readFileContent } from "../../files";
 import { LogCategory, logger } from "../../logger";
 import { showSaveFailedToast } from "../../notices";
@@ -26,16 +27,35 @@ const log = (level: "info" | "warn", message: string, ...values: unknown[]) =>
 
 const isMerged = ({ diffMergeResults }: FileDiff) => Boolean(diffMergeResults?.diffPartsList);
 
+/** The decisions on one file's edits, as they are stored with its write. */
+function recordOf(
+  edits: readonly FileDiff[],
+  { maps, actionStack, projectPath }: Saving,
+): FileDiffRecord | undefined {
+  const { chatId, messageId } = edits[0].diffId;
+  if (isEphemeralChat(projectPath, chatId)) return undefined;
+  const fileDiffs = edits.map((diff) => ({
+    ...diff,
+    currState: decisionsOn(maps, diff),
+    saveError: undefined,
+  }));
+  return { project: projectPath, chatId, changes: { [messageId]: { fileDiffs, _actionStack: actionStack } } };
+}
+
+interface Saving {
+  maps: DecisionMaps;
+  isTakingBack: boolean;
+  /** as it is while the files are being written */
+  actionStack: ActionStackEntry[];
+  projectPath: string;
+}
+
 /**
  * Writes the files of these edits with their new decisions and answers the edits whose file was left as it
  * is. Several edits of one file are taken back newest first, and made oldest first.
  */
-async function saveFiles(
-  edits: readonly FileDiff[],
-  maps: DecisionMaps,
-  isTakingBack: boolean,
-  projectPath: string,
-): Promise<Map<FileDiff, string>> {
+async function saveFiles(edits: readonly FileDiff[], saving: Saving): Promise<Map<FileDiff, string>> {
+  const { maps, isTakingBack, projectPath } = saving;
   const merged = edits.filter(isMerged);
   const pathOf = ({ diffId }: FileDiff) => editedFilePath(projectPath, diffId);
   const failed = new Map<FileDiff, string>();
@@ -49,10 +69,12 @@ async function saveFiles(
       if (!rebuilt) throw new Error("the file was changed since");
       if (rebuilt.text === onDisk) continue;
       const { chatId, toolCallId } = inOrder[0].diffId;
+      // Goes with the write: the window may be closed before it has heard of it.
+      const record = recordOf(ofFile, saving);
       const writeSelection = toolCallId && !isLegacyToolCallId(toolCallId) && snapshotHost()?.writeSelection;
       // What the user takes of a call's edit is the chat's change, and can be reviewed like the others.
-      if (writeSelection) await writeSelection({ chatId, filePath: path, content: rebuilt.text });
-      else await fileSystemService.writeFileContent(path, rebuilt.text);
+      if (writeSelection) await writeSelection({ chatId, filePath: path, content: rebuilt.text, record });
+      else await fileSystemService.writeFileContent(path, rebuilt.text, record);
     } catch (error) {
       log("warn", "[FILE-SAVE] {} was left as it is: {}", path, String(error));
       showSaveFailedToast(path, error);
@@ -81,11 +103,16 @@ async function applySaveAction(
   for (const diff of edits)
     setDecisions(currentStates, diff, decide(action, diff, decisionsOn(returnState, diff)));
 
-  const failed = await saveFiles(edits, currentStates, isStepBack(action), projectPath);
+  const withAction = [..._actionStack, { returnState, actionToUndo: action }];
+  const failed = await saveFiles(edits, {
+    maps: currentStates,
+    isTakingBack: isStepBack(action),
+    actionStack: withAction,
+    projectPath,
+  });
   for (const diff of failed.keys()) setDecisions(currentStates, diff, decisionsOn(returnState, diff));
   const isUndoable = !failed.size || failed.size < edits.length;
-  const actionStack = isUndoable ? [..._actionStack, { returnState, actionToUndo: action }] : _actionStack;
-  return { actionStack, currentStates, failed };
+  return { actionStack: isUndoable ? withAction : _actionStack, currentStates, failed };
 }
 
 /** Nothing when there is nothing to undo. An action whose files couldn't all be written stays on the stack. */
@@ -100,7 +127,12 @@ async function undoLastAction(
   }
   const currentStates = structuredClone(entry.returnState);
   const edits = editsOf(entry.actionToUndo, fileDiffs);
-  const failed = await saveFiles(edits, currentStates, !isStepBack(entry.actionToUndo), projectPath);
+  const failed = await saveFiles(edits, {
+    maps: currentStates,
+    isTakingBack: !isStepBack(entry.actionToUndo),
+    actionStack: _actionStack,
+    projectPath,
+  });
   for (const diff of failed.keys()) setDecisions(currentStates, diff, { ...diff.currState });
   return { actionStack: failed.size ? _actionStack : _actionStack.slice(0, -1), currentStates, failed };
 }

@@ -1,4 +1,4 @@
-import { NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
+import { type FileDiffRecord, NAME_PROBLEMS, type OpenResult, type SearchHit } from "../../../contract";
 import { i18n } from "../../i18n";
 
 /** The files on disk, and what the system does with them, through the host. */
@@ -39,8 +39,11 @@ export async function readFileAsDataUrl(path: string): Promise<string | null> {
 }
 
 /** Null deletes the file. */
-export const writeFileContent = async (path: string, content: string | null): Promise<boolean> =>
-  member("writeFileContent")(path, content);
+export const writeFileContent = async (
+  path: string,
+  content: string | null,
+  record?: FileDiffRecord,
+): Promise<boolean> => member("writeFileContent")(path, content, record);
 
 /** The folder that the user picks; the empty text when there is none. */
 export async function openFolderDialog(): Promise<string> {
