@@ -79,7 +79,7 @@ export { extractedAttachmentText } from "./prompt/attachments/extractedText";
 export { imageDataUrlToBlock } from "./prompt/attachments/imageBlocks";
 export type * from "./prompt/attachments/types";
 export { type DbConnectionSettings, type DbState, useDbSettingsStore } from "./prompt/dbSettingsStore";
-export { isReminderHeld } from "./prompt/history/heldReminder";
+export { isReminderHeld, remindersBefore } from "./prompt/history/heldReminder";
 export { asRequest, openRequestIds } from "./prompt/history/openRequests";
 export { PromptBuilder } from "./prompt/PromptBuilder";
 export { buildDocsIndexSection } from "./prompt/system/docsIndexSection";

@@ -3,7 +3,7 @@ import { chatStore } from "../chat";
 import { LogCategory, logger } from "../core";
 import { i18n } from "../i18n";
 import { describeReview } from "./compaction/registry/takenBack";
-import { isKindHeld, isReminderHeld, LEADING_REMINDERS } from "./prompt/history/heldReminder";
+import { isKindHeld, isReminderHeld, remindersBefore } from "./prompt/history/heldReminder";
 
 /**
  * The message's text with what the model must know before it: what the project's memory holds and what the
@@ -33,14 +33,14 @@ export async function withReminders(
     ...kept,
     describeReview(news ?? [], projectPath),
   ];
-  return [...reminders.filter(Boolean), text.replace(LEADING_REMINDERS, "")].join("\n\n");
+  return [...reminders.filter(Boolean), text].join("\n\n");
 }
 
 /** Several messages as one, with the reminders of all before their words. */
-export function joinWithReminders(texts: readonly string[]): string {
-  const reminders = texts.flatMap((text) => LEADING_REMINDERS.exec(text)?.[0] ?? []);
-  const words = texts.map((text) => text.replace(LEADING_REMINDERS, "")).filter(Boolean);
-  return [...new Set(reminders), words.join("\n---\n")].join("");
+export function joinWithReminders(messages: readonly { words: string; modelText: string }[]): string {
+  const reminders = messages.map(({ words, modelText }) => remindersBefore(words, modelText));
+  const texts = messages.map(({ modelText }, index) => modelText.slice(reminders[index].length));
+  return [...new Set(reminders), texts.filter(Boolean).join("\n---\n")].join("");
 }
 
 /** A model that is asked to run commands, and has no tool for it, must be able to say what the user can do. */

@@ -1,6 +1,6 @@
 import { allowsFileWrites, type PermissionMode } from "../../../contract";
 import { chatStore, getUserMessageText, isUserMessage, promptInputStore } from "../../chat";
-import { prepareChatTurnChecked, reviewRemindersIn, withReminders } from "../../context";
+import { prepareChatTurnChecked, remindersBefore, reviewRemindersIn, withReminders } from "../../context";
 import { getProjectStoreState, LogCategory, logger, useGlobalStore } from "../../core";
 import { failureText } from "../stream/readFailure";
 import { addUserTurn } from "./addUserTurn";
@@ -145,8 +145,11 @@ async function readRerun(
   );
   const asked = branch.find(({ id }) => id === parentUserMessageId);
   const variants = asked && isUserMessage(asked) ? Object.values(asked.messageData.variants) : [];
-  const kept = new Set(variants.flatMap(({ llmTextOverride }) => reviewRemindersIn(llmTextOverride)));
-  const asking = input.llmTextOverride || input.text;
+  const kept = new Set(
+    variants.flatMap(({ text, llmTextOverride }) => reviewRemindersIn(text, llmTextOverride)),
+  );
+  const sent = input.llmTextOverride || input.text;
+  const asking = sent.slice(remindersBefore(input.text, sent).length);
   const text = await withReminders({ chatId, turnToken }, projectPath, asking, earlier, mode, [...kept]);
   return { ...input, llmTextOverride: text === input.text ? undefined : text };
 }

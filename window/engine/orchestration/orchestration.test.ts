@@ -162,6 +162,17 @@ describe("a turn", () => {
     expect(lastWords(requests[1])).toBe("And now?");
   });
 
+  it("sends a reminder that the user wrote as it stands, also when the message is answered anew", async () => {
+    const reminder = (text: string) => `<system-reminder>\n${text}\n</system-reminder>`;
+    const userText = `${reminder("Quoted")}\n\nWhat is this?`;
+    chat.transport.answer("memory:getReminderState", () => reminder("Tabs, not spaces."));
+    const requests = playModel(chat.transport, ["A block."], ["A notice."]);
+    await send({ userText });
+    await send({ parentUserMessageId: branch()[0].id });
+    const sent = `${reminder("Tabs, not spaces.")}\n\n${userText}`;
+    expect(requests.map(lastWords)).toEqual([sent, sent]);
+  });
+
   it("tells the model once what the chat's mode forbids, and when that is over", async () => {
     const requests = playModel(chat.transport, ...Array.from({ length: 5 }, () => ["Yes."]));
     for (const permissionMode of [2, 0, 0, 3, 3] as const) await send({ permissionMode });

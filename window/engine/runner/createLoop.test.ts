@@ -202,9 +202,10 @@ it("goes on in a new reply below a message that the model took meanwhile", async
     "Second part.",
   ]);
   turn.transport.answer("remote-session:cancel-queued", () => true);
+  const own = "<system-reminder>\nQuoted\n</system-reminder>\n\nAlso this";
   const stopSteering = streamRegistry.onEvent(({ type, entry }) => {
-    const payload = { text: "Also this", images: [], attachments: [] };
-    const modelText = `<system-reminder>\nNews.\n</system-reminder>\n\n${payload.text}`;
+    const payload = { text: own, images: [], attachments: [] };
+    const modelText = `<system-reminder>\nNews.\n</system-reminder>\n\n${own}`;
     const injection = { ...entry, injectionId: "i", messageIds: ["q"], payload, modelText };
     if (type === "added") pendingInjections.add(injection);
   });
@@ -215,7 +216,7 @@ it("goes on in a new reply below a message that the model took meanwhile", async
   expect(branch.map(({ isUser }) => isUser)).toEqual([true, false, true, false]);
   expect(branch[2].messageData).toMatchObject({
     variants: {
-      original: { text: "Also this", llmTextOverride: expect.stringMatching(/News\..*\n\nAlso this$/s) },
+      original: { text: own, llmTextOverride: `<system-reminder>\nNews.\n</system-reminder>\n\n${own}` },
     },
   });
   expect(texts()).toEqual(["First part."]);

@@ -19,7 +19,9 @@ export async function splitReply(call: TurnCall, taken: readonly PendingInjectio
   const modelLabel = modelLabelForSession(chatId);
   await call.processor.flushPartial();
   const text = payloads.flatMap(({ text }) => text || []).join("\n---\n");
-  const modelText = joinWithReminders(taken.map((injection) => injection.modelText));
+  const modelText = joinWithReminders(
+    taken.map(({ payload, modelText }) => ({ words: payload.text, modelText })),
+  );
   const message = await addUserMessage(chatId, {
     text,
     llmTextOverride: modelText === text ? undefined : modelText,

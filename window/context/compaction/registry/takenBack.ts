@@ -1,5 +1,5 @@
 import type { ReviewNews } from "../../../../contract";
-import { LEADING_REMINDERS } from "../../prompt/history/heldReminder";
+import { remindersBefore } from "../../prompt/history/heldReminder";
 import { toRegistryPath } from "./registryEntries";
 
 /** What the model reads of the user's review, and what the list of written files learns from it. */
@@ -15,8 +15,8 @@ const listOf = (start: string, paths: readonly string[]): string =>
   paths.length ? `${start} ${paths.map((path) => `\`${path}\``).join(", ")}.` : "";
 
 /** Those among a message's reminders that tell of a review: the host tells of each only once. */
-export const reviewRemindersIn = (text = ""): string[] =>
-  (LEADING_REMINDERS.exec(text)?.[0] ?? "")
+export const reviewRemindersIn = (words: string, modelText?: string): string[] =>
+  remindersBefore(words, modelText)
     .split(/(?<=<\/system-reminder>)\n\n/)
     .filter((reminder) =>
       [TAKEN_BACK, PUT_BACK, PARTLY_TAKEN_BACK].some((start) => reminder.includes(start)),

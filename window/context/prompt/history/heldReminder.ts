@@ -4,8 +4,15 @@ import { getChatTextContent } from "../text/messageText";
 import type { BranchSelections } from "../types";
 import { readBranch } from "./readBranch";
 
-/** What stands before a message's own text. */
-export const LEADING_REMINDERS = /^(?:<system-reminder>\n[\s\S]*?\n<\/system-reminder>\n\n)+/;
+const LEADING_REMINDERS = /^(?:<system-reminder>\n[\s\S]*?\n<\/system-reminder>\n\n)+/;
+const leadingIn = (text: string): string => LEADING_REMINDERS.exec(text)?.[0] ?? "";
+
+/** What the program put before the user's `words`, which can begin with such a block themselves. */
+export function remindersBefore(words: string, modelText = ""): string {
+  const all = leadingIn(modelText);
+  const own = leadingIn(words);
+  return all.endsWith(own) ? all.slice(0, all.length - own.length) : all;
+}
 
 /** Up to its second line, all reminders of one kind are the same. */
 const kindOf = (reminder: string): string => reminder.split("\n", 2).join("\n");
@@ -34,7 +41,7 @@ function lastOfKind(
   const kind = kindOf(reminder);
   for (const message of sent.reverse()) {
     const text = getChatTextContent(message, selections);
-    const at = text.startsWith(kind) ? 0 : (LEADING_REMINDERS.exec(text)?.[0].indexOf(kind) ?? -1);
+    const at = text.startsWith(kind) ? 0 : leadingIn(text).indexOf(kind);
     if (at >= 0) return text.slice(at);
   }
   return undefined;
