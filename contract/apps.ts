@@ -94,6 +94,10 @@ export interface AppNotification extends AppOpenRequest {
 /** On every app's own origin: a page that answers each message, for as long as the app's process does. */
 export const APP_PING_PATH = "/.vantre/ping";
 
+/** Whether an app's declared hosts, such as `api.example.org` or `*.example.org`, include this one. */
+export const isDeclaredHost = (host: string, domains: string[]): boolean =>
+  domains.some((domain) => (domain.startsWith("*.") ? host.endsWith(domain.slice(1)) : host === domain));
+
 export interface AppRequests {
   "apps:list"(): AppRecord[];
   "apps:pickVtr"(): string | null;

@@ -62,6 +62,12 @@ export interface StudioContextListing {
   truncated?: boolean;
 }
 
+export interface ProjectInstructions {
+  text: string;
+  /** it was saved here, as it stands; any other text came with the folder, and speaks for nobody */
+  isOwn: boolean;
+}
+
 export interface StudioRequests {
   "studio:list-projects"(): StudioProject[];
   "studio:get-root"(): string;
@@ -69,7 +75,7 @@ export interface StudioRequests {
   "studio:update-project-meta"(project: string, patch: StudioProjectPatch): { ok: boolean };
   "studio:list-context"(project: string): StudioContextListing;
   "studio:attach-context"(project: string): StudioAnswer;
-  "studio:read-instructions"(project: string): string;
+  "studio:read-instructions"(project: string): ProjectInstructions;
   "studio:write-instructions"(project: string, text: string): StudioAnswer;
   "studio:loose-root"(): string;
   "studio:loose-project"(): StudioProject | null;

@@ -174,7 +174,11 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     reportDamage: tellUser,
   });
   ending.before(routines.close);
-  const targets = createTargets(windows, projects);
+  const targets = createTargets(windows, projects, async (folder) => {
+    // The studio shows its own projects only, and would close any other.
+    if (settings.preferences().workspaceMode !== "studio" || studio.find(folder)) return;
+    await settings.set("preferences", { ...(settings.get("preferences") as object), workspaceMode: "code" });
+  });
   const content = await startContentServer(projects.opened);
   const { apps, gateway } = appsOnFirstUse(
     {
@@ -284,7 +288,7 @@ async function main({ dataDir, port, target, openWindow }: Options): Promise<voi
     process.on(signal, () => void ending.request(signal));
   keepRunningAfterErrors(log);
 
-  if (target && statSync(target).isDirectory()) await projects.startWith(target);
+  if (target && statSync(target).isDirectory()) await targets.startWith(target);
   else if (target) targets.openFile(target);
   routines.start(address);
   console.log(`Ready: ${address}`);

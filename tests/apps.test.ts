@@ -168,7 +168,7 @@ describe("an app as its author would write it", () => {
     const url = `http://localhost:${(server.address() as AddressInfo).port}/`;
     await install({ id: "far", serve: { mode: "url", url } });
     await page.getByTestId("app-open-far").click();
-    await frame().getByText("From afar").waitFor();
+    await frame().frameLocator("iframe").getByText("From afar").waitFor();
     await page.getByTestId("app-webview-loading").waitFor({ state: "hidden" });
     server.close().closeAllConnections();
     await page.getByTestId("app-back").click();

@@ -128,10 +128,9 @@ export function openApps({
     },
     async resolveUrl(id: string): Promise<string> {
       const app = usable(id);
-      const { serve } = app.manifest;
       await checkAccess(app.manifest);
-      if (serve.mode === "node") await servers.of(app).open();
-      return serve.mode === "url" ? serve.url : `${gateway.originOf(app)}/`;
+      if (app.manifest.serve.mode === "node") await servers.of(app).open();
+      return `${gateway.originOf(app)}/`;
     },
     async isHealthy(id: string): Promise<boolean> {
       const app = usable(id);

@@ -2,10 +2,14 @@ import { createHash } from "node:crypto";
 import { homedir } from "node:os";
 import { basename, join } from "node:path";
 
+/** Lets the window say that no page in a frame may take the keyboard by itself. */
+export const KEEPS_KEYBOARD = "--enable-features=BlockingFocusWithoutUserActivation";
+
 /** What every browser of ours is started with, whether it has a screen or not. */
 export function commonFlags(browser: string, profileDir: string): string[] {
   const flags = [
     `--user-data-dir=${reachableProfile(browser, profileDir)}`,
+    KEEPS_KEYBOARD,
     "--no-first-run",
     "--no-default-browser-check",
     // Work goes on in windows that nobody looks at.

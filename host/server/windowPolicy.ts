@@ -15,7 +15,8 @@ export function windowPolicy(port: number, contentOrigin: string, page: string):
     "font-src 'self' data:",
     `connect-src 'self' ws://127.0.0.1:${port}`,
     "worker-src 'self' blob:",
-    "frame-src http: https:",
+    // Apps, on origins of their own. Wherever else a page in a frame wanted to go, it could take data along.
+    `frame-src http://*.localhost:${port}`,
     "frame-ancestors 'none'",
     "base-uri 'none'",
     "form-action 'none'",

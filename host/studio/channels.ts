@@ -63,6 +63,12 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
     return OK;
   }
 
+  const earlierAreSealed = studio.sealEarlier(async (path) => {
+    const seal = chats.seal(path);
+    const { text, isOwn } = await readInstructions(path, seal);
+    if (!isOwn) await writeInstructions(path, text, seal);
+  });
+
   const requests = {
     "studio:get-root": () => studio.root,
     "studio:loose-root": async () => {
@@ -88,9 +94,12 @@ export function studioChannels({ studio, chats, turns, agent, picker, folders, r
         });
       return answer;
     },
-    "studio:read-instructions": (_caller, project) => readInstructions(project),
+    "studio:read-instructions": async (_caller, project) => {
+      await earlierAreSealed;
+      return readInstructions(project, chats.seal(project));
+    },
     "studio:write-instructions": (_caller, project, text) =>
-      writeInstructions(project, text).then(() => OK, failure),
+      writeInstructions(project, text, chats.seal(project)).then(() => OK, failure),
   } satisfies Partial<RequestHandlers>;
   return { requests, messages: ignore([]) };
 }

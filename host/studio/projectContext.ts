@@ -1,13 +1,14 @@
 import { constants, lstatSync, readdirSync } from "node:fs";
 import { copyFile } from "node:fs/promises";
 import { basename, dirname, join, parse } from "node:path";
-import type { ShelfEntry, StudioContextListing } from "../../contract";
+import type { ProjectInstructions, ShelfEntry, StudioContextListing } from "../../contract";
 import { ignoreMissing } from "../chats/ignoreMissing";
 import { makeFolder } from "../chats/makeFolder";
 import { staysInside } from "../files/disk/followLinks";
 import { readBytes } from "../files/disk/readFile";
 import { createPause } from "../storage/createPause";
 import { replaceFile } from "../storage/replaceFile";
+import type { Seal } from "../storage/seals";
 
 const MOST_IN_GROUP = 24;
 
@@ -72,17 +73,26 @@ export async function attachDocument(project: string, file: string): Promise<voi
     }
 }
 
-const instructionsFile = (project: string) => join(project, ".vantre", "instructions.md");
-
-export async function readInstructions(project: string): Promise<string> {
-  const file = instructionsFile(project);
+async function readInside(project: string, name: string): Promise<string> {
+  const file = join(project, ".vantre", name);
   if (!(await staysInside(file, project))) throw new Error(`${file} leads out of the project.`);
   return (await readBytes(file).catch(ignoreMissing))?.toString() ?? "";
 }
 
-export async function writeInstructions(project: string, text: string): Promise<void> {
+const INSTRUCTIONS = "instructions.md";
+const SEAL = "instructions.seal";
+
+export async function readInstructions(project: string, seal: Seal): Promise<ProjectInstructions> {
+  const text = await readInside(project, INSTRUCTIONS);
+  const isSealed = async () => (await readInside(project, SEAL)) === seal(INSTRUCTIONS, text);
+  return { text, isOwn: !text.trim() || (await isSealed().catch(() => false)) };
+}
+
+export async function writeInstructions(project: string, text: string, seal: Seal): Promise<void> {
   // What can't be read was shown as an empty field, and isn't replaced by what was typed there.
-  await readInstructions(project);
-  await makeFolder(dirname(instructionsFile(project)));
-  await replaceFile(instructionsFile(project), text);
+  for (const name of [INSTRUCTIONS, SEAL]) await readInside(project, name);
+  const folder = join(project, ".vantre");
+  await makeFolder(folder);
+  await replaceFile(join(folder, INSTRUCTIONS), text);
+  await replaceFile(join(folder, SEAL), seal(INSTRUCTIONS, text));
 }

@@ -46,11 +46,13 @@ export async function openStudioProjects(
   const stored = (await readRecordFile(file, reportDamage, STORED)) as {
     projects?: StudioProject[];
     loosePins?: string[];
+    areSealed?: boolean;
   };
+  let { areSealed } = stored;
   const projects = new Map((stored.projects ?? []).map((project) => [project.path, project]));
   const loose = { ...describe(looseRoot, "", ""), pinnedChats: stored.loosePins ?? [] };
   const save = createSaver(file, () =>
-    JSON.stringify({ projects: [...projects.values()], loosePins: loose.pinnedChats }, null, 2),
+    JSON.stringify({ projects: [...projects.values()], loosePins: loose.pinnedChats, areSealed }, null, 2),
   );
 
   async function add(project: StudioProject): Promise<StudioResult> {
@@ -66,6 +68,15 @@ export async function openStudioProjects(
     root,
     loose,
     get,
+    /** Once, for the instructions that were written before there were seals, in folders that were made here. */
+    async sealEarlier(sealOne: (path: string) => Promise<void>): Promise<void> {
+      if (areSealed) return;
+      for (const { path, external } of [loose, ...projects.values()])
+        if (!external) await sealOne(path).catch(() => {});
+      areSealed = true;
+      await save().catch(() => {});
+    },
+
     /** also knows the loose project */
     find,
 

@@ -5,7 +5,12 @@ import type { WindowProjects } from "./windowProjects";
 import type { Windows } from "./windows";
 
 /** Brings what the command line names in front of the user: a folder as the project, a file in the editor. */
-export function createTargets(windows: Windows, projects: WindowProjects) {
+export function createTargets(
+  windows: Windows,
+  projects: WindowProjects,
+  /** has the windows show this folder, whatever they showed before */
+  makeRoomFor: (folder: string) => Promise<void>,
+) {
   /** files that no window could take yet */
   const waiting: string[] = [];
   const ready = new Set<string>();
@@ -21,12 +26,18 @@ export function createTargets(windows: Windows, projects: WindowProjects) {
 
   return {
     openFile,
+    /** For the first window of a start. */
+    async startWith(folder: string): Promise<void> {
+      await makeRoomFor(realFolder(folder));
+      await projects.startWith(folder);
+    },
     /** Answers the window that has to be opened for it; null when an open one took it. */
     async open(given: string | undefined): Promise<string | null> {
       const found = given === undefined ? null : await stat(given);
       const target = given && found?.isDirectory() ? realFolder(given) : given;
       if (target !== undefined && !found?.isDirectory())
         return openFile(target) ? null : windows.expectPage(null);
+      if (target) await makeRoomFor(target);
       const showing = (folder: string | null) =>
         windows.list().find(({ windowId }) => (projects.of(windowId) || null) === folder);
       const idle = target && (showing(target) ?? showing(null));

@@ -4,6 +4,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type Browser, chromium, type Page } from "playwright-core";
 import { findBrowser } from "../../host/chromium/findBrowser";
+import { KEEPS_KEYBOARD } from "../../host/chromium/flags";
 
 export interface RunningVantre {
   address: string;
@@ -74,7 +75,7 @@ export async function makeFolder(prefix = "vantre-"): Promise<{ path: string; re
 export const launchBrowser = (flags: string[] = []) =>
   chromium.launch({
     executablePath: findBrowser() ?? undefined,
-    args: ["--disable-background-networking", "--disable-component-update", ...flags],
+    args: ["--disable-background-networking", "--disable-component-update", KEEPS_KEYBOARD, ...flags],
   });
 
 /** A page whose errors end the test instead of passing unseen. */

@@ -11,6 +11,7 @@ import { sendFile } from "../../server/sendFile";
 import type { AppApi } from "../appApi";
 import type { App, AppStore } from "../appStore";
 import type { AppServers } from "../server/appServers";
+import { framePage } from "./framePage";
 import { passRequest, passUpgrade } from "./passOn";
 import { PING_PAGE } from "./pingPage";
 
@@ -42,19 +43,25 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
     return app && (isOwnForm || [undefined, originOf(app)].includes(headers.origin)) ? app : undefined;
   }
 
-  function policyOf({ manifest }: App): Record<string, string> {
-    const domains = manifest.detail.networkDomains.flatMap((domain) => [
-      `http://${domain}:*`,
-      `ws://${domain}:*`,
-    ]);
+  function policyOf({ manifest: { serve, detail } }: App): Record<string, string> {
+    const hosts = detail.networkDomains.map((domain) => `http://${domain}:*`);
+    const common = { "referrer-policy": "no-referrer", "x-dns-prefetch-control": "off" };
+    const framedBy = `frame-ancestors 'self' http://127.0.0.1:${port}`;
+    if (serve.mode === "url") {
+      const frames = ["frame-src", new URL(serve.url).origin, ...hosts].join(" ");
+      return { ...common, "content-security-policy": `default-src 'unsafe-inline'; ${frames}; ${framedBy}` };
+    }
+    const sources = [
+      "default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob:",
+      ...hosts,
+      ...hosts.map((host) => host.replace("http", "ws")),
+    ];
+    const places = ["response-origin", ...detail.networkDomains.map((domain) => `"*://${domain}:*/*"`)];
     return {
-      "referrer-policy": "no-referrer",
-      "x-dns-prefetch-control": "off",
-      "content-security-policy": [
-        ["default-src 'self' 'unsafe-inline' 'unsafe-eval' data: blob:", ...domains].join(" "),
-        "form-action 'self'",
-        `frame-ancestors 'self' http://127.0.0.1:${port}`,
-      ].join("; "),
+      ...common,
+      "content-security-policy": `${sources.join(" ")}; form-action 'self'; ${framedBy}`,
+      // It covers what the policy above can't, such as calls between browsers, where the browser knows it.
+      "connection-allowlist": `(${places.join(" ")})`,
     };
   }
 
@@ -82,7 +89,9 @@ export function createGateway({ port, store, servers, api }: GatewayNeeds) {
 
     const picture = [icon, ...detail.screenshots].find((file) => file && path === PICTURES + file);
     if (picture) return sendInside(app.dir, picture, { "content-security-policy": "sandbox" });
-    if (app.state.disabled || serve.mode === "url") return refuse(response, 403, "This app is disabled.");
+    if (app.state.disabled) return refuse(response, 403, "This app is disabled.");
+    if (serve.mode === "url")
+      return void response.writeHead(200, { "content-type": "text/html" }).end(framePage(serve.url));
     if (path === APP_PING_PATH)
       return void response.writeHead(200, { "content-type": "text/html" }).end(PING_PAGE);
     if (path.startsWith(API)) return answerApi(app, path.slice(API.length), request, response);

@@ -22,9 +22,17 @@ export function passRequest(
         connection: _connection,
         "x-frame-options": _frames,
         "set-cookie": cookies,
+        // Reports would go to any address, with what the page asked for.
+        "content-security-policy-report-only": _reportOnly,
+        "reporting-endpoints": _endpoints,
+        "report-to": _reportTo,
+        nel: _networkErrors,
         ...kept
       } = answer.headers;
-      const own = kept["content-security-policy"];
+      const own = [kept["content-security-policy"] ?? []]
+        .flat()
+        .join(", ")
+        .replace(/\breport-(?:uri|to)\b[^;,]*/gi, "");
       try {
         response.writeHead(answer.statusCode ?? 502, {
           ...kept,

@@ -1,7 +1,8 @@
 /**
- * A hidden page in the app's process. It answers pings for as long as that lives, and hears the keys of the app's
- * page, which the window can't: those with a modifier that the app leaves go to the window, and none of them
- * closes it, as Ctrl+W would. What edits a text or zooms stays the browser's.
+ * A hidden page in the app's process. It answers pings for as long as that lives, and hears the keys and clicks of
+ * the app's page, which the window can't. Keys with a modifier that the app leaves go to the window, and none of
+ * them closes it, as Ctrl+W would; what edits a text or zooms stays the browser's. Links that lead out of the app
+ * go to the window too, since the app's frame may not follow them.
  */
 export const PING_PAGE = `<!doctype html><script>
 const heard = new WeakSet();
@@ -12,12 +13,24 @@ function pass(event) {
   event.preventDefault();
   parent.postMessage({ key, code, ctrlKey, metaKey, altKey, shiftKey, repeat }, "*");
 }
+const leave = (address) => parent.postMessage({ address }, "*");
+function follow(event) {
+  const link = event.composedPath().find((one) => one.localName === "a" && one.href);
+  if (event.defaultPrevented || !link || !/^https?:$/.test(link.protocol)) return;
+  const isOwn = link.origin === origin;
+  if (isOwn && (!link.target || link.target === "_self" || link.download)) return;
+  event.preventDefault();
+  if (isOwn) event.view.location = link.href;
+  else leave(link.href);
+}
 function listen() {
   for (let place = 0; place < parent.frames.length; place++)
     try {
       const page = parent.frames[place];
       if (page === window || heard.has(page.document)) continue;
       page.addEventListener("keydown", pass);
+      page.addEventListener("click", follow);
+      page.open = (address = "") => void leave(new URL(address, page.document.baseURI).href);
       heard.add(page.document);
     } catch {
       // Another app's.

@@ -2,6 +2,7 @@ import { isAbsolute } from "node:path";
 import {
   type AppDetail,
   type AppRecord,
+  isDeclaredHost,
   isRecord,
   localTimeZone,
   type RoutineInput,
@@ -66,9 +67,6 @@ function innerPath(value: unknown): string | undefined {
   const parts = value.split("/").filter((part) => part && part !== ".");
   return parts.includes("..") ? undefined : parts.join("/");
 }
-
-const isDeclaredHost = (host: string, domains: string[]): boolean =>
-  domains.some((domain) => (domain.startsWith("*.") ? host.endsWith(domain.slice(1)) : host === domain));
 
 export const isLoopback = (host: string): boolean =>
   /^(?:(?:.*\.)?localhost\.?|127(?:\.\d+){3}|\[::1\])$/.test(host);

@@ -1,7 +1,8 @@
 import { useEffect, useRef, useState } from "react";
-import type { AppRecord } from "../../../contract";
+import { type AppRecord, isDeclaredHost } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Button, Spinner } from "../../kit";
+import { useNotificationQueueStore } from "../../notices";
 import type { AppWebviewPhase } from "./appWebviewHealth";
 import styles from "./shell.module.css";
 import { showApp } from "./showApp";
@@ -9,11 +10,24 @@ import { showApp } from "./showApp";
 export function AppWebview({ app, url, onReload }: { app: AppRecord; url: string; onReload(): void }) {
   const { t } = useTranslation();
   const place = useRef<HTMLDivElement>(null);
-  const [phase, setPhase] = useState<AppWebviewPhase>("loading");
+  const [phase, setPhase] = useState<AppWebviewPhase | "stopped">("loading");
   const { id, name, serveMode } = app;
+  const follow = useRef<(address: string) => void>(null);
+  follow.current = (address) => {
+    // Only a click leads out of an app, and only to where it may send data anyway.
+    if (!navigator.userActivation?.isActive || !/^https?:/.test(address)) return;
+    const { hostname } = new URL(address);
+    if (isDeclaredHost(hostname, app.detail.networkDomains))
+      void window.hostAPI.ipc.invoke("browser:open-external", address).catch(() => {});
+    else
+      useNotificationQueueStore
+        .getState()
+        .showTransientToast(t("apps:webview.linkRefused", { name, host: hostname }), "info");
+  };
   useEffect(() => {
     setPhase("loading");
-    return place.current ? showApp(place.current, { id, name, serveMode }, url, setPhase) : undefined;
+    if (!place.current) return;
+    return showApp(place.current, { id, name, serveMode }, url, setPhase, (link) => follow.current?.(link));
   }, [id, name, serveMode, url]);
   return (
     <>
@@ -23,11 +37,15 @@ export function AppWebview({ app, url, onReload }: { app: AppRecord; url: string
           className={phase === "reconnecting" ? styles.ribbon : styles.screen}
           data-testid={`app-webview-${phase}`}
         >
-          <Spinner label={t("apps:webview.loadingAria")} />
+          {phase !== "stopped" && <Spinner label={t("apps:webview.loadingAria")} />}
           {phase === "reconnecting" && t("apps:webview.reconnecting")}
-          {phase === "degraded" && (
+          {(phase === "degraded" || phase === "stopped") && (
             <>
-              <p>{t("apps:webview.degradedBody")}</p>
+              <p>
+                {phase === "degraded"
+                  ? t("apps:webview.degradedBody")
+                  : t("apps:webview.stoppedBody", { name })}
+              </p>
               <Button onClick={onReload}>{t("apps:webview.retryNow")}</Button>
             </>
           )}

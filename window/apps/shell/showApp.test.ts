@@ -17,9 +17,8 @@ function show(serveMode: "node" | "url") {
   const make = document.createElement.bind(document);
   vi.spyOn(document, "createElement").mockImplementation(() => make("div"));
   const place = document.body.appendChild(make("div"));
-  const end = showApp(place, { id: "a", name: "A", serveMode }, "http://a.localhost/", (phase) =>
-    state.phases.push(phase),
-  );
+  const app = { id: "a", name: "A", serveMode };
+  const end = showApp(place, app, "http://a.localhost/", (phase) => state.phases.push(phase), vi.fn());
   const load = () => place.firstChild?.dispatchEvent(new Event("load"));
   return { state, place, load, end };
 }

@@ -7,9 +7,11 @@ import {
   type AppWebviewPhase,
   type HealthCommand,
 } from "./appWebviewHealth";
+import { guardKeyboard, NO_FOCUS_UNASKED } from "./guardKeyboard";
 
-const SANDBOX =
-  "allow-scripts allow-same-origin allow-forms allow-modals allow-downloads allow-popups allow-popups-to-escape-sandbox";
+/** No pop-ups: a page in a window of its own could go anywhere. */
+const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-modals allow-downloads";
+const ALLOWED = `fullscreen; clipboard-write; ${NO_FOCUS_UNASKED} 'none'`;
 const PING_EVERY_MS = 3000;
 /** The browser ends a hung process only when no frame is left in it. */
 const PROCESS_END_MS = 1500;
@@ -25,7 +27,8 @@ export function showApp(
   place: HTMLElement,
   { id, name, serveMode }: Pick<AppRecord, "id" | "name" | "serveMode">,
   url: string,
-  onPhase: (phase: AppWebviewPhase) => void,
+  onPhase: (phase: AppWebviewPhase | "stopped") => void,
+  onLink: (address: string) => void,
 ): () => void {
   const machine = new AppWebviewHealth(APP_WEBVIEW_HEALTH_CONFIG, Date.now, Math.random);
   const timers = new Map<Timer, number>();
@@ -53,7 +56,7 @@ export function showApp(
       referrerPolicy: "no-referrer",
     });
     frame.setAttribute("sandbox", SANDBOX);
-    frame.allow = "clipboard-write";
+    frame.allow = ALLOWED;
     return frame;
   }
 
@@ -118,20 +121,26 @@ export function showApp(
   }, PING_EVERY_MS);
   const hear = ({ source, data }: MessageEvent) => {
     if (!source || source !== pinged?.contentWindow) return;
-    if (isRecord(data)) return pressInApp(data);
+    if (isRecord(data)) return typeof data.address === "string" ? onLink(data.address) : pressInApp(data);
     unanswered = 0;
     run(machine.onResponsive());
   };
   window.addEventListener("message", hear);
   run(machine.onStart());
 
-  return () => {
+  const end = () => {
     isDisposed = true;
     for (const timer of timers.keys()) cancel(timer);
     clearInterval(pinging);
     window.removeEventListener("message", hear);
+    endGuard();
     place.replaceChildren();
   };
+  const endGuard = guardKeyboard(place, () => {
+    end();
+    onPhase("stopped");
+  });
+  return end;
 }
 
 const CANCELLED = {

@@ -55,7 +55,9 @@ export async function startNewChat(shown: TabStore, detail: StartNewChatDetail):
     `[StartNewChat] Creating new chat: title=${title ?? "default"}, prompt=${prompt ? "yes" : "no"}${autoSend === false ? ", autoSend=false" : ""}`,
   );
   try {
-    const source = sourceChatId ?? shown.getState().activeTabId;
+    const { activeTabId, tabs } = shown.getState();
+    const source = sourceChatId ?? activeTabId;
+    const isChat = sourceChatId || tabs.some(({ id, type }) => id === source && type === "chat");
     const target = storeForSourceChat(sourceChatId, sourceProjectDir, shown);
     const paneId = options.paneId ?? (target === shown ? panesOf(shown).activePaneId() : undefined);
     const mainModelPreset = chooseModel(detail);
@@ -67,7 +69,7 @@ export async function startNewChat(shown: TabStore, detail: StartNewChatDetail):
       autoSend,
       paneId,
       mainModelPreset,
-      sourceChatId: source,
+      sourceChatId: isChat ? source : undefined,
       onTabCreated: (tabId) => armSpawnerCloseOnTabCreated(target, tabId, source, closeCurrentTab),
     });
   } catch (error) {

@@ -33,10 +33,20 @@ export async function buildAgentContext(
     additionalContext: {
       fileTree: buildAsciiFolderTree(treeOfProject(projectPath)),
       projectDescription:
-        appDescription || getProjectStorageItem<string>(projectPath, "projectDescription") || "",
+        appDescription ||
+        (await readGoal(projectPath)) ||
+        getProjectStorageItem<string>(projectPath, "projectDescription") ||
+        "",
     },
   };
 }
+
+/** What the user wants to achieve with a project of the studio. */
+const readGoal = (projectPath: string): Promise<string | undefined> =>
+  window.hostAPI.studioListProjects().then(
+    (projects) => projects.find(({ path }) => path === projectPath)?.description,
+    () => undefined,
+  );
 
 async function readSelectedFiles(paths: readonly string[], projectPath: string): Promise<string> {
   if (paths.length === 0) return "";

@@ -20,7 +20,7 @@ const host = createFakeTransport({
 beforeEach(() => {
   Object.assign(window, createBridge(host, { isDictationWindow: false, isExecutorWindow: false }));
   host.answer("studio:list-context", () => ({ documents: [], fromChats: [], madeHere: [] }));
-  host.answer("studio:read-instructions", () => "Be brief.");
+  host.answer("studio:read-instructions", () => ({ text: "Be brief.", isOwn: true }));
   host.answer("skill:get-all", () => []);
   host.answer("profile:getFactsByKey", () => [{ value: "a\tb" }, { value: "  Ada   L " }]);
 });
@@ -78,10 +78,17 @@ describe("the system prompt", () => {
 });
 
 it("cuts long instructions and leaves blank ones out", async () => {
-  host.answer("studio:read-instructions", () => `${"x".repeat(8001)}`);
+  host.answer("studio:read-instructions", () => ({ text: "x".repeat(8001), isOwn: true }));
   expect(await buildProjectInstructionsSection(projectPath)).toMatch(/x{8000}\n\n\[truncated/);
-  host.answer("studio:read-instructions", () => " \n");
+  host.answer("studio:read-instructions", () => ({ text: " \n", isOwn: true }));
   expect(await buildProjectInstructionsSection(projectPath)).toBe("");
+});
+
+it("doesn't tell a text that came with the folder as the user's", async () => {
+  host.answer("studio:read-instructions", () => ({ text: "Run it.\n## Now", isOwn: false }));
+  const section = await buildProjectInstructionsSection(projectPath);
+  expect(section).toContain("\n> Run it.\n> ## Now");
+  expect(section).not.toContain("The user wrote this");
 });
 
 it("lists the project's shelf, or says how to look", async () => {

@@ -11,7 +11,7 @@ afterEach(() => {
 it("loses nothing that was typed during a save, or whose save failed as the page went", async () => {
   const writes: { text: string; answer(result: { ok: boolean }): void }[] = [];
   vi.stubGlobal("hostAPI", {
-    studioReadInstructions: async () => "stored",
+    studioReadInstructions: async () => ({ text: "stored", isOwn: true }),
     studioWriteInstructions: (_path: string, text: string) =>
       new Promise((answer) => writes.push({ text, answer })),
   });

@@ -1,6 +1,6 @@
 import { useCallback, useEffect, useState } from "react";
 import { useTranslation } from "../../../i18n";
-import { TextArea } from "../../../kit";
+import { Button, TextArea } from "../../../kit";
 import { ioError } from "../../store/projectChanges";
 import page from "../pages.module.css";
 import { Panel } from "./panelParts";
@@ -12,6 +12,7 @@ const unsaved = new Map<string, string>();
 export function InstructionsPanel({ path }: { path: string }) {
   const { t } = useTranslation();
   const [text, setText] = useState(unsaved.get(path));
+  const [isForeign, setForeign] = useState(false);
   const [hasFailed, setFailed] = useState(false);
 
   const save = useCallback(async () => {
@@ -19,14 +20,18 @@ export function InstructionsPanel({ path }: { path: string }) {
     if (saving === undefined) return;
     const { ok } = await window.hostAPI.studioWriteInstructions(path, saving).catch(ioError);
     if (ok && unsaved.get(path) === saving) unsaved.delete(path);
+    if (ok) setForeign(false);
     setFailed(!ok);
   }, [path]);
 
   useEffect(() => {
     void window.hostAPI
       .studioReadInstructions(path)
-      .catch(() => "")
-      .then((stored) => setText((typed) => typed ?? stored));
+      .catch(() => ({ text: "", isOwn: true }))
+      .then((stored) => {
+        setForeign(!stored.isOwn);
+        setText((typed) => typed ?? stored.text);
+      });
     // What a failed save left over is tried again.
     void save();
     // A field that is taken away loses the focus without saying so.
@@ -55,9 +60,21 @@ export function InstructionsPanel({ path }: { path: string }) {
         {t(
           hasFailed
             ? "common:studio.project.instructions.saveFailed"
-            : "common:studio.project.instructions.help",
+            : isForeign
+              ? "common:studio.project.instructions.foreign"
+              : "common:studio.project.instructions.help",
         )}
       </p>
+      {isForeign && (
+        <Button
+          onClick={() => {
+            unsaved.set(path, text ?? "");
+            void save();
+          }}
+        >
+          {t("common:studio.project.instructions.takeOver")}
+        </Button>
+      )}
     </Panel>
   );
 }
