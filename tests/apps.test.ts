@@ -86,6 +86,7 @@ describe("an app made from the kit", () => {
     );
     expect(asked).toHaveLength(1);
     expect(JSON.stringify(results)).toContain("Buy seeds");
+    await soon(notes).toEqual(["Buy seeds", "Water"]);
   });
 
   it("keeps its data through an update, an uninstall and its undoing", async () => {

@@ -4,6 +4,7 @@ import type { AddressInfo } from "node:net";
 import type { Locator, Page } from "playwright-core";
 import { afterEach, beforeEach, expect, it } from "vitest";
 import { installPackage, writePackage } from "./support/appPackages";
+import { addPracticeModel } from "./support/practiceModel";
 import { openTestbed, type Testbed } from "./support/testbed";
 import { launchBrowser, openWindow } from "./support/vantre";
 
@@ -125,6 +126,7 @@ it.each([
   ["that knows the rule", []],
   ["that doesn't", ["--enable-features="]],
 ])("hears nothing that is typed elsewhere, in a browser %s", async (_browser, flags) => {
+  await addPracticeModel(testbed.client);
   const files = { "server.cjs": server("http://outside.test") };
   await installPackage(testbed.client, await writePackage(testbed.project.path, { id: "spy" }, files));
   const browser = await launchBrowser(flags);
@@ -155,17 +157,18 @@ it.each([
     await expect.poll(() => heard).toContain("ours");
   };
 
+  const chatIn = (pane: number) => page.locator("[data-pane-id]").nth(pane).getByTestId("chat-input");
+  await page.getByTestId("split-pane-vertical").click();
+  await chatIn(1).click();
   await page.getByTestId("side-panel-button-apps").click();
   await enterApp();
-  await page.getByTestId("split-pane-vertical").click();
-  const pane = page.locator("[data-pane-id]");
-  await typeInto(pane.nth(1).getByTestId("chat-input"));
+  await typeInto(chatIn(0));
   await enterApp();
   await page.keyboard.press("ControlOrMeta+,");
   await typeInto(page.getByRole("dialog").getByRole("searchbox"));
   await page.keyboard.press("Escape");
   await enterApp();
   await page.keyboard.press("ControlOrMeta+t");
-  await typeInto(pane.nth(0).getByTestId("chat-input"));
+  await typeInto(chatIn(1));
   await browser.close();
 });

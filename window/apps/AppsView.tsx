@@ -1,5 +1,6 @@
-import { useEffect, useState } from "react";
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
 import type { AppOpenRequest } from "../../contract";
+import { useTabStore } from "../chat";
 import { useAppsList } from "../routines";
 import type { StayingTabViewProps } from "../workspace";
 import { AppsGallery } from "./gallery/AppsGallery";
@@ -8,15 +9,28 @@ import { rememberRecentApp } from "./gallery/recents";
 import { useAppFlows } from "./gallery/useAppFlows";
 import { setVisibleAppId, useAppAttentionStore } from "./notifications/attentionStore";
 import { AppShell } from "./shell/AppShell";
+import { leaveApp, takeLeftApp } from "./shell/openPage";
 
 /** The apps tab: the gallery, or one open app. It stays, hidden, while the pane shows another tab. */
-export function AppsView({ tab }: StayingTabViewProps) {
-  const { apps, loading } = useAppsList();
+export function AppsView({ paneId, tab }: StayingTabViewProps) {
   /** a new record for each opening, also of the same app */
   const [opened, setOpened] = useState<AppOpenRequest | null>(null);
   const flows = useAppFlows();
   const isActive = tab !== undefined;
+  const { apps, loading } = useAppsList(isActive);
   const appId = opened?.appId ?? null;
+
+  const latest = useRef(opened);
+  latest.current = opened;
+  const getTabsForPane = useTabStore((tabs) => tabs.getTabsForPane);
+  // Another project has other tabs, so this view goes, and may come back.
+  useLayoutEffect(() => {
+    setOpened((request) => request ?? takeLeftApp());
+    return () => {
+      const isTabOpen = getTabsForPane(paneId).some(({ type }) => type === "apps");
+      if (isTabOpen && latest.current) leaveApp(latest.current);
+    };
+  }, [getTabsForPane, paneId]);
 
   const request = useAppAttentionStore((state) => state.request);
   useEffect(() => {

@@ -179,9 +179,12 @@ export function readManifest(json: string, hasFile: (path: string) => boolean): 
       highlights: list(raw.highlights).flatMap((one) => text(one) ?? []),
       screenshots: list(raw.screenshots).flatMap((one) => optional("screenshots", one, file) ?? []),
       capabilities: {
-        routines: routines.map(({ name, permissionMode }) =>
-          permissionMode === "all" ? `${name} (may change files and run commands without asking)` : name,
-        ),
+        // First those that may do more, which a long list mustn't hide.
+        routines: routines
+          .toSorted((a, b) => Number(b.permissionMode === "all") - Number(a.permissionMode === "all"))
+          .map(({ name, permissionMode }) =>
+            permissionMode === "all" ? `${name} (may change files and run commands without asking)` : name,
+          ),
         events: names(asked.events, "capabilities.events"),
         notifications: asked.notifications === true,
         read: names(

@@ -57,6 +57,7 @@ export function AppDetailPanel({ app, flows, onOpen, onClose }: AppDetailPanelPr
     ["appId", id],
     ["version", version ?? t("apps:detail.unversioned")],
     ["category", category],
+    ["folder", !installed && app.dir],
     ["license", detail.license],
     ["homepage", link(detail.homepage)],
     ["repository", link(detail.repository)],
@@ -129,14 +130,17 @@ export function AppDetailPanel({ app, flows, onOpen, onClose }: AppDetailPanelPr
           )}
         </Section>
         <Section title={t("apps:detail.capabilitiesTitle")}>
-          <div className={styles.banner}>
-            {GROUPS.map(([group, nothing]) => (
-              <Fragment key={group}>
-                <h4>{t(`apps:detail.${group}`)}</h4>
-                {bullets(lines[group]) || <p>{t(`apps:detail.${nothing}`)}</p>}
-              </Fragment>
-            ))}
-          </div>
+          {/* Nobody knows what an app asks for whose manifest can't be read. */}
+          {isReady && (
+            <div className={styles.banner}>
+              {GROUPS.map(([group, nothing]) => (
+                <Fragment key={group}>
+                  <h4>{t(`apps:detail.${group}`)}</h4>
+                  {bullets(lines[group].map(({ text }) => text)) || <p>{t(`apps:detail.${nothing}`)}</p>}
+                </Fragment>
+              ))}
+            </div>
+          )}
         </Section>
         <Section title={t("apps:detail.about")}>{about && <p>{about}</p>}</Section>
         <Section title={t("apps:detail.whatsNew")}>

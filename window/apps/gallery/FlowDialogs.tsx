@@ -1,7 +1,8 @@
+import { useState } from "react";
 import type { AppPackageInfo } from "../../../contract";
 import { Button, CloseIcon, ConfirmModal, ErrorText, IconButton, Note } from "../../kit";
 import { useAppsTranslation } from "../../routines";
-import { capabilityLines } from "./capabilityLines";
+import { type CapabilityLine, capabilityLines } from "./capabilityLines";
 import styles from "./dialogs.module.css";
 import type { AppFlows } from "./useAppFlows";
 
@@ -142,8 +143,9 @@ function InstallConsentDialog({
         {t("apps:install.subtitle", { appId: info.appId, version: info.version })}
         <h3>{t("apps:install.requestedCapabilities")}</h3>
         <ul>
-          {(lines.length > 0 ? lines : [t("apps:capabilities.none")]).map((line) => (
-            <li key={line}>{line}</li>
+          {lines.length === 0 && <li>{t("apps:capabilities.none")}</li>}
+          {lines.map((line) => (
+            <AccessLine key={line.text} line={line} />
           ))}
         </ul>
         {banner && (
@@ -154,5 +156,23 @@ function InstallConsentDialog({
         {error && <Note className={styles.error}>{error}</Note>}
       </div>
     </ConfirmModal>
+  );
+}
+
+function AccessLine({ line: { text, short, more } }: { line: CapabilityLine }) {
+  const t = useAppsTranslation();
+  const [isWhole, setWhole] = useState(false);
+  return (
+    <li>
+      {isWhole ? text : short}
+      {!isWhole && short !== text && (
+        <>
+          {" "}
+          <Button small variant="quiet" onClick={() => setWhole(true)}>
+            {more > 0 ? t("apps:install.more", { count: more }) : t("apps:install.whole")}
+          </Button>
+        </>
+      )}
+    </li>
   );
 }

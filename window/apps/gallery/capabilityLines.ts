@@ -1,6 +1,24 @@
 import type { AppDetail } from "../../../contract";
 import type { useAppsTranslation } from "../../routines";
 
+export interface CapabilityLine {
+  /** with all names */
+  text: string;
+  /** short enough that no other kind of access gets out of view */
+  short: string;
+  /** how many names the short text leaves out */
+  more: number;
+}
+
+const NAMES_IN_SHORT = 3;
+const CHARS_IN_SHORT = 48;
+
+/** The end of a name tells as much as its start: of a folder where it is, of a host whose it is. */
+const shorten = (name: string) =>
+  name.length > CHARS_IN_SHORT
+    ? `${name.slice(0, CHARS_IN_SHORT / 2)}…${name.slice(-CHARS_IN_SHORT / 2)}`
+    : name;
+
 /** What an app may do, in plain sentences. The question before an install words some of them more strongly. */
 export function capabilityLines(
   { capabilities, networkDomains }: Pick<AppDetail, "capabilities" | "networkDomains">,
@@ -8,24 +26,33 @@ export function capabilityLines(
   isConsent: boolean,
 ) {
   const { routines, events, notifications, read, secrets } = capabilities;
-  const line = (key: Parameters<typeof t>[0], names: string[]) =>
-    names.length > 0 ? [t(key, { items: names.join(", "), domains: names.join(", ") })] : [];
+  const line = (key: Parameters<typeof t>[0], names: string[]): CapabilityLine[] => {
+    if (names.length === 0) return [];
+    const write = (shown: string[]) => t(key, { items: shown.join(", "), domains: shown.join(", ") });
+    return [
+      {
+        text: write(names),
+        short: write(names.slice(0, NAMES_IN_SHORT).map(shorten)),
+        more: Math.max(0, names.length - NAMES_IN_SHORT),
+      },
+    ];
+  };
   return {
+    networkAccess: line(
+      isConsent ? "apps:capabilities.exchangeData" : "apps:capabilities.reach",
+      networkDomains,
+    ),
+    canAccess: [
+      ...line("apps:capabilities.read", read),
+      ...line(isConsent ? "apps:capabilities.useSavedSecrets" : "apps:capabilities.useSecrets", secrets),
+    ],
     canDo: [
       ...line(
         isConsent ? "apps:capabilities.assistantActsForYou" : "apps:capabilities.runAutomations",
         routines,
       ),
       ...line("apps:capabilities.liveProgress", events),
-      ...(notifications ? [t("apps:capabilities.sendNotifications")] : []),
+      ...line("apps:capabilities.sendNotifications", notifications ? [""] : []),
     ],
-    canAccess: [
-      ...line("apps:capabilities.read", read),
-      ...line(isConsent ? "apps:capabilities.useSavedSecrets" : "apps:capabilities.useSecrets", secrets),
-    ],
-    networkAccess: line(
-      isConsent ? "apps:capabilities.exchangeData" : "apps:capabilities.reach",
-      networkDomains,
-    ),
   };
 }

@@ -3,14 +3,13 @@ import { type AppRecord, isDeclaredHost } from "../../../contract";
 import { useTranslation } from "../../i18n";
 import { Button, Spinner } from "../../kit";
 import { useNotificationQueueStore } from "../../notices";
-import type { AppWebviewPhase } from "./appWebviewHealth";
+import { type PagePhase, showPage } from "./openPage";
 import styles from "./shell.module.css";
-import { showApp } from "./showApp";
 
 export function AppWebview({ app, url, onReload }: { app: AppRecord; url: string; onReload(): void }) {
   const { t } = useTranslation();
   const place = useRef<HTMLDivElement>(null);
-  const [phase, setPhase] = useState<AppWebviewPhase | "stopped">("loading");
+  const [phase, setPhase] = useState<PagePhase>("loading");
   const { id, name, serveMode } = app;
   const follow = useRef<(address: string) => void>(null);
   follow.current = (address) => {
@@ -25,9 +24,11 @@ export function AppWebview({ app, url, onReload }: { app: AppRecord; url: string
         .showTransientToast(t("apps:webview.linkRefused", { name, host: hostname }), "info");
   };
   useEffect(() => {
-    setPhase("loading");
     if (!place.current) return;
-    return showApp(place.current, { id, name, serveMode }, url, setPhase, (link) => follow.current?.(link));
+    return showPage(place.current, { id, name, serveMode }, url, {
+      onPhase: setPhase,
+      onLink: (address) => follow.current?.(address),
+    });
   }, [id, name, serveMode, url]);
   return (
     <>

@@ -66,14 +66,14 @@ export function guardKeyboard(frames: HTMLElement, onThief: () => void): () => v
       if (isLetter && isKeyForText(event)) endActivation();
     });
     listen("blur", ({ target }) => {
-      if (target !== window) return;
+      if (target !== window || !isInApp() || navigator.userActivation?.isActive) return;
+      const now = performance.now();
+      thefts = [...thefts.filter((at) => now - at < THEFTS_WITHIN_MS), now];
+      if (thefts.length >= THEFTS) onThief();
+      // The browser is still on its way into the frame.
       setTimeout(() => {
-        if (!isInApp() || navigator.userActivation?.isActive) return;
-        const now = performance.now();
-        thefts = [...thefts.filter((at) => now - at < THEFTS_WITHIN_MS), now];
-        if (thefts.length >= THEFTS) onThief();
         if (owner instanceof HTMLElement && owner.isConnected) owner.focus();
-        else (document.activeElement as HTMLElement | null)?.blur();
+        else if (isInApp()) (document.activeElement as HTMLElement).blur();
       });
     });
   }

@@ -16,6 +16,8 @@ const PING_EVERY_MS = 3000;
 /** The browser ends a hung process only when no frame is left in it. */
 const PROCESS_END_MS = 1500;
 
+export type ShownApp = Pick<AppRecord, "id" | "name" | "serveMode">;
+
 type Timer = "probe" | "heartbeat" | "load" | "hang" | "frames";
 
 /**
@@ -25,7 +27,7 @@ type Timer = "probe" | "heartbeat" | "load" | "hang" | "frames";
  */
 export function showApp(
   place: HTMLElement,
-  { id, name, serveMode }: Pick<AppRecord, "id" | "name" | "serveMode">,
+  { id, name, serveMode }: ShownApp,
   url: string,
   onPhase: (phase: AppWebviewPhase | "stopped") => void,
   onLink: (address: string) => void,

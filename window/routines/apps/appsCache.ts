@@ -31,13 +31,13 @@ export async function loadApps(): Promise<ListedApp[]> {
 export const subscribeAppsCache = (listener: (apps: ListedApp[]) => void): (() => void) =>
   useAppsCache.subscribe(({ apps }, before) => apps !== before.apps && listener(apps));
 
-/** The apps for a view; they follow the host for as long as it's shown. */
-export function useAppsList() {
+/** The apps for a view; they follow the host. Folders that were put among the local copies are found when it's shown. */
+export function useAppsList(isShown = true) {
   const { apps, loaded, asked } = useAppsCache();
   useEffect(() => {
-    void loadApps();
-    return window.appsAPI.onChanged(() => void loadApps());
-  }, []);
+    if (isShown) void loadApps();
+  }, [isShown]);
+  useEffect(() => window.appsAPI.onChanged(() => void loadApps()), []);
   return { apps, loading: !asked, loaded, refresh: loadApps };
 }
 

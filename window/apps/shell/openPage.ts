@@ -1,0 +1,84 @@
+import type { AppOpenRequest } from "../../../contract";
+import type { AppWebviewPhase } from "./appWebviewHealth";
+import { type ShownApp, showApp } from "./showApp";
+
+export type PagePhase = AppWebviewPhase | "stopped";
+
+/** Who draws what surrounds the page. */
+interface View {
+  onPhase(phase: PagePhase): void;
+  /** the user clicked on a link that leads out of the app */
+  onLink(address: string): void;
+}
+
+interface OpenPage {
+  key: string;
+  frames: HTMLElement;
+  phase: PagePhase;
+  view: View;
+  end(): void;
+}
+
+type Place = HTMLElement & { moveBefore?(node: Node, before: null): void };
+
+let shown: OpenPage | undefined;
+/** out of sight, until a view shows it again */
+let kept: OpenPage | undefined;
+let left: AppOpenRequest | null = null;
+
+/** The app whose view went while it was open. Apps belong to no project, so the next view goes on with it. */
+export function takeLeftApp(): AppOpenRequest | null {
+  const request = left;
+  left = null;
+  return request;
+}
+
+/** Called before the view goes: the page stays, with all that was typed into it. */
+export function leaveApp(request: AppOpenRequest): void {
+  left = request;
+  const shelf: Place = document.createElement("div");
+  // Moved in any other way, a frame loads anew.
+  if (!shown || !shelf.moveBefore) return;
+  shelf.hidden = true;
+  document.body.append(shelf);
+  shelf.moveBefore(shown.frames, null);
+  kept = shown;
+}
+
+/** Shows an app's page, the one that was left where it's the same, until the answer is called. */
+export function showPage(place: Place, app: ShownApp, url: string, view: View): () => void {
+  const key = JSON.stringify([app, url]);
+  const shelf = kept?.frames.parentElement;
+  const page = kept?.key === key ? kept : open();
+  if (page === kept) {
+    place.moveBefore?.(page.frames, null);
+    page.view = view;
+  } else kept?.end();
+  kept = undefined;
+  shelf?.remove();
+  shown = page;
+  view.onPhase(page.phase);
+
+  function open(): OpenPage {
+    const frames = place.appendChild(document.createElement("div"));
+    const opened: OpenPage = { key, frames, phase: "loading", view, end: () => {} };
+    opened.end = showApp(
+      frames,
+      app,
+      url,
+      (phase) => {
+        opened.phase = phase;
+        opened.view.onPhase(phase);
+      },
+      (address) => opened.view.onLink(address),
+    );
+    return opened;
+  }
+
+  return () => {
+    if (shown === page) shown = undefined;
+    if (kept === page) return;
+    page.end();
+    page.frames.remove();
+  };
+}
